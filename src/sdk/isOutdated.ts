@@ -4,8 +4,8 @@ type Dated = { updated_at?: unknown } | null | undefined;
 type Named = Dated & { uuid?: unknown; id?: unknown };
 
 /**
- * Whether a record left the server before the one that is held: responses overtake each other on their way, and nobody
- * would send the newer one again. Held records have the timestamps of the server, never those of this device's clock.
+ * Whether the stored record is newer than the one that has arrived. Responses can overtake each other, and the newer record would not
+ * be sent again. Stored records have the timestamps of the server, never those of this device's clock.
  */
 export const isOutdated = (arrived: Dated, held: Dated): boolean =>
   Date.parse(String(held?.updated_at)) > Date.parse(String(arrived?.updated_at));
@@ -18,7 +18,7 @@ const newerOf = (arrived: Named, held: Named | undefined) =>
 export function keepNewer<Value>(arrived: Value, held: unknown): Value {
   if (!arrived || typeof arrived !== 'object' || !held || typeof held !== 'object') return arrived;
   if (!Array.isArray(arrived)) return newerOf(arrived as Named, held as Named) as Value;
-  // Most collections are held by uuid or id already.
+  // most collections are already stored by uuid or id
   const heldByName = Array.isArray(held) ? keyBy(held, nameOf) : (held as Record<string, Named>);
   const kept = arrived.map((record) => newerOf(record, heldByName[String(nameOf(record))]));
   return kept.some((record, index) => record !== arrived[index]) ? (kept as Value) : arrived;

@@ -1,4 +1,4 @@
 import { bootstrapSdk, type SdkScope } from './runtime/bootstrap';
 
-// the page has set its build constants, and listens on the same window
+// the page has set the build constants, and receives the messages on the same window
 bootstrapSdk(window as unknown as SdkScope);

@@ -7,21 +7,21 @@ import type { BuildConstants, InMemoryDb, NewAction, ResourceHandlers, SdkMessag
 interface Options {
   /** The URL of the server, as returned by `startService` in `tests/fixtures/service.ts`. Nothing responds at the default. */
   url?: string;
-  /** The offline store, which survives a restart: pass the same one to the next SDK. */
+  /** The offline store. Pass the same one to the next SDK to simulate a restart. */
   store?: IDBFactory;
   globals?: Partial<BuildConstants>;
-  /** Takes the place of the server: answers the requests, while `push` says what comes by the socket. */
+  /** Replaces the server: responds to the requests, while `push` sends messages through the socket. */
   fetch?: typeof globalThis.fetch;
 }
 
 type Write = 'update' | 'modify' | 'updateMultiple' | 'updateMultipleOf';
-/** The state as tests write to it: a few fields are enough of a record. */
+/** The state with simplified types, because tests often write records with only a few fields. */
 export type StateInTests = Omit<InMemoryDb, Write> & Record<Write, (...values: any[]) => Promise<any>>;
 
-/** An empty offline store. */
+/** Creates an empty offline store. */
 export const makeStore = () => new IDBFactory();
 
-/** What the pages were told, with the fields of any event. */
+/** An event that was sent to the pages, with any of its fields. */
 export type SeenEvent = { name: string } & Record<string, any>;
 
 interface HeldLock {
@@ -30,7 +30,7 @@ interface HeldLock {
   grant(): void;
 }
 
-/** The browser's locks, for all SDKs over one store: exclusive ones, in the order in which they were asked for. */
+/** Simulates the browser's locks for all SDKs with the same store. Supports exclusive locks, which are granted in order. */
 function makeLocks() {
   let locks: HeldLock[] = [];
   const isHeld = (lock: HeldLock) => locks.find(({ name }) => name === lock.name) === lock;
@@ -42,7 +42,7 @@ function makeLocks() {
   }
 
   return {
-    /** The locks as one SDK sees them. */
+    /** Returns the lock manager for one SDK. */
     of: (holder: object) =>
       ({
         async request(name: string, ...rest: any[]) {
@@ -67,14 +67,14 @@ function makeLocks() {
           pending: locks.filter((lock) => !isHeld(lock)).map(({ name }) => ({ name, mode: 'exclusive' })),
         }),
       }) as LockManager,
-    /** As when a tab is closed. */
+    /** Releases all locks, as when a tab is closed. */
     release: (holder: object) => remove((lock) => lock.holder === holder),
   };
 }
 
 const locksOfStores = new WeakMap<IDBFactory, ReturnType<typeof makeLocks>>();
 
-/** A push connection without a service: it opens at once, and the test says what comes in. */
+/** Simulates the push connection without a server. It opens immediately, and the test sends the messages. */
 class QuietSocket {
   static OPEN = 1;
   readyState = 1;
@@ -87,11 +87,11 @@ class QuietSocket {
   close() {}
 }
 
-/** A locked door of the world: what is asked never comes back. */
+/** Returns a promise that never resolves. */
 const never = () => new Promise<never>(() => {});
 
 /**
- * The whole data SDK in this process, with a page in front of it that speaks the protocol:
+ * Starts the whole data SDK in this process, with a simulated page that uses the same messages:
  *
  *     const service = await startService();
  *     const store = makeStore();
@@ -151,7 +151,7 @@ export function startSdk({ url = 'http://127.0.0.1:9', store = makeStore(), glob
       send = listener;
     },
     tavrinPostMessage(message: SdkMessage) {
-      // messages are copies, and what cannot be copied must fail here too
+      // messages are cloned, so values that cannot be cloned must fail here too
       const copy = structuredClone(message);
       if (isClosed) return;
       if (copy.type === 'event') {
@@ -180,11 +180,11 @@ export function startSdk({ url = 'http://127.0.0.1:9', store = makeStore(), glob
     command: (name: string, params?: unknown) => ask({ type: 'commandRequest', function: name, params }),
     broadcast: (resource: string, identifiers: object, message: unknown) =>
       ask({ type: 'broadcastRequest', resource, identifiers, message }),
-    /** A message of the server, for an SDK with a `fetch` of its own. */
+    /** Sends a push message to an SDK with its own `fetch`. */
     push: (message: SocketMessage) => quietSocket?.onmessage?.({ data: JSON.stringify(message) }),
-    /** Everything that the pages were told, oldest first. */
+    /** All events that were sent to the pages, oldest first. */
     events,
-    /** The first event, also an earlier one, for which `matches` is true. */
+    /** Resolves with the first matching event, which may already have been sent. */
     event: (matches: (event: SeenEvent) => unknown) =>
       new Promise<SeenEvent>((resolve) => {
         const watch = () => {
@@ -196,7 +196,7 @@ export function startSdk({ url = 'http://127.0.0.1:9', store = makeStore(), glob
         watchers.add(watch);
         watch();
       }),
-    /** For looks behind the protocol. */
+    /** For tests that need the SDK's internal components. */
     components: components as Omit<typeof components, 'inMemoryDb' | 'resourceHandlers'> & {
       inMemoryDb: StateInTests;
       resourceHandlers: ResourceHandlers & Record<string, any>;

@@ -13,11 +13,11 @@ export type AccessKind = `ACCESSES_PER_${'LIST' | 'WORKSPACE' | 'ORGANIZATION'}`
  */
 export function makeAccessResponseHandlers(resourceHandlers: ResourceHandlers, kind: AccessKind) {
   const accesses: ResourceHandler<Identifiers, Access[]> = resourceHandlers[kind];
-  /** The identifiers are those of the kind, which each action has checked. */
+  /** The actions have already validated the identifiers for this kind. */
   const modify = (inMemoryDb: InMemoryDb, identifiers: Identifiers, change: (held: Access[] | undefined) => Access[]) =>
     inMemoryDb.modify(kind, identifiers as Required<Identifiers>, change);
 
-  // pushes and synchronization change the same accesses at any time: each step starts from what is held when it is made
+  // Pushes and synchronization can change the same accesses at any time, so each step starts from the current state.
   const storeAccess: Merge = async ({ inMemoryDb, identifiers, resource: { access } }) => {
     if (access) await modify(inMemoryDb, identifiers, (held) => changedFirst([access], held, 'uuid'));
   };

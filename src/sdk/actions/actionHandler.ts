@@ -32,7 +32,7 @@ export interface Validates<Descriptions> {
   readonly validatedPayload?: string extends keyof Descriptions ? unknown : ParametersFor<Descriptions>;
 }
 
-/** One action whose functions know the types that its descriptions of identifiers and payload give. */
+/** Defines an action. The types of identifiers and payload in its functions are derived from its validation. */
 export const action = <Kind extends HeldKind, const Ids extends ParameterDescriptions, const Payload extends ParameterDescriptions>(
   definition: Omit<ActionDefinition<IdsOf<Kind, Ids>, ValuesOf<Payload>>, 'resource' | 'identifierValidation' | 'payloadValidation'> & {
     resource: Kind;
@@ -42,8 +42,8 @@ export const action = <Kind extends HeldKind, const Ids extends ParameterDescrip
 ) => definition as ActionDefinition & Validates<Payload>;
 
 /**
- * The payload in the form that the queue stores, from the dispatch on. Timestamps are ISO strings everywhere, even if a page
- * passes a date. Keys with an undefined value are dropped: they are not sent, so they must not clear what is shown either.
+ * Converts a payload to the form in which the queue stores it. Timestamps become ISO strings, even if a page passes a date. Keys with
+ * an undefined value are dropped: they are not sent, so they must not clear what is shown either.
  */
 export const toQueuedPayload = <Payload>(payload: Payload): Payload =>
   replaceValuesThatMatchRecursively({
@@ -54,7 +54,7 @@ export const toQueuedPayload = <Payload>(payload: Payload): Payload =>
     replace: (date: Date) => date.toJSON(),
   });
 
-/** A time that the page sets, so that all clients agree on it. */
+/** A timestamp set by the page, so that all clients show the same one. */
 export const stampParameter = {
   type: ['string', 'object'],
   customCheck: (value: string | Date) => !Number.isNaN(new Date(value).getTime()),
@@ -62,20 +62,20 @@ export const stampParameter = {
 
 const aFunction = (byDefault: unknown) => ({ type: 'function', default: byDefault }) as const;
 
-/** The record that an action changes. Throws if it is not loaded: the action is sent to the server all the same. */
+/** Returns the record that an action changes. Throws if it is not loaded: the action is then sent without being shown. */
 export function heldRecord<Ids, Held>(handler: ResourceHandler<Ids, Held, never>, data: StateTree, identifiers: Ids): NonNullable<Held> {
   const record = handler.get(data, identifiers);
   if (!record) throw new Error('The record to change is not there.');
   return record;
 }
 
-/** The records of a response, each replaced by the one that the user sees where that is newer. */
+/** Returns the records of a response, each replaced by the version that the user sees if that one is newer. */
 export function asShown<Response>(kind: ResourceHandler, data: StateTree, identifiers: Identifiers, response: Response): Response {
   const isNamed = Object.keys(kind.identifierValidation).every((key) => key in identifiers);
   return isNamed ? keepNewer(response, kind.get(data, identifiers)) : response;
 }
 
-/** The action as the queue uses it: everything that the definition leaves out has its default. */
+/** Completes the definition of an action with its defaults. */
 export function normalizeActionHandler(definition: ActionDefinition, resourceHandler: ResourceHandler): ActionHandler {
   const { resource: kind, optimistic } = definition;
   return validateParameters(definition, {
@@ -103,7 +103,7 @@ export function normalizeActionHandler(definition: ActionDefinition, resourceHan
       const { inMemoryDb, identifiers, resource } = validateParameters(params, {
         inMemoryDb: { type: 'object' },
         identifiers: { type: 'object' },
-        // many actions have none, and that of one is a time
+        // many actions have no payload, and that of one is a timestamp
         payload: { type: ['object', 'string', 'null'], default: null },
         resource: { type: ['object', 'null'] },
       });
@@ -128,7 +128,7 @@ export function normalizeActionHandler(definition: ActionDefinition, resourceHan
   }) as ActionHandler;
 }
 
-/** The payload of an action that takes a record. */
+/** Returns the payload of an action that takes a record. */
 export const payloadValues = ({ payload }: Pick<ActionObject, 'payload'>) => (payload ?? {}) as Record<string, unknown>;
 
 type InQueue = Parameters<ActionHandler['isActionObsolete']>[0];
@@ -141,26 +141,29 @@ function findLaterTwins({ actionObject, queue }: InQueue): ActionObject[] | unde
     .filter((later) => later.action === actionObject.action && isEqual(later.identifiers, actionObject.identifiers));
 }
 
-/** Sends only the last of several changes to the same resource. For actions whose payload is always complete. */
+/** Sends only the last of several changes to the same resource. For actions whose payload always contains all values. */
 export function isThereAnotherActionOfTheSameTypeWithTheSameIdentifiers(params: InQueue): boolean {
   const twins = findLaterTwins(params);
   if (!twins) console.error('isThereAnotherActionOfTheSameTypeWithTheSameIdentifiers: Action not found');
   return Boolean(twins?.length);
 }
 
-/** A change that may still be taken back with its transaction replaces none before it. */
+/** A change in an open transaction may still be rolled back, so it does not replace earlier changes. */
 export const isHeldByOpenTransaction = ({ transactionId, dependentOnTransactionId, committed }: ActionObject): boolean =>
   Boolean(transactionId || dependentOnTransactionId) && committed !== true;
 
-/** As above for payloads that name only what changes: the later action must write every key that the earlier one writes. */
+/**
+ * Like the function above, for payloads that contain only the changed keys: the later action must write every key that the earlier
+ * one writes.
+ */
 export function isOverwrittenByLaterAction(params: InQueue): boolean {
   const written = Object.keys(payloadValues(params.actionObject));
-  // With former values the server applies only the difference that the later action makes.
+  // If former values are sent, the server applies only the difference of the later action.
   const overwrites = (later: ActionObject) => !later.formerValues && written.every((key) => key in payloadValues(later));
   return Boolean(findLaterTwins(params)?.some((later) => !isHeldByOpenTransaction(later) && overwrites(later)));
 }
 
-/** Infrastructure refuses longer headers; what does not fit is written whole. */
+/** Proxies refuse longer headers. Longer values are sent without the former ones, so they replace the changes of others. */
 const LONGEST_HEADER = 60_000;
 
 /** Builds the header for requests that write whole lists: see `getFormerValues`. */
@@ -169,7 +172,7 @@ export function formerValuesHeaders(formerValues: Record<string, unknown> | unde
   return { 'tavrin-former-values': text && text.length <= LONGEST_HEADER ? text : undefined };
 }
 
-/** The message of every action that sends the `file` of its payload. */
+/** The error message of every action that uploads the `file` of its payload. */
 export const getErrorMessageForFileUpload = (_data: StateTree, _identifiers: Identifiers, payload: { file?: File } | undefined) => ({
   translateId: 'STORE.ERROR_MESSAGES.UPLOAD_FILE_FAILED',
   translateValues: { file: payload?.file?.name },

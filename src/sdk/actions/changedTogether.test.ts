@@ -41,14 +41,14 @@ afterAll(async () => {
   vi.restoreAllMocks();
 });
 
-/** A client as if opened in a tab: everything that it holds is in the store. */
+/** Starts a client as in a new tab. All its data comes from the store. */
 function open(store: IDBFactory, { isOffline = false } = {}) {
   const sdk = startSdk({ url: service.url, store, globals: { pretendToBeOffline: isOffline } });
   running.push(sdk);
   return sdk;
 }
 
-/** A store of a device that has the list and this entry. */
+/** Creates the store of a device on which the list and these entries are available offline. */
 async function makeDevice(...entries: { uuid: string }[]) {
   const [store, listId] = [makeStore(), list.id];
   const sdk = open(store);
@@ -147,7 +147,7 @@ test('an undo takes back one change, and not what others have done since', async
   await whenSent(sdk);
   const path = `${list.path}/entries/${entry.uuid}`;
   const response = await ask(ada, 'PUT', path, { [labels]: [a, b, c] });
-  // the push has arrived
+  // simulate the push
   await sdk.components.inMemoryDb.update('LIST_ENTRY', identifiers, response);
 
   const { addToTargetStack } = await sdk.command('revertAction', { uuid: change.uuid });
@@ -173,7 +173,7 @@ test('an undo leaves a value that somebody else has set since, and goes on with 
     await sdk.dispatch(change);
     await whenSent(sdk);
   }
-  // the push has arrived
+  // simulate the push
   await sdk.components.inMemoryDb.update(
     'LIST_ENTRY',
     identifiers,
@@ -208,7 +208,7 @@ test('an undo of several changes made in one step leaves those that others have 
     payload: { elementIdX: list.byName.Priority.id, valuesX: [option], shouldBeLastInGroup: true },
     uuid: uuid(),
   });
-  /** The push has arrived too. */
+  /** Changes an entry and simulates the push. */
   const changeElsewhere = async (entry: { uuid: string }, values: object) =>
     sdk.components.inMemoryDb.update('LIST_ENTRY', identify(entry), await ask(ada, 'PUT', `${list.path}/entries/${entry.uuid}`, values));
   const isWarned = () => sdk.events.some(({ error }) => error?.type === 'NEWER_VALUES_WERE_KEPT');
@@ -260,7 +260,7 @@ test('an undo in a list that this device does not keep asks the server for the p
     return action;
   };
   const changes = [await change(2), await change(3), await change(4)];
-  // the second one before the server has the first
+  // undo the second change before the server has received the first
   for (const { uuid } of changes.slice(1).reverse()) await sdk.command('revertAction', { uuid });
   await whenSent(sdk);
   expect(await read(entry)).toMatchObject({ [count]: 2 });
@@ -290,7 +290,7 @@ test('an undo of the changes of a list, a workspace or a view leaves what others
       return change;
     };
     const changes = [await change({ name: 'Mine' }), await change({ name: 'Mine too', description: 'Mine' })];
-    // the push has arrived too
+    // simulate the push
     await inMemoryDb.update(kind, identifiers, await ask(ada, 'PUT', path, { name: 'Newer' }));
 
     await sdk.command('revertAction', { uuid: changes[1] });

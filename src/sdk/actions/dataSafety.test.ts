@@ -7,7 +7,7 @@ import type { ActionName } from '../../shared/sdkConstants';
 import { makeStore, startSdk, type TestSdk } from '../testing';
 import type { ActionObject, NewAction } from '../types';
 
-/** Stories of edits and faults: Ada works through a real SDK, Ben straight on the real server. */
+/** Tests edits with network errors. Ada uses a real SDK, and Ben sends his requests directly to the real server. */
 
 let service: TestService;
 let ada: TestUser;
@@ -28,7 +28,7 @@ afterAll(() => service.close());
 
 const until = (check: () => unknown) => vi.waitFor(check, { timeout: 20_000, interval: 10 });
 
-/** What happens to a write of the SDK; `send` takes it to the server. */
+/** Simulates an error for a request that writes data. `send` passes the request on to the server. */
 type Fault = (send: () => Promise<Response>) => Promise<Response>;
 const refuse: Fault = async () => Response.json({ error: { code: 'S1', statusCode: 500 } }, { status: 500 });
 const loseResponse: Fault = async (send) => {
@@ -36,7 +36,7 @@ const loseResponse: Fault = async (send) => {
   throw new TypeError('Failed to fetch');
 };
 
-/** A tab of Ada that keeps the list offline. It gets no pushes unless it has a socket, and then no faults. */
+/** Opens a tab of Ada in which the list is available offline. It receives pushes only with a socket, and faults are then not possible. */
 async function openTab(list: TestList, { store = makeStore(), hasSocket = false } = {}) {
   const listId = list.id;
   const line = { isOnline: true, faults: [] as Fault[], areLookUpsRefused: false, onResponse: async (_url: string) => {} };
@@ -97,7 +97,7 @@ async function openTab(list: TestList, { store = makeStore(), hasSocket = false 
     whenRefusedOffline: (change: string) => until(() => expect(queue().find((action) => action.uuid === change)?.error?.code).toBe('S6')),
     whenFailed: (code = 'S1') => until(() => expect(queue()[0]?.error?.code).toBe(code)),
 
-    /** The server gets the change, and the tab goes offline before it hears of that. */
+    /** The server receives the change, and the tab goes offline before the response arrives. */
     async withLostResponse<Result>(change: () => Promise<Result>) {
       line.faults.push((send) => {
         line.isOnline = false;
@@ -107,7 +107,7 @@ async function openTab(list: TestList, { store = makeStore(), hasSocket = false 
       await until(() => expect(connectionChecker.isOnline()).toBe(false));
       return result;
     },
-    /** The response to the change arrives after `meanwhile`, and after the tab has synchronized that. */
+    /** The response to the change arrives after `meanwhile` has run and the tab has synchronized its changes. */
     async withLateResponse(change: () => Promise<unknown>, meanwhile: () => Promise<unknown>) {
       line.faults.push(async (send) => {
         const response = await send();
@@ -158,7 +158,7 @@ const stories: Record<string, (world: World) => Promise<void>> = {
     const map = await ask(ada, 'POST', `users/me/${list.path}/views`, { name: 'Map', type: CODES.viewTypes.MINDMAP });
     await tab.synchronize();
     const before = await countFields();
-    // Not optimistic: the dispatch ends only with the server's response.
+    // This action is not optimistic: the dispatch only resolves with the server's response.
     const { converted } = await tab.withLostResponse(async () => ({ converted: tab.dispatch('MIGRATE_MINDMAP_VIEW', map.uuid) }));
     await tab.setOnline(true);
     await converted;
@@ -330,7 +330,7 @@ const stories: Record<string, (world: World) => Promise<void>> = {
     });
     tab.line.isOnline = true;
     vi.spyOn(tab.sdk.components.connectionChecker, 'isOnline').mockReturnValue(true);
-    // "Try again" starts a flush right behind the undo.
+    // "Try again" starts a flush right after the undo.
     await Promise.all([tab.sdk.command('retryAction', { uuid: last }), tab.revert(last)]);
     await tab.whenSent();
     expect(await titles()).toEqual(['Fern', 'Moss']);
@@ -345,7 +345,7 @@ const stories: Record<string, (world: World) => Promise<void>> = {
     await other.whenSent();
     await other.rename(fern, 'Newer');
     await other.whenFailed('WAITS_FOR_OTHER_TAB');
-    // by itself once the user has decided there
+    // it is retried automatically once the user has decided in the other tab
     await tab.sdk.command('retryAction', { uuid: older });
     await Promise.all([tab.whenSent(), other.whenSent()]);
     expect(await titles()).toEqual(['Newer', 'Unrelated']);
@@ -454,7 +454,7 @@ const stories: Record<string, (world: World) => Promise<void>> = {
         all.filter((entry) => !entry.deprecated_at && entry[`${tree.uuid}_connected`]),
         `${tree.uuid}_path`,
       ).map((entry) => '-'.repeat(entry[`${tree.uuid}_parents`].length) + entry.displayString);
-    // the last two were there before the tree
+    // the last two existed before the tree
     const expected = ['A', '-a1', '-X', '-a3', 'B', 'Y', 'D', 'Moss', 'Ada'];
     expect(treeOf(Object.values(await byTitle()))).toEqual(expected);
     expect(await byTitle()).toHaveProperty('Ada');

@@ -7,7 +7,7 @@ import type { ActionName } from '../../shared/sdkConstants';
 import { renumberInPlace } from '../../shared/utils/entries/renumbering';
 import { evaluateSubentryPathsForElement } from '../../shared/utils/entries/subentries';
 import { makeStore, startSdk, type TestSdk } from '../testing';
-import { brief, drawTree, holdLists, makeTree, told, uuidOf } from './entryRoutines/testLists';
+import { brief, drawTree, formatEvents, holdLists, makeTree, uuidOf } from './entryRoutines/testLists';
 
 // the machine may be busy
 vi.setConfig({ testTimeout: 60_000 });
@@ -29,7 +29,7 @@ function start(options: Parameters<typeof startSdk>[0]) {
   return sdk;
 }
 
-/** As after a synchronization. */
+/** Sets the state as after a synchronization. */
 async function hold({ components: { inMemoryDb } }: TestSdk, user: TestUser, { id, path, workspaceId }: TestList) {
   const get = async (url: string) => (await user.request('GET', `/api/v1/${url}`)).body;
   await inMemoryDb.update('WORKSPACES_WITH_LISTS', {}, [{ ...(await get(`workspaces/${workspaceId}`)), lists: [await get(path)] }]);
@@ -52,7 +52,7 @@ test('what the user sees at once is what the service makes of a change', async (
   const wrappers = [{ entry: entry(f, 'F') }, { entry: entry(g, 'G'), targetDepth: 2 }];
   const move = (behind: string, targetDepth: number) => ({ beforeAnchorAllId: behind, elementAllId: parts, targetDepth, connected: false });
 
-  /** The entries by uuid. The server alone knows the place of a new subentry in the manual order. */
+  /** Returns the entries by uuid. The positions of new subentries in the manual order are only known to the server. */
   const view = (entries: any[], { withPlaces }: { withPlaces: boolean }) =>
     Object.fromEntries(
       entries.map((seen) => [
@@ -93,7 +93,7 @@ test('what the user sees at once is what the service makes of a change', async (
     await soon(() => expect(optimisticState.isQueueEmpty()).toBe(true));
     const stored = await list.all();
     expect([action, atOnce]).toEqual([action, view(stored, { withPlaces: false })]);
-    // the queue is empty a little before the answer is stored
+    // the queue is empty shortly before the response is stored
     await soon(() => expect([action, view(shown(), { withPlaces: true })]).toEqual([action, view(stored, { withPlaces: true })]));
   }
   sdk.close();
@@ -120,14 +120,14 @@ test('who takes one of several removals back is told the new numbers of the othe
   });
   for (const id of [1, 2]) await sdk.dispatch({ ...remove(id), payload: { deprecated_at: new Date() } });
   expect(drawTree(optimisticState.getData())).toBe('3,4');
-  // both are computed again in one step
+  // both values are recomputed in one step
   await inMemoryDb.update('LIST_ENTRY', { listId: 1, uuid: uuidOf(4) }, entriesPerList?.[1][uuidOf(4)]);
 
   sdk.events.length = 0;
   await sdk.command('revertAction', { uuid: 'removal of 1' });
   expect(drawTree(optimisticState.getData())).toBe('1,3,4');
   const changes = sdk.events.filter(({ name }) => name === 'resourceChanged') as any[];
-  expect(told(changes)).toEqual(['added 1', 'changed 3,4']);
+  expect(formatEvents(changes)).toEqual(['added 1', 'changed 3,4']);
   expect(changes[1].changes.changed.map(brief)).toMatchObject([{ Subentries_path: '000002' }, { Subentries_path: '000003' }]);
 });
 
@@ -221,7 +221,7 @@ test('a comment uploads each of its files once, over a failure and a restart', a
     fileBlob: new File([fileUUID], `${fileUUID}.txt`),
   }));
   const identifiers = { listId: 1, uuid: uuid() };
-  // as the page sends comments with files
+  // comments with files are sent like this by the page
   await optimisticState.dispatch({
     action: 'CREATE_LIST_COMMENT',
     identifiers,
@@ -258,7 +258,7 @@ test('a tree that is made in a transaction stands where the user sees it', async
 
   await dispatch('CREATE_LIST_ENTRY', { [list.title]: 'A' });
   const subentryWrappers = [
-    // the first one is a child of the parent whatever it says, and what follows goes by that
+    // the first one becomes a direct child regardless of its depth, and the others are positioned relative to it
     { entry: { uuid: b }, targetDepth: 5 },
     { entry: { uuid: c }, targetDepth: 3 },
     { entry: { uuid: d } },

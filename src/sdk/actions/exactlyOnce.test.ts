@@ -46,7 +46,7 @@ async function ask(method: string, path: string, body?: unknown) {
   return response.body;
 }
 
-/** As if the client were opened in a tab. */
+/** Starts a client as in a new tab. */
 function start() {
   const sdk = startSdk({ store, url: service.url, globals: { pretendToBeOffline: !isConnected } });
   running.push(sdk);
@@ -75,7 +75,7 @@ test('everything new is made once when the connection is cut before the answer',
   const view = { name: 'Board', type: 1 };
   const belowParent = { listId, uuid: parent.uuid };
   const [copyOfField, firstView] = [createUuid(), (await ask('GET', views))[0].uuid];
-  // name, identifiers, payload, where the server has it afterwards
+  // name, identifiers, payload, and the path under which the server has the result
   const cases: [ActionName, object, object, string][] = [
     ['CREATE_LIST_ENTRIES_BULK', { listId }, { entries: [{ uuid: createUuid(), [title]: 'Moss' }] }, 'entries'],
     ['CREATE_SUBENTRY', belowParent, { subentry: { uuid: createUuid(), listId }, listElementUuid: subentries }, 'entries'],
@@ -148,7 +148,7 @@ test('copies and rules are made once when the connection is cut before the answe
     const held: any[] = await ask('POST', `lists/${id}/entries/filter`, { filter: null, limit: 100 });
     return held.map(({ displayString }) => displayString).sort();
   };
-  /** The server does it, and nobody hears of it. */
+  /** The server applies the change, but the response is lost. */
   const dispatch = async (action: ActionName, identifiers: object, payload: object) => {
     const disturbances = ['POST', 'PUT'].map((method) => ({ request: `${method} /api/v1/`, kind: 'cut', times: 1 }));
     await user.request('PUT', '/test/disturbances', { disturbances });
@@ -172,7 +172,7 @@ test('copies and rules are made once when the connection is cut before the answe
   const recurrence = { elementId: date.id, entryId: fern.id };
   const rule = await dispatch('CREATE_RECURRENCE_RULE', { listId }, { ...recurrence, rule: { frequency: 'weekly', interval: 2 } });
   expect(await ask('GET', `lists/${listId}/recurrence/rules`)).toEqual([rule]);
-  // that entry has another rule already
+  // this entry already has another rule
   const refused = { ...recurrence, rule: { frequency: 'daily', interval: 1 } };
   sdk.dispatch({ action: 'CREATE_RECURRENCE_RULE', identifiers: { listId }, payload: refused, failSilently: true }).catch(() => {});
   await sdk.event(({ queue }) => queue?.[0]?.payload.rule?.frequency === 'daily' && queue[0].retryCount === 1);
@@ -225,7 +225,7 @@ test.each([
 });
 
 describe('new entries that waited for one list', () => {
-  /** Made offline, in a page that is closed; the second value goes with the title. */
+  /** Makes changes offline in a page that is then closed. The second value is dispatched with the title. */
   async function makeOffline(...given: [name: string, further?: object][]) {
     isConnected = false;
     const offline = start();
@@ -237,7 +237,7 @@ describe('new entries that waited for one list', () => {
     isConnected = true;
   }
 
-  /** With the requests that make entries. */
+  /** Counts the requests that create entries. */
   async function startCounting() {
     const requests: string[] = [];
     const fetch: typeof globalThis.fetch = (href, options) => {

@@ -3,7 +3,7 @@ import type { FetchOptions, IdempotentRequest, TavrinFetch } from '../types';
 
 async function lookUp(client: TavrinFetch, key: string): Promise<unknown> {
   const found = await client.get<{ key: string; response: unknown } | null>(client.buildUrl('idempotency-keys/:key', { key }));
-  // The page of a network that wants a sign-in must not be read as "saved".
+  // the sign-in page of a public network must not be read as "saved"
   if (found?.key !== key) throw new Error('Unexpected response to the look-up of an idempotency key.');
   return found.response;
 }

@@ -3,7 +3,7 @@ import type { ActionDefinitions, ActionHandlers, ActionTools, IdempotentRequest 
 import { type FamilyTools, makeActionRoutines, normalizeActionHandler } from './actionHandler';
 import { withIdempotencyKey } from './idempotency';
 
-/** A file of `table/` makes the actions of one family: see `table/tagsAndNotifications.ts`. */
+/** Each file of `table/` defines the actions for one subject. For an example, see `table/tagsAndNotifications.ts`. */
 const families = import.meta.glob(['./table/*.ts', '!./table/*.test.ts'], { eager: true, import: 'default' }) as Record<
   string,
   (tools: FamilyTools) => ActionDefinitions
@@ -11,7 +11,7 @@ const families = import.meta.glob(['./table/*.ts', '!./table/*.test.ts'], { eage
 
 const withRoutines = (tools: ActionTools): FamilyTools => ({ ...tools, ...makeActionRoutines(tools) });
 
-/** Every change that the client can ask the server for, by name. */
+/** Returns the handlers of all actions by name. */
 export function makeActionHandlers(tools: ActionTools): ActionHandlers {
   const handlers: ActionHandlers = {};
   const toolsFor = (request: IdempotentRequest) =>
@@ -27,7 +27,7 @@ export function makeActionHandlers(tools: ActionTools): ActionHandlers {
         console.warn('Action handler for non existent action found. Please add the action to constants.actions.', name, definition);
         continue;
       }
-      // The family is built again over clients that carry the action's key, so no `save` can forget to send it.
+      // Builds the actions again with clients that send the action's key, so that no `save` can forget it.
       const saveWith =
         (isLookUp: boolean): typeof definition.save =>
         (data, identifiers, payload, updatePayload, action) => {

@@ -9,8 +9,8 @@ afterEach(() => vi.restoreAllMocks());
 
 const { TYPE, CREATED_IN, FILTER } = activityTypes;
 
-/** "ADDED a b" for each event. */
-const told = (events: any[], name = 'uuid') =>
+/** Formats each event as "ADDED a b". */
+const formatEvents = (events: any[], name = 'uuid') =>
   events.flatMap(({ resource, changes = {} }) =>
     Object.entries(changes)
       .filter(([kind, records]) => kind !== 'user' && records)
@@ -34,7 +34,7 @@ describe('entries', () => {
       record('e', removed),
     ];
     await state.onListEntriesArrived({ listId: 1, listEntries, user: { id: 3 } as any });
-    expect(told(events)).toEqual(['LIST_ENTRIES added d', 'LIST_ENTRIES changed c,a', 'LIST_ENTRIES removed b,e']);
+    expect(formatEvents(events)).toEqual(['LIST_ENTRIES added d', 'LIST_ENTRIES changed c,a', 'LIST_ENTRIES removed b,e']);
     expect(events[1].changes).toMatchObject({ user: { id: 3 }, changed: [{}, { title: 'Mine', color: 1 }] });
     expect(title('a')).toBe('Mine');
 
@@ -71,10 +71,10 @@ describe('elements', () => {
     events.length = 0;
     const arrived = [record('a'), record('b', { name: 'New' }), record('c', { name: 'New' }), record('e')];
     await state.onListElementsArrived({ listId: 1, listElements: arrived });
-    expect(told(events)).toEqual(['LIST_ELEMENTS added e', 'LIST_ELEMENTS changed c', 'LIST_ELEMENTS removed d']);
+    expect(formatEvents(events)).toEqual(['LIST_ELEMENTS added e', 'LIST_ELEMENTS changed c', 'LIST_ELEMENTS removed d']);
     events.length = 0;
     await state.onListElementsArrived({ listId: 1, listElements: [], publishChanges: false });
-    expect(told(events)).toEqual(['LIST_ELEMENTS removed a,b,c,e']);
+    expect(formatEvents(events)).toEqual(['LIST_ELEMENTS removed a,b,c,e']);
   });
 });
 
@@ -88,7 +88,7 @@ describe('views', () => {
       record('c', { isPublic: false, userId: 7 }),
     ];
     await state.onListViewsArrived({ listId: 1, listViews });
-    expect(told(events)).toEqual(['VIEWS added a,c', 'VIEWS removed b']);
+    expect(formatEvents(events)).toEqual(['VIEWS added a,c', 'VIEWS removed b']);
     expect(Object.keys(state.getData().viewsPerList[1])).toEqual(['a', 'b', 'c']);
   });
 
@@ -96,7 +96,7 @@ describe('views', () => {
     const { state, events, inMemoryDb } = startState();
     await inMemoryDb.update('USER_VIEWS', {}, [record('a'), record('b')]);
     await state.onUserViewsArrived({ userViews: [record('b'), record('c')] });
-    expect(told(events)).toEqual(['USER_VIEWS added c', 'USER_VIEWS changed b', 'USER_VIEWS removed a']);
+    expect(formatEvents(events)).toEqual(['USER_VIEWS added c', 'USER_VIEWS changed b', 'USER_VIEWS removed a']);
   });
 
   it('of a workspace replace the set, and only the differences are told', async () => {
@@ -109,7 +109,7 @@ describe('views', () => {
     );
     const workspaceViews = [inWorkspace('b', { name: 'New' }), inWorkspace('c'), inWorkspace('d')];
     await state.onWorkspaceViewsArrived({ workspaceId: 1, workspaceViews });
-    expect(told(events)).toEqual(['WORKSPACE_VIEWS added c', 'WORKSPACE_VIEWS changed b', 'WORKSPACE_VIEWS removed a']);
+    expect(formatEvents(events)).toEqual(['WORKSPACE_VIEWS added c', 'WORKSPACE_VIEWS changed b', 'WORKSPACE_VIEWS removed a']);
   });
 });
 
@@ -119,7 +119,7 @@ it('tells of board orders that differ', async () => {
   await inMemoryDb.update('CATEGORY_SORT_ORDERS_PER_LIST', { listId: 1 }, [order(1, 1, 2), order(2, 1), order(3)]);
   const categorySortOrders = [{ ...order(1, 2, 1), id: 5 }, order(2, 1)] as any;
   await state.onCategorySortOrdersArrived({ listId: 1, categorySortOrders });
-  expect(told(events, 'elementId')).toEqual(['CATEGORY_SORT_ORDER changed 1']);
+  expect(formatEvents(events, 'elementId')).toEqual(['CATEGORY_SORT_ORDER changed 1']);
   expect(state.getData().categorySortOrdersPerList[1]).toEqual([order(1, 2, 1), order(2, 1)]);
 });
 
@@ -146,7 +146,7 @@ describe('lists and workspaces', () => {
       workspace(6),
     ];
     await state.onWorkspacesWithListsArrived({ workspacesWithLists: second });
-    expect(told(events, 'id')).toEqual([
+    expect(formatEvents(events, 'id')).toEqual([
       'WORKSPACE added 6',
       'WORKSPACE added 3',
       'WORKSPACE changed 1',
@@ -156,7 +156,7 @@ describe('lists and workspaces', () => {
     ]);
     events.length = 0;
     await state.onListsArrived({ lists: [list(10, 1, removed), list(13, 99)], user: { id: 3 } as any });
-    expect(told(events, 'id')).toEqual(['LIST added 13', 'LIST removed 10']);
+    expect(formatEvents(events, 'id')).toEqual(['LIST added 13', 'LIST removed 10']);
     expect(inMemoryDb.getData().workspacesWithLists?.[0].lists.map(({ id }) => id)).toEqual([10, 12]);
   });
 });
@@ -177,7 +177,7 @@ describe('activities', () => {
       comment('e', { created_in: CREATED_IN.LIST_ENTRY, listEntryUUID: 'x' }),
     ];
     await state.onListActivitiesArrived({ listId: 1, listActivities });
-    expect(told(events)).toEqual(['ACTIVITIES added a,c,d,e', 'ACTIVITIES changed b']);
+    expect(formatEvents(events)).toEqual(['ACTIVITIES added a,c,d,e', 'ACTIVITIES changed b']);
     expect(Object.keys(state.getData().activitiesPerList[1]).sort()).toEqual(['a', 'b', 'e']);
     expect(error).toHaveBeenCalledWith('Expected activity 4 to have a listEntryUuid.');
   });
@@ -189,7 +189,7 @@ describe('activities', () => {
       { workspaceId: 2, uuid: 'b', ...removed },
     ] as any;
     await state.onWorkspaceActivitiesArrived({ workspaceId: 2, workspaceActivities });
-    expect(told(events)).toEqual(['ACTIVITIES_PER_WORKSPACE added a', 'ACTIVITIES_PER_WORKSPACE changed b']);
+    expect(formatEvents(events)).toEqual(['ACTIVITIES_PER_WORKSPACE added a', 'ACTIVITIES_PER_WORKSPACE changed b']);
     expect(Object.keys(state.getData().activitiesPerWorkspace[2])).toEqual(['a', 'b']);
   });
 });

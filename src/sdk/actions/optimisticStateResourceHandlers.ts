@@ -28,20 +28,20 @@ const arrival = {
   publishChanges: { type: 'boolean', default: true },
 } as const;
 
-/** Reading a long list takes seconds, and the change of a colleague must not wait for that. */
+/** Loading a long list takes seconds. Up to this number, entries changed by others are loaded one by one instead. */
 const MOST_READ_SINGLY = 20;
 
 interface Dependencies {
   inMemoryDb: InMemoryDb;
   resourceHandlers: ResourceHandlers;
-  /** The tree with the changes of the queue. */
+  /** Returns the state with the queued changes applied. */
   getOptimisticData(): StateTree;
   isResourceAffectedByOptimisticUpdates(resource: { resource: string; identifiers: Identifiers }): boolean;
 }
 
 type Kind = 'ADDED' | 'CHANGED' | 'REMOVED';
 
-/** Tells how a record changed, compared with the one held before. */
+/** Returns how a record has changed, compared with the stored one. */
 function kindOfChange(record: { deprecated_at?: unknown }, held: { deprecated_at?: unknown } | null | undefined): Kind {
   if (!record.deprecated_at) return held ? 'CHANGED' : 'ADDED';
   return held?.deprecated_at ? 'CHANGED' : 'REMOVED';
@@ -69,7 +69,7 @@ function belongsToList({ id, created_in, listEntryUUID }: Activity): boolean {
 
 /**
  * Merges records from the server into the state: from loaders, synchronization, pushes and responses to transactions. The pages
- * are notified of what changed as the user sees it: with the queued changes on top.
+ * receive the changed records as the user sees them, with the queued changes applied.
  */
 export function makeOptimisticStateResourceHandlers(dependencies: Dependencies): MergeHandlers {
   const { inMemoryDb, resourceHandlers, getOptimisticData, isResourceAffectedByOptimisticUpdates } = dependencies;
@@ -85,7 +85,7 @@ export function makeOptimisticStateResourceHandlers(dependencies: Dependencies):
     known: Record<string, Item> = {},
   ): Item[] => arrived.filter((item) => !isOutdated(item, known[item.uuid]));
 
-  /** One event for each group that is not empty. */
+  /** Publishes one event for each group that is not empty. */
   function publishGroups<Name extends Collection>(
     kind: Name,
     identifiers: IdentifiersOf<Name>,
@@ -135,7 +135,7 @@ export function makeOptimisticStateResourceHandlers(dependencies: Dependencies):
     groups,
   }: Parameters<MergeHandlers['onAccessChanged']>[0]) {
     await inMemoryDb.initialLoad;
-    // the push names one access, and the others are stored
+    // the push contains a single access, and the others may not be loaded yet
     if ('listId' in identifiers) await inMemoryDb.ensureListStateIsLoaded({ ...identifiers, withEntries: false });
     else await inMemoryDb.ensureWorkspaceStateIsLoaded(identifiers);
 
@@ -176,7 +176,7 @@ export function makeOptimisticStateResourceHandlers(dependencies: Dependencies):
         ...arrival,
       });
       if (!arrived.listEntries.length) return;
-      // Only the pages need to know which of them are new.
+      // the kind of each change is only needed to notify the pages
       const isFew = arrived.listEntries.length <= MOST_READ_SINGLY;
       await inMemoryDb.ensureListStateIsLoaded({ listId, withEntries: publishChanges && !isFew });
       if (publishChanges && isFew && inMemoryDb.isListAvailableOffline({ listId })) {
@@ -184,16 +184,16 @@ export function makeOptimisticStateResourceHandlers(dependencies: Dependencies):
       }
       const findHeld = (uuid: string) => held('LIST_ENTRY', { listId, uuid });
       const wasKept = inMemoryDb.isListAvailableOffline({ listId });
-      // Without a copy a page's own request can have brought the entries, and no other page has heard of what is new in them.
+      // Without an offline copy, the entries may come from a request of one page, and the other pages do not know their changes.
       const publishesPathsSeparately = publishChanges && wasKept;
       const findNewPathOf = await compareWithHeld(publishesPathsSeparately ? arrived.listEntries : [], findHeld);
-      // Signed out meanwhile, or without the copy: what is stored now would stay behind.
+      // The user may have signed out or removed the copy in the meantime. Data stored now would never be deleted.
       if (wasKept && !inMemoryDb.isListAvailableOffline({ listId })) return;
       const listEntries: ListEntry[] = arrived.listEntries.filter((entry) => !isOutdated(entry, findHeld(entry.uuid)));
       const groups = makeGroups<ListEntry>();
       for (const entry of listEntries) groups[kindOfChange(entry, findHeld(entry.uuid))].push(entry);
       const { renumbered, others } = takeRenumbered(publishesPathsSeparately ? groups.CHANGED : [], findNewPathOf);
-      // After an own first entry: all others, whose paths are worked out already. A new state with them would cost as much as they do.
+      // After a new first entry, this contains all other entries, whose paths are already computed. Writing them again would be slow.
       const known: ReadonlySet<string> = renumbered.get('') ?? new Set();
       const values = listEntries.filter(({ uuid }) => !known.has(uuid));
       const options = { forcePersist, evenIfNotStored };
@@ -203,7 +203,7 @@ export function makeOptimisticStateResourceHandlers(dependencies: Dependencies):
       ]);
       if (!publishChanges) return;
       const asShown = (entry: ListEntry) => shown('LIST_ENTRY', { listId: entry.listId, uuid: entry.uuid }) ?? entry;
-      // first, so that what comes anew finds its place among them
+      // publish these first, so that the pages can position new entries among them
       for (const [pathKey, uuids] of renumbered) {
         const resource = groups.CHANGED.filter(({ uuid }) => uuids.has(uuid)).map(asShown);
         const publication = { identifiers: { listId }, publishType: 'CHANGED', resource, user } as const;
@@ -222,7 +222,7 @@ export function makeOptimisticStateResourceHandlers(dependencies: Dependencies):
         before = getOptimisticData();
       };
       const moved = await inMemoryDb.renumberEntries({ listId, newPaths, onBeforeChange });
-      // Most of them may have moved already, because of entries that the user has added meanwhile.
+      // Most entries may already have moved, because the user has added entries in the meantime.
       const formerPaths = new Map<string, string>();
       const resource = moved.flatMap((uuid) => {
         const entry = shown('LIST_ENTRY', { listId, uuid });
@@ -320,7 +320,7 @@ export function makeOptimisticStateResourceHandlers(dependencies: Dependencies):
       await inMemoryDb.initialLoad;
       const former = held('USER_VIEWS', {}) ?? {};
       const [changed, added] = partition(userViews, ({ uuid }) => former[uuid]);
-      // Pages leave a view that is marked as removed.
+      // Pages close a view that is marked as removed.
       const deprecated_at = new Date().toISOString();
       const removed = differenceBy(Object.values(former), userViews, 'uuid').map((view) => ({ ...view, deprecated_at }));
       await inMemoryDb.update('USER_VIEWS', {}, userViews, { forcePersist });
@@ -355,7 +355,7 @@ export function makeOptimisticStateResourceHandlers(dependencies: Dependencies):
         forcePersist: arrival.forcePersist,
       });
       const sortOrders = categorySortOrders.map(({ elementId, sortedCategoryIds }) => ({ listId, elementId, sortedCategoryIds }));
-      // before the list is loaded: pages that have never seen its orders are told of all
+      // Compare before the list is loaded, so that pages without its sort orders receive all of them.
       const former = keyBy(held('CATEGORY_SORT_ORDERS_PER_LIST', { listId }), 'elementId');
       await inMemoryDb.ensureListStateIsLoaded({ listId, withEntries: false });
       await inMemoryDb.update('CATEGORY_SORT_ORDERS_PER_LIST', { listId }, sortOrders, { forcePersist });
@@ -392,7 +392,7 @@ export function makeOptimisticStateResourceHandlers(dependencies: Dependencies):
         }
       };
       const workspaces = compare(workspacesWithLists, former);
-      // one that comes back from the removed ones is new to the pages
+      // a restored workspace is new to the pages
       const [restored, changed] = partition(workspaces.CHANGED, ({ id, deprecated_at }) => !deprecated_at && isRemoved.has(id));
       Object.assign(workspaces, { ADDED: [...workspaces.ADDED, ...restored], CHANGED: changed });
       workspaces.REMOVED.push(...differenceBy(former, workspacesWithLists, 'id'));
@@ -401,7 +401,7 @@ export function makeOptimisticStateResourceHandlers(dependencies: Dependencies):
     },
 
     onAccessChanged(params) {
-      // one after the other: each push changes what the former one has left
+      // run one after the other, because each push changes the result of the previous one
       const merge = lastAccessMerge.then(() => mergeAccess(params));
       lastAccessMerge = merge.catch(() => {});
       return merge;
@@ -415,7 +415,7 @@ export function makeOptimisticStateResourceHandlers(dependencies: Dependencies):
         .map((notification) => pick(notification, minimalNewNotificationColumns));
       const read = notifications.filter(({ isNew }) => isNew === false);
       await inMemoryDb.modify('MINIMAL_NEW_NOTIFICATIONS', {}, (known) => differenceBy(changedFirst(arrived, known, 'id'), read, 'id'));
-      // without those that the user has just read, which the server may not know yet
+      // without notifications that the user has just read, which the server may not know yet
       const resource = shown('MINIMAL_NEW_NOTIFICATIONS', {});
       resourceHandlers.MINIMAL_NEW_NOTIFICATIONS.publish({ identifiers: {}, publishType: 'CHANGED', resource });
       return null;

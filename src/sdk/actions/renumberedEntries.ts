@@ -19,7 +19,10 @@ function isSame(one: unknown, other: unknown): boolean {
   return keys.length === Object.keys(others).length && keys.every((key) => Object.hasOwn(others, key) && isSame(values[key], others[key]));
 }
 
-/** The key of the path where nothing else differs, and none where nothing differs at all. Null: there is more. */
+/**
+ * Returns the key of the path if only the path has changed, and undefined if nothing has changed. Null means that other values differ
+ * too.
+ */
 function findNewPath(entry: Values, held: Values): string | undefined | null {
   const keys = Object.keys(entry);
   if (keys.length !== Object.keys(held).length) return null;
@@ -34,7 +37,7 @@ function findNewPath(entry: Values, held: Values): string | undefined | null {
 
 type FindHeld = (uuid: Uuid) => ListEntry | undefined;
 
-/** How each entry differs from the held one, as `findNewPath` says. Between two slices the changes of the user get their turn. */
+/** Compares each entry with the stored one, as `findNewPath` does. Pauses regularly, so that changes of the user are handled in between. */
 export async function compareWithHeld(entries: readonly ListEntry[], findHeld: FindHeld) {
   const compare = (entry: ListEntry) => {
     const held = findHeld(entry.uuid);
@@ -49,14 +52,14 @@ export async function compareWithHeld(entries: readonly ListEntry[], findHeld: F
   }
   return (entry: ListEntry) => {
     const found = known.get(entry);
-    // the held one may have changed since
+    // the stored entry may have changed since
     return (found && found.held === findHeld(entry.uuid) ? found : compare(entry)).newPath;
   };
 }
 
 /**
- * A new first entry of a tree changes the paths of all others, and the server then sends them all. Takes those out of the
- * changed entries of a list in which nothing else is new, by the key of their path; by '' where the state had it already.
+ * A new first entry of a tree changes the paths of all others, and the server then sends all of them. Removes the entries from
+ * `changed` in which only the path is new, and returns them by the key of their path. Those under '' are already up to date.
  */
 export function takeRenumbered(changed: ListEntry[], findNewPathOf: Awaited<ReturnType<typeof compareWithHeld>>) {
   const renumbered = new Map<string, Set<Uuid>>();

@@ -3,7 +3,7 @@ import { makeStore, startSdk, type TestSdk } from '../testing';
 
 const running: TestSdk[] = [];
 let isOnline = false;
-/** The ids of the tags that the server was asked to put on an entry. */
+/** The ids of the tags that the server has received for an entry. */
 let received: number[] = [];
 
 beforeEach(() => {
@@ -21,7 +21,7 @@ function open(store: IDBFactory) {
     store,
     async fetch(href, { method } = {}) {
       const url = String(href);
-      // what every start asks for is there, so that only the connection check knows
+      // respond to the requests of every start, so that only the connection check can detect the lost connection
       if (/elementcategories|backgrounds/.test(url)) return Response.json([{ id: 1 }]);
       if (!isOnline) throw new TypeError('Failed to fetch');
       if (method !== 'post') return Response.json([]);
@@ -61,7 +61,7 @@ test('tabs with an SDK each keep their own changes, and a later one sends those 
   await assign(first, 3);
   expect(await storedTags(second)).toEqual([1, 2, 3]);
   first.close();
-  // both start after the closed one
+  // both start after the first one was closed
   const [third, fourth] = [open(store), open(store)];
   await Promise.all([assign(third, 4), assign(fourth, 5)]);
   expect(await storedTags(second)).toEqual([1, 2, 3, 4, 5]);
@@ -91,7 +91,7 @@ test('what an ended session has left is sent when its user signs in again, and b
   await Promise.all([assign(sdk, 1), assign(closed, 2)]);
   closed.close();
   const { inMemoryDb, optimisticState, tavrinIndexedDB } = sdk.components;
-  // also when the store refuses a write just then
+  // this must also work if the store rejects a write at this moment
   vi.spyOn(tavrinIndexedDB.keyValueStore, 'modifyItem').mockRejectedValueOnce(new Error('No room'));
   await sdk.command('internalLogout', { keepsChanges: true });
   expect(optimisticState.isQueueEmpty()).toBe(true);

@@ -26,32 +26,32 @@ import { consolidateResourceUpdates, publishResourceUpdates } from './optimistic
 
 export interface SentRequest {
   method: string;
-  /** With its query, without "api/v1/". */
+  /** Includes the query, but not "api/v1/". */
   url: string;
-  /** For a form: its fields. */
+  /** For forms, an object with the fields. */
   body?: any;
-  /** The server keeps the push that the request causes from this client. */
+  /** Whether the server excludes this client from the push that the request causes. */
   isSilent: boolean;
 }
 
 interface Trial {
   identifiers?: Identifiers;
   payload?: any;
-  /** The SDK's state before the action; absent keys are those of an SDK without data. */
+  /** The SDK's state before the action. Missing keys have the values of an SDK without data. */
   before?: { [Key in keyof StateTree]?: any };
-  /** The server's response, or a function that responds to each request; if it throws, the request is refused. */
+  /** The server's response, or a function that responds to each request. If it throws, the server refuses the request. */
   response?: any;
   globals?: Partial<BuildConstants>;
 }
 
 const origin = 'http://service';
-/** Names what is made without a name of its own. */
+/** The uuid of actions without a uuid. */
 const uuidOfAction = 'uuid-of-action';
 
 /**
- * One action by itself, from the dispatch to the merged answer, without a queue:
+ * Runs a single action from the dispatch to the merged response, without a queue:
  *
- *     const trial = await tryAction('ASSIGN_USER_TAG', { payload, before: { userTagAssignments }, answer: assignment });
+ *     const trial = await tryAction('ASSIGN_USER_TAG', { payload, before: { userTagAssignments }, response: assignment });
  *     expect(trial.shown.userTagAssignments).toEqual(…);
  *     expect(trial.requests).toEqual([{ method: 'post', url: 'users/me/…', isSilent: false }]);
  */
@@ -148,9 +148,9 @@ export async function tryAction(name: ActionName, { identifiers = {}, payload, b
   const atDispatch = {
     /** The actions that undo this one. */
     undo,
-    /** Why there is none. */
+    /** The error, if the action cannot be undone. */
     undoFailure,
-    /** Whether the change is shown before the server has it. */
+    /** Whether the change is shown before the server has confirmed it. */
     isPossible,
     /** The tree that the user sees after the dispatch. */
     shown,
@@ -164,7 +164,7 @@ export async function tryAction(name: ActionName, { identifiers = {}, payload, b
     response: isPossible ? handler.optimisticServerResponse(shown, ids, content) : undefined,
   };
 
-  /** New payloads that a long request left for its repetition. */
+  /** The payloads that a long request has stored for a repeated attempt. */
   const savedPayloads: any[] = [];
   let saved: any;
   let error: any;
@@ -184,7 +184,7 @@ export async function tryAction(name: ActionName, { identifiers = {}, payload, b
   }
   return {
     ...atDispatch,
-    /** For what the queue asks it besides. */
+    /** For tests of the other functions that the queue calls. */
     handler,
     requests,
     savedPayloads,
@@ -201,52 +201,52 @@ export async function tryAction(name: ActionName, { identifiers = {}, payload, b
 }
 
 const nameOf = (record: any) => record?.uuid ?? record?.id ?? record?.elementId;
-/** Names one record, or all records in a list or map. */
+/** Returns the names of a single record, or of all records in an array or map. */
 const namesOf = (value: any): string =>
   nameOf(value) ??
   Object.values(value ?? {})
     .map(nameOf)
     .join(' ');
 
-/** An event in one line: 'VIEWS {"listId":1} changed: a b'. */
+/** Formats an event in one line: 'VIEWS {"listId":1} changed: a b'. */
 const lineOf = ({ resource, identifiers, changes, ...further }: ResourceChange): string => {
   const { user: _user, ...kinds } = changes ?? {};
   const values = Object.entries({ ...kinds, ...further }).map(([name, value]) => `${name}: ${namesOf(value)}`);
   return [resource, JSON.stringify(identifiers), ...values].join(' ');
 };
 
-/** A request in one line: 'put lists/1 {"name":"New"}', with "silently" when this client is not to be told of it. */
+/** Formats a request in one line: 'put lists/1 {"name":"New"}'. "silently" means that this client receives no push for it. */
 const requestLineOf = ({ method, url, body, isSilent }: SentRequest): string =>
   [isSilent ? 'silently' : '', method, url, body === undefined ? '' : JSON.stringify(body)].filter(Boolean).join(' ');
 
-/** One row of a table of actions, in the order of what happens. Requests and events are told in a line. */
+/** A row in a table of actions, in chronological order. Requests and events are formatted in one line. */
 export type Case = [
   name: ActionName,
   identifiers: Identifiers,
   before: NonNullable<Trial['before']>,
   payload: unknown,
-  answer: unknown,
+  response: unknown,
   /** 'put lists/1 {"name":"New"}' */
   request: string,
-  /** The tree at once, as `describe` tells it; `waits` for what is not shown before the server has answered. */
+  /** The optimistic tree, formatted with `describe`. Or `waits` if the change is only shown after the server's response. */
   shown: unknown,
   /** 'VIEWS {"listId":1} changed: a b' */
-  told: string,
+  events: string,
   merged: unknown,
-  toldOfAnswer: string,
+  mergeEvents: string,
 ];
 export const waits = 'waits for the service';
 
-/** A test for each row. `describe` says what of the tree matters. */
+/** Creates a test for each row. `describe` returns the relevant part of the tree. */
 export const tryCases = (cases: Case[], describe: (data: StateTree) => unknown) =>
-  it.each(cases)('%s %j', async (name, identifiers, before, payload, response, request, shown, told, merged, toldOfAnswer) => {
+  it.each(cases)('%s %j', async (name, identifiers, before, payload, response, request, shown, events, merged, mergeEvents) => {
     const trial = await tryAction(name, { identifiers, before, payload, response });
     expect(trial.failure).toBeUndefined();
     expect({
       request: trial.requests.map(requestLineOf).join(', '),
       shown: trial.isPossible ? describe(trial.shown) : waits,
-      told: trial.events.map(lineOf).join(', '),
+      events: trial.events.map(lineOf).join(', '),
       merged: describe(trial.merged),
-      toldOfAnswer: trial.mergeEvents.map(lineOf).join(', '),
-    }).toEqual({ request, shown, told, merged, toldOfAnswer });
+      mergeEvents: trial.mergeEvents.map(lineOf).join(', '),
+    }).toEqual({ request, shown, events, merged, mergeEvents });
   });

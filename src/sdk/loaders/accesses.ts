@@ -8,7 +8,7 @@ import { mergePeople } from './mergePeople';
 
 type Kind = 'ACCESSES_PER_LIST' | 'ACCESSES_PER_WORKSPACE' | 'ACCESSES_PER_ORGANIZATION';
 
-/** Members of lists, workspaces and organizations, and their rights. */
+/** Loads the members of lists, workspaces and organizations, and their rights. */
 export default (tools: LoaderTools): Loaders => {
   const { loaders, inMemoryDb, optimisticState, tavrinFetch } = tools;
   const rules = makeLoaderRules(tools);
@@ -69,7 +69,7 @@ export default (tools: LoaderTools): Loaders => {
           }
         }
         const [ofWorkspace, ofList] = await Promise.all([loadOfWorkspace(), loaders.ACCESSES_PER_LIST.load({ listId })]);
-        // of two accesses the later one counts: that to the list
+        // if a user has both, the access to the list takes precedence
         return resolve([...ofWorkspace, ...ofList]);
       },
     },

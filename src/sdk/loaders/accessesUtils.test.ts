@@ -39,7 +39,7 @@ test('of several accesses the one that counts', () => {
       { 1: own(1, 'readOnlyListUser'), 3: ofGroup(30, 'listOwner') },
     ],
     [
-      // with fewer rights by its place in the list of roles, but with more of them
+      // This role comes earlier in the list of roles, but has more rights.
       'the role with the most rights',
       [ofGroup(10, 'writeOnlyListUser'), ofGroup(30, 'readOnlyListUser')],
       { 1: ofGroup(30, 'readOnlyListUser'), 2: ofGroup(10, 'writeOnlyListUser'), 3: ofGroup(30, 'readOnlyListUser') },

@@ -6,7 +6,7 @@ export type UserWithAccess = User & { access: Access };
 
 type GroupsById = Readonly<Record<number, OrganizationGroup | undefined>>;
 
-/** All groups below one, the near ones first. Ends where groups lead back to one that was met before. */
+/** Returns all groups below a group, the nearest ones first. Handles circular group memberships. */
 function findSubgroupIds(id: number, groupsById: GroupsById, met = new Set([id])): number[] {
   const subgroupIds = uniq(groupsById[id]?.subgroupIds ?? []).filter((subgroupId) => !met.has(subgroupId));
   for (const subgroupId of subgroupIds) met.add(subgroupId);
@@ -30,8 +30,8 @@ export function resolveUserIdsForGroups({
 const countPermissions = ({ roleId }: Access): number => roles[roleId as RoleId]?.permissions.length ?? 0;
 
 /**
- * Everybody whom the accesses reach, by id, each with the one that counts: a person's own before those of groups, and of
- * these the one whose role may do most. Of two for the same person or group the later one counts.
+ * Returns all users with access, by id, each with the access that applies: their own one, or else that of their group whose role has
+ * the most rights. If there are two for the same person or group, the later one applies.
  */
 export function resolveUsersForAccesses({
   accesses,

@@ -4,18 +4,18 @@ import type { Activity, ActivityPage } from '../../shared/records';
 
 const { FILTER, TYPE } = activityTypes;
 
-/** Comments, everything else, or both; with the text in any letter case. */
+/** Matches comments, other activities, or both. The text is compared case-insensitively. */
 export function makeActivityTest({ filter, query = '' }: { filter: number; query?: string }) {
   const text = query.toLowerCase();
   return ({ type, message }: Activity): boolean =>
     (filter === FILTER.NONE || (filter === FILTER.COMMENTS) === (type === TYPE.COMMENT)) && (message ?? '').toLowerCase().includes(text);
 }
 
-/** Newest first. What was copied from elsewhere stands where it was written. */
+/** Sorts activities, newest first. Copied activities are sorted by the time of the original. */
 export const sortActivities = (activities: Activity[]): Activity[] =>
   orderBy(activities, [(activity) => Date.parse(activity.origin_created_at ?? activity.created_at), 'id'], ['desc', 'desc']);
 
-/** Returns one page of sorted activities. `includeParentActivities` adds the comments that those of the page reply to. */
+/** Returns one page of sorted activities. `includeParentActivities` adds the comments that those on the page reply to. */
 export function toActivityPage(
   activities: Activity[],
   { skip, limit, includeParentActivities = false }: { skip: number; limit: number; includeParentActivities?: boolean },

@@ -1,8 +1,8 @@
 import type { InMemoryDb } from '../types';
 
 /**
- * Sends the request at once and stores the response, but only while the same user is signed in. Responses that arrive after
- * signing out are not stored: the cleared state would then hold data of the previous user.
+ * Sends the request immediately and stores the response, but only while the same user is signed in. Responses that arrive after
+ * signing out are not stored: the cleared state would then contain data of the previous user.
  */
 export async function askAndStore<Result>(
   inMemoryDb: Pick<InMemoryDb, 'initialLoad' | 'getData'>,
@@ -11,7 +11,7 @@ export async function askAndStore<Result>(
 ): Promise<{ response: Result; isStored: boolean }> {
   const asked = ask();
   const getToken = () => inMemoryDb.getData().accessToken ?? null;
-  // requests wait for the start too, since it brings the token
+  // requests wait for the initial load too, because it provides the token
   const token = inMemoryDb.initialLoad.then(getToken, getToken);
   const response = await asked;
   const isStored = (await token) === getToken();

@@ -12,7 +12,7 @@ type Test = (message: string | null) => boolean;
 
 const never: Test = () => false;
 
-/** The test for the text of a comment: comments have no fields, so what asks for one finds nothing. */
+/** Compiles the query to a test for the text of a comment. Comments have no fields, so terms for a field match nothing. */
 function compileCommentQuery(node: QueryTreeNode | null | undefined): Test {
   if (!node || isEmpty(node)) return never;
   const { operator, left, field } = node;

@@ -44,7 +44,7 @@ const activity = (values: object) => {
   return { id: lastId, uuid: `a${lastId}`, type: TYPE.COMMENT, created_in: CREATED_IN.LIST, created_at: day(1), workspaceId: 4, ...values };
 };
 
-/** Lists and workspaces that are kept offline, with these activities. */
+/** Makes lists and workspaces with these activities available offline. */
 async function hold(lists: Record<number, object[]>, workspaces: Record<number, object[]> = {}) {
   const { inMemoryDb } = sdk.components;
   const kept = { wasSynchronizedAtLeastOnce: true, activitiesFilter: FILTER.NONE };
@@ -129,7 +129,7 @@ test('without a connection the feed comes from what is held, filtered and in pag
   expect(await feed({ created_in: [CREATED_IN.LIST], listIds: [6] })).toEqual([['Other'], expect.anything()]);
   expect(await feed({ listIds: [] })).toEqual([['Planning'], expect.anything()]);
 
-  // after a restart all of it is in the store alone
+  // after a restart, all of it is only in the store
   sdk.close();
   sdk = start();
   expect(await feed({ query: 'other' })).toEqual([['Other'], expect.anything()]);
@@ -167,7 +167,7 @@ test('the latest activity of lists, workspaces and entries is found in the store
   expect(await ofUser('loadLatestActivities', { ...wanted, filter: FILTER.COMMENTS })).toEqual({
     listIds: [6, 5],
     byList: { 5: of('entry'), 6: null },
-    // its own one, since the list's is as old
+    // the workspace's own activity, because that of the list is as old
     byWorkspace: { 4: of('workspace'), 7: null },
     byListAndEntry: { 5: { e: of('entry'), silent: null } },
   });

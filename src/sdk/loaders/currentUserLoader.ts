@@ -30,7 +30,7 @@ export interface EnrichmentsOf {
   enrichmentTypes?: readonly unknown[];
 }
 
-/** The signed-in user, and what happens in all of the lists and workspaces together. */
+/** Loads the signed-in user, and the activities of all lists and workspaces. */
 export default (tools: LoaderTools): Loaders => {
   const { tavrinFetch, inMemoryDb, optimisticState, resourceHandlers, tavrinIndexedDB } = tools;
   const rules = makeLoaderRules(tools);
@@ -46,23 +46,23 @@ export default (tools: LoaderTools): Loaders => {
       () => tavrinFetch.get('auth/currentuser'),
       (user) => inMemoryDb.update('CURRENT_USER', {}, user),
     );
-    // awaited below only when nothing is held
+    // only awaited below if no user is stored
     refreshed.catch(() => {});
     const show = (): CurrentUser | null => rules.peek('CURRENT_USER') ?? null;
     const held = await optimisticState.initialLoad.then(show).catch(() => null);
     if (held) {
       const publish = ({ isStored }: Awaited<typeof refreshed>) =>
         isStored && resourceHandlers.CURRENT_USER.publish({ identifiers: {}, publishType: 'CHANGED', resource: show() });
-      refreshed.then(publish).catch(() => {}); // without a connection the held user stays
+      refreshed.then(publish).catch(() => {}); // without a connection, the stored user remains
       return held;
     }
     const { response, isStored } = await refreshed;
-    // who has signed out meanwhile must not appear signed in again
+    // a user who has signed out in the meantime must not appear signed in again
     if (!isStored) throw TavrinErrorCodes.NOT_FOUND;
     return show() ?? response;
   }
 
-  /** Reads the stored activities into memory, source by source, so that a newer request can take over in between. */
+  /** Reads the stored activities into memory, one list or workspace at a time, so that a newer request can interrupt this. */
   async function readAllActivities({ listIds }: FeedParameters, checkpoint: () => void): Promise<Activity[]> {
     await inMemoryDb.initialLoad;
     const before = inMemoryDb.getData();
@@ -78,7 +78,7 @@ export default (tools: LoaderTools): Loaders => {
       await inMemoryDb.ensureWorkspaceStateIsLoaded({ workspaceId, triggerChange: false });
     }
     checkpoint();
-    // once for all of them: until then the queued changes lie on the former state
+    // notify once at the end; until then, the queued changes are based on the previous state
     if (inMemoryDb.getData() !== before) inMemoryDb.triggerChange();
     return [
       ...lists.flatMap((listId) => Object.values<Activity>(rules.peek('ACTIVITIES', { listId }) ?? {})),

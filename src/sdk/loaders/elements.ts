@@ -4,7 +4,7 @@ import type { ElementCategory, ListElement } from '../../shared/records';
 import type { Loaders, LoaderTools } from '../types';
 import { makeLoaderRules } from './loaderRules';
 
-/** The fields of lists, and the types of fields with the ids of their names. */
+/** Loads the fields of lists, and the types of fields. */
 export default (tools: LoaderTools): Loaders => {
   const { inMemoryDb, loaders, optimisticState, resourceHandlers, tavrinFetch } = tools;
   const rules = makeLoaderRules(tools);
@@ -14,8 +14,8 @@ export default (tools: LoaderTools): Loaders => {
     for (;;) {
       const before = getHeld();
       const response = await tavrinFetch.get<ListElement[]>(tavrinFetch.buildUrl('/lists/:listAllId/elements', { listAllId: listId }));
-      // A field that was added meanwhile may be missing in the response, and would vanish from every page. The response to another
-      // page replaces what is held also when nothing has changed.
+      // A field that was added in the meantime may be missing in the response, and would disappear from every page. The stored fields may
+      // also have been replaced by an equal response to another page.
       if (!before || isEqual(getHeld(), before)) return response;
     }
   }

@@ -59,12 +59,12 @@ export const parameters = {
   loadAggregationsForTableView: { ...scope, aggregate: { type: 'object', default: {} } },
 } as const;
 
-/** Callers that request pages this long read the whole list: a first page from the server would only delay them. */
+/** Requests with a higher limit read the whole list. Loading the first page from the server would only delay them. */
 const LONG_PAGE = 1000;
 /** The number of UUIDs that fit into one URL. */
 const UUIDS_PER_REQUEST = 1000;
 
-/** The entries of one list: pages of them, and all that its views show. */
+/** Loads the entries of one list: pages of them, and all data for its views. */
 export default (tools: LoaderTools): Loaders => {
   const { loaders, inMemoryDb, optimisticState, tavrinFetch } = tools;
   const rules = makeLoaderRules(tools);
@@ -77,7 +77,7 @@ export default (tools: LoaderTools): Loaders => {
   const keep = (listId: number) => (listEntries: ListEntry[]) =>
     optimisticState.onListEntriesArrived({ listId, listEntries, publishChanges: false });
 
-  /** Returns the response, including changes that the server may not have had yet. Waits for the state, but not for the store. */
+  /** Returns the response with the user's changes that the server may not have received yet. Waits for the state, but not for the store. */
   async function askForShownEntries(listId: number, ask: () => Promise<ListEntry[]>): Promise<ListEntry[]> {
     let mayLackChanges = !optimisticState.isQueueEmpty();
     const { response } = await askAndStore(inMemoryDb, ask, async (listEntries) => {
@@ -95,7 +95,7 @@ export default (tools: LoaderTools): Loaders => {
 
   const isAvailableOffline = (listId: number) => inMemoryDb.isListAvailableOffline({ listId });
 
-  /** Reads the data that boards are computed from. Fails if any of it is missing, since an empty board would look like an empty list. */
+  /** Reads the data for boards. Throws if any of it is missing, because an empty board would look like an empty list. */
   async function readBoardData(listId: number) {
     await inMemoryDb.ensureListStateIsLoaded({ listId });
     const list = rules.read('LIST', { id: listId });
@@ -158,7 +158,7 @@ export default (tools: LoaderTools): Loaders => {
                 const entry: ListEntry | undefined = rules.peek('LIST_ENTRY', { listId, uuid });
                 return entry && (allowDeprecated || isLive(entry)) ? entry : [];
               });
-              // removed entries are not always kept here
+              // removed entries are not always available offline
               return allowDeprecated && found.length < uuids.length ? askForAll() : found;
             },
             server: askForAll,
@@ -172,11 +172,11 @@ export default (tools: LoaderTools): Loaders => {
         const server = () => entriesUtils.loadEntryFromServerUsingAllId(listId, listEntryAllId);
         async function offline() {
           await inMemoryDb.ensureListStateIsLoaded({ listId });
-          // the number 17 is an id, the text "17" a short id
+          // the number 17 is an id, and the text "17" a short id
           const entry = entriesById(optimisticState.getData(), listId).find((candidate) => hasAllId(candidate, listEntryAllId));
           return entry ? loaders.LIST_ENTRY.load({ listId, uuid: entry.uuid }) : server();
         }
-        // Also of a list that is not kept offline, an entry that is held is found here first.
+        // an entry that is loaded is returned even if its list is not available offline
         const place = { isAvailableOffline: () => true, entriesOf: isAvailableOffline(listId) ? [listId] : [] };
         return rules.offlineWhenAvailable<ListEntry>(place, { offline, server });
       },
@@ -207,7 +207,7 @@ export default (tools: LoaderTools): Loaders => {
         return { entries: result.entries, matchedEntries: result.matchedEntries[listId] ?? {} };
       },
 
-      /** For entries that the page holds already, such as new ones. */
+      /** For entries that the page already has, such as new ones. */
       async applyFilter({ listId }, params) {
         const { listEntries, filter } = validateParameters(params, parameters.applyFilter);
         if (isFilterEmpty(filter) || !listEntries.length) return listEntries;

@@ -13,7 +13,7 @@ export const activityParameters = {
   includeParentActivities: { type: ['boolean', 'undefined'] },
 } as const;
 
-/** One entry, and what has happened to it. */
+/** Loads one entry and its activities. */
 export default (tools: LoaderTools): Loaders => {
   const { inMemoryDb, optimisticState, tavrinFetch } = tools;
   const rules = makeLoaderRules(tools);

@@ -3,7 +3,7 @@ import type { ElementCategory, FileRecord, ListElement, ListEntry } from '../../
 import type { Loaders, LoaderTools } from '../types';
 import { makeLoaderRules } from './loaderRules';
 
-/** The record of a file, which entries carry in their fields for files. */
+/** Loads the record of a file from the entry that contains it. */
 export default (tools: LoaderTools): Loaders => {
   const { inMemoryDb, tavrinFetch } = tools;
   const rules = makeLoaderRules(tools);

@@ -3,7 +3,7 @@ import type { ListFilter } from '../../shared/records';
 import type { Loaders, LoaderTools } from '../types';
 import { makeLoaderRules } from './loaderRules';
 
-/** The saved filters of a list. */
+/** Loads the saved filters of a list. */
 export default (tools: LoaderTools): Loaders => {
   const { inMemoryDb, optimisticState, tavrinFetch } = tools;
   const rules = makeLoaderRules(tools);
@@ -31,13 +31,13 @@ export default (tools: LoaderTools): Loaders => {
     },
 
     LIST_FILTER: {
-      /** Removed ones too: views may still name them. */
+      /** Includes removed filters, because views may still refer to them. */
       async load({ listId, uuid }) {
         try {
           await optimisticState.initialLoad;
           if (inMemoryDb.isListAvailableOffline({ listId })) return await rules.readFromList('LIST_FILTER', { listId, uuid });
         } catch {
-          // the server may know it
+          // the server may have it
         }
         return rules.askAndKeep<ListFilter>(
           () => tavrinFetch.get(tavrinFetch.buildUrl('lists/:listAllId/filters/:filterAllId', { listAllId: listId, filterAllId: uuid })),

@@ -27,7 +27,10 @@ const calendarSourceParameters = {
 } as const;
 export const pageParameters = { sources: { type: 'array' }, skip: number(0), limit: number(1000) } as const;
 
-/** Milliseconds: the server has a chart's figures long before the worker has read all entries, which would keep it from the response. */
+/**
+ * The time in ms before the entries are also read locally. The server usually responds first, and reading all entries would block the
+ * worker when its response arrives.
+ */
 const HEAD_START = 2000;
 
 const emptyCalendar = () => ({ listEntries: [], listEntriesTotalPerDay: {}, listEntriesFilteredTotalPerDay: {} });
@@ -41,7 +44,7 @@ const overviews = import.meta.glob(['./globalEntries/*.ts', '!./globalEntries/*.
 
 type Overviews = Pick<Loader<'GLOBAL_ENTRIES'>, 'loadAggregationsForCorvanoDashboard' | 'loadVirtualCategories'>;
 
-/** Entries of many lists at once. */
+/** Loads entries of many lists at once. */
 export default (tools: LoaderTools): Loaders => {
   const { globals, inMemoryDb, optimisticState, tavrinFetch } = tools;
   const rules = makeLoaderRules(tools);
@@ -67,7 +70,7 @@ export default (tools: LoaderTools): Loaders => {
   });
   const ask = (path: string, body?: object) => rules.askAndKeep<{ listEntries: ListEntry[] }>(() => tavrinFetch.post(path, body), keep);
 
-  /** The user sees no entry of such a list, and the server would refuse the whole request for it. */
+  /** Users see no entries of lists that they may only add to, and the server would refuse the whole request. */
   function withoutWriteOnlyLists(params: { sources: readonly EntrySource[]; limit?: number }) {
     const accesses: Access[] = rules.peek('ACCESSES') ?? [];
     const listIds = accesses.filter(({ roleId }) => roleId === roles.writeOnlyListUser.id).map(({ resourceId }) => resourceId);
@@ -122,14 +125,14 @@ export default (tools: LoaderTools): Loaders => {
       load(_identifiers, given) {
         const params = withoutWriteOnlyLists(given);
         const { listIds, isAvailableOffline } = findLists(params);
-        // Callers that read every list to its end would only be delayed by a first page from the server.
+        // If every list is read completely, loading the first page from the server would only delay this.
         const readsAll = listIds.length > 1 && (params.limit ?? pageParameters.limit.default) >= pageParameters.limit.default;
         return rules.offlineWhenAvailable(
           { isAvailableOffline, entriesOf: readsAll ? [] : listIds },
           { offline: () => readPage(params), server: () => ask('users/me/entries', params) },
         );
       },
-      /** For figures over very many entries, of which each source reads a few values. They are no whole entries, and so not kept. */
+      /** Loads a few values of very many entries, for charts. They are not stored, because the entries are incomplete. */
       loadColumns(_identifiers, given) {
         const params = withoutWriteOnlyLists(given);
         const { listIds, isAvailableOffline } = findLists(params);

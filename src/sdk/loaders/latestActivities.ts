@@ -4,12 +4,12 @@ import type { LoaderTools, StoreDescriptor } from '../types';
 
 const { FILTER, TYPE } = activityTypes;
 
-/** Later than every stamp. */
+/** Later than every timestamp. */
 const END_OF_TIME = new Date(99_999_999_999_999).toISOString();
 
 export interface Wanted {
   listIds?: number[];
-  /** With all their lists. */
+  /** Includes all lists of these workspaces. */
   workspaceIds?: number[];
   filter?: ActivityFilter;
   listEntryIdentifiers?: { listId: number; uuid: Uuid }[];
@@ -23,14 +23,17 @@ export const passesFilter = ({ type }: Activity, filter: number | undefined): bo
 
 type Latest = Activity | null;
 
-/** The last activity of each given list, workspace and entry. Walks the store from the newest one back, and reads no more than it must. */
+/**
+ * Returns the latest activity of each given list, workspace and entry. Reads the store from the newest activity backwards, and stops
+ * as soon as possible.
+ */
 export function makeLoadLatestActivities({ tavrinFetch, tavrinIndexedDB, inMemoryDb, resourceHandlers }: LoaderTools) {
   const { ACTIVITIES, ACTIVITIES_PER_WORKSPACE } = tavrinIndexedDB.OBJECT_STORES;
 
   async function findLatest(what: string, storeConfig: StoreDescriptor, index: string, keys: IDBValidKey[][], filter?: ActivityFilter) {
     if (!keys.length) return [];
     const handle = await tavrinIndexedDB.getIndex({ storeConfig, index: storeConfig.indices?.[index] as string[] });
-    // all cursors at once, before the transaction of the index ends
+    // open all cursors at once, before the transaction of the index ends
     return Promise.all(
       keys.map(
         (key) =>

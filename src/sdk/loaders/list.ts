@@ -13,7 +13,7 @@ const places: readonly unknown[] = Object.values(CREATED_IN);
 export const activityParameters = {
   ...getValidationForActivityLoader(),
   query: { type: ['string', 'undefined'] },
-  /** Empty: everywhere. */
+  /** If missing, activities from all sources are returned. */
   created_in: {
     type: ['array', 'null'],
     default: null,
@@ -27,7 +27,7 @@ export const exportParameters = {
   includeDeprecatedEntries: { type: ['boolean', 'undefined'] },
 } as const;
 
-/** One list or workspace by itself, and what happens in it. */
+/** Loads a single list or workspace, and its activities. */
 export default (tools: LoaderTools): Loaders => {
   const { inMemoryDb, optimisticState, resourceHandlers, tavrinFetch } = tools;
   const rules = makeLoaderRules(tools);
@@ -37,7 +37,7 @@ export default (tools: LoaderTools): Loaders => {
   const urlInWorkspace = (workspaceId: number, path = '') =>
     tavrinFetch.buildUrl(`workspaces/:workspaceAllId${path}`, { workspaceAllId: workspaceId });
 
-  /** As the server has confirmed it: without the changes that still wait to be sent. */
+  /** Returns the record without the changes that are still queued. */
   async function loadRecord<Name extends 'LIST' | 'WORKSPACE'>(
     kind: Name,
     id: number,
@@ -48,7 +48,7 @@ export default (tools: LoaderTools): Loaders => {
       const held = resourceHandlers[kind].get(inMemoryDb.getData(), { id });
       if (held) return held;
     } catch {
-      // the server knows it too
+      // the server may also have it
     }
     return askServer();
   }
@@ -132,7 +132,7 @@ export default (tools: LoaderTools): Loaders => {
           {
             async offline() {
               const found = [...(await readOwn()), ...(await readOfLists())].filter(makeActivityTest(question));
-              // by the time at which they came here, also copies
+              // sort copies by the time at which they were copied here
               return toActivityPage(orderBy(found, 'created_at', 'desc'), question);
             },
             server: () => tavrinFetch.get(urlInWorkspace(workspaceId, '/activities'), toQuery(question)),

@@ -10,11 +10,11 @@ const needed = {
   currentUser: { type: ['object', 'null'] },
 } as const;
 
-/** By the entries that they were computed from, and so dropped with them. */
+/** The results for each set of entries. They are garbage-collected together with the entries. */
 const caches = new WeakMap<object, { dependencies: unknown[]; cache: Map<string, unknown> }>();
 
 function cacheFor(listEntries: object, context: object): Map<string, unknown> {
-  // Filters such as "today" depend on the time as well.
+  // filters such as "today" also depend on the time
   const dependencies = [...Object.values(context), Math.floor(Date.now() / 60_000)];
   const known = caches.get(listEntries);
   if (known?.dependencies.every((value, index) => value === dependencies[index])) return known.cache;
@@ -32,7 +32,7 @@ export function makeListDataReader({
   optimisticState,
   resourceHandlers,
 }: Pick<LoaderTools, 'inMemoryDb' | 'optimisticState' | 'resourceHandlers'>) {
-  /** Without the entries. Fails when the fields are not known: nothing can be filtered or ordered then. */
+  /** Returns everything except the entries. Throws if the fields are not loaded, because nothing can be filtered or sorted without them. */
   function readContext(listId: number): Omit<ListData, 'listEntries'> {
     const data = optimisticState.getData();
     const context = validateParameters(

@@ -2,34 +2,34 @@ import { TavrinErrorCodes } from '../../shared/errorCodes';
 import type { Held, HeldKind, IdentifiersOf, LoaderTools } from '../types';
 import { askAndStore } from './askAndStore';
 
-/** The two ways to load data. Only the one that is needed is called, and then the other one if the rule says so. */
+/** The two ways to load data. The rule determines which one is called first, and whether the other one is tried after an error. */
 interface Ways<Result> {
   offline(): Result | Promise<Result>;
   server(): Result | Promise<Result>;
 }
 
-/** Tells whether the data is available offline: pass the list or the workspace, or a test of your own. */
+/** Determines whether the data is available offline: pass the list or the workspace, or a function that checks it. */
 interface Place {
   listId?: number;
   workspaceId?: number;
-  /** In place of the two, for instance for activities, which can be missing in a list that is held offline. */
+  /** Replaces the two properties above, for example for activities, which can be missing in a list that is available offline. */
   isAvailableOffline?(): boolean;
-  /** Reads from the state, whatever it holds. */
+  /** Reads the current state, even if it is incomplete. */
   loadFromCache?: boolean;
-  /** Does not wait for the start of the SDK, at which nothing is available offline yet. */
+  /** Does not wait for the initial load, before which nothing is available offline. */
   atOnce?: boolean;
-  /** The lists whose entries the offline way reads. While a long one is still being read from the store, the server is asked too. */
+  /** The lists whose entries the offline way reads. While a long one is still being loaded from the store, the server is asked too. */
   entriesOf?: number[];
-  /** Queued changes of values do not affect the server's response, or `server` applies them itself. */
+  /** Set if queued changes of values do not affect the server's response, or if `server` applies them itself. */
   allowsQueuedValues?: boolean;
-  /** Milliseconds that the server then has before the entries are read as well. */
+  /** The time in ms that the server has to respond before the entries are read as well. */
   headStart?: number;
 }
 
-/** The kinds whose identifiers name a list. */
+/** The kinds that have a list id in their identifiers. */
 type OfList = { [Name in HeldKind]: IdentifiersOf<Name> extends { listId: number } ? Name : never }[HeldKind];
 type OfWorkspace = { [Name in HeldKind]: IdentifiersOf<Name> extends { workspaceId: number } ? Name : never }[HeldKind];
-/** Left out for what there is only one of. */
+/** The identifiers can be omitted for kinds with a single value. */
 type Naming<Name extends HeldKind> =
   object extends IdentifiersOf<Name> ? [identifiers?: IdentifiersOf<Name>] : [identifiers: IdentifiersOf<Name>];
 
@@ -64,7 +64,7 @@ export function makeLoaderRules({ inMemoryDb, optimisticState, resourceHandlers,
     () => {
       hasStarted = true;
     },
-    () => {}, // whoever waits for the start is told
+    () => {}, // errors of the initial load are reported to those who wait for it
   );
 
   const isAvailable = ({ listId, workspaceId, isAvailableOffline, loadFromCache }: Place): boolean => {
@@ -74,7 +74,7 @@ export function makeLoaderRules({ inMemoryDb, optimisticState, resourceHandlers,
     return inMemoryDb.isWorkspaceAvailableOffline({ workspaceId: workspaceId as number });
   };
 
-  /** Reads when the wait is over: only then is it known what is available offline. */
+  /** Waits for the initial load, because only then is it known what is available offline. */
   const decide = async (place: Place): Promise<boolean> => {
     if (!place.atOnce) await optimisticState.initialLoad;
     return isAvailable(place);
@@ -84,7 +84,7 @@ export function makeLoaderRules({ inMemoryDb, optimisticState, resourceHandlers,
     try {
       return await first();
     } catch (error) {
-      // the request was aborted: nothing waits for the response any more
+      // the request was aborted, so nobody waits for the response
       if (AbortRequestService.isAbortError(error)) throw error;
       return second();
     }
@@ -108,7 +108,7 @@ export function makeLoaderRules({ inMemoryDb, optimisticState, resourceHandlers,
     if (!unread.length || loadFromCache || !connectionChecker.isOnline()) return offline();
     if (!(await inMemoryDb.areEntriesSlowToLoad({ listIds: unread }))) return offline();
 
-    // The server knows nothing of the changes in the queue. They are sent within moments, while the reading takes seconds.
+    // The server does not know the changes in the queue. They are sent within moments, while loading the entries takes seconds.
     const isComplete = () => optimisticState.isQueueEmpty() || Boolean(allowsQueuedValues && optimisticState.changesOnlyValues());
     let isRead = false;
     let isAnswered = false;
@@ -129,10 +129,10 @@ export function makeLoaderRules({ inMemoryDb, optimisticState, resourceHandlers,
       if (response !== undefined) return response;
     }
     async function read(): Promise<Result> {
-      // A failure shows in the offline way.
+      // an error is thrown by the offline way below
       await Promise.allSettled(unread.map((listId) => inMemoryDb.ensureListStateIsLoaded({ listId, otherResponse: asked })));
       isRead = true;
-      // Computing once more what the server has answered would hold up the next requests.
+      // the server has already responded, and computing the same again would delay the next requests
       return isAnswered ? asked : offline();
     }
     const reading = read();
@@ -156,7 +156,7 @@ export function makeLoaderRules({ inMemoryDb, optimisticState, resourceHandlers,
     async offlineWhenAvailable<Result>(place: Place, { offline, server }: Ways<Result>): Promise<Result> {
       if (await decide(place)) return readOffline(place, { offline, server });
       if (hasStarted) return server();
-      // asked while the SDK starts: without a connection the list may turn out to be held after all
+      // The SDK was still starting. Without a connection, the list may turn out to be available offline.
       try {
         return await server();
       } catch (error) {
@@ -191,7 +191,7 @@ export function makeLoaderRules({ inMemoryDb, optimisticState, resourceHandlers,
     },
 
     askAndStore: <Result>(ask: () => Promise<Result>, store: (response: Result) => Promise<unknown>) => askAndStore(inMemoryDb, ask, store),
-    /** For responses that can be used before they are stored: callers do not wait for the store, which reports its own failures. */
+    /** For responses that can be used before they are stored. Callers do not wait for the store, which reports its own errors. */
     async askAndKeep<Result>(ask: () => Promise<Result>, keep: (response: Result) => Promise<unknown>): Promise<Result> {
       const { response } = await askAndStore(inMemoryDb, ask, async (arrived) => {
         keep(arrived).catch(() => {});
@@ -200,9 +200,9 @@ export function makeLoaderRules({ inMemoryDb, optimisticState, resourceHandlers,
     },
 
     peek,
-    /** Fails with "not found" when nothing is held. */
+    /** Throws "not found" if there is no value. */
     read: <Name extends HeldKind>(resource: Name, ...naming: Naming<Name>) => present(peek(resource, ...naming)),
-    /** The same for what belongs to a list, which is first read from the store if need be. */
+    /** Does the same for data of a list, and first loads it from the store if necessary. */
     async readFromList<Name extends OfList>(resource: Name, identifiers: IdentifiersOf<Name>) {
       const withEntries = resource === 'LIST_ENTRY' || resource === 'LIST_ENTRIES';
       await inMemoryDb.ensureListStateIsLoaded({ listId: identifiers.listId, withEntries });
@@ -214,8 +214,8 @@ export function makeLoaderRules({ inMemoryDb, optimisticState, resourceHandlers,
     },
 
     /**
-     * Work that a newer request under the same key stops: call `checkpoint` before each step, for instance before each list.
-     * Without a key nothing stops it.
+     * Runs work that is aborted by a newer request with the same key. Call `checkpoint` before each step, for example before each
+     * list. Without a key, it is never aborted.
      */
     async abortable<Result>(
       request: { name: string; abortKey?: string | null },

@@ -3,12 +3,12 @@ import { CODES, ELEMENT_CATEGORIES } from '../../shared/records';
 import { categoryOf, makeElement, makeEntry, makeUuid, oneElementOfEachType } from '../../shared/testing/listFixture';
 import { makeStore, startSdk, type TestSdk } from '../testing';
 
-/** What the SDK is given before the questions: kind, identifiers, value. */
+/** A value in the SDK's state before the test: kind, identifiers, value. */
 type Holding = [kind: string, identifiers: object, value: unknown];
 
 const running: TestSdk[] = [];
 let asked: string[];
-/** By path; a path without an answer is as if there were no connection. */
+/** The responses by path. For all other paths there is no connection. */
 let answers: Record<string, unknown>;
 
 beforeEach(() => {
@@ -47,7 +47,7 @@ const list = (id: number, changes = {}) => ({
   ...changes,
 });
 const removed = { deprecated_at: '2024-01-01T00:00:00.000Z' };
-/** List 1 is held, list 2 is not. */
+/** List 1 is available offline, list 2 is not. */
 const twoLists: Holding[] = [
   ['CURRENT_USER', {}, { id: 7, fullname: 'Ada' }],
   ['WORKSPACES_WITH_LISTS', {}, [{ id: 1, lists: [list(1), list(2)] }]],
@@ -80,19 +80,19 @@ test('the view to open: the similar one, one of the wanted type, else the one us
   expect(await pick({ viewType: 2 })).toBe(18);
   expect(await pick({ viewType: 4 })).toBe(18);
   expect(await pick({ similarViewAllId: 17 })).toBe(17);
-  // as a text it is the short id of another one
+  // as a text it is the short id of another view
   expect(await pick({ similarViewAllId: '17' })).toBe(16);
   expect(await pick({ viewType: 'any' })).toBe(16);
   answers[`${path}?viewType=2&autoCreatePreferredViewType=true`] = view(20, 2);
   expect(await pick({ viewType: 2, autoCreatePreferredViewType: true })).toBe(20);
-  // made a moment ago by somebody else: not yet among the held ones
+  // another user has just created this view, so it is not loaded yet
   answers[`${path}?similarViewAllId=new`] = view(21, 1, { shortId: 'new' });
   expect(await pick({ similarViewAllId: 'new' })).toBe(21);
   expect(idsOf(await ask('VIEWS', { listId: 1 }))).toContain(21);
   answers[`${path}?similarViewAllId=gone`] = view(18, 3);
   expect(await pick({ similarViewAllId: 'gone' })).toBe(21);
 
-  // of a list that is not held the last one is remembered too, over a restart
+  // for lists that are not available offline, the last view is remembered as well, even after a restart
   answers['users/me/lists/2/views/preferred?viewType=any'] = view(30, 1, { listId: 2 });
   expect(await ask('VIEWS', { listId: 2 }, { viewType: 'any' }, 'loadPreferred')).toMatchObject({ id: 30 });
   await sdk.components.inMemoryDb.update('GROUPS', {}, []);
@@ -100,7 +100,7 @@ test('the view to open: the similar one, one of the wanted type, else the one us
   const next = await start([], store);
   asked = [];
   expect(await next.ask('VIEWS', { listId: 2 }, { viewType: 'any' }, 'loadPreferred')).toBe('Failed to fetch');
-  // the table has the number 0: it is asked for, not what is like the last one
+  // the table has the type 0, which must not be treated as missing
   await next.ask('VIEWS', { listId: 2 }, { viewType: 0 }, 'loadPreferred');
   expect(asked).toEqual([
     `users/me/lists/2/views/preferred?viewType=any&similarViewAllId=${makeUuid(30)}`,
@@ -200,7 +200,7 @@ test('a search in many lists: those of the edition, also what is not kept offlin
   const [older, newer] = await Promise.all([search({ abortKey: 'a' }), search({ abortKey: 'a' })]);
   expect([older, idsOf(newer.listEntries)]).toEqual(['loadGlobalSearchResultsFromCache was aborted.', [1, 2]]);
   expect(await search({ query: undefined })).toContain('query');
-  // only the server has the entries of the list that is not kept offline
+  // only the server has the entries of the list that is not available offline
   expect(asked.map((url) => [url.split('?')[0], new URLSearchParams(url.split('?')[1]).getAll('listIds')])).toEqual(
     asked.map(() => ['entries/search', ['4']]),
   );
@@ -209,7 +209,7 @@ test('a search in many lists: those of the edition, also what is not kept offlin
     listElements: oneElementOfEachType.map((element) => ({ ...element, listId: 4 })),
   };
   expect(idsOf((await search({})).listEntries)).toEqual([4, 1, 2]);
-  // a failure is no empty result
+  // an error must not look like an empty result
   answers = {};
   expect(await search({ listIds: [4] })).toBe('Failed to fetch');
 });
@@ -238,7 +238,7 @@ test('what hangs off a list, from the list that is held and from earlier answers
   expect(await ask('LIST_FILTER', { listId: 2, uuid: 'x' })).toBe('Failed to fetch');
   expect(idsOf(await ask('LIST_FILTERS', { listId: 2 }))).toEqual([9]);
 
-  // all orders are kept, also when the one that was asked for is missing
+  // all sort orders are stored, even if the requested one is missing
   answers['lists/2/category-sort-orders'] = [{ elementId: 6, sortedCategoryIds: [[1]] }];
   expect(await ask('CATEGORY_SORT_ORDER', { listId: 2, elementId: 5 })).toBe('C2');
   expect(await ask('CATEGORY_SORT_ORDER', { listId: 2, elementId: 6 })).toMatchObject({ sortedCategoryIds: [[1]] });
@@ -337,7 +337,7 @@ test('activities of an entry, a list and a workspace', async () => {
     parentActivitiesByUuid: { [makeUuid(1)]: activities[0] },
   });
 
-  // only comments of the list are held: the server is asked for more, and what it cannot tell is answered from here
+  // Only comments of the list are stored, so the server is asked for the others. If it cannot respond, the stored ones are returned.
   expect(idsOf((await ask('LIST', { id: 1 }, {}, 'loadActivities')).activities)).toEqual([4, 2, 3, 1]);
   expect(asked).toEqual(['lists/1/activities?filter=0&skip=0&limit=25']);
   expect(await ask('LIST', { id: 1 }, { filter: 77 }, 'loadActivities')).toContain('filter did not pass custom check');
@@ -365,7 +365,7 @@ test('accesses to a list that is held are not asked for; the one to the list cou
   ];
   expect(await resolve(2, { includeWorkspaceUsers: true })).toEqual(both);
   expect(await ask('USER', { id: 3 })).toEqual({ id: 3, fullname: 'New name' });
-  // without a connection from the earlier answers
+  // without a connection, earlier responses are used
   answers = {};
   expect(await resolve(2, { includeWorkspaceUsers: true })).toEqual(both);
   expect(await ask('ACCESSES_PER_ORGANIZATION', { organizationId: 5 })).toBe('C2');
@@ -410,7 +410,7 @@ test('people: found by name, suggested, and narrowed to some lists', async () =>
   expect(await users('loadAllCollaborators')).toHaveLength(1000);
   expect(await ask('USERS', {}, {}, 'count')).toBe(1006);
   await sdk.components.inMemoryDb.update('USERS', {}, [...people, { id: 7, fullname: 'Ada' }]);
-  // the answer fails, then the connection
+  // first the server returns an error, then the connection is lost
   expect(await users('loadSuggestionsForAssignmentsView', { skip: 2, limit: 2 })).toEqual([4, 1]);
   answers['users?query=ann&includeSelf=true'] = { users: [{ id: 9 }] };
   expect(await users('search', { query: 'ann', includeSelf: true })).toEqual([9]);
@@ -452,7 +452,7 @@ test('views of workspaces and of the user', async () => {
   // a removed view is not opened
   answers['users/me/views/preferred?viewType=5'] = view(8);
   expect(await ask('USER_VIEWS', {}, { viewType: 5 }, 'loadPreferred')).toMatchObject({ id: 8 });
-  // and what the server has answered is there without a connection
+  // earlier responses of the server are available offline
   answers['users/me/views/preferred?viewType=9'] = view(9);
   await ask('USER_VIEWS', {}, { viewType: 9 }, 'loadPreferred');
   delete answers['users/me/views/preferred?viewType=9'];

@@ -15,7 +15,7 @@ let list: TestList;
 let downloading: ReturnType<typeof start>;
 let removedBeforeCopy: ListEntry;
 
-/** An SDK whose reading of entries from the store waits for `finishReading`. */
+/** Starts an SDK in which loading entries from the store only ends when `finishReading` is called. */
 function start({ pretendToBeOffline = false } = {}) {
   const sdk = startSdk({ store, url: service.url, globals: { pretendToBeOffline } });
   running.push(sdk);
@@ -118,7 +118,7 @@ test('without a connection the first page waits for the store', async () => {
   expect((await page).filteredTotal).toBe(COUNT);
 });
 
-/** Keeps changes of entries from reaching the server until `finish`. */
+/** Delays changes of entries on their way to the server until `finish` is called. */
 function holdChanges() {
   const { fetch } = globalThis;
   let finish = () => {};

@@ -2,7 +2,7 @@ import { isEqual, unionBy } from 'lodash-es';
 import type { OrganizationGroup, User } from '../../shared/records';
 import type { InMemoryDb } from '../types';
 
-/** Adds the people and groups of a response to those that the user knows. Many responses contain some, often at the same time. */
+/** Adds the people and groups of a response to the stored ones. Many responses contain some, often at the same time. */
 export async function mergePeople(inMemoryDb: InMemoryDb, { users, groups }: { users?: User[]; groups?: OrganizationGroup[] }) {
   const merge =
     <Item extends { id: number }>(arrived: Item[] = []) =>

@@ -6,13 +6,16 @@ import { makeLoaderRules } from './loaderRules';
 
 const findByAllId = (views: View[], allId: AllId) => views.find((view) => hasAllId(view, allId));
 
-/** The views of workspaces, and those of the user over many lists. */
+/** Loads the views of workspaces, and the user's views over many lists. */
 export default (tools: LoaderTools): Loaders => {
   const { loaders, inMemoryDb, tavrinFetch } = tools;
   const rules = makeLoaderRules(tools);
 
   const getUserViews = () => Object.values<View>(rules.peek('USER_VIEWS') ?? {});
-  /** The server makes a view when it is first opened. It is kept, so that it opens again when the connection is lost before the next sync. */
+  /**
+   * The server creates a view when it is first opened. It is stored, so that it can be opened again if the connection is lost before
+   * the next synchronization.
+   */
   const askForUserView = (path: string, options?: { query: Record<string, unknown> }) =>
     rules.askAndKeep<View>(
       () => tavrinFetch.get(path, options),

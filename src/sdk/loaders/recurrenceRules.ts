@@ -3,7 +3,7 @@ import type { RecurrenceRule } from '../../shared/records';
 import type { Loaders, LoaderTools } from '../types';
 import { makeLoaderRules } from './loaderRules';
 
-/** By which rules entries of a list come again. */
+/** Loads the recurrence rules of a list. */
 export default (tools: LoaderTools): Loaders => {
   const { inMemoryDb, tavrinFetch } = tools;
   const rules = makeLoaderRules(tools);

@@ -9,10 +9,8 @@ import { allElementsFilterId, dateTimeFilterModi as dates, filterTermModi as mod
 import { ELEMENT_CATEGORIES, type FilterTerm } from '../../shared/records';
 import { startSdk, type TestSdk } from '../testing';
 
-/*
- * The same question about a list with every type of field, once to an SDK that holds the list and has lost its connection,
- * once to one that must ask the server.
- */
+/* Sends the same requests for a list with every type of field to two SDKs. One has the list offline and no connection, the other one has
+   to ask the server. Both must return the same results. */
 
 let service: TestService;
 let ada: TestUser;
@@ -24,7 +22,7 @@ let isCut = false;
 const key = (name: string, suffix: string) => `${list.byName[name].uuid}_${suffix}`;
 const options = (name: string): number[] => list.byName[name].elementData.predefinedCategories.map(({ id }: { id: number }) => id);
 
-/** Values that differ, repeat and are missing, in every field. */
+/** Creates entries with different, repeated and missing values in every field. */
 async function fill(grace: TestUser, fileId: number, other: { uuid: string }) {
   const [red, green, blue] = options('Categories');
   const values = (text: string, of: Record<string, unknown>) =>
@@ -112,7 +110,7 @@ beforeAll(async () => {
       expect(await holding.command('getSyncStatus')).toMatchObject({ todo: [], current: [], inProgress: false });
     }, 20_000);
   await whenIdle();
-  // a first download leaves out what was removed before
+  // the first download does not include entries that were removed before
   const { Removed: gone } = await list.byTitle();
   await ask(ada, 'DELETE', `${list.path}/entries/${gone.uuid}`, {});
   await holding.command('triggerListSynchronization', { listId: list.id });
@@ -127,7 +125,7 @@ afterAll(() => {
   return service.close();
 });
 
-/** The answer of both, which is the same. */
+/** Returns the result, which must be the same for both. */
 async function loadBoth(name: string, params: object = {}): Promise<any> {
   const [offline, online] = await Promise.all([holding, asking].map((sdk) => sdk.load('LIST_ENTRIES', { listId: list.id }, params, name)));
   expect(offline, `${name} ${JSON.stringify(params)}`).toEqual(online);
@@ -136,7 +134,7 @@ async function loadBoth(name: string, params: object = {}): Promise<any> {
 
 const titles = (entries: any[]) => entries.map(({ displayString }) => displayString);
 
-/** A term for each type of field, with the number of live entries that satisfy it. */
+/** A filter for each type of field, with the number of live entries that match it. */
 const terms: [name: string, term: Partial<FilterTerm> | (() => Partial<FilterTerm>), count: number][] = [
   ['Title', { modus: modi.CONTAINS, text: 'MILK' }, 2],
   ['Textfield', { modus: modi.FILLED }, 1],
@@ -210,7 +208,7 @@ test('the search over all lists', async () => {
     expect(offline, query).toEqual(online);
     return [titles(offline.listEntries), offline.thereAreMoreResults];
   };
-  // the title before the other fields, the whole query before its words
+  // results in the title come before other fields, and the whole query before its single words
   expect(await search(' MILK ')).toEqual([['milk', 'Milk & honey'], false]);
   expect(await search('honey milk')).toEqual([['Milk & honey', 'milk'], false]);
   for (const words of ['grace', 'plan.txt', 'second text', 'blue', 'other', '5', 'example.com/b', '  ']) await search(words);

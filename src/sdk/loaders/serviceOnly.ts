@@ -6,7 +6,7 @@ import { validateParameters } from '../../shared/utils/validateParameters';
 import type { Loaders, LoaderTools } from '../types';
 import { makeLoaderRules } from './loaderRules';
 
-/** Never read from the offline store: the server is asked every time. */
+/** Loaders that always ask the server, and never read from the offline store. */
 export default (tools: LoaderTools): Loaders => {
   const { optimisticState, tavrinFetch } = tools;
   const rules = makeLoaderRules(tools);

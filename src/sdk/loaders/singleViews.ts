@@ -3,7 +3,7 @@ import { TavrinErrorCodes } from '../../shared/errorCodes';
 import type { View } from '../../shared/records';
 import type { Loaders, LoaderTools } from '../types';
 
-/** One view, out of all those of its list or workspace. */
+/** Loads a single view from the views of its list or workspace. */
 export default ({ loaders }: LoaderTools): Loaders => {
   function find(views: readonly View[], identifiers: object): View {
     const view = views.find((candidate) => isMatch(candidate, identifiers));

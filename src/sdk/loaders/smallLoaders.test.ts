@@ -9,7 +9,7 @@ test('the small loaders answer from the state, or with "not found"', async () =>
   vi.spyOn(console, 'error').mockImplementation(() => {});
   const sdk = startSdk({ fetch: async () => Response.json([{ id: 1 }]) });
   const notFound = { code: 'C2' };
-  // the bell does not wait for the start
+  // the number of notifications does not wait for the initial load
   expect(await sdk.load('MINIMAL_NEW_NOTIFICATIONS')).toEqual([]);
   expect(await sdk.load('ACCESS_TOKEN')).toBeFalsy();
 

@@ -2,15 +2,15 @@ import { TavrinErrorCodes } from '../../shared/errorCodes';
 import type { HeldKind, IdentifiersOf, Loaders, LoaderTools } from '../types';
 
 /**
- * The structure of every file in this folder: the default export creates the loaders of one or more resource kinds, by kind. The
- * pages call their functions by name, with the identifiers of the resource and an options object. They return plain data that
- * can be copied into a message, or reject. A loader that needs another one uses the table: `loaders.VIEWS.load(…)`.
+ * All files in this folder have the same structure: the default export creates the loaders of one or more resource kinds, by kind.
+ * The pages call their functions by name, with the identifiers of the resource and an options object. They return plain data that can
+ * be copied into a message, or reject. A loader that needs another one calls `loaders.VIEWS.load(…)`.
  */
 export default ({ optimisticState, resourceHandlers }: LoaderTools): Loaders => {
   const read = <Name extends HeldKind>(resource: Name, identifiers: IdentifiersOf<Name>) =>
     resourceHandlers[resource].get(optimisticState.getData(), identifiers);
 
-  /** For what belongs to the user as a whole. */
+  /** For data that exists once per user. */
   const whole = (resource: 'ACCESS_TOKEN' | 'ACCESSES' | 'GROUPS' | 'USER_TAGS' | 'USER_TAG_ASSIGNMENTS') => ({
     async load() {
       await optimisticState.initialLoad;
@@ -32,7 +32,7 @@ export default ({ optimisticState, resourceHandlers }: LoaderTools): Loaders => 
         return group;
       },
     },
-    // returns at once: the number beside the bell is not worth waiting for
+    // returns immediately, because this number is not worth waiting for
     MINIMAL_NEW_NOTIFICATIONS: { load: () => read('MINIMAL_NEW_NOTIFICATIONS', {}) ?? [] },
   };
 };

@@ -8,7 +8,7 @@ import { resolveUserIdsForGroups } from './accessesUtils';
 import { makeLoaderRules } from './loaderRules';
 import { mergePeople } from './mergePeople';
 
-/** The user filter of a view over many lists: everybody except the selected users, or only these. */
+/** The user filter of a view over many lists. It selects the given users, or everybody else. */
 interface UserFilter {
   mode?: 'denyList' | 'allowList';
   userIds?: number[];
@@ -26,7 +26,7 @@ const COLLABORATORS_PER_PAGE = 500;
 
 const lowerCaseName = ({ fullname }: User) => (fullname ?? '').toLowerCase();
 
-/** The people whom the user works with. People named in a response of the server are added to them. */
+/** Loads the people whom the user works with. Other people in responses of the server are stored too. */
 export default (tools: LoaderTools): Loaders => {
   const { loaders, inMemoryDb, optimisticState, tavrinFetch } = tools;
   const rules = makeLoaderRules(tools);
@@ -37,7 +37,7 @@ export default (tools: LoaderTools): Loaders => {
   const askForUsers = async (ask: () => Promise<User[]>): Promise<User[]> =>
     rules.askAndKeep(ask, (users) => mergePeople(inMemoryDb, { users }));
 
-  /** Keeps people with access to the lists themselves, or to the workspaces of lists that are open to workspace members. */
+  /** Reduces the people to those with access to the lists, or to the workspaces of lists that are open to workspace members. */
   async function narrowToSources(all: People, sourceFilter: SourceFilter): Promise<People> {
     const workspaces: WorkspaceWithLists[] = rules.peek('WORKSPACES_WITH_LISTS') ?? [];
     const lists: List[] = extractListsThatMatchSourceFilter({ workspaces, sourceFilter });

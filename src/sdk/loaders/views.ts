@@ -9,24 +9,24 @@ import { makeLoaderRules } from './loaderRules';
 
 const allId = { type: ['string', 'number', 'null', 'undefined'] } as const;
 export const wish = {
-  /** "any": whichever was used last. */
+  /** "any" is the type that was used last. */
   viewType: allId,
   similarViewAllId: allId,
-  /** Rather makes a view of the wanted type than open another one. */
+  /** Creates a view of this type if there is none, instead of opening another view. */
   autoCreatePreferredViewType: { type: ['boolean', 'undefined'] },
 } as const;
 
-/** Nothing of them shows before all entries are there, which are therefore read while the page loads the view. */
+/** These views show nothing until all entries are loaded, so the entries are loaded together with the view. */
 const TYPES_WITH_ALL_ENTRIES: readonly number[] = [viewTypes.OUTLINE, viewTypes.MINDMAP_V2];
 
-/** The views of a list, and the one to open. The pick is remembered for the next time. */
+/** Loads the views of a list, and chooses the one to open. The choice is stored for the next time. */
 export default (tools: LoaderTools): Loaders => {
   const { connectionChecker, inMemoryDb, tavrinFetch } = tools;
   const rules = makeLoaderRules(tools);
 
   const urlOf = (listId: number, path = '') => tavrinFetch.buildUrl(`users/me/lists/:listAllId/views${path}`, { listAllId: listId });
   const getLastUsed = (listId: number): string | undefined => rules.peek('LAST_USED_VIEW_UUID_PER_LIST', { listId });
-  /** Without the removed ones. */
+  /** Excludes removed views. */
   const getHeld = (listId: number): View[] =>
     Object.values<View>(rules.peek('VIEWS', { listId }) ?? {}).filter(({ deprecated_at }) => !deprecated_at);
 
@@ -39,7 +39,7 @@ export default (tools: LoaderTools): Loaders => {
     const view = views.find(isWanted) ?? views.find(({ uuid }) => uuid === lastUsed);
     if (!view) throw TavrinErrorCodes.NOT_FOUND;
     if (view.id && rules.peek('CURRENT_USER')) {
-      // for the user's other devices; without a connection they are not notified
+      // For the user's other devices. They are not notified without a connection.
       tavrinFetch.put(urlOf(listId, '/preferred'), { viewId: view.id }).catch(() => {});
     }
     return view;
@@ -77,7 +77,8 @@ export default (tools: LoaderTools): Loaders => {
     }
     const { similarViewAllId } = wanted;
     if (similarViewAllId && connectionChecker.isOnline() && !getHeld(listId).some((view) => hasAllId(view, similarViewAllId))) {
-      // A view that was made a moment ago may not have arrived here: in its place the one used last would open, and be edited.
+      // A view that was just created may not have arrived yet. Without the request, the last used view would open in its place, and might
+      // be edited by mistake.
       const view = await askForPreferred(listId, wanted).catch(() => undefined);
       if (view && hasAllId(view, similarViewAllId)) {
         await inMemoryDb.update('VIEW', { listId, uuid: view.uuid }, view);
@@ -89,7 +90,7 @@ export default (tools: LoaderTools): Loaders => {
       const { viewType, autoCreatePreferredViewType } = wanted;
       if (viewType === 'any' || view.type === viewType || !autoCreatePreferredViewType) return view;
     } catch {
-      // the server may know another one
+      // the server may have another view
     }
     return pickOnServer(listId, wanted);
   }

@@ -1,6 +1,6 @@
 import type { AbortRequestService } from '../types';
 
-/** Lets the latest request under a key win: the older ones notice at their next check and stop. */
+/** Only the latest request with a key continues. Older ones notice this at their next check and stop. */
 export function makeAbortRequestService(): AbortRequestService {
   const latestByKey = new Map<string, number>();
   let lastId = 0;

@@ -3,7 +3,7 @@ import { bootstrapSdk, type SdkScope } from './bootstrap';
 
 const given = { environment: 'production', serverUrl: 'https://given.example', appType: 'fendra' };
 
-/** A global scope without a network: nothing is ever answered. */
+/** Creates a global scope in which no request ever gets a response. */
 const scopeWith = (scope: object) =>
   ({
     location: { search: `?version=2&Globals=${encodeURIComponent(JSON.stringify(given))}` },
@@ -14,7 +14,7 @@ const scopeWith = (scope: object) =>
     ...scope,
   }) as unknown as SdkScope;
 
-// there is no offline store here, and the SDK says so
+// there is no offline store here, and the SDK logs that
 beforeAll(() => {
   vi.spyOn(console, 'info').mockImplementation(() => {});
 });
@@ -52,7 +52,7 @@ test('a shared worker serves every tab that connects', () => {
 });
 
 test('a tab that connects later is told which changes are not sent yet', async () => {
-  // what the start needs, and no response to a change
+  // respond to the requests of the start, but not to changes
   const fetch = async (_address: string, { method = 'get' } = {}) =>
     /get/i.test(method) ? Response.json([{ id: 1 }]) : new Promise(() => {});
   const scope = scopeWith({ SharedWorkerGlobalScope: {}, WorkerGlobalScope: {}, fetch });

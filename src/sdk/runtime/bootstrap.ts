@@ -32,8 +32,8 @@ export interface SdkScope extends SdkPort {
 }
 
 /**
- * The build constants, completed by those that the page put into the URL of the worker.
- * Anybody can make a URL of the page, so the server is never taken from one.
+ * Returns the build constants, completed by those that the page has added to the URL of the worker. The URL of the server is never
+ * taken from there, because anybody can create a link with such parameters.
  */
 function readConstants(scope: SdkScope, isInPage: boolean): BuildConstants {
   const [, text] = /[?&]globals=([^&]*)/i.exec(scope.location.search) ?? [];
@@ -47,7 +47,7 @@ function readConstants(scope: SdkScope, isInPage: boolean): BuildConstants {
   return globals;
 }
 
-/** Builds the data SDK, component by component, and lets the pages in. The only place that knows all of them. */
+/** Creates all components of the data SDK, connects them, and accepts requests of the pages. */
 export function bootstrapSdk(scope: SdkScope) {
   // these names exist in workers only
   const isSharedWorker = 'SharedWorkerGlobalScope' in scope;
@@ -107,13 +107,13 @@ export function bootstrapSdk(scope: SdkScope) {
   };
   const getHeaders = async () => ({ authorization: await getBearerToken(), 'accept-language': language });
   const tavrinFetch = makeTavrinFetch({ ...restOptions, getDynamicDefaultHeaders: getHeaders });
-  // browsers keep few connections: what a user waits for goes before what is copied for later
+  // Browsers limit the number of connections, so background downloads get a lower priority.
   const fetchInBackground = makeTavrinFetch({
     ...restOptions,
     fetch: (url, request) => fetch(url, { ...request, priority: 'low' }),
     getDynamicDefaultHeaders: getHeaders,
   });
-  // the state waits for these responses itself, and brings the token only then
+  // the initial load waits for these responses, and the token is only available afterwards
   const fetchWithoutToken = makeTavrinFetch({
     ...restOptions,
     getDynamicDefaultHeaders: () => ({ authorization: '', 'accept-language': language }),
@@ -162,7 +162,7 @@ export function bootstrapSdk(scope: SdkScope) {
   });
 
   const common = { globals, tavrinFetch, inMemoryDb, optimisticState: state, resourceHandlers, connectionChecker };
-  /** The push of a lost access can be missed. With the old accesses nobody would notice that the user has them back. */
+  /** The push about a lost access can be missed. With outdated accesses, it would go unnoticed if the user gets the access back. */
   const onListsGone = () =>
     void commands.syncAccesses().catch((error: unknown) => console.error('The accesses could not be read again.', error));
   const synchronization = makeSynchronization({ ...common, tavrinFetch: fetchInBackground, isListShown, onListsGone });
@@ -188,7 +188,7 @@ export function bootstrapSdk(scope: SdkScope) {
     scope.onconnect = ({ ports: [port] }) => {
       serveFrom(port);
       port.start();
-      // a later tab has to know what is not sent yet: its user may sign out, which forgets it
+      // a new tab must know the unsent changes, because signing out would lose them
       if (queue.length) tell(port, { name: 'queueChanged', queue });
     };
   } else {

@@ -1,8 +1,8 @@
 import type { Commands, CommandTools } from '../types';
 
 /**
- * Every file of the folder has a default export that makes commands. A command takes one value and returns what can be
- * copied into a message; on failure it throws or rejects.
+ * The default export of every file in the folder creates commands. A command takes one value and returns data that can be copied into
+ * a message. If it fails, it throws or rejects.
  *
  *     // commands/greetings.ts
  *     export default ({ tavrinFetch }: CommandTools): Commands => ({

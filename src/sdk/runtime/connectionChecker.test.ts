@@ -19,7 +19,7 @@ function start(respond: () => Promise<{ ok: boolean; status: number }>, globals 
     urlUtils: makeUrlUtils('https://a'),
     emitEvent,
   });
-  /** Milliseconds between the requests. */
+  /** Returns the delays in ms between the requests. */
   const pauses = () => times.slice(1).map((time, index) => time - times[index]);
   return { checker, fetch, emitEvent, pauses };
 }
@@ -35,7 +35,7 @@ test('asks every 15 s, and after failures sooner', async () => {
   expect(fetch.mock.lastCall?.[0]).toBe('https://a/alive?nostatus=true');
   expect(pauses().slice(0, 11)).toEqual([200, 400, 800, 1600, 3200, 6400, 12800, 15000, 15000, 15000, 15000]);
   expect(checker.isOnline()).toBe(true);
-  // told after every check, also when nothing changed
+  // called after every check, even if nothing has changed
   expect(emitEvent).toHaveBeenCalledTimes(fetch.mock.calls.length);
 });
 

@@ -14,7 +14,7 @@ const interval = 15_000;
 const firstRetry = 200;
 const patience = 5000;
 
-/** The one judge of whether the server can be reached. Asks it again and again, from the start on. */
+/** Determines whether the server can be reached, by regular requests. All other components rely on it. */
 export function makeConnectionChecker({ fetch, globals, isBrowserOnline, urlUtils, emitEvent }: Options): ConnectionChecker {
   const { pretendToBeOffline, environment } = globals;
   const startsOnline = !pretendToBeOffline && (environment === 'development' || isBrowserOnline);
@@ -28,7 +28,7 @@ export function makeConnectionChecker({ fetch, globals, isBrowserOnline, urlUtil
     const tooLate = new Promise<{ ok: boolean; status: number }>((resolve) => {
       timer = setTimeout(() => {
         resolve({ ok: false, status: 408 });
-        // browsers open few connections: dead ones must not keep the next request waiting
+        // browsers limit the number of connections, so a dead one must not block the next request
         controller.abort();
       }, patience);
     });
@@ -45,12 +45,12 @@ export function makeConnectionChecker({ fetch, globals, isBrowserOnline, urlUtil
       report.onLine = ok;
       report.status = status;
     }
-    // also if nothing has changed: callers may be waiting for the result
+    // notify even if nothing has changed, because callers may be waiting for the result
     triggerChange(report);
     return report.onLine;
   }
 
-  /** Checks for as long as no newer chain has been started. */
+  /** Repeats the check until a newer series of checks has started. */
   async function run(chain: number, failedAttempts: number) {
     if (chain !== latestChain) return;
     const isOnline = await check();

@@ -2,12 +2,12 @@ import type { ConnectionChecker } from '../types';
 
 const patience = 20_000;
 
-/** `signal` ends a request, until `end` is called. */
+/** Returns a signal that can abort the request until `end` is called. */
 export type WatchConnection = () => { signal: AbortSignal; end(): void };
 
 /**
- * A connection can die unnoticed, for example when a device changes its network. If the server was unreachable during a request
- * and can be reached again, the request is aborted after a while, so that it can be repeated.
+ * A connection can break unnoticed, for example when a device changes its network. If the server was unreachable during a request and
+ * can be reached again, the request is aborted after a delay, so that it can be repeated.
  */
 export const makeWatchConnection =
   ({ onConnectionChanged }: Pick<ConnectionChecker, 'onConnectionChanged'>): WatchConnection =>

@@ -1,6 +1,6 @@
 import type { FollowList, SdkPort } from '../types';
 
-/** Which lists each page follows. One as often as views of the page do. */
+/** Keeps track of the lists that each page shows. Several views of a page can show the same list. */
 export function makeFollowedLists() {
   const followed = new WeakMap<SdkPort, readonly (number | undefined)[]>();
 

@@ -3,13 +3,13 @@ import type { SdkEvent, SdkPort } from '../types';
 import { makeFollowedLists } from './followedLists';
 
 /**
- * A new first entry renumbers the whole tree. Pages that show a tree hold all its entries: they get only the new
- * paths, since copying 10,000 entries into a page takes longer than all else.
+ * A new first entry renumbers the whole tree. Pages that show a tree have loaded all its entries, so they only receive the new paths.
+ * Copying 10,000 entries to a page would take longer than everything else.
  */
 export function makeFollowedTrees() {
   const { follow, isFollowedBy } = makeFollowedLists();
 
-  /** Returns the version of an event for each page; undefined if the page knows it already. */
+  /** Returns a function that reduces an event to the part that a page needs. It returns undefined if the page already has the data. */
   function abridge(event: SdkEvent): (port: SdkPort) => SdkEvent | undefined {
     if (event.name !== 'resourceChanged') return () => event;
     const { identifiers, changes } = event;

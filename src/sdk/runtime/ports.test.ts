@@ -11,7 +11,7 @@ afterEach(() => logged.mockRestore());
 
 const abortRequests = makeAbortRequestService();
 
-/** A port as workers have them: what is posted must be possible to copy. */
+/** Creates a message port. Like in a worker, messages must be cloneable. */
 function makePort() {
   const received: any[] = [];
   let listener: (event: any) => void = () => {};
@@ -84,7 +84,7 @@ test.each<[object, object, boolean]>([
   [{ type: 'commandRequest', function: 'login', params: { password: 'secret' } }, { name: 'TypeError', message: 'wrong' }, true],
   [{ type: 'dispatchRequest', params: { action: 'X', payload: 'secret' } }, { code: 'C5' }, true],
   [{ ...load, function: 'search' }, { message: 'search was aborted.' }, false],
-  // a response that cannot be copied is a failure, not silence
+  // a result that cannot be cloned must be reported as an error
   [{ ...load, function: 'loadFunction' }, { name: 'DataCloneError' }, true],
 ])('%o fails with %o', async (request, error, isLogged) => {
   const answers = await serve().pages[0].ask(request);

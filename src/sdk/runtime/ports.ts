@@ -29,7 +29,7 @@ export interface RequestHandlers {
   AbortRequestService: Pick<AbortRequestService, 'isAbortError'>;
 }
 
-/** The identifiers and parameters of a request come from the page, where the contracts type them. */
+/** The page's contracts define the types of identifiers and parameters. */
 type LoadersByName = Record<string, Record<string, (identifiers: unknown, params: unknown) => unknown>>;
 
 const broadcastPaths: Record<BroadcastRequest['resource'], string> = {
@@ -48,11 +48,11 @@ export function serializeError(failure: unknown): SerializedError {
 
 const doesNotExist = (name: string): SerializedError => ({ message: `This function does not exist: ${name}` });
 
-/** The function of that name which the table itself holds: names come from outside. */
+/** Returns the table's own function with this name. The name comes from the page, so inherited members must not be found. */
 const member = <Value>(table: Record<string, Value> | undefined, name: string) =>
   table && Object.hasOwn(table, name) ? table[name] : undefined;
 
-/** The pages that are served, and the messages to them. `isInPage`: the SDK and its only page share one window. */
+/** Manages the ports of all open pages and sends messages to them. Set `isInPage` if the SDK runs in the window of its only page. */
 export function makePorts({ isInPage, onUserActivity }: { isInPage: boolean; onUserActivity?(): void }) {
   const openPorts: SdkPort[] = [];
   const { followTree, abridge } = makeFollowedTrees();
@@ -76,11 +76,11 @@ export function makePorts({ isInPage, onUserActivity }: { isInPage: boolean; onU
     }
   }
 
-  /** Answers the requests of a port from now on. */
+  /** Handles the requests from a port. */
   function serve(port: SdkPort, { optimisticState, loaders, commands, tavrinFetch, AbortRequestService }: RequestHandlers) {
     /**
-     * Parameters, payloads and messages never go to the console: there are passwords in them.
-     * A result that cannot be copied into a message is a failure like any other.
+     * Never logs parameters, payloads or messages, because they can contain passwords. Results that cannot be cloned are reported as
+     * errors.
      */
     async function respond({ type, messageId }: Request, run: () => unknown, report: (error: unknown) => void) {
       const response = { type: type.replace('Request', 'Response') as SdkResponse['type'], messageId };
@@ -143,7 +143,7 @@ export function makePorts({ isInPage, onUserActivity }: { isInPage: boolean; onU
       if (!isPlainObject(message) || (message as SdkMessage).sentByTavrinSDK !== true) return;
       const { type } = message as SdkMessage;
       if (type === 'disconnect') {
-        // its listener stays: a request that is still on its way gets its response
+        // keep its listener, so that pending requests still get a response
         const index = openPorts.indexOf(port);
         if (index >= 0) openPorts.splice(index, 1);
       } else if (type === 'userActivity') {
@@ -158,7 +158,7 @@ export function makePorts({ isInPage, onUserActivity }: { isInPage: boolean; onU
       port.tavrinOnPostMessage((event) => receive(event.data));
     } else {
       port.addEventListener('message', (event) => {
-        // frames and other windows can post to the page's window too
+        // frames and other windows can also post messages to the page's window
         if (!isInPage || event.source === port) receive(event.data);
       });
     }

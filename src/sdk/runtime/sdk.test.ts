@@ -54,7 +54,7 @@ test('a browser that has never seen the client signs in, and a start without con
     expect(second.components.inMemoryDb.getData()).toMatchObject({ currentUser: { id: user.id, fullname: 'Grace' } });
     expect(await second.components.tavrinIndexedDB.keyValueStore.getItem('tavrin-offline-storage-queue')).toMatchObject(queue);
     await second.event(({ name, onLine }) => name === 'onlineStatusChanged' && !onLine);
-    // nothing local is lost by a sign-out that did not happen
+    // a failed sign-out does not delete local data
     await expect(second.command('logout')).rejects.toMatchObject({ code: 'S6', description: 'Logout is not available offline.' });
     expect(await second.load('ACCESS_TOKEN')).toBe(token);
 
@@ -77,7 +77,7 @@ test('what one device does, the other one hears', () =>
       await sdk.command('requestSocketRoom', `tavrin_room_user_${ada.id}`);
     }
     const isChanged = (event: SeenEvent) => isChangeOf('CURRENT_USER')(event) && event.user.timezone === 'Europe/London';
-    // again, should the change come before the server has let the phone into the room
+    // repeat the change, because the phone may not have joined the room yet
     await vi.waitUntil(
       async () => {
         await desk.command('changeTimezone', 'Europe/London');
@@ -104,7 +104,7 @@ test('hears of changes again after signing out and in', () =>
     await phone.command('requestSocketRoom', `tavrin_room_user_${user.id}`);
     await phone.command('logout');
     await phone.command('login', account);
-    // the next page asks for the room too, in which the SDK believes to be
+    // the next page requests the room as well, but the SDK assumes that it has already joined it
     await phone.command('requestSocketRoom', `tavrin_room_user_${user.id}`);
     const isChanged = (event: SeenEvent) => isChangeOf('CURRENT_USER')(event) && event.user?.timezone === 'Europe/London';
     await vi.waitUntil(
@@ -116,7 +116,7 @@ test('hears of changes again after signing out and in', () =>
     );
   }));
 
-/** A service of a few lines: what it is asked for is counted. */
+/** Starts an SDK with a simulated server, and records the requested paths. */
 function startWithResponses(answers: Record<string, unknown>) {
   const requests: string[] = [];
   const fetch = async (url: any, { method = 'get' } = {}) => {
@@ -164,7 +164,7 @@ test('reads again only what has changed', async () => {
     await sdk.command('syncAllUserResources');
     return asked().filter((path) => path !== 'users/me/resources-updated-at');
   };
-  // the accesses ask for the workspaces too, and share the request
+  // synchronizing the accesses also needs the workspaces, and shares the request
   const [accesses, workspaces] = ['users/me/sync-accesses', 'users/me/workspacesWithLists'];
   expect(await sync({})).toEqual(['users/me/new-notifications-in-minimal-format', accesses, workspaces]);
   expect(await sync({})).toEqual([]);
@@ -175,18 +175,18 @@ test('reads again only what has changed', async () => {
   expect(asked()).toEqual([accesses]);
   answers[accesses] = [access(3), access(1)];
   await sdk.command('syncAccesses');
-  // joins the request that has begun meanwhile
+  // this call uses the request that has started in the meantime
   await sdk.command('syncWorkspacesWithLists');
   expect(asked()).toEqual([accesses, workspaces]);
 
-  // what failed is read again the next time
+  // failed requests are repeated the next time
   delete answers[workspaces];
   await expect(sync({ workspaces: '3' })).rejects.toMatchObject({ code: 'C2' });
   asked();
   answers[workspaces] = [];
   expect(await sync({})).toEqual([workspaces]);
 
-  // An access was lost and given back, and the request between the two has failed.
+  // The user has lost an access and got it back, and the request in between has failed.
   const held = answers[accesses];
   delete answers[accesses];
   await expect(sdk.command('syncAccesses')).rejects.toMatchObject({ code: 'C2' });
@@ -316,7 +316,7 @@ test('a changed field of a list that is not kept is told once, however many tabs
       listEntriesDelta: { created: [] },
       listElementsDelta: { created: [], updated: [element], deprecated: [] },
     },
-    // one response after the other
+    // each request returns another response
     get 'lists/5/elements'() {
       delay += 20;
       return wait(delay).then(() => [element]);

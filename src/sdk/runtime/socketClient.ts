@@ -1,7 +1,7 @@
 import { ChangeCallbackMixin } from '../../shared/utils/changeCallback';
 import type { SocketMessage } from '../types';
 
-/** What the socket receives. Without a `messagetype` it could not be read. */
+/** A received message. Messages that cannot be parsed have no `messagetype`. */
 type Incoming = Partial<SocketMessage> | { messagetype: 'heartbeat' } | { messagetype: 'connection'; id: string };
 
 interface Options {
@@ -16,8 +16,8 @@ const growth = 1.3;
 const maximalAttempts = 10;
 
 /**
- * A websocket that comes back after a loss. It gives up after ten attempts in a row.
- * The server sends the connection's id first, and then a heartbeat again and again; both stay in here.
+ * A WebSocket client that reconnects automatically, and gives up after ten failed attempts in a row. The server first sends the id of
+ * the connection, and then regular heartbeats. Both are handled here.
  */
 export function makeSocketClient({ url, WebSocket }: Options) {
   const opened = ChangeCallbackMixin();
@@ -25,7 +25,7 @@ export function makeSocketClient({ url, WebSocket }: Options) {
   const ended = ChangeCallbackMixin();
   const received = ChangeCallbackMixin<Partial<SocketMessage>>();
 
-  /** Null between two attempts, too. */
+  /** Also null between two attempts. */
   let socket: WebSocket | null = null;
   let id: string | null = null;
   let whoWaitsForId: ((id: string) => void)[] = [];
@@ -95,7 +95,7 @@ export function makeSocketClient({ url, WebSocket }: Options) {
     current.onmessage = ({ data }) => {
       if (current === socket) receive(String(data));
     };
-    // a failure closes the socket too, and its event says nothing
+    // an error also closes the socket, and its event contains no details
     current.onerror = () => {};
     current.onclose = () => {
       if (current === socket) lose();
@@ -117,9 +117,12 @@ export function makeSocketClient({ url, WebSocket }: Options) {
       drop();
       ended.triggerChange();
     },
-    /** The time of the last message, also from the previous connection: a connection can be dead for long before it is noticed. */
+    /**
+     * The time of the last message, including those of the previous connection. It shows if a connection is dead, which the browser
+     * may notice much later.
+     */
     getLastSignOfLife: () => lastSignOfLife,
-    /** Messages are lost while there is no connection: callers must send what they need after each opening. */
+    /** Messages are lost while there is no connection, so callers must repeat them after each opening. */
     write(message: Record<string, unknown>) {
       if (socket?.readyState === WebSocket.OPEN) socket.send(JSON.stringify(message));
     },

@@ -31,7 +31,10 @@ afterEach(() => {
   vi.restoreAllMocks();
 });
 
-/** What the pages hear of a message, without the reports on the connection: at least so many events, on a busy machine too. */
+/**
+ * Returns the events that the pages receive for a message, except for connection reports. Waits until there are at least `atLeast`
+ * events.
+ */
 async function hear(message: SocketMessage, atLeast = 0) {
   const heard = () => sdk.events.filter(({ name }) => name !== 'onlineStatusChanged');
   sdk.push(message);

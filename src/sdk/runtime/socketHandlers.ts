@@ -55,7 +55,7 @@ interface OfList {
 interface OfOrganization {
   organizationId: number;
 }
-/** `user`: who made the change. */
+/** `user` is the author of the change. */
 interface Push<Data> {
   data: Data;
   action?: string;
@@ -63,7 +63,7 @@ interface Push<Data> {
 }
 type AccessPush = Push<{ access: Access; users?: User[]; groups?: OrganizationGroup[] }>;
 
-/** What the messages carry, by type and model. */
+/** The data of the messages, by type and model. */
 interface Messages {
   'socket::sync::entries': OfList;
   'socket::sync::elements': OfList;
@@ -72,7 +72,7 @@ interface Messages {
   'socket::sync::automations': OfOrganization;
   'socket::sync::organization-resources': OfOrganization;
   'socket::sync::list-rights': OfList;
-  /** It has one of the two. */
+  /** has a workspace or a list identifier */
   'socket::sync::activities': OfList & { workspaceIdentifier: number };
   'socket::push::views': Push<View[]> & OfList;
   'socket::push::lists': Push<List | null>;
@@ -96,7 +96,10 @@ interface Messages {
   'socket::broadcast::entry': { listId: number; listEntryUuid: Uuid };
 }
 
-/** The rooms are joined first: what changes between reading and joining would be missed. */
+/**
+ * The delay in ms after which missed changes are loaded. The rooms must be joined before, or changes made in between would be missed
+ * as well.
+ */
 const CATCH_UP_DELAY = 500;
 
 const publishTypes: Record<string, PublishType | undefined> = {
@@ -106,7 +109,7 @@ const publishTypes: Record<string, PublishType | undefined> = {
   activate: 'ACTIVATED',
 };
 
-/** The stored records with the arrived ones in place of those with the same uuid, or added. */
+/** Returns the stored records, with those that have arrived replaced or added by uuid. */
 function merge<Item extends { uuid: string }>(stored: readonly Item[] | null | undefined, arrived: readonly Item[]): Item[] {
   const byUuid = new Map([...(stored ?? []), ...arrived].map((item) => [item.uuid, item]));
   return [...byUuid.values()];
@@ -121,7 +124,7 @@ export function initSocketHandlers(options: Options): void {
   const broadcast = (resource: ResourceKind, identifiers: Identifiers, message: unknown) =>
     emitEvent({ name: 'broadcastMessage', resource, identifiers, message });
 
-  /** Announces a kind that stands for one whole value, as the user sees it with the changes that still wait. */
+  /** Updates a kind that consists of a single value, and publishes it with the changes that are still queued. */
   async function changeAndPublish<Name extends 'USER_TAGS' | 'USER_TAG_ASSIGNMENTS' | 'MINIMAL_NEW_NOTIFICATIONS'>(
     resource: Name,
     change: (held: Held<Name> | undefined) => Given<Name>,
@@ -131,7 +134,7 @@ export function initSocketHandlers(options: Options): void {
     handler.publish({ identifiers: {}, publishType: 'CHANGED', resource: handler.get(optimisticState.getData(), {}) });
   }
 
-  /** The first download of a list may have passed what has changed, and once it is complete the pages read nothing else. */
+  /** The first download of a list may have passed the changed records, and pages only read the copy once it is complete. */
   function followFirstDownload(listId: number) {
     const isDownloading = inMemoryDb.getListSynchronization({ listId }) && !inMemoryDb.isListAvailableOffline({ listId });
     if (isDownloading) synchronization.eventuallyTriggerListSynchronization({ listId });
@@ -146,7 +149,7 @@ export function initSocketHandlers(options: Options): void {
     'socket::sync::elements'({ listIdentifier: listId }) {
       if (inMemoryDb.isListAvailableOffline({ listId })) return synchronization.eventuallyTriggerListSynchronization({ listId });
       notifyPages('tavrin-elements-might-be-outdated', { listId });
-      // the push stands for saved filters too: the pages drop those that they have loaded
+      // this push is also sent for saved filters, so the pages reload theirs
       resourceHandlers.LIST_FILTERS.publish({ identifiers: { listId }, publishType: 'CHANGED', resource: {} });
       followFirstDownload(listId);
     },
@@ -164,7 +167,7 @@ export function initSocketHandlers(options: Options): void {
       await optimisticState.onListElementsArrived({ listId, listElements, publishChanges: true });
     },
     'socket::sync::activities'({ listIdentifier: listId, workspaceIdentifier: workspaceId }) {
-      // an offline copy may hold only some kinds of activities: the pages then read the others from the server
+      // the offline copy may contain only some kinds of activities, so the pages read the others from the server
       if (Number.isFinite(listId)) {
         const isOffline = inMemoryDb.isListAvailableOffline({ listId });
         if (isOffline) synchronization.eventuallySynchronizeListActivities({ listId });
@@ -206,7 +209,7 @@ export function initSocketHandlers(options: Options): void {
     'socket::sync::organization'({ organizationId }) {
       if (!Number.isFinite(organizationId)) return console.warn('Invalid organization socket update');
       notifyPages('tavrin-organization-changed', organizationId);
-      // Members also come and go through requests that are no actions, and the pages cache their roles until this event.
+      // Members can also change through requests that are no actions. The pages cache the roles until they receive this event.
       resourceHandlers.ACCESSES_PER_ORGANIZATION.publish({ identifiers: { organizationId }, publishType: 'CHANGED', resource: null });
     },
     async 'socket::push::notifications'(message) {
@@ -253,15 +256,15 @@ export function initSocketHandlers(options: Options): void {
       try {
         await handle(detail as never);
       } catch (error) {
-        // the next push or synchronization brings what is missing; the pages cannot do anything about it
+        // The next push or synchronization contains the missing data. The pages cannot do anything about this error.
         console.error(type, error);
       }
     });
   }
 
   /**
-   * Nothing is pushed again that was pushed while the socket was down, however short that was. Nor is what changed between
-   * the first synchronization and the first connection, which takes seconds after a start without a network.
+   * Pushes that were sent while the socket was closed are not repeated. This also affects the time between the first synchronization
+   * and the first connection, which can be seconds after an offline start.
    */
   function catchUp() {
     const { currentUser, elementsPerList } = inMemoryDb.getData();
@@ -269,7 +272,7 @@ export function initSocketHandlers(options: Options): void {
       if (!inMemoryDb.isListAvailableOffline({ listId })) notifyPages('tavrin-entries-might-be-outdated', { listId });
     }
     if (!currentUser) return;
-    // Both fail when the connection is gone again, and then the next reconnect catches up.
+    // Both fail if the connection is lost again. The next reconnect then repeats them.
     synchronization.triggerBackgroundSynchronization().catch(() => {});
     commands.syncAllUserResources().catch(() => {});
   }

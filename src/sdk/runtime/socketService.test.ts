@@ -3,7 +3,7 @@ import type { ConnectionReport } from '../types';
 import { makeSocketService } from './socketService';
 import { makeUrlUtils } from './urlUtils';
 
-/** The browser's socket, moved by the test. */
+/** A fake WebSocket that is controlled by the test. */
 class FakeSocket {
   static OPEN = 1;
   static all: FakeSocket[] = [];
@@ -86,10 +86,10 @@ test('rooms are joined with the first request and left with the last release, ma
   expect(await after(request('a'), request('a'), request('b'))).toEqual([rooms('join', 'a', 'b')]);
   expect(await after(release('a'))).toEqual([]);
   expect(await after(release('a'), request('c'))).toEqual([rooms('join', 'c'), rooms('leave', 'a')]);
-  // only the last word of one stretch counts
+  // only the last request in a burst counts
   expect(await after(request('d'), release('d'))).toEqual([rooms('leave', 'd')]);
   expect(await after(release('b'), request('b'))).toEqual([rooms('join', 'b')]);
-  // the room of the user stands for those of the lists, which end with it
+  // The user's room includes the rooms of the lists, which end with it.
   const [entriesRoom, activitiesRoom] = ['tavrin_room_list_5_listentries', 'tavrin_room_list_5_activities'];
   await after(request(activities), request(entriesRoom), request(activitiesRoom));
   expect(await after(release(activities))).toEqual([rooms('leave', activities)]);
@@ -110,7 +110,7 @@ test('comes back after a loss with all its rooms, and tells of long losses only'
   FakeSocket.last.open();
   await vi.advanceTimersByTimeAsync(40_000);
   expect(heard).toEqual(['online', 'offline', 'online']);
-  // at once, and once more when the burst of openings was over
+  // once immediately, and once more after the burst
   expect(FakeSocket.last.sent).toEqual([rooms('join', 'a'), rooms('join', 'a')]);
 
   heard.length = 0;
@@ -124,7 +124,7 @@ test('comes back after a loss with all its rooms, and tells of long losses only'
 
 test('a connection that was closed, given up or cut while it opened comes back', async () => {
   const { service, online } = start();
-  // a reconnect in the middle of an opening opens again
+  // a reconnect while the socket is opening opens it again
   service.reconnect();
   expect(FakeSocket.all).toHaveLength(2);
   FakeSocket.last.open();
@@ -137,13 +137,13 @@ test('a connection that was closed, given up or cut while it opened comes back',
   online();
   expect(FakeSocket.all).toHaveLength(3);
 
-  // nobody answers: ten attempts, then the next sign of life of the server counts
+  // without a response, it gives up after ten attempts, until the server is reachable again
   await vi.advanceTimersByTimeAsync(1_000_000);
   expect(FakeSocket.all).toHaveLength(13);
   online();
   expect(FakeSocket.all).toHaveLength(14);
 
-  // it may have died unnoticed
+  // the connection may be dead without an event
   FakeSocket.last.open();
   online(false);
   online();
@@ -154,14 +154,14 @@ test('tells also of a long loss that nobody has noticed at once', async () => {
   const { heard, online } = start();
   FakeSocket.last.open();
   heard.length = 0;
-  // the server is out of reach, and the socket does not know
+  // the server cannot be reached, but the socket has not noticed
   online(false);
   await vi.advanceTimersByTimeAsync(31_000);
   online();
   FakeSocket.last.open();
   expect(heard).toEqual(['disconnected', 'offline', 'online', 'reconnected']);
 
-  // the device sleeps: its timers too
+  // while the device sleeps, its timers stop as well
   heard.length = 0;
   vi.setSystemTime(Date.now() + 3_600_000);
   FakeSocket.last.lose();

@@ -16,20 +16,20 @@ interface InternalEvent {
 }
 
 const graceForLosses = 30_000;
-/** A live connection receives something more often than this. */
+/** The server sends messages more often than this, so a longer silence means that the connection is dead. */
 const longestSilence = 100_000;
 const rejoinDelay = 10_000;
 const patienceForId = 50;
 
-/** A user-wide room -> the end of the names of the lists' rooms that it stands for. */
+/** Maps the names of user rooms to the suffix of the list rooms that they replace. */
 const listRoomsOfUserRoom = {
   tavrin_room_useractivities_: '_activities',
   tavrin_room_userlistentries_: '_listentries',
 };
 
-/** The one push connection to the server, and the rooms in which it listens. */
+/** Manages the push connection to the server, and the rooms that it has joined. */
 export function makeSocketService({ WebSocket, getAccessToken, urlUtils, connectionChecker, globals }: Options): SocketService {
-  // browsers before 2024 open a socket only at a URL of its own scheme
+  // browsers before 2024 only accept URLs with the scheme "ws" or "wss"
   const url = `${urlUtils.getAbsolutePath('').replace(/^http/, 'ws')}?appType=${encodeURIComponent(globals.appType)}`;
   const client = makeSocketClient({ url, WebSocket });
   const subscribers = new Map<string, ChangeCallbacks<InternalEvent>>();
@@ -58,7 +58,7 @@ export function makeSocketService({ WebSocket, getAccessToken, urlUtils, connect
 
   function onOnline() {
     service.rejoinRooms();
-    // once more after a burst of openings, when it is over
+    // after a burst of requests, join the rooms once more
     const isBurst = rejoinTimer !== undefined;
     clearTimeout(rejoinTimer);
     rejoinTimer = setTimeout(() => {
@@ -79,7 +79,7 @@ export function makeSocketService({ WebSocket, getAccessToken, urlUtils, connect
       lossWasReported = true;
       notify('disconnected');
     };
-    // a device that wakes up has missed everything since it fell asleep
+    // a device that was asleep has missed all messages since then
     if (Date.now() - client.getLastSignOfLife() > longestSilence) report();
     else lossTimer = setTimeout(report, graceForLosses);
   }
@@ -174,7 +174,7 @@ export function makeSocketService({ WebSocket, getAccessToken, urlUtils, connect
       forget(room);
       for (const [userRoom, ending] of Object.entries(listRoomsOfUserRoom)) {
         if (!room.startsWith(userRoom)) continue;
-        // the server ends these with the user's room
+        // leaving the user's room also leaves these on the server
         for (const name of [...currentRooms]) if (name.startsWith('tavrin_room_list_') && name.endsWith(ending)) forget(name);
       }
       service.writeRooms('leave', room);
@@ -198,7 +198,7 @@ export function makeSocketService({ WebSocket, getAccessToken, urlUtils, connect
     reconnect() {
       setIsOpen(false);
       client.end();
-      // a pending open request has ended with the connection
+      // the pending request was lost with the connection
       openRequestPending = false;
       service.startup();
     },
@@ -214,7 +214,7 @@ export function makeSocketService({ WebSocket, getAccessToken, urlUtils, connect
 
   let wasLost = false;
   connectionChecker.onConnectionChanged(({ onLine }) => {
-    // one that stayed open while the server was out of reach may be dead without knowing
+    // a connection that remained open while the server was unreachable may be dead
     if (!onLine) onLoss();
     else if (!openRequestPending && (wasLost || !isOpen)) service.reconnect();
     wasLost = !onLine;

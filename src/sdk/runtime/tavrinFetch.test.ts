@@ -60,7 +60,7 @@ test('a request on a dead connection is given up once the service can be reached
   const settled = vi.fn();
   tavrinFetch.put('a', {}).catch(settled);
   await vi.advanceTimersByTimeAsync(30_000);
-  // the server only takes its time
+  // the server is reachable, but slow
   report({ onLine: true, status: 200 });
   report({ onLine: false, status: 408 });
   await vi.advanceTimersByTimeAsync(0);

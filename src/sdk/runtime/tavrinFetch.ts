@@ -17,7 +17,7 @@ interface Options {
   /** Called for every request. */
   getDynamicDefaultHeaders?: () => Headers | Promise<Headers>;
   watchConnection?: WatchConnection;
-  /** The server does not know the access token any more. */
+  /** Called when the server refuses the access token. */
   onTokenRefused?: () => void;
 }
 
@@ -41,7 +41,7 @@ export function makeTavrinFetch(options: Options): TavrinFetch {
 
   async function send(config: FetchOptions & { url: string }) {
     if (pretendToBeOffline) {
-      // the body may hold a password, and the query a token
+      // do not log the body and the query, because they can contain passwords and tokens
       console.log('TavrinFetch: pretend to be offline', config.method ?? 'get', config.url);
       throw new Error('Network request failed');
     }
@@ -53,7 +53,7 @@ export function makeTavrinFetch(options: Options): TavrinFetch {
       for (const name of secretHeaders) delete dynamicHeaders[name];
     }
     const merged = Object.entries({ ...staticHeaders, ...dynamicHeaders, ...lowerCased(headers) });
-    // a large file may be what keeps the server out of reach
+    // uploading a large file may block the connection checks, so do not abort it
     const watch = requestOptions.body instanceof FormData ? undefined : options.watchConnection?.();
     try {
       const response = await options.fetch(target, {

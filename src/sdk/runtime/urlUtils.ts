@@ -1,6 +1,6 @@
 import type { UrlUtils } from '../types';
 
-/** URLs below the origin of the server. */
+/** Helpers for URLs of the server. */
 export function makeUrlUtils(serverUrl: string): UrlUtils {
   return {
     getAbsolutePath: (path = '') => (path.startsWith(serverUrl) ? path : `${serverUrl}/${path.replace(/^\/+/, '')}`),

@@ -1,7 +1,7 @@
-/** For how many milliseconds after a key, a press or a turn of the wheel the user is taken to go on. */
+/** The time in ms after the last input during which the user still counts as active. */
 const STRETCH = 1000;
 
-/** Tracks whether a user is active in one of the pages. Background work then leaves the processor and the disk to them. */
+/** Tracks whether a user is active in one of the pages. Background tasks then pause, so that they do not slow down the pages. */
 export function makeUserActivity(now = () => performance.now()) {
   let latest = Number.NEGATIVE_INFINITY;
   return {

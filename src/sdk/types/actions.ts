@@ -10,7 +10,7 @@ import type { BuildConstants, SerializedError } from './messages';
 import type { HeldKind } from './resources';
 import type { PublishType, ResourceHandlers, StateTree } from './state';
 
-/** A change as the page asks for it. */
+/** A change as it is dispatched by the page. */
 export interface NewAction {
   action: string;
   identifiers: Identifiers;
@@ -19,26 +19,29 @@ export interface NewAction {
   failSilently?: boolean;
   manualErrorHandling?: boolean;
   waitForServerResponse?: boolean;
-  /** Higher ones are sent first. */
+  /** Actions with a higher priority are sent first. */
   priority?: number;
   transactionId?: string;
   dependentOnTransactionId?: string;
   captcha?: { key: string; solution: string } | null;
   committed?: boolean;
   error?: SerializedError | null;
-  /** Set by an undo, so that it reverts one change and keeps later changes by others. Other actions use the result of `getFormerValues`. */
+  /**
+   * Set by an undo, so that it only reverts one change and keeps later changes by others. Other actions use the result of
+   * `getFormerValues`.
+   */
   formerValues?: Record<string, unknown>;
-  /** Set by an undo: if it is sent later, values that others have changed since are left out. */
+  /** Set by an undo. If it is sent later, values that others have changed since are left out. */
   ownValues?: OwnValues;
 }
 
-/** The values that the user's original change left in the fields that an undo overwrites. */
+/** The values that the original change has left in the fields that an undo overwrites. */
 export interface OwnValues {
   saved: Record<string, unknown>;
   written: Record<string, unknown>;
 }
 
-/** A change in the queue. Never changed in place. */
+/** A change in the queue. It is immutable. */
 export interface ActionObject extends NewAction {
   uuid: Uuid;
   failSilently: boolean;
@@ -57,7 +60,7 @@ export interface ActionObject extends NewAction {
   mayBeSaved?: boolean;
 }
 
-/** Names the request of a queued change. With `isLookUp` only its response is fetched, if the server has carried it out. */
+/** Identifies the request of a queued change. With `isLookUp`, only its response is requested, if the server has already applied it. */
 export interface IdempotentRequest {
   key: string;
   unchangedSince?: string;
@@ -70,7 +73,7 @@ export type DropOutcome = 'notSaved' | 'saved' | 'unknown';
 export type UndoAction = Pick<NewAction, 'action' | 'identifiers' | 'payload' | 'uuid' | 'formerValues'> & {
   /** Further actions that the undo needs; all of them are then sent as one transaction. */
   followUps?: NewAction[];
-  /** The server chooses what changes: only the records that its response holds are taken back. */
+  /** Set if the server chooses the records to change. Then only records from its response are reverted. */
   isLimitedToResponse?: boolean;
 };
 
@@ -80,7 +83,7 @@ export interface ResourceUpdate {
   publishType: PublishType;
   /** For `LIST_ENTRIES`: the entries in which only the path is new, and the topmost of them, from which those below get their paths. */
   renumbered?: { keys: Renumbering['keys']; uuids: ReadonlySet<Uuid>; highest: readonly Uuid[] };
-  /** For a new `LIST_ENTRY`: it already has its place in the tree, and many other entries get new paths. */
+  /** For a new `LIST_ENTRY`: it already has its position in the tree, and many other entries get new paths. */
   isPlaced?: boolean;
 }
 export type MarkResourceAsUpdated = (update: ResourceUpdate) => void;
@@ -91,13 +94,13 @@ export interface ErrorMessage {
   message?: string;
 }
 
-/** One action of the table, as it is written: what is absent gets its default when the table is put together. */
+/** The definition of an action. `normalizeActionHandler` adds the defaults for missing properties. */
 export interface ActionDefinition<Ids = Identifiers, Payload = unknown> {
   resource: HeldKind;
   publishType: PublishType;
   /**
-   * Sends the change. `data` is the tree as the user sees it; `updatePayload` keeps what a repeated attempt need not do again.
-   * The `uuid` of the action is the same in every attempt: it names a new record that neither identifiers nor payload name.
+   * Sends the change. `data` is the tree as the user sees it. `updatePayload` stores the progress for a repeated attempt. The `uuid`
+   * of the action is the same in every attempt, so it can identify a new record if neither the identifiers nor the payload do.
    */
   save(
     data: StateTree,
@@ -106,35 +109,35 @@ export interface ActionDefinition<Ids = Identifiers, Payload = unknown> {
     updatePayload: (payload: unknown) => Promise<unknown>,
     action: Pick<ActionObject, 'uuid' | 'formerValues' | 'unchangedSince'>,
   ): Promise<unknown>;
-  /** Like `save`, but nothing is written: NOT_FOUND unless an earlier attempt has taken effect. Derived from `save`. */
+  /** Like `save`, but does not write anything. Rejects with NOT_FOUND unless an earlier attempt was successful. Derived from `save`. */
   lookUpResponse?: ActionDefinition<Ids, Payload>['save'];
   /**
-   * The values before the change, for fields that the request writes as a whole list. They are sent along, so that the server
-   * can tell what was added and removed here, and keep what others have changed meanwhile.
+   * Returns the former values of fields that the request replaces as a whole. They are sent with the request, so that the server can
+   * find out which items were added and removed, and keep the changes of others.
    */
   getFormerValues?(data: StateTree, identifiers: Ids, payload: Payload): Record<string, unknown>;
   payloadValidation?: ParameterDescriptions;
-  /** Fills in what the page left out, before the payload is sent in a transaction, which does not use `save`. */
+  /** Adds missing values to the payload before it is sent in a transaction, which does not call `save`. */
   completePayload?(data: StateTree, identifiers: Ids, payload: Payload): Payload;
-  /** Absent: that of the resource kind. */
+  /** By default, the identifiers of the resource kind. */
   identifierValidation?: ParameterDescriptions;
   /**
-   * Changes the working copy of the tree through the resource handlers, which take new records: those that are held belong
-   * to other trees too. Checks everything before it changes anything.
+   * Changes the working copy of the tree through the resource handlers. Always pass new records to them, because the current ones
+   * also belong to other trees. Check everything before you change anything.
    */
   optimistic?(data: StateTree, identifiers: Ids, payload: Payload, markResourceAsUpdated: MarkResourceAsUpdated): StateTree;
   optimisticServerResponse?(data: StateTree, identifiers: Ids, payload: Payload): any;
   isOptimisticUpdatePossible?(data: StateTree, identifiers: Ids, payload: Payload): boolean;
-  /** The fifth value is the tree without the changes of the queue: there a removed thing still has its name. */
+  /** The fifth parameter is the tree without the queued changes, in which removed records still have their names. */
   getErrorMessage?(data: StateTree, identifiers: Ids, payload: Payload, error: unknown, inMemoryData: StateTree): ErrorMessage | null;
   getUndoAction?(data: StateTree, identifiers: Ids, payload: Payload, formerValues?: Record<string, unknown>): UndoAction | null;
-  /** The values of its record that the action sets, whatever stands there. Lists that are merged with the changes of others are none. */
+  /** Returns the keys of the record that the action overwrites. Lists that are merged with the changes of others are not included. */
   getOverwrittenKeys?(data: StateTree, identifiers: Ids, payload: Payload, formerValues?: Record<string, unknown>): string[];
-  /** The warning shown when a change was saved, but with a different result than the user saw. `data` is the tree without the queue. */
+  /** Returns a warning if a change was saved, but with a different result than the user has seen. `data` is the tree without the queue. */
   getWarning?(data: StateTree, identifiers: Ids, payload: Payload): { type: WorkerErrorType; displayString?: string } | null;
   /**
-   * The warning shown when the server refuses a change and it is reverted at once. If absent or null, the change stays queued
-   * and the user is asked what to do, while all later changes wait.
+   * Returns the warning that is shown if the server refuses the change and it is reverted immediately. If absent or null, the change
+   * stays queued and the user is asked what to do, while all later changes wait.
    */
   getWarningOfRefusal?(
     data: StateTree,
@@ -144,15 +147,15 @@ export interface ActionDefinition<Ids = Identifiers, Payload = unknown> {
   ): { type: WorkerErrorType; displayString?: string } | null;
   isActionObsolete?(params: { actionObject: ActionObject; queue: readonly ActionObject[] }): boolean;
   /**
-   * True if the identifiers name the very record that the action creates. If the server then reports that it already exists, an
+   * Set if the identifiers are those of the record that the action creates. If the server then reports that it already exists, an
    * earlier attempt has created it.
    */
   createsIdentifiedResource?: boolean;
-  /** Sends consecutive queued actions for the same list as one request. `updateInMemoryDb` then gets all their records. */
+  /** Sends consecutive queued actions for the same list as one request. `updateInMemoryDb` then receives all their records. */
   isSentWithOthers?: boolean;
   /** Publishes the optimistic record, so it can run while more changes are queued. */
   publishesAsShown?: boolean;
-  /** `isFollowed`: another change of this kind waits for the same list. */
+  /** `isFollowed` is set if another change of this kind is queued for the same list. */
   updateInMemoryDb?(params: {
     inMemoryDb: InMemoryDb;
     identifiers: Ids;
@@ -181,7 +184,7 @@ export interface ActionTools {
   globals: BuildConstants;
   resourceHandlers: ResourceHandlers;
   tavrinFetch: TavrinFetch;
-  /** The server excludes this client from the pushes that the request causes. */
+  /** The server excludes this client from the pushes that are caused by these requests. */
   tavrinFetchPreventSockets: TavrinFetch;
 }
 

@@ -1,4 +1,4 @@
-/** Commands: calls into the SDK that neither load nor change a resource. */
+/** Commands are calls to the SDK that neither load nor change a resource. */
 import type { CommandName } from '../../shared/sdkConstants';
 import type { CommandParameters } from '../contracts/commandParameters';
 import type { AbortRequestService, ConnectionChecker, LanguageService, SocketService, TavrinFetch } from './connection';
@@ -10,7 +10,7 @@ import type { ResourceHandlers } from './state';
 import type { OfflineStore } from './store';
 import type { Synchronization } from './synchronization';
 
-/** The named functions that the page can call beside loading and dispatching. */
+/** The commands that the page can call by name. */
 export type Commands = {
   [Name in CommandName]?: (parameter: ParameterOf<Name>, port?: SdkPort) => Name extends `sync${string}` ? Promise<unknown> : unknown;
 };
@@ -18,7 +18,7 @@ type ParameterOf<Name extends CommandName> = Name extends keyof CommandParameter
 
 /** The dependencies of every command. */
 export interface CommandTools {
-  /** The whole table, for commands that build on another one: filled when the first request comes. */
+  /** All commands, for those that call another one. The object is filled with the first request. */
   commands: Required<Commands>;
   globals: BuildConstants;
   tavrinFetch: TavrinFetch;
@@ -31,11 +31,11 @@ export interface CommandTools {
   synchronization: Synchronization;
   AbortRequestService: AbortRequestService;
   languageService: LanguageService;
-  /** Tells every page. */
+  /** Sends the event to every page. */
   emitEvent(event: SdkEvent): void;
-  /** The page at the port holds all entries of a tree in this list, until it sends `isOver`. */
+  /** Called if the page at the port has loaded all entries of a tree in this list, until it sends `isOver`. */
   followTree: FollowList;
-  /** The page at the port shows the list, or entries of all lists when none is named. */
+  /** Called if the page at the port shows the list, or entries of all lists if none is named. */
   showList: FollowList;
 }
 

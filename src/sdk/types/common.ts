@@ -1,8 +1,8 @@
-/** Types that every part of the SDK uses. */
+/** Types that are used by all parts of the SDK. */
 import type { Uuid } from '../../shared/records';
 
 export type Unsubscribe = () => void;
-/** What names a resource of any kind. `IdentifiersOf` says which of them one kind has. */
+/** The identifiers of all kinds of resources. `IdentifiersOf` contains those of one kind. */
 export interface Identifiers {
   id?: number;
   uuid?: Uuid;

@@ -28,15 +28,15 @@ export interface UrlUtils {
 
 export interface ConnectionReport {
   onLine: boolean;
-  /** The HTTP status of the health check; 408: timed out, -1: no connection. */
+  /** The HTTP status of the health check. 408 means a timeout, and -1 no connection. */
   status: number;
 }
 
 export interface ConnectionChecker {
   isOnline(): boolean;
-  /** Called after every check, also when nothing changed. */
+  /** Called after every check, even if nothing has changed. */
   onConnectionChanged(observer: (report: ConnectionReport) => void): Unsubscribe;
-  /** Checks at once, and again soon while there is no response. */
+  /** Checks immediately, and repeats the check soon if there is no response. */
   checkConnection(): void;
 }
 
@@ -58,9 +58,9 @@ export interface SocketService {
   releaseRoomByName(room: string): void;
   requestRoom(kind: string, id?: number | string, postfix?: string): void;
   releaseRoom(kind: string, id?: number | string, postfix?: string): void;
-  /** The id of this connection, by which the server excludes it from pushes; nothing when it is closed. */
+  /** Returns the id of this connection, by which the server excludes it from pushes. Undefined if it is closed. */
   getSparkId(): Promise<string | null | undefined>;
-  /** The server keeps a client in a room only until the token of the join request expires. */
+  /** Joins the rooms again, because the server removes a client when the token of its request expires. */
   rejoinRooms(): void;
   reconnect(): void;
   startup(): void;

@@ -1,4 +1,4 @@
-/** What the SDK tells every page. */
+/** The events that the SDK sends to every page. */
 import type { Access, CurrentUser, MinimalNotification, TagAssignment, User, UserTag } from '../../shared/records';
 import type { ResourceKind, WorkerErrorType } from '../../shared/sdkConstants';
 import type { Renumbering } from '../../shared/utils/entries/renumbering';
@@ -12,7 +12,7 @@ export interface WorkerError {
   type: WorkerErrorType;
   name?: string;
   message?: string;
-  /** What the failed change was about. */
+  /** The record that the failed change belongs to. */
   displayString?: string;
 }
 
@@ -27,7 +27,7 @@ interface Events {
   reconnectFailed: object;
   reconnectSucceeded: object;
   workerError: { error: WorkerError };
-  /** Broadcast on the root scope of the page. */
+  /** Broadcast on the page's root scope. */
   legacyEvent: { args: readonly [name: string, ...values: unknown[]] };
   broadcastMessage: { resource: ResourceKind; identifiers: Identifiers; message: unknown };
 }
@@ -36,7 +36,7 @@ export type SdkEventOf<Name extends SdkEventName> = { name: Name } & Events[Name
 /** An event sent to every page. */
 export type SdkEvent = { [Name in SdkEventName]: SdkEventOf<Name> }[SdkEventName];
 
-/** One change as it is announced: `resource` and `identifiers` are those that subscribers compare. */
+/** A change that is published to the pages. Subscribers compare `resource` and `identifiers`. */
 export interface ResourceChange {
   resource: ResourceKind;
   identifiers: Identifiers;
@@ -50,7 +50,7 @@ export interface ResourceChange {
   minimalNewNotifications?: MinimalNotification[];
 }
 
-/** One of the kinds of change, or `reloadNeeded`. Collections give a list, single resources the record. */
+/** Contains one of the kinds of change, or `reloadNeeded`. For collections the value is an array, for single resources the record. */
 export interface ResourceChanges {
   added?: unknown;
   changed?: unknown;
@@ -58,7 +58,7 @@ export interface ResourceChanges {
   deleted?: unknown;
   activated?: unknown;
   reloadNeeded?: true;
-  /** Takes the place of `changed` for pages that hold the tree. */
+  /** Replaces `changed` for pages that have loaded the tree. */
   renumbered?: Renumbering;
   /** The user who made the change, if known. */
   user?: User | null;

@@ -6,11 +6,11 @@ import type { StateTree } from './state';
 import type { ListSynchronization, WorkspaceSynchronization } from './synchronization';
 
 export interface UpdateOptions {
-  /** Store it even when the list is not available offline. */
+  /** Store it even if the list is not available offline. */
   forcePersist?: boolean;
-  /** Tell the subscribers of the tree; true by default. */
+  /** Notify the subscribers of the tree. True by default. */
   triggerChange?: boolean;
-  /** It stays in memory when the store refuses it: a saved edit must not vanish. The next synchronization stores it. */
+  /** Keep it in memory even if the store rejects it, because a saved edit must not disappear. The next synchronization stores it. */
   evenIfNotStored?: boolean;
 }
 
@@ -25,7 +25,7 @@ export interface InMemoryDb {
   triggerChange(): void;
   getData(): StateTree;
   isIndexedDBSupported(): boolean | undefined;
-  /** Null removes. */
+  /** Null removes the resource. */
   update<Name extends HeldKind>(
     resource: Name,
     identifiers: IdentifiersOf<Name>,
@@ -33,8 +33,8 @@ export interface InMemoryDb {
     options?: UpdateOptions,
   ): Promise<StateTree>;
   /**
-   * Writes what `change` makes of what is held, in one step: for values that several writers change at the same time.
-   * Undefined leaves everything as it is, null removes.
+   * Replaces the current value by the result of `change` in one step. For values that are changed from several places at the same
+   * time. Undefined keeps the value, and null removes it.
    */
   modify<Name extends HeldKind>(
     resource: Name,
@@ -50,18 +50,18 @@ export interface InMemoryDb {
     forcePersist?: boolean;
     triggerChange?: boolean;
     evenIfNotStored?: boolean;
-    /** The values go. */
+    /** Removes the values instead. */
     remove?: boolean;
-    /** Called when the values are in the state, before the store has them. */
+    /** Called when the values are in the state, but not in the store yet. */
     onHeld?(): void;
   }): Promise<null>;
-  /** Takes the timestamps of entries that are held just so, and stores them. */
+  /** Updates and stores the timestamps of entries whose other values have not changed. */
   confirmEntries(params: { values: ListEntry[]; forcePersist?: boolean; evenIfNotStored?: boolean }): Promise<void>;
-  /** Resolves with the uuids of those that had another path. Stored are the paths alone: 10,000 whole entries take the store a second. */
+  /** Resolves with the uuids of entries with a new path. Only the paths are stored, because storing 10,000 whole entries takes a second. */
   renumberEntries(params: { listId: number; newPaths: NewPaths; onBeforeChange(): void }): Promise<Uuid[]>;
   /**
-   * Changes only the state, and at once. For data derived from the rest of the state, such as the paths of a tree. Observers are
-   * not notified.
+   * Changes the state immediately and without storing it. For values that are derived from the rest of the state, such as the paths
+   * of a tree. Observers are not notified.
    */
   derive(change: (data: StateTree) => unknown): void;
   clear(options?: { stayLoggedIn?: boolean }): Promise<void>;
@@ -86,15 +86,15 @@ export interface InMemoryDb {
     withEntries?: boolean;
     otherResponse?: Promise<unknown>;
   }): Promise<void>;
-  /** Whether the tree holds the whole offline copy of the list's entries. */
+  /** Whether the tree contains all entries of the list's offline copy. */
   areEntriesLoaded(params: { listId: number }): boolean;
-  /** Whether the tree holds all that is stored of the list, so that nobody has to wait for it. */
+  /** Whether the tree contains all stored data of the list. */
   isListStateLoaded(params: { listId: number }): boolean;
-  /** Whether entries of these lists are still in the store, and together so many that the server has a page sooner. */
+  /** Whether these lists still have to be loaded from the store, with so many entries that the server would send a page sooner. */
   areEntriesSlowToLoad(params: { listIds: number[] }): Promise<boolean>;
-  /** Reads one entry of a list from the store, which has it long before the whole list. */
+  /** Loads a single entry from the store, which is much faster than loading the whole list. */
   ensureEntryIsLoaded(identifiers: { listId: number; uuid: Uuid }): Promise<void>;
-  /** The tree holds all entries that the store holds, since they have just been downloaded. */
+  /** Marks all entries of the list as loaded, because they were just downloaded. */
   markEntriesAsLoaded(params: { listId: number }): void;
   ensureWorkspaceStateIsLoaded(params: { workspaceId: number; triggerChange?: boolean }): Promise<void>;
   ensureOrganizationStateIsLoaded(params: { organizationId: number }): Promise<void>;

@@ -1,4 +1,4 @@
-/** The types of the SDK, and of what it exchanges with the page. */
+/** The types of the SDK and of its messages. */
 export type * from './actions';
 export type * from './commands';
 export type * from './common';

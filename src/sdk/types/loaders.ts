@@ -1,4 +1,4 @@
-/** Loaders: reads from the state, the store or the server. */
+/** Loaders read data from the state, the store or the server. */
 import type { Access, ListElement, ListEntry, User, View } from '../../shared/records';
 import type { LoaderParameters } from '../contracts/loaderParameters';
 import type { AbortRequestService, ConnectionChecker, TavrinFetch, UrlUtils } from './connection';
@@ -11,7 +11,7 @@ import type { ResourceHandlers } from './state';
 import type { OfflineStore } from './store';
 import type { Synchronization } from './synchronization';
 
-/** The results of the loaders that others build on. */
+/** The results of loaders that are used by other loaders. */
 interface SharedResults {
   'ACCESSES_PER_LIST.load': Access[];
   'ACCESSES_PER_WORKSPACE.load': Access[];
@@ -30,7 +30,7 @@ type ParametersOf<Name> = Name extends keyof LoaderParameters
     : [params: LoaderParameters[Name]]
   : [];
 
-/** The functions of one resource kind that the page can call. Their results are copied into a message. */
+/** The functions that the page can call for one kind of resource. Their results are cloned into a message. */
 export type Loader<Kind extends LoadedKind> = {
   [Name in keyof LoaderParameters | keyof SharedResults as Name extends `${Kind}.${infer Own}` ? Own : never]: (
     identifiers: IdentifiersFor<Kind>,
@@ -38,12 +38,12 @@ export type Loader<Kind extends LoadedKind> = {
   ) => Name extends keyof SharedResults ? Promise<SharedResults[Name]> : unknown;
 } & Record<string, (identifiers: IdentifiersFor<Kind>, params: never) => unknown>;
 export type LoaderTable = { [Kind in LoadedKind]: Loader<Kind> };
-/** The part of the table that one file makes. */
+/** The loaders that are defined in one file. */
 export type Loaders = Partial<LoaderTable>;
 
 /** The dependencies of every loader. */
 export interface LoaderTools {
-  /** The whole table, for loaders that build on another one: filled when the first request comes. */
+  /** All loaders, for those that call another one. The object is filled with the first request. */
   loaders: LoaderTable;
   globals: BuildConstants;
   tavrinFetch: TavrinFetch;
@@ -56,6 +56,6 @@ export interface LoaderTools {
   synchronization: Synchronization;
   urlUtils: UrlUtils;
   getAccessToken(): Promise<string | null>;
-  /** Tells every page. */
+  /** Sends the event to every page. */
   emitEvent(event: SdkEvent): void;
 }

@@ -4,7 +4,7 @@ import type { NewAction } from './actions';
 import type { Identifiers } from './common';
 import type { SdkEvent } from './events';
 
-/** The settings of the build, the same record on the page and in the SDK. */
+/** The build settings, which are the same in the page and in the SDK. */
 export interface BuildConstants {
   version: string;
   environment: 'production' | 'staging' | 'development';
@@ -16,12 +16,12 @@ export interface BuildConstants {
   appType: AppType;
 }
 
-/** Whatever messages are exchanged through: a message port, the worker's own scope, or the page's window. */
+/** The sender and receiver of messages: a message port, the worker's own scope, or the page's window. */
 export interface SdkPort {
   postMessage(message: unknown): void;
   addEventListener(type: 'message', listener: (event: MessageEvent) => void): void;
   start?(): void;
-  /** Replace the port's own ways where they are present. */
+  /** Replace the port's own methods if they exist. */
   tavrinPostMessage?(message: SdkMessage): void;
   tavrinOnPostMessage?(listener: (event: { data: unknown }) => void): void;
 }
@@ -54,8 +54,8 @@ export interface LoadRequest extends Envelope {
   params?: unknown;
 }
 /**
- * Commands take one value. Bare: the language, the time zone, room names, the webhook ids, resource tags. Records:
- * everything else, also where it holds a single `uuid`, `listId` or `workspaceId`.
+ * Commands take a single value. This is a primitive value or an array for the language, the time zone, room names, webhook ids and
+ * resource tags, and an object for all others, even if it only contains a `uuid`, `listId` or `workspaceId`.
  */
 export interface CommandRequest extends Envelope {
   type: 'commandRequest';
@@ -83,7 +83,7 @@ export interface EventMessage extends Envelope {
 export interface DisconnectMessage extends Envelope {
   type: 'disconnect';
 }
-/** The user types, presses or scrolls. */
+/** Sent while the user types, clicks or scrolls. */
 export interface UserActivityMessage extends Envelope {
   type: 'userActivity';
 }

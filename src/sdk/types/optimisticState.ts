@@ -1,4 +1,4 @@
-/** The state with the changes of the queue on top. */
+/** The state with the queued changes applied. */
 import type {
   Access,
   Activity,
@@ -34,9 +34,9 @@ export interface OptimisticStateTools {
   tavrinIndexedDB: OfflineStore;
   connectionChecker: ConnectionChecker;
   tavrinFetch: TavrinFetch;
-  /** Tell whose queued changes were left behind; absent in old browsers. */
+  /** Used to find changes that closed tabs have left behind. Missing in old browsers. */
   locks?: LockManager;
-  /** Tells every page. */
+  /** Sends the event to every page. */
   emitEvent(event: SdkEvent): void;
 }
 
@@ -49,13 +49,13 @@ type ForwardedState =
   | 'ensureWorkspaceStateIsLoaded'
   | 'ensureStatesAreLoaded';
 
-/** The tree as the user sees it, the queue behind it, and the merging of what the server sends. */
+/** The tree as the user sees it, the queue, and functions that merge data from the server. */
 export interface OptimisticState extends Pick<InMemoryDb, ForwardedState>, MergeHandlers {
   initialLoad: Promise<unknown>;
   isQueueEmpty(): boolean;
-  /** Whether the queue changes what is in entries, but not which there are, nor their manual order. */
+  /** Whether the queue only changes the values of entries, but not which entries exist, nor their manual order. */
   changesOnlyValues(): boolean;
-  /** Whether new entries of the list are on their way. False while a failed change holds them up. */
+  /** Whether new entries of the list are being sent. False if a failed change blocks them. */
   isSendingNewEntries(listId: number): boolean;
   isActionQueuedFor(resource: HeldKind, identifiers: Identifiers): boolean;
   getActionErrorDetails(params: { uuid: Uuid }): Promise<ActionErrorDetails>;
@@ -64,11 +64,11 @@ export interface OptimisticState extends Pick<InMemoryDb, ForwardedState>, Merge
   dispatch(action: NewAction): Promise<unknown>;
   /** With `keptFor`, the changes are kept for the next sign-in of that user. */
   clearQueue(options?: { keptFor?: number }): Promise<void>;
-  /** Goes on with the changes that were left behind: by tabs that are gone, and by the ended session of who signs in. */
+  /** Takes over the changes that were left behind by closed tabs, or by an earlier session of the same user. */
   takeOverChanges(): Promise<void>;
   /**
-   * Takes over changes that a page sent before it was closed, without getting a response. Skips those that are queued or done.
-   * Returns false if they belong to another user: they are kept until that user signs in.
+   * Takes over changes that a page has sent before it was closed, without receiving a response. Skips those that are already queued
+   * or saved. Returns false if they belong to another user: they are kept until that user signs in.
    */
   takeLeftChanges(params: { userId: number | null; actions: NewAction[] }): Promise<boolean>;
   revertAction(params: { uuid: Uuid }): Promise<{ removeFromSourceStack: Uuid[]; addToTargetStack: Uuid[] }>;
@@ -86,20 +86,20 @@ interface Arrival {
   publishChanges?: boolean;
 }
 
-/** Store what the server sent and announce what is new in it. */
+/** Functions that store data from the server and publish the changes. */
 export interface MergeHandlers {
   onListsArrived(params: { lists: List[]; user?: User | null }): Promise<unknown>;
   onListEntriesArrived(
     params: Arrival & Pick<UpdateOptions, 'evenIfNotStored'> & { listId: number; listEntries: ListEntry[]; onHeld?(): void },
   ): Promise<unknown>;
-  /** For a list that is available offline. */
+  /** For lists that are available offline. */
   onNewPathsArrived(params: { listId: number; newPaths: NewPaths }): Promise<unknown>;
   onListActivitiesArrived(params: Arrival & { listId: number; listActivities: Activity[] }): Promise<unknown>;
   onWorkspaceActivitiesArrived(params: Arrival & { workspaceId: number; workspaceActivities: Activity[] }): Promise<unknown>;
   onListElementsArrived(params: Arrival & { listId: number; listElements: ListElement[] }): Promise<unknown>;
   onListViewsArrived(params: Arrival & { listId: number; listViews: View[] }): Promise<unknown>;
   onUserViewsArrived(params: Arrival & { userViews: View[] }): Promise<unknown>;
-  /** All views of the workspace: those that it has no longer are missing. */
+  /** Receives all views of the workspace. Missing ones were removed. */
   onWorkspaceViewsArrived(params: Arrival & { workspaceId: number; workspaceViews: View[] }): Promise<unknown>;
   onCategorySortOrdersArrived(params: Arrival & { listId: number; categorySortOrders: CategorySortOrder[] }): Promise<unknown>;
   onWorkspacesWithListsArrived(params: { workspacesWithLists: WorkspaceWithLists[] }): Promise<unknown>;

@@ -1,4 +1,4 @@
-/** What names each kind of resource, and what the tree holds of it. */
+/** The identifiers of each kind of resource, and the types of their values. */
 import type {
   Access,
   Activity,
@@ -49,12 +49,12 @@ interface Named {
 interface Kind<Ids, Held, Given = Held, Announced = Given> {
   identifiers: Ids;
   held: Held;
-  /** What may be put into the tree. */
+  /** The type that `set` accepts. */
   given: Given;
-  /** What the pages are told of a change. */
+  /** The type that is published to the pages. */
   announced: Announced;
 }
-/** Kept by uuid, and given so or as a list. */
+/** Stored by uuid, and passed in the same form or as an array. */
 type Collection<Ids, Item> = Kind<Ids, ByUuid<Item>, ByUuid<Item> | readonly Item[]>;
 
 export interface Resources {
@@ -75,7 +75,7 @@ export interface Resources {
   ACCESSES_PER_ORGANIZATION: Kind<ByOrganization, Access[]>;
   WORKSPACES_WITH_LISTS: Kind<Nothing, WorkspaceWithLists[]>;
   LIST: Kind<ById, List>;
-  /** Responses about a workspace alone come without its lists. */
+  /** responses about a single workspace do not contain its lists */
   WORKSPACE: Kind<ById, WorkspaceWithLists, Omit<WorkspaceWithLists, 'lists'> & Partial<Pick<WorkspaceWithLists, 'lists'>>>;
   LIST_ENTRY_ACTIVITY: Kind<ByList & Named & { listEntryUuid: Uuid }, Activity>;
   LIST_ACTIVITY: Kind<ByList & Named, Activity>;
@@ -116,12 +116,12 @@ export interface Resources {
   MINIMAL_NEW_NOTIFICATIONS: Kind<Nothing, MinimalNotification[]>;
 }
 
-/** The kinds that the tree holds. The others are loaded only. */
+/** The kinds that are stored in the tree. The others are only loaded. */
 export type HeldKind = keyof Resources;
 export type IdentifiersOf<Name extends HeldKind> = Resources[Name]['identifiers'];
 export type Held<Name extends HeldKind> = Resources[Name]['held'];
 export type Given<Name extends HeldKind> = Resources[Name]['given'];
 export type Announced<Name extends HeldKind> = Resources[Name]['announced'];
 
-/** What names an entry. */
+/** The identifiers of an entry. */
 export type EntryIdentifiers = IdentifiersOf<'LIST_ENTRY'>;

@@ -1,4 +1,4 @@
-/** The tree of everything that the SDK knows, and how its resources are read, written and announced. */
+/** The tree with all data of the SDK, and how its resources are read, written and published. */
 import type {
   Access,
   Activity,
@@ -29,7 +29,7 @@ import type { Identifiers } from './common';
 import type { Announced, ByUuid, Given, Held, HeldKind, IdentifiersOf } from './resources';
 import type { ListSynchronization, WorkspaceSynchronization } from './synchronization';
 
-/** Everything that the SDK knows: an immutable tree. A change makes a new one that shares what stayed. */
+/** All data of the SDK as an immutable tree. A change returns a new tree that shares everything else. */
 export interface StateTree {
   accessToken?: string;
   accesses: OwnAccess[];
@@ -70,14 +70,14 @@ export type PublishType = 'ADDED' | 'CHANGED' | 'REMOVED' | 'ACTIVATED' | 'DELET
 export interface Publication<Ids = Identifiers, Announced = unknown> {
   identifiers: Ids;
   publishType: PublishType;
-  /** Null: the receivers must load again. */
+  /** Null tells the receivers to reload the data. */
   resource: Announced | null | undefined;
   user?: User | null;
-  /** Set for changed entries in which only the path is new. */
+  /** Set for changed entries of which only the path is new. */
   renumbered?: Renumbering;
 }
 
-/** How one kind of resource is found in the tree, written to it and announced. */
+/** Defines how one kind of resource is read from the tree, written to it and published. */
 export interface ResourceHandler<Ids = Identifiers, Held = unknown, Given = unknown, Announced = Given> {
   identifierValidation: ParameterDescriptions;
   get(data: StateTree, identifiers: Ids): Held | undefined;
@@ -85,6 +85,6 @@ export interface ResourceHandler<Ids = Identifiers, Held = unknown, Given = unkn
   set(data: StateTree, identifiers: Ids, value: Given | null | undefined): StateTree;
   publish(publication: Publication<Ids, Announced>): void;
 }
-/** Takes the identifiers of an action or a message, whichever they are: every call checks them. */
+/** Accepts the identifiers of any action or message, which are validated in every call. */
 export type GeneralHandler<Name extends HeldKind> = ResourceHandler<Identifiers, Held<Name>, Given<Name>, Announced<Name>>;
 export type ResourceHandlers = { [Name in HeldKind]: ResourceHandler<IdentifiersOf<Name>, Held<Name>, Given<Name>, Announced<Name>> };

@@ -10,30 +10,30 @@ export interface StoreDescriptor {
   indices?: Record<string, string[]>;
 }
 
-/** Empty places are left out. */
+/** Null and undefined are skipped. */
 type Values = readonly (object | null | undefined)[] | Record<string, object> | null;
 
 interface ManyValues {
   values: readonly object[];
-  /** By default the values name themselves. */
+  /** By default, the identifiers are read from the values. */
   getIdentifiers?(value: object): Identifiers;
   remove?: boolean;
 }
 
 export interface OfflineStore {
-  /** Whether the browser's indexed store can be used; never rejects. */
+  /** Resolves with whether IndexedDB can be used. Never rejects. */
   initialLoad: Promise<boolean>;
-  /** Undefined until that is known. */
+  /** Undefined until `initialLoad` has resolved. */
   readonly isSupported: boolean | undefined;
   OBJECT_STORES: Record<string, StoreDescriptor>;
   rejectWithIndexedDBNotSupportedError(): Promise<never>;
   keyValueStore: {
     getItem<Value = unknown>(key: string): Promise<Value | null>;
-    /** Null deletes. Settles with the transaction. */
+    /** Null deletes the value. Resolves when the transaction is complete. */
     setItem(key: string, value: unknown): Promise<void>;
     /**
-     * Reads a value and writes what `change` makes of it, in one transaction: several SDKs share the store, and each
-     * replaces only what is its own. `also` changes another value in the same transaction.
+     * Replaces a value by the result of `change` in one transaction. Several SDKs share the store, and each must only replace its own
+     * data. `also` changes another value in the same transaction.
      */
     modifyItem<Value = unknown, Other = unknown>(
       key: string,
@@ -47,11 +47,11 @@ export interface OfflineStore {
   getIndex(params: { storeConfig: StoreDescriptor; index: string[] }): Promise<IDBIndex>;
   getAll<Value = unknown>(store: StoreDescriptor): Promise<Value[]>;
   setAll(store: StoreDescriptor, values: Values): Promise<void>;
-  /** `pause` is waited for between the parts of a long list. */
+  /** `pause` is awaited between the parts of a long list. */
   getAllFor<Value = unknown>(store: StoreDescriptor, firstKey: IDBValidKey, options?: ReadOptions): Promise<Value[]>;
-  /** Without reading the records, and no further than the limit. */
+  /** Counts up to the limit, without reading the records. */
   countFor(store: StoreDescriptor, firstKey: IDBValidKey, limit: number): Promise<number>;
-  /** All or nothing. */
+  /** Writes all values or none. */
   setAllFor(store: StoreDescriptor, firstKey: IDBValidKey, values: Values): Promise<void>;
   clear(): Promise<void>;
   close(): Promise<void>;
@@ -62,7 +62,7 @@ export interface ReadOptions {
   pause?(): Promise<unknown>;
 }
 
-/** How one kind of resource is read from and written to the offline store. */
+/** Defines how one kind of resource is stored in the offline store. */
 export interface StorageHandler<Ids = Identifiers> {
   load(identifiers: Ids, options?: ReadOptions): Promise<unknown>;
   save(identifiers: Ids, value: unknown): Promise<unknown>;

@@ -20,7 +20,7 @@ export interface ListSynchronization {
   nextWatermark?: Watermark | null;
   nextDeletedEntriesWatermark?: Watermark;
   nextActivitiesWatermark?: Watermark;
-  /** More follows after the watermark, regardless of timestamps: things that changed together have the same one. */
+  /** More items follow after the watermark, even if their timestamp is the same, because they were changed together. */
   hasMoreEntries?: boolean;
   hasMoreActivities?: boolean;
   nextElementWatermark?: Stamp;
@@ -29,7 +29,7 @@ export interface ListSynchronization {
   nextFilterWatermark?: Stamp;
   nextRecurrenceRuleWatermark?: Stamp;
   nextListAccessesWatermark?: Stamp;
-  /** Set: the user does not want this list offline. */
+  /** Set if the user has disabled offline access to this list. */
   deactivated_at?: Stamp;
 }
 
@@ -42,7 +42,7 @@ export interface WorkspaceSynchronization {
   wasCreatedAutomatically?: boolean;
   error?: SerializedError | ApiError | null;
   nextActivitiesWatermark?: Watermark;
-  /** As for lists. */
+  /** See `hasMoreEntries` of lists. */
   hasMoreActivities?: boolean;
   nextWorkspaceAccessesWatermark?: Stamp;
   nextViewWatermark?: Stamp;
@@ -73,7 +73,7 @@ export interface SynchronizationTools {
   tavrinFetch: TavrinFetch;
   /** Whether an open page shows the list. */
   isListShown(listId: number): boolean;
-  /** The server does not show the user some lists any more that were kept here. */
+  /** Called if the user has lost access to lists that were available offline. */
   onListsGone(): void;
 }
 

@@ -12,11 +12,11 @@ interface Selection {
   listId: number;
   listEntryUuids: readonly Uuid[];
   filter?: FilterTree | null;
-  /** All but the listed ones. */
+  /** Selects all entries except the listed ones. */
   invert?: boolean;
 }
 
-/** Which entries a change of many means: the listed ones, or those that match a filter. */
+/** Finds the entries that a bulk change affects: the listed ones, or those that match a filter. */
 export function makeAffectedEntries({
   resourceHandlers: { LIST_ELEMENTS, ELEMENTCATEGORIES, CURRENT_USER, USER_TAG_ASSIGNMENTS },
   isListAvailableOffline,
@@ -27,7 +27,7 @@ export function makeAffectedEntries({
   const isListed = ({ filter, invert }: Selection) => invert !== true && isFilterEmpty(filter);
 
   return {
-    /** Null when only the server can tell. */
+    /** Returns null if only the server knows them. */
     getAffectedListEntryUuids({
       preFilterListEntries = (entries) => entries,
       ...selection
@@ -36,7 +36,7 @@ export function makeAffectedEntries({
       if (isListed(selection)) return [...listEntryUuids];
       if (!isListAvailableOffline(data, { id: listId })) return null;
 
-      // a filter may ask for the place in the tree
+      // the filter may depend on the position in the tree
       completeSubentryPaths(data, listId);
       const matching = filterListEntries({
         listEntries: preFilterListEntries(Object.values(entriesOf(data, listId))) as ListEntry[],

@@ -9,7 +9,7 @@ import { type MirrorReferences, withoutReference } from './mirrorReferences';
 import type { StoredEntries } from './storedEntries';
 import { getAllChildrenOfListEntry, type SubentryPaths, treeKeysOf } from './subentryPaths';
 
-/** How entries come and go before the server knows of it, with everything that depends on them. */
+/** Creates, archives and restores entries optimistically, with everything that depends on them. */
 export function makeCreateDeprecateRestore({
   resourceHandlers: { CURRENT_USER },
   findEntry,
@@ -77,7 +77,7 @@ export function makeCreateDeprecateRestore({
     if (entry) _markListEntryAsUpdated(data, make(entry), 'CHANGED', mark);
   };
 
-  /** Leaves the children of the parent that the entry names, if it is there. */
+  /** Removes the entry from the children of its parent, if that is loaded. */
   function leaveParent(data: StateTree, entry: Entry, elementUuid: Uuid, mark: MarkResourceAsUpdated) {
     const uuid = entry[treeKeysOf({ uuid: elementUuid }).parents]?.at(-1);
     if (uuid) change(data, { listId: entry.listId, uuid }, (parent) => withoutReference(parent, elementUuid, entry.uuid), mark);
@@ -100,11 +100,11 @@ export function makeCreateDeprecateRestore({
   }): StateTree {
     const held = findEntry(data, listId, listEntryUuid);
     if (!held) return data;
-    // one that went with its parent stays below it, and comes back with it
+    // an entry that was archived with its parent stays below it, and is restored with it
     if (held.deprecated_at) return _markListEntryAsUpdated(data, held, 'REMOVED', markResourceAsUpdated);
     const changes: Entry = { deprecated_at: deprecatedAt };
 
-    // found before anything changes: they lose their parents below
+    // find the trees first, because the code below removes the parents
     const trees = getElementsOfCategory(data, listId, 'Subentries');
     const below = trees.map((subentriesElement) =>
       getAllChildrenOfListEntry({
@@ -181,7 +181,7 @@ export function makeCreateDeprecateRestore({
         change(data, { listId, uuid }, (entry) => ({ ...entry, deprecated_at: null }), markResourceAsUpdated);
       }
       const wasBelow = Boolean(held[treeKeysOf(listElement).parents]?.length);
-      // an entry that was below another keeps its path until the response arrives, so its step must not be merged with others
+      // An entry that was below another one keeps its path until the response arrives, so this step must not be merged with others.
       evaluateSubentryPathsForElement({
         data,
         listElement,

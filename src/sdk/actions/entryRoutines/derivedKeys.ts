@@ -8,18 +8,18 @@ import { isFinal } from '../../runtime/state/workingCopy';
 import type { EntryIdentifiers, StateTree } from '../../types';
 import type { FamilyTools } from '../actionHandler';
 
-/** An entry as these routines handle it: columns, and values under the uuid of their field. */
+/** An entry in these routines: its columns, and its values under keys such as "<uuid>_text". */
 export type Entry = Record<string, any>;
 
 const stampKeys = new Set(['sortOrder', 'created_at', 'updated_at', 'deprecated_at', 'created_by', 'updated_by', 'deprecated_by']);
 
-/** The two halves of a key like "<uuid>_text"; companions such as "<uuid>_persons_sort" and columns have none. */
+/** Splits a key like "<uuid>_text". Returns nothing for columns and derived keys such as "<uuid>_persons_sort". */
 export function splitValueKey(key: string): { elementUuid: Uuid; suffix: string } | null {
   const parts = stampKeys.has(key) ? [] : key.split('_');
   return parts.length === 2 ? { elementUuid: parts[0], suffix: parts[1] } : null;
 }
 
-/** The short form of an entry in the values of others. */
+/** Returns the short form of an entry that is stored in the references of others. */
 export const getMinimalEntryForReferencesSort = (entry: Entry): ReferencedEntry =>
   pick(entry, 'id', 'uuid', 'shortId', 'listId', 'displayString', 'deprecated_at') as ReferencedEntry;
 
@@ -42,7 +42,8 @@ export function reduceListEntryCreateOptionsToDatabaseRelevantData(parameters: {
   const isStored = ({ elementUuid, suffix }: { elementUuid: Uuid; suffix: string }) => {
     const element = listElements.find(({ uuid }) => uuid === elementUuid);
     const category = element && elementcategories.find(({ id }) => id === element.elementcategory);
-    // After a restart or a sign-in the SDK may hold some of the fields only. The server knows them all, and leaves out what it computes.
+    // After a restart or a sign-in the SDK may know only some of the fields. The server knows all of them, and ignores values that it
+    // computes itself.
     return !category || category.businessDataDefinition[suffix]?.createColumnInDatabase === true;
   };
   const isSent = (key: string) => {
@@ -53,7 +54,7 @@ export function reduceListEntryCreateOptionsToDatabaseRelevantData(parameters: {
   return Object.fromEntries(Object.entries(listEntryPrototype).filter(([key]) => isSent(key)));
 }
 
-/** Every change of an entry asks for the fields of its list several times. */
+/** Caches the sorted fields, because every change of an entry reads them several times. */
 const sortedElements = new WeakMap<object, readonly ListElement[]>();
 
 export function makeDerivedKeys({ resourceHandlers }: Pick<FamilyTools, 'resourceHandlers'>) {
@@ -65,7 +66,7 @@ export function makeDerivedKeys({ resourceHandlers }: Pick<FamilyTools, 'resourc
     return category;
   };
 
-  /** In the order of the list, as the server has them: the offline store gives them back by uuid. */
+  /** Returns the fields in the order of the list, as the server does. The offline store returns them ordered by uuid. */
   function listElementsOf(data: StateTree, listId: number): readonly ListElement[] {
     const held: Record<Uuid, ListElement> = LIST_ELEMENTS.get(data, { listId }) ?? {};
     const known = sortedElements.get(held);
@@ -136,11 +137,14 @@ export function makeDerivedKeys({ resourceHandlers }: Pick<FamilyTools, 'resourc
     }
   }
 
-  /** The values of an entry with everything that the server will make of them: names, texts for the search, records of files. */
+  /**
+   * Returns the values of an entry, including those that the server will derive from them: names, texts for the search, records of
+   * files.
+   */
   function computeListEntryPropertiesForOptimisticUpdate(data: StateTree, identifiers: EntryIdentifiers, payload: Entry): Entry {
     const elements: Record<Uuid, ListElement> = LIST_ELEMENTS.get(data, { listId: identifiers.listId }) ?? {};
     const result: Entry = {};
-    // the format of a text may stand behind it
+    // the format of a text may come after it
     const known = (key: string) => result[key] ?? payload[key] ?? (LIST_ENTRY.get(data, identifiers) as Entry | undefined)?.[key];
     for (const [key, value] of Object.entries(payload)) {
       result[key] = value;
@@ -151,7 +155,7 @@ export function makeDerivedKeys({ resourceHandlers }: Pick<FamilyTools, 'resourc
     return result;
   }
 
-  /** A new entry: the given keys, and the defaults of the fields that nobody has filled in. */
+  /** Returns a new entry with the given values, and the defaults of the other fields. */
   function withElementDefaults(entry: Entry, elements: readonly ListElement[]): Entry {
     const complete = { ...entry };
     for (const element of elements) {

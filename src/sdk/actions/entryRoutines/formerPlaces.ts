@@ -10,13 +10,13 @@ interface Readers {
   getElementsOfCategory(data: StateTree, listId: number, name: 'Subentries'): readonly ListElement[];
 }
 
-/** Each move runs over the whole list. Of more entries, only the blocks of a notebook go back: at the top they would be pages. */
+/**
+ * Each move iterates over the whole list. If more entries were removed, only the blocks of a notebook are moved back, because they
+ * would become pages at the top level.
+ */
 const MOST_MOVES = 100;
 
-/**
- * A restored entry comes back at the top of its trees. So the undo of a removal is followed by the moves that put the entries back
- * below the parents that they have now.
- */
+/** Restored entries are placed at the top level of their trees. So the undo of a removal also moves them back below their parents. */
 export function movesBackBelowParents(
   { findEntry, getElementsOfCategory }: Readers,
   data: StateTree,
@@ -30,7 +30,7 @@ export function movesBackBelowParents(
       const entry = findEntry(data, listId, uuid);
       const parents: Uuid[] = entry?.[keys.parents] ?? [];
       const parentUuid = parents.at(-1);
-      // one that goes with an ancestor comes back with it
+      // an entry that was removed with an ancestor is restored with it
       if (!parentUuid || parents.some((ancestor) => removed.has(ancestor))) return [];
       const siblings: Uuid[] = findEntry(data, listId, parentUuid)?.[keys.children] ?? [];
       const index = siblings.indexOf(uuid);
@@ -38,7 +38,7 @@ export function movesBackBelowParents(
       return { uuid, index, beforeAnchorAllId: siblings[index - 1] ?? parentUuid, targetDepth: parents.length, connected };
     });
     if (places.length > MOST_MOVES && !findByResourceTag([tree], { appType: 'quillory', tag: 'subpages' })) return [];
-    // An entry may be the anchor of the next one.
+    // An entry may be the anchor of the next one, so keep their order.
     return sortBy(places, 'index').map(({ uuid, index: _index, ...place }) => ({
       action: 'UPDATE_PATH_OF_LIST_ENTRY',
       identifiers: { listId, uuid },

@@ -6,7 +6,7 @@ import type { FamilyTools } from '../actionHandler';
 import { type DerivedKeys, type Entry, getMinimalEntryForReferencesSort } from './derivedKeys';
 import type { StoredEntries } from './storedEntries';
 
-/** Takes an entry out of a value that names entries, and out of the records beside it. */
+/** Returns the values of a reference field without one of its entries. */
 export const withoutReference = (entry: Entry, elementUuid: Uuid, uuid: Uuid): Entry => ({
   ...entry,
   [`${elementUuid}_references`]: without(entry[`${elementUuid}_references`] ?? [], uuid),
@@ -20,7 +20,7 @@ const mirrorOf = ({ elementData }: ListElement) => {
   return listId && elementUuid ? { listId, elementUuid } : null;
 };
 
-/** Entries that point to each other from two lists: one side is entered, the other follows. */
+/** Updates mirrored references: if an entry references another one, that one references it back. */
 export function makeMirrorReferences({
   findEntry,
   _markListEntryAsUpdated,

@@ -6,15 +6,15 @@ import type { Entry } from './derivedKeys';
 
 type EntryAction = Required<ActionDefinition<EntryIdentifiers>>;
 
-/** Every optimistic change of an entry goes through here. */
+/** Writes entries to the tree. Every optimistic change of an entry uses this. */
 export function makeStoredEntries({ resourceHandlers }: Pick<FamilyTools, 'resourceHandlers'>) {
   const { LIST_ENTRY, LIST_ENTRIES } = resourceHandlers;
 
-  /** The whole list, which then has to be copied: single entries are read by themselves. */
+  /** Returns all entries of a list. This copies the list, so use `findEntry` for single entries. */
   const entriesOf = (data: StateTree, listId: number): Record<Uuid, Entry> => LIST_ENTRIES.get(data, { listId }) ?? {};
   const findEntry = (data: StateTree, listId: number, uuid: Uuid): Entry | undefined => LIST_ENTRY.get(data, { listId, uuid });
 
-  /** Null removes. */
+  /** Null removes the entry. */
   const storeEntry = (data: StateTree, { listId, uuid }: EntryIdentifiers, entry: Entry | null): StateTree =>
     LIST_ENTRY.set(data, { listId, uuid }, entry as ListEntry | null);
 
@@ -23,8 +23,8 @@ export function makeStoredEntries({ resourceHandlers }: Pick<FamilyTools, 'resou
     LIST_ENTRIES.set(data, { listId }, entries as ListEntry[]);
 
   /**
-   * Stores the changed entry and names it to those who tell the pages. The caller has just made the entry and changes it no more, so
-   * it is not copied again.
+   * Stores a changed entry and marks it as updated, so that the pages are notified. The entry is not copied, so the caller must not
+   * change it any more.
    */
   function _markNewVersionAsUpdated(
     data: StateTree,
@@ -38,11 +38,11 @@ export function makeStoredEntries({ resourceHandlers }: Pick<FamilyTools, 'resou
     return storeEntry(data, identifiers, entry);
   }
 
-  /** The same for an entry that others may hold. */
+  /** Like the function above, but copies the entry, which others may still use. */
   const _markListEntryAsUpdated: typeof _markNewVersionAsUpdated = (data, entry, publishType, markResourceAsUpdated) =>
     _markNewVersionAsUpdated(data, { ...entry }, publishType, markResourceAsUpdated);
 
-  /** Entries that the server has sent, of any list. */
+  /** Stores entries that the server has sent, of any list. */
   async function updateEveryEntrySeperately({
     listEntries,
     inMemoryDb,
@@ -53,7 +53,7 @@ export function makeStoredEntries({ resourceHandlers }: Pick<FamilyTools, 'resou
     triggerChange?: boolean;
   }): Promise<void> {
     const perList = Object.values(groupBy(compact(listEntries), 'listId'));
-    // a step for each list: single writes would copy the list for each entry
+    // update each list in one step, because single writes would copy the list for each entry
     for (const [index, values] of perList.entries()) {
       const isLast = index === perList.length - 1;
       await inMemoryDb.updateMultipleOf({ resource: 'LIST_ENTRY', values, triggerChange: isLast && triggerChange });
@@ -61,8 +61,8 @@ export function makeStoredEntries({ resourceHandlers }: Pick<FamilyTools, 'resou
   }
 
   /**
-   * Tells the pages what has become of the entries, as they see them: another change of one of these may still wait in the
-   * queue. `first` goes before them.
+   * Notifies the pages of changed entries. Publishes the versions that the user sees, because further changes of them may still be
+   * queued. `first` is published before the others.
    */
   function publishEntriesAsShown(data: StateTree, listId: number, entries: readonly Entry[], first?: [PublishType, Entry]) {
     const groups = new Map<PublishType, Entry[]>(first && [[first[0], [first[1]]]]);
@@ -84,11 +84,11 @@ export function makeStoredEntries({ resourceHandlers }: Pick<FamilyTools, 'resou
   }) => {
     const { entry: answered, entries } = serverResponse as EntryChange;
     const entry = answered && ((findEntry(data, answered.listId, answered.uuid) as ListEntry | undefined) ?? answered);
-    // a change that still waits can have removed the entry, or brought it back
+    // a queued change can have removed or restored the entry in the meantime
     const isOvertaken = Boolean(entry?.deprecated_at) !== Boolean(answered?.deprecated_at);
     if (entries && entry && isOvertaken) publishEntriesAsShown(data, listId, [entry, ...entries]);
     else if (entries) publishEntriesAsShown(data, listId, entries, entry ? [publishType, entry] : ['REMOVED', { listId, uuid }]);
-    // too many: the pages read the list again
+    // there are too many changes, so the pages reload the list
     else LIST_ENTRIES.publish({ identifiers: { listId }, publishType: 'CHANGED', resource: null });
     return entry;
   };

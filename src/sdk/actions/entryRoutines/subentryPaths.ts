@@ -15,7 +15,7 @@ import type { FamilyTools } from '../actionHandler';
 import type { DerivedKeys, Entry } from './derivedKeys';
 import type { StoredEntries } from './storedEntries';
 
-/** Keys of one Subentries field. Everything but the children follows from them. */
+/** The keys of a Subentries field. All other values are derived from the children. */
 export const treeKeysOf = ({ uuid }: Pick<ListElement, 'uuid'>) => ({
   children: `${uuid}_references`,
   childrenSort: `${uuid}_references_sort`,
@@ -25,10 +25,13 @@ export const treeKeysOf = ({ uuid }: Pick<ListElement, 'uuid'>) => ({
   sortOrder: `${uuid}_sortOrder`,
 });
 
-/** Adding an entry at the top renumbers the whole tree. Above this number, pages that hold the tree get only the new paths. */
+/**
+ * Adding an entry at the top renumbers the whole tree. Above this number of entries, pages that have loaded the tree receive only the
+ * new paths.
+ */
 const MOST_MARKED_SINGLY = 100;
 
-/** All entries below this one, each once: the direct children first, then those of each. */
+/** Returns all descendants of an entry: first its children, then theirs. */
 export function getAllChildrenOfListEntry({
   parentEntry,
   subentriesElement,
@@ -39,7 +42,7 @@ export function getAllChildrenOfListEntry({
   findListEntry: (uuid: Uuid) => Entry | undefined;
 }): Entry[] {
   const { children } = treeKeysOf(subentriesElement);
-  // a circle, which the server does not make, must not hold up the client
+  // guard against a circular reference, although the server does not create any
   const found = new Set<Uuid>([parentEntry.uuid]);
   const collect = (parent: Entry): Entry[] => {
     const direct: Entry[] = [];
@@ -57,16 +60,16 @@ export function getAllChildrenOfListEntry({
 interface Evaluation {
   data: StateTree;
   markResourceAsUpdated: MarkResourceAsUpdated;
-  /** Whether top-level entries may have come, gone or moved. */
+  /** Whether top-level entries may have been added, removed or moved. */
   topLevelOrderWasAffected: boolean;
 }
 
-/** Work requested by several changes of one step, to be done once. */
+/** A computation that several changes of one step have requested. It runs once. */
 interface Joined {
   topLevelOrderWasAffected: boolean;
   marks: Set<MarkResourceAsUpdated>;
 }
-/** By the uuid of the field. */
+/** Keyed by the uuid of the field. */
 type Waiting = Map<Uuid, Joined>;
 
 export function makeSubentryPaths({
@@ -85,7 +88,7 @@ export function makeSubentryPaths({
   interface Places {
     uuid: Uuid;
     topLevel: TopLevel | undefined;
-    /** Whether an evaluation would change nothing. Undefined until it is needed. */
+    /** Whether an evaluation would change nothing. Undefined until it has been checked. */
     isArranged?: boolean;
   }
   const placesOfBases = new WeakMap<object, Places>();
@@ -129,8 +132,8 @@ export function makeSubentryPaths({
   }
 
   /**
-   * New entries at the top move whole branches, inside of which all stays as it is: to find that out takes a fraction of an
-   * evaluation. Undefined when more has changed since the last one.
+   * New entries at the top move whole branches, whose inner order stays the same. Finding these is much faster than an evaluation.
+   * Returns undefined if more has changed since the last evaluation.
    */
   function moveBranches(data: StateTree, listElement: ListElement, updated_at?: Stamp) {
     const keys = treeKeysOf(listElement);
@@ -173,7 +176,7 @@ export function makeSubentryPaths({
     return { moved, highest };
   }
 
-  /** Does what the next new entry would have to wait for, since all entries are others now. */
+  /** All entries have new versions now. Fills the caches in advance, so that the next new entry need not wait for them. */
   function prepareForNewEntry(data: StateTree, listElement: ListElement) {
     setTimeout(() => {
       getPlaceRange(data, listElement.listId);
@@ -181,7 +184,7 @@ export function makeSubentryPaths({
     });
   }
 
-  /** `updated_at` is that of the renumbered entries; absent: they keep theirs. */
+  /** `updated_at` is the new timestamp of the renumbered entries. If absent, they keep their own. */
   function evaluate({
     data,
     listElement,
@@ -211,7 +214,7 @@ export function makeSubentryPaths({
     evaluateTree<Entry>({
       listElement,
       listEntriesByUuid: entries,
-      // without its parents, which are not loaded, an entry would seem to stand at the top
+      // an entry whose parents are not loaded would seem to be at the top level
       isPartOfTree: (entry) => !entry.deprecated_at && !entry[parents]?.some((uuid: Uuid) => !entries[uuid]),
       copyBeforeChange: (entry) => ({ ...entry }),
       markListEntryAsUpdated(entry, publishType, renumbered) {
@@ -226,7 +229,7 @@ export function makeSubentryPaths({
       topLevelOrderWasAffected,
     });
     if (moved.length > MOST_MARKED_SINGLY) {
-      // past the checks of the resource handler: there can be 10,000
+      // skip the checks of the resource handler, because there can be 10,000 entries
       const members = writable(data, 'entriesPerList', listId);
       for (const entry of moved) members[entry.uuid] = entry as ListEntry;
       markManyAsUpdated(
@@ -263,7 +266,7 @@ export function makeSubentryPaths({
       try {
         evaluate({ ...joined, data, listElement, markResourceAsUpdated: markForAll, updated_at: now() });
       } catch (error) {
-        // the other changes of the step are good
+        // the other changes of the step are still valid
         console.error('Optimistic update failed.', { listId, listElementUuid: uuid }, error);
       }
     };
@@ -290,8 +293,8 @@ export function makeSubentryPaths({
   }
 
   /**
-   * Gives a new entry in front of many others its place in the tree, so that the pages can show it while the paths behind it
-   * are worked out. False where that takes an evaluation, or is not worth it.
+   * Positions a new entry before many others, so that the pages can show it while the paths of the others are computed. Returns false
+   * if that needs a full evaluation, or is not worth it.
    */
   function placeInFrontOfMany(data: StateTree, entry: Entry): boolean {
     const [listElement, further] = getElementsOfCategory(data, entry.listId, 'Subentries');
@@ -303,7 +306,7 @@ export function makeSubentryPaths({
     return true;
   }
 
-  /** Stores the entries of a response, and the paths that follow from them, before any change is announced. */
+  /** Stores the entries of a response, and computes the resulting paths before any change is published. */
   async function updateInMemoryDbWithMultipleEntriesAndEvaluateSubentryPaths({
     listId,
     listEntries,
@@ -316,18 +319,21 @@ export function makeSubentryPaths({
     listEntries?: readonly (ListEntry | null | undefined)[] | null;
     inMemoryDb: InMemoryDb;
     topLevelOrderWasAffected: boolean;
-    /** The push that follows brings all renumbered entries, and they are stored then: of 10,000 that takes longer than all else. */
+    /**
+     * Set if a push with all renumbered entries will follow. They are stored then, because storing 10,000 entries takes longer than
+     * everything else.
+     */
     isPushedBack?: boolean;
-    /** The next change of this kind waits in the queue, and works the paths out in what the pages see. Its own response does it here. */
+    /** Set if another change of this kind is queued. The paths are then computed with its response. */
     isFollowed?: boolean;
   }): Promise<void> {
     await updateEveryEntrySeperately({ listEntries, inMemoryDb, triggerChange: false });
     const stored = inMemoryDb.getData();
     const [listElement] = getElementsOfCategory(stored, listId, 'Subentries');
-    // else the state does not hold the whole list, and the server knows better
+    // without the whole list, the paths cannot be computed, and the server sends them
     if (listElement && !isFollowed && isListAvailableOffline(stored, { id: listId }) && inMemoryDb.areEntriesLoaded({ listId })) {
       try {
-        /** With their timestamps: with that of this device, changes of others that are on their way would seem outdated. */
+        /** Use the server's timestamps. With those of this device, changes of others that have not arrived yet would seem outdated. */
         const changed = new Map<Uuid, Stamp>();
         inMemoryDb.derive((data) => {
           const markResourceAsUpdated: MarkResourceAsUpdated = ({ identifiers, renumbered }) => {

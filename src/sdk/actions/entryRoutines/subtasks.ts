@@ -18,7 +18,7 @@ export function makeSubtasks({
 }: FamilyTools & DerivedKeys & StoredEntries) {
   const isRuleOn = (data: StateTree, listId: number) => LIST.get(data, { id: listId })?.settings?.autoCheckSubentries !== false;
 
-  /** Null for a list that is no task list in this edition. */
+  /** Returns null if the list is no task list in this edition. */
   function getTaskDataOfList(data: StateTree, listId: number): TaskData | null {
     const list = LIST.get(data, { id: listId });
     const elementcategories = ELEMENTCATEGORIES.get(data, {}) ?? [];
@@ -66,7 +66,7 @@ export function makeSubtasks({
     return data;
   }
 
-  /** Undoing that a task was finished with these values also takes up what was open below it. */
+  /** Undoes the completion of a task, and reopens the subtasks that were completed with it. */
   function reopenSubtasks(data: StateTree, { listId, uuid }: EntryIdentifiers, values: Entry): NewAction[] {
     const entry = findEntry(data, listId, uuid);
     const taskData = getTaskDataOfList(data, listId);

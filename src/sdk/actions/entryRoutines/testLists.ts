@@ -3,11 +3,11 @@ import { ELEMENT_CATEGORIES, type ListElement, type ListEntry } from '../../../s
 import { categoryOf, makeEntry, makeUuid, oneElementOfEachType } from '../../../shared/testing/listFixture';
 import type { ResourceChange, StateTree } from '../../types';
 
-/** The uuid of entry 3 is that of its id. */
+/** Returns the uuid of the entry with this id. */
 export const uuidOf = (id: number) => makeUuid(1000 + id);
 const nameOfUuid = (uuid: string) => Number(uuid.slice(-12)) - 1000;
 
-/** "Textfield_text" in place of the key with the uuid, as `makeEntry` takes them; without the times of the changes. */
+/** Returns an entry with short keys such as "Textfield_text", as `makeEntry` takes them, and without timestamps. */
 export const brief = (entry: object): Record<string, any> => {
   const short = mapKeys(entry, (_value, key) => {
     const [uuid, ...suffix] = key.split('_');
@@ -43,7 +43,7 @@ interface TestList {
   id?: number;
   entries?: ListEntry[];
   elements?: ListElement[];
-  /** Changes to the record of the list. */
+  /** Changes to the list's record. */
   changes?: object;
   isOffline?: boolean;
 }
@@ -75,7 +75,7 @@ export function holdLists(...lists: TestList[]): Partial<StateTree> {
   };
 }
 
-/** The entries of a list by id, each with the given short keys. */
+/** Returns the entries of a list by id, each with the given short keys. */
 export const entriesIn = (tree: Partial<StateTree>, keys: string[], listId = 1) =>
   Object.fromEntries(
     Object.values(tree.entriesPerList?.[listId] ?? {}).map((entry) => {
@@ -85,7 +85,7 @@ export const entriesIn = (tree: Partial<StateTree>, keys: string[], listId = 1) 
   );
 
 /** Formats the events sent to the pages: "changed 1,2" for entries of a list, other resources by their names. */
-export const told = (events: ResourceChange[]): string[] =>
+export const formatEvents = (events: ResourceChange[]): string[] =>
   events.map(({ resource, changes = {} }) => {
     const kinds = Object.entries(changes).filter(([kind, records]) => kind !== 'user' && records);
     const texts = kinds.map(([kind, records]) =>
@@ -94,7 +94,7 @@ export const told = (events: ResourceChange[]): string[] =>
     return resource === 'LIST_ENTRIES' ? texts.join() : `${resource} ${texts}`;
   });
 
-/** A tree of entries: "1(2,3(4)),5" with the keys of the Subentries field as the server computes them. */
+/** Creates a tree of entries from a text such as "1(2,3(4)),5", with the keys of the Subentries field as the server computes them. */
 export function makeTree(text: string, values: Record<number, object> = {}): ListEntry[] {
   const entries: ListEntry[] = [];
   let rest = text;
@@ -134,7 +134,7 @@ export function makeTree(text: string, values: Record<number, object> = {}): Lis
 const childrenKey = `${makeUuid(categoryOf('Subentries').id)}_references`;
 const pathKey = `${makeUuid(categoryOf('Subentries').id)}_path`;
 
-/** The tree as the paths say, in the form that `makeTree` takes. Fails when paths and lists of children disagree. */
+/** Formats the tree according to the paths, like the input of `makeTree`. Fails if paths and lists of children disagree. */
 export function drawTree(tree: Partial<StateTree>, listId = 1): string {
   const live: any[] = Object.values(tree.entriesPerList?.[listId] ?? {}).filter((entry) => !entry.deprecated_at);
   const below = (path: string): string =>

@@ -9,13 +9,13 @@ import type { QueuePersistence } from './queuePersistence';
 type Queue = ActionObject[];
 
 interface ChangeOptions {
-  /** Tell the subscribers; true by default. */
+  /** Notify the subscribers. True by default. */
   triggerChange?: boolean;
-  /** For what has happened already: it holds for this SDK even when the store refuses it. */
+  /** Apply the change even if the store rejects it, because it describes something that has already happened. */
   evenIfNotStored?: boolean;
 }
 
-/** A change of the queue that the user has made. */
+/** A change of the queue that was made by the user. */
 interface UserChange {
   modify(queue: Queue): Queue;
   resolve(): void;
@@ -29,38 +29,38 @@ interface Waiter {
 
 interface Dependencies {
   persistence: QueuePersistence;
-  /** Loads what an action changes, so that it can be shown. */
+  /** Loads the data that an action changes, so that the result can be shown. */
   loadStateFor(action: ActionObject): Promise<unknown>;
   isOnline(): boolean;
-  /** The store has refused a change of the user. */
+  /** Called when the store has rejected a change of the user. */
   reportRefusal(error: unknown): void;
-  /** Called when changes were taken over into the queue, and nothing is about to send them. */
+  /** Called after actions of other tabs were taken over, if nothing is about to send them. */
   onTakenOver(): void;
 }
 
-/** How soon the store is tried again after it has refused a write. */
+/** The delay in ms after which a rejected write to the store is repeated. */
 const STORE_RETRY_DELAY = 2000;
 const LEAVING_PAUSES = [100, 500, 1000, 2000];
 
-/** One names the record that the other names, or the list that holds it. */
+/** Whether one action changes a record that the other one also changes or contains. */
 const overlap = (one: ActionObject, other: ActionObject) =>
   isEqual(one.identifiers, {}) || isEqual(other.identifiers, {}) || 'id' in one.identifiers
     ? one.resource === other.resource && isEqual(one.identifiers, other.identifiers)
     : isMatch(one.identifiers, other.identifiers) || isMatch(other.identifiers, one.identifiers);
 
 /**
- * The changes that the server has not confirmed, oldest first. The list and its actions are never changed in place.
- * Changes of the queue run one after the other, and each takes effect once it is stored.
+ * The changes that the server has not confirmed, oldest first. The queue and its actions are immutable. Its changes run one after the
+ * other, and each takes effect once it is stored.
  */
 export function makeActionQueue({ persistence, loadStateFor, isOnline, reportRefusal, onTakenOver }: Dependencies) {
   let queue: Queue = [];
   /** Appended and shown, but not stored yet. */
   let arriving: Queue = [];
   let timesCleared = 0;
-  /** Actions that the store rejected but that are sent all the same, each with the callers that wait until it is safe. */
+  /** Actions that the store has rejected but that are sent anyway. Each has the callers that wait until it is safe. */
   const unstored = new Map<Uuid, Waiter[]>();
   const { onChange, triggerChange } = ChangeCallbackMixin<Queue>();
-  // The pages take what they see in the queue as kept. They see an unstored action once the user has to decide on it.
+  // Pages assume that everything in the queue is stored. So they see an unstored action only when the user has to decide on it.
   const announce = () =>
     triggerChange(unstored.size && !queue.some(({ error }) => error) ? queue.filter(({ uuid }) => !unstored.has(uuid)) : queue);
 
@@ -70,7 +70,7 @@ export function makeActionQueue({ persistence, loadStateFor, isOnline, reportRef
 
   let isRetryDue = false;
 
-  /** The store is behind the memory, or was not read: that must not last until the next change. */
+  /** The store is outdated or was not read. Retry without waiting for the next change. */
   function retryStoreLater() {
     if (isRetryDue) return;
     isRetryDue = true;
@@ -85,15 +85,15 @@ export function makeActionQueue({ persistence, loadStateFor, isOnline, reportRef
     const stored = await persistence.takeOver();
     wasRead = true;
     const loaded = stored.map((action) =>
-      // the action is sent all the same
+      // the action is sent anyway
       loadStateFor(action).catch((error) => console.error('The state for a stored change could not be loaded.', action.action, error)),
     );
     await Promise.all(loaded);
-    // The store holds the actions SDK by SDK, not in the order in which the user made them.
+    // the store orders the actions by SDK, not by the time at which the user made them
     if (stored.length) queue = sortBy([...stored, ...queue], 'timestamp');
   }
 
-  // what an SDK writes leaves unread actions alone, so it can work before they are read
+  // each SDK only writes its own actions, so it can work before the others are read
   const tryToRead = () =>
     read().catch((error) => {
       console.error('The stored changes could not be read.', error);
@@ -109,7 +109,7 @@ export function makeActionQueue({ persistence, loadStateFor, isOnline, reportRef
   let openGroup: UserChange[] | null = null;
 
   function inTurn<Result>(task: () => Promise<Result>): Promise<Result> {
-    // what is asked for later must not overtake this
+    // later changes must not overtake this one
     openGroup = null;
     const turn = lastChange.then(task);
     lastChange = turn.catch(() => {});
@@ -127,13 +127,13 @@ export function makeActionQueue({ persistence, loadStateFor, isOnline, reportRef
       for (const { uuid } of unstored.size ? changed : []) endUnstored(uuid, (waiter) => waiter.resolve(null));
     } catch (error) {
       if (!unstored.size) throw error;
-      // A large upload that does not fit must not keep the other changes out of the store.
+      // a large upload that does not fit must not prevent other changes from being stored
       retryStoreLater();
       await persistence.write(changed.filter(({ uuid }) => !unstored.has(uuid)));
     }
   }
 
-  /** With a connection, a change that the store has refused is sent all the same. */
+  /** While online, a change that the store has rejected is sent anyway. */
   function keepInMemory(changed: Queue) {
     const isNew = (action: ActionObject) => !isHeldByOpenTransaction(action) && !persistence.has(action.uuid) && !unstored.has(action.uuid);
     for (const { uuid } of changed.filter(isNew)) unstored.set(uuid, []);
@@ -153,7 +153,7 @@ export function makeActionQueue({ persistence, loadStateFor, isOnline, reportRef
         retryStoreLater();
       }
       queue = changed;
-      // The pages have to see what is stored by now: a sign-out asks about it.
+      // Pages must know which changes are stored, because a sign-out asks about the others.
       if (options.triggerChange !== false || unstored.size < formerlyUnstored) announce();
     });
   }
@@ -166,7 +166,7 @@ export function makeActionQueue({ persistence, loadStateFor, isOnline, reportRef
     } catch (error) {
       reportRefusal(error);
       if (group.length > 1) {
-        // One of them may be too large for the store.
+        // store them one by one, because one of them may be too large
         for (const change of group) await storeTogether([change]);
         return;
       }
@@ -180,8 +180,8 @@ export function makeActionQueue({ persistence, loadStateFor, isOnline, reportRef
   }
 
   /**
-   * A change that the user has made. All that wait for the store at one time are a single write: hundreds of pasted lines take
-   * as long as one. It fails when it can neither be stored nor sent.
+   * Adds a change of the user. All changes that wait for the store are written at once, so that hundreds of pasted lines take as long
+   * as one. Rejects if the change can be neither stored nor sent.
    */
   function accept(modify: (queue: Queue) => Queue): Promise<void> {
     return new Promise((resolve, reject) => {
@@ -196,7 +196,7 @@ export function makeActionQueue({ persistence, loadStateFor, isOnline, reportRef
     });
   }
 
-  /** Takes over the changes that tabs with their own SDK have left in the store since the start. */
+  /** Takes over the actions that closed tabs with their own SDK have left in the store. */
   const takeOver = () =>
     inTurn(async () => {
       const before = queue;
@@ -206,10 +206,10 @@ export function makeActionQueue({ persistence, loadStateFor, isOnline, reportRef
 
   const find = (uuid: Uuid) => queue.find((action) => action.uuid === uuid);
 
-  /* ----------------------------------------- who waits for the service's answer */
+  /* ----------------------------------------- callers that wait for the response */
 
   const waiters = new Map<Uuid, Waiter>();
-  /** The actions that are being saved or taken back. */
+  /** The actions that are being saved or reverted. */
   const running = new Map<Uuid, ActionObject>();
 
   function settle(uuid: Uuid, how: (waiter: Waiter) => void) {
@@ -222,7 +222,7 @@ export function makeActionQueue({ persistence, loadStateFor, isOnline, reportRef
   }
   const reject = (uuid: Uuid, error: unknown) => settle(uuid, (waiter) => waiter.reject(error));
 
-  /** Once the queue is cleared nobody has the actions any more, so a store that refuses a write gets some more chances. */
+  /** After the queue is cleared, only the store has the actions, so a rejected write is repeated a few times. */
   async function leaveFor(userId: number, actions: Queue) {
     for (const pause of [...LEAVING_PAUSES, null]) {
       try {
@@ -240,14 +240,17 @@ export function makeActionQueue({ persistence, loadStateFor, isOnline, reportRef
     announce,
     modifyQueue,
     accept,
-    /** `getShownQueue` has the action at once, without waiting for earlier writes. After a refusal the caller calls `withdraw`. */
+    /**
+     * `getShownQueue` contains the action immediately, without waiting for earlier writes. If the store rejects it, the caller calls
+     * `withdraw`.
+     */
     append(action: ActionObject): Promise<void> {
       arriving = [...arriving, action];
       return accept((held) => [...held, action]);
     },
     /**
-     * For a new action. The timestamps give the order of the queue after a restart and among the SDKs of several tabs, also when
-     * the clock of the device was set back.
+     * Returns the timestamp for a new action. Timestamps determine the order after a restart and between the SDKs of several tabs, so
+     * they increase even if the device's clock was set back.
      */
     getNextTimestamp(): Date {
       const newest = maxBy([queue.at(-1), arriving.at(-1), ...persistence.getActionsOfOthers()], 'timestamp')?.timestamp;
@@ -265,28 +268,31 @@ export function makeActionQueue({ persistence, loadStateFor, isOnline, reportRef
     isQueueEmpty: () => queue.length === 0,
     isActionQueuedFor: (resource: string, identifiers: Identifiers) =>
       queue.some((action) => action.resource === resource && isEqual(action.identifiers, identifiers)),
-    /** Ends when the changes that were asked for until now have taken effect. */
+    /** Resolves when all changes requested so far have taken effect. */
     whenSettled: () => lastChange,
     isStored: persistence.has,
-    /** Nothing when the store has the action. Otherwise it ends when the store or the server has it, and fails when it is dropped. */
+    /**
+     * Returns undefined if the action is already stored. Otherwise the promise resolves when the store or the server has it, and
+     * rejects when it is dropped.
+     */
     whenSafe(uuid: Uuid): Promise<unknown> | undefined {
       const waiting = unstored.get(uuid);
       return waiting && new Promise((resolve, rejectWaiter) => waiting.push({ resolve, reject: rejectWaiter }));
     },
-    /** An older change of one of the same records that the SDK of another tab has still to send. */
+    /** Finds an older change of one of the same records that the SDK of another tab still has to send. */
     findEarlierOfOtherTab(request: readonly ActionObject[]): ActionObject | undefined {
       const [{ timestamp, priority }] = request;
       const isSentFirst = (other: ActionObject) =>
         other.timestamp < timestamp && other.priority >= priority && !(other.error && other.manualErrorHandling);
       const earlier = persistence.getActionsOfOthers().filter(isSentFirst);
       if (!earlier.some((other) => request.some((action) => overlap(action, other)))) return undefined;
-      // A failed one holds up all that are behind it.
+      // a failed action blocks all later ones
       return earlier.find(({ error }) => error) ?? earlier[0];
     },
 
     modifyAction: (uuid: Uuid, changes: Partial<ActionObject>, options?: ChangeOptions) =>
       modifyQueue((held) => held.map((action) => (action.uuid === uuid ? { ...action, ...changes } : action)), options),
-    /** Only removes the action: nothing is reverted, and its callers are not notified. */
+    /** Only removes the action. Nothing is reverted, and its callers are not notified. */
     dropAction: (uuid: Uuid, options?: ChangeOptions) => modifyQueue((held) => held.filter((action) => action.uuid !== uuid), options),
 
     /** With `keptFor`, the actions come back when that user signs in again. */
@@ -314,14 +320,14 @@ export function makeActionQueue({ persistence, loadStateFor, isOnline, reportRef
 
     waitForActionResponse(uuid: Uuid): Promise<unknown> {
       const response = new Promise((resolve, rejectResponse) => waiters.set(uuid, { resolve, reject: rejectResponse }));
-      // callers that wait get the error; a dispatch that has failed by then does not wait
+      // Callers that wait receive the error. A dispatch that has already failed does not wait.
       response.catch(() => {});
       return response;
     },
     fulfil: (uuid: Uuid, value: unknown) => settle(uuid, (waiter) => waiter.resolve(value)),
     reject,
 
-    /** Keeps anything else from sending or reverting the actions while the task runs. */
+    /** Prevents these actions from being sent or reverted while the task runs. */
     async whileRunning<Result>(actions: readonly ActionObject[], task: () => Promise<Result>): Promise<Result> {
       const claimed = actions.filter(({ uuid }) => !running.has(uuid));
       for (const action of claimed) running.set(action.uuid, action);

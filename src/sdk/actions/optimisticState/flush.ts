@@ -26,11 +26,11 @@ const errorCodesForWhichAutomaticRetryMakesNoSense = [
   passwordWasNotKept,
 ].map(({ code }) => code);
 
-/** How often a change that waits for one of another tab checks whether that is done. */
+/** The interval in ms at which an action checks whether the other tab has sent the one that it waits for. */
 const OTHER_TAB_POLL_INTERVAL = 500;
 const FAILURE_POLL_INTERVAL = 2000;
 
-/** The server works them off in one step, during which all others wait. */
+/** The server handles them in one transaction, during which all other requests wait. */
 const MOST_SENT_TOGETHER = 100;
 
 interface Dependencies extends Pick<OptimisticStateTools, 'inMemoryDb' | 'resourceHandlers' | 'connectionChecker'> {
@@ -42,11 +42,11 @@ interface Dependencies extends Pick<OptimisticStateTools, 'inMemoryDb' | 'resour
   onSaved(uuid: Uuid, response: unknown): void;
   /** Returns the actions of a request that still have to be sent, without values that others have changed since. */
   withoutNewerValues(members: ActionObject[]): Promise<ActionObject[]>;
-  /** An undo with the version of the record that it was compared with. */
+  /** Adds the version of the record that an undo was compared with. */
   withVersion(action: ActionObject): ActionObject;
-  /** Takes some members of a transaction out of the queue. */
+  /** Removes some actions of a transaction from the queue. */
   leaveOut(members: ActionObject[], error: unknown): Promise<void>;
-  /** Takes the action out of the queue, with its transaction. */
+  /** Removes the action and its transaction from the queue. */
   discard(action: ActionObject, error: unknown): Promise<void>;
 }
 
@@ -57,7 +57,7 @@ interface Dependencies extends Pick<OptimisticStateTools, 'inMemoryDb' | 'resour
 export const requestOf = (action: ActionObject, queue: readonly ActionObject[]): ActionObject[] =>
   action.transactionId ? queue.filter(({ transactionId }) => transactionId === action.transactionId) : [action];
 
-/** Takes the queued actions to the server: by priority, those of one priority one after the other. */
+/** Sends the queued actions to the server, ordered by priority and then by time. */
 export function makeFlush(dependencies: Dependencies) {
   const { queue, optimisticData, transactions, inMemoryDb, resourceHandlers, connectionChecker, getActionHandler, warn } = dependencies;
   const { onSaved, withoutNewerValues, withVersion, leaveOut, discard } = dependencies;
@@ -67,7 +67,7 @@ export function makeFlush(dependencies: Dependencies) {
   const note = (uuid: Uuid, changes: Partial<ActionObject>, { triggerChange = true } = {}) =>
     queue.modifyAction(uuid, changes, { triggerChange, evenIfNotStored: true });
 
-  /** A response that arrives after a sign-out must not come back into the state. */
+  /** After a sign-out, late responses must not be written to the state. */
   const makeClearedTest = () => {
     const before = queue.getTimesCleared();
     return () => queue.getTimesCleared() !== before;
@@ -84,7 +84,7 @@ export function makeFlush(dependencies: Dependencies) {
     return onLine;
   }
 
-  /** A lost connection shows first in a failed request, and only later in the checker's own checks. */
+  /** A failed request often reveals a lost connection before the connection checker notices it. */
   async function isOnlineAfter(error: unknown): Promise<boolean> {
     return errorOf(error)?.code || !connectionChecker.isOnline() ? connectionChecker.isOnline() : isOnlineNow();
   }
@@ -106,7 +106,7 @@ export function makeFlush(dependencies: Dependencies) {
 
     function publish() {
       const { resource, publishType, publishesAsShown } = actionHandler;
-      // While the action left the queue, a change by somebody else may have arrived, which was not published because of the action.
+      // A change by another user may have arrived while the action was leaving the queue. It was not published because of the action.
       const isShown = () => isEqual(response, displayed) && isEqual(kind.get(optimisticData.getData(), identifiers), displayed);
       // A permanent deletion looks the same before and after the response, so it is published in any case.
       if (isNil(response) || (publishType !== 'REMOVED' && isShown())) return;
@@ -130,7 +130,7 @@ export function makeFlush(dependencies: Dependencies) {
     const actionHandler = getActionHandler(action.action);
     const { payload } = queue.find(action.uuid) ?? action;
     const uuids = new Set(actions.map(({ uuid }) => uuid));
-    // The server has the changes: whatever fails from here on, they must not be sent again.
+    // The server has saved the changes, so they must not be sent again even if the following steps fail.
     const drop = (triggerChange: boolean) =>
       queue.modifyQueue((held) => held.filter(({ uuid }) => !uuids.has(uuid)), { evenIfNotStored: true, triggerChange });
     if (responses.every(isNil) && !actionHandler.updateInMemoryDbIfValueIsNil) return drop(true);
@@ -188,7 +188,7 @@ export function makeFlush(dependencies: Dependencies) {
     queue.fulfil(action.uuid, response);
   }
 
-  /** Finds out what has become of a request whose response was lost. One that the server has carried out leaves the queue. */
+  /** Checks whether the server has applied a request whose response was lost. If so, the request leaves the queue. */
   async function resolveDoubt(action: ActionObject): Promise<DropOutcome> {
     const members = requestOf(queue.find(action.uuid) ?? action, queue.getQueue());
     if (!members[0]?.mayBeSaved) return 'notSaved';
@@ -220,8 +220,8 @@ export function makeFlush(dependencies: Dependencies) {
       return;
     }
 
-    // Older changes wait until the SDK notices the connection. One that cannot wait must not overtake them when it is back already,
-    // nor when it returns a moment after the check.
+    // Older changes wait until the SDK notices the connection. An action that cannot wait must not overtake them if the connection has
+    // already returned, or returns shortly after the check.
     if (!connectionChecker.isOnline() && queue.getQueue()[0]?.uuid !== uuid) {
       if (!(await isOnlineNow())) await fail(action, NOT_AVAILABLE_OFFLINE);
       return;
@@ -245,13 +245,13 @@ export function makeFlush(dependencies: Dependencies) {
       await exchange(versioned);
     } catch (error) {
       if (wasCleared()) return;
-      // Somebody else was faster: the undo is compared with what the server has now, and goes out again without the condition.
+      // Another user was faster. Compare the undo with the current version on the server, and send it again without the condition.
       if (isConditional && isDefiniteRefusal(error)) return void (await note(sent[0].uuid, { attemptCount: 0, mayBeSaved: false }));
       await recover(sent, error);
     }
   }
 
-  /** The action with those behind it that can go out in the same request: none of them was ever sent. */
+  /** Returns the action and the following ones that can be sent in the same request. None of them was sent before. */
   function withFollowing(first: ActionObject): ActionObject[] {
     const canJoin = (action: ActionObject) =>
       action.action === first.action &&
@@ -259,12 +259,15 @@ export function makeFlush(dependencies: Dependencies) {
       action.priority === first.priority &&
       action.mayBeSaved === undefined &&
       !(action.transactionId || action.dependentOnTransactionId || action.captcha || action.error);
-    // Visitors may only send a form with others.
+    // Visitors may only use this request to submit a form.
     if (!getActionHandler(first.action).isSentWithOthers || !canJoin(first) || !inMemoryDb.getData().currentUser) return [first];
     return takeWhile(queue.getQueue().slice(queue.getQueue().indexOf(first)), canJoin).slice(0, MOST_SENT_TOGETHER);
   }
 
-  /** The server carries out all or none. After a failure each goes out on its own, and only what is refused then has failed. */
+  /**
+   * The server applies all actions or none. If it refuses them, each is sent separately, and only those that are refused again have
+   * failed.
+   */
   async function attemptTogether(actions: ActionObject[]): Promise<void> {
     const wasCleared = makeClearedTest();
     const uuids = new Set(actions.map(({ uuid }) => uuid));
@@ -286,7 +289,7 @@ export function makeFlush(dependencies: Dependencies) {
     for (const [index, { uuid }] of actions.entries()) queue.fulfil(uuid, responses[index]);
   }
 
-  /** `members` are as they were before the attempt that has failed. */
+  /** `members` are the actions before the failed attempt. */
   async function recover(members: ActionObject[], error: unknown): Promise<void> {
     const [action] = members;
     const { uuid, transactionId, retryCount = 0 } = action;
@@ -345,14 +348,14 @@ export function makeFlush(dependencies: Dependencies) {
       const { error, manualErrorHandling } = carriers.get(transactionId) ?? action;
       return !(isOffline && action.availableOffline) && !(error && manualErrorHandling) && !isHeldByOpenTransaction(action);
     });
-    // The first of equal ones.
+    // `maxBy` returns the first of several equal ones
     const next = maxBy(candidates, 'priority');
     // If an action is already running, the flush that runs it continues with the next one.
     if (!next || queue.isActionRunning(next.uuid) || queue.isAnyRunningWithPriority(next.priority)) return undefined;
     return requestOf(next, all);
   }
 
-  /** The user decides in the other tab. After that nothing holds this change up any more. */
+  /** The user has to decide in the other tab. After that, this change can be sent. */
   async function goOnWhenOtherTabHas(uuid: Uuid): Promise<void> {
     for (;;) {
       await wait(FAILURE_POLL_INTERVAL);
@@ -365,12 +368,12 @@ export function makeFlush(dependencies: Dependencies) {
     }
   }
 
-  /** With one SDK per tab, an older change of the same record goes first, or it would overwrite this one later. */
+  /** With one SDK per tab, an older change of the same record must be sent first. Otherwise it would overwrite this one. */
   async function waitForOtherTab(members: ActionObject[]): Promise<void> {
     await queue.takeOver();
     const earlier = queue.findEarlierOfOtherTab(members);
     if (!earlier) return;
-    // The other tab waits for its user, who may never look at it again.
+    // the other tab waits for its user, who may never return to it
     if (!earlier.error) return wait(OTHER_TAB_POLL_INTERVAL);
     await note(members[0].uuid, { error: waitsForOtherTab });
     goOnWhenOtherTabHas(members[0].uuid).catch((error) => console.error('A change still waits for another tab.', error));
@@ -402,7 +405,7 @@ export function makeFlush(dependencies: Dependencies) {
       tryToFlushQueue().catch((error) => console.error('The queue could not be sent.', error));
     },
 
-    /** Gives actions that failed because there was no connection another chance. */
+    /** Retries actions that failed because there was no connection. */
     async clearOfflineErrors() {
       const hasFailedOffline = ({ error }: ActionObject) => error?.code === NOT_AVAILABLE_OFFLINE.code;
       if (queue.isQueueEmpty()) return;

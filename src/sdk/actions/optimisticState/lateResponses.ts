@@ -8,7 +8,7 @@ interface ListRecord {
   updated_at?: Stamp;
 }
 
-/** Up to when the offline copy of a list holds everything of a kind that exists. */
+/** The timestamp up to which the offline copy of a list is complete, by kind. */
 const downloadedUntil: Partial<Record<HeldKind, (copy: ListSynchronization) => Stamp | undefined>> = {
   LIST_ENTRY: (copy) => copy.nextWatermark?.updated_at,
   LIST_ELEMENT: (copy) => copy.nextElementWatermark,
@@ -17,17 +17,17 @@ const downloadedUntil: Partial<Record<HeldKind, (copy: ListSynchronization) => S
   RECURRENCE_RULE: (copy) => copy.nextRecurrenceRuleWatermark,
 };
 
-/** The collections that a response can hold whole, with the kind of their members. */
+/** The collections that a response can contain completely, with the kind of their members. */
 const memberKinds: Partial<Record<HeldKind, 'LIST_ELEMENT' | 'VIEW'>> = { LIST_ELEMENTS: 'LIST_ELEMENT', VIEWS: 'VIEW' };
 
 /**
- * The state as the response to a change may write it. The state itself keeps a record that is newer than the one that arrives
- * (`keepNewer`). Beyond that, a response that was overtaken by the synchronization must neither bring back what has gone since
- * nor take away what has come since.
+ * Filters the response to a change before it is written to the state. The state itself keeps records that are newer than those in the
+ * response (`keepNewer`). In addition, a late response must neither restore records that were removed in the meantime, nor remove new
+ * ones.
  */
 export function withoutOvertakenRecords(inMemoryDb: InMemoryDb, resourceHandlers: ResourceHandlers): InMemoryDb {
   function isGone(kind: HeldKind, record: ListRecord): boolean {
-    // A response can name entries of a list that is still in the store only.
+    // a response can contain entries of a list that is not loaded from the store yet
     if (kind === 'LIST_ENTRY' && !inMemoryDb.areEntriesLoaded({ listId: record.listId })) return false;
     const copy = inMemoryDb.getListSynchronization({ listId: record.listId });
     const until = copy?.wasSynchronizedAtLeastOnce && downloadedUntil[kind]?.(copy);

@@ -35,7 +35,7 @@ const flag = { type: 'boolean', default: false } as const;
 const requestDescription = {
   action: { type: 'string' },
   identifiers: { type: 'object' },
-  // a time that is sent alone is a text once it has been in the queue
+  // a payload that is a single timestamp becomes a string in the queue
   payload: { type: ['object', 'string', 'undefined'] },
   uuid: optionalText,
   failSilently: flag,
@@ -52,8 +52,8 @@ const requestDescription = {
 } as const;
 
 /**
- * All changes of data by the client go through here: they are shown at once, kept until the server has them, and reverted if it
- * refuses.
+ * Handles all changes of data by the client. They are shown immediately, queued until the server has confirmed them, and reverted if
+ * it refuses them.
  */
 export function makeOptimisticState(tools: OptimisticStateTools): OptimisticState {
   const { actionHandlers, resourceHandlers, inMemoryDb, connectionChecker, tavrinFetch, emitEvent } = tools;
@@ -70,7 +70,7 @@ export function makeOptimisticState(tools: OptimisticStateTools): OptimisticStat
 
   const loadStateFor = makeStateLoading(tools);
 
-  /* ------------------------------------------------ the queue and what it shows */
+  /* ------------------------------------------ the queue and the optimistic data */
 
   const persistence = makeQueuePersistence(tools);
   const flushInTheBackground = () => flush.tryToFlushQueueInTheBackground();
@@ -82,12 +82,12 @@ export function makeOptimisticState(tools: OptimisticStateTools): OptimisticStat
     reportRefusal(error) {
       console.error('A change could not be stored.', error);
       const type = isQuotaExceededError(error) ? 'QUOTA_EXCEEDED' : 'INDEXED_DB_INVALID_STATE';
-      // A payload that cannot be copied says nothing about the store.
+      // the error is caused by a payload that cannot be copied, not by the store
       if ((error as Error)?.name !== 'DataCloneError') emitEvent({ name: 'workerError', error: { type } });
     },
   });
   const optimisticData = makeOptimisticData({ inMemoryDb, getQueue: queue.getShownQueue, getHandlers });
-  // must subscribe first, so that later observers find the change in the data
+  // subscribe first, so that later observers read the updated data
   inMemoryDb.onChange(() => optimisticData.update());
   queue.onChange(() => optimisticData.update());
   optimisticData.update();
@@ -101,7 +101,7 @@ export function makeOptimisticState(tools: OptimisticStateTools): OptimisticStat
 
   const publish = (updates: readonly ResourceUpdate[]) => publishResourceUpdates(optimisticData.getData(), updates, resourceHandlers);
 
-  /** In one step, during which none of them is sent: a transaction must not go out with some of its members. */
+  /** Removes the actions in one step, during which none of them is sent. A transaction must not be sent with only some of its members. */
   async function takeBack(actions: readonly ActionObject[], error: unknown, { evenIfNotStored = false } = {}) {
     const uuids = new Set(actions.map(({ uuid }) => uuid));
     const updates = [...uuids].reverse().flatMap((uuid) => optimisticData.getUpdates(uuid));
@@ -173,17 +173,17 @@ export function makeOptimisticState(tools: OptimisticStateTools): OptimisticStat
       const formerValues = getActionHandler(action).getFormerValues(optimisticData.getData(), identifiers, payload);
       return isEmpty(formerValues) ? {} : { formerValues };
     } catch {
-      // what is not held here is written whole
+      // without the current value, the whole value is replaced
       return {};
     }
   }
 
   const isShownAtOnce = ({ availableOffline, waitForServerResponse }: ActionObject) => availableOffline && waitForServerResponse !== true;
 
-  /** Notifies the pages before the change is stored: storing takes several times as long as everything else. */
+  /** Notifies the pages before the change is stored, because storing takes several times as long as everything else. */
   async function append(given: ActionObject): Promise<ActionObject> {
     const { uuid, identifiers, payload } = given;
-    // Its transaction may have ended while the action waited for its data.
+    // the transaction may have ended while the action waited for its data
     assertTransactionIsInProgress(given);
     const before = optimisticData.getData();
     const availableOffline = getActionHandler(given.action).isOptimisticUpdatePossible(before, identifiers, payload);
@@ -193,7 +193,7 @@ export function makeOptimisticState(tools: OptimisticStateTools): OptimisticStat
     const stored = queue.append(action);
     const early = new Map<unknown, unknown>();
     optimisticData.update((working) => {
-      // In front of thousands: the pages draw it while the paths behind it are worked out.
+      // If the entry is placed before thousands of others, the pages can render it while their paths are computed.
       const placed = getShownUpdates().filter(({ isPlaced }) => isPlaced);
       for (const { identifiers: ids } of placed) early.set(ids.uuid, LIST_ENTRY.get(working, ids));
       publishResourceUpdates(working, placed, resourceHandlers);
@@ -254,7 +254,7 @@ export function makeOptimisticState(tools: OptimisticStateTools): OptimisticStat
     flushInTheBackground();
     return result;
   }
-  /** The changes that are on their way into the queue. */
+  /** The changes that are being added to the queue. */
   const arriving = new Set<Uuid>();
 
   async function dispatch(action: NewAction): Promise<unknown> {
@@ -278,7 +278,7 @@ export function makeOptimisticState(tools: OptimisticStateTools): OptimisticStat
     }
   }
 
-  /** A change, or a transaction with its dependents. Its page is gone, so nobody waits for a response. */
+  /** Dispatches a change, or a transaction with its dependents, that was made in a closed page. Nobody waits for its response. */
   async function dispatchLeftChanges(group: NewAction[]) {
     const id = group.find(({ transactionId }) => transactionId)?.transactionId;
     const dispatchAll = async () => {
@@ -286,7 +286,7 @@ export function makeOptimisticState(tools: OptimisticStateTools): OptimisticStat
         await dispatch({ ...action, ...(id && dependentOnTransactionId && { dependentOnTransactionId }), waitForServerResponse: false });
       }
     };
-    // Under its former id, by which the server knows it if it was sent after all.
+    // keep the former id, so that the server recognizes the transaction if it has already received it
     await (id ? inTransaction(dispatchAll, id) : dispatchAll());
   }
 
@@ -297,7 +297,7 @@ export function makeOptimisticState(tools: OptimisticStateTools): OptimisticStat
     await persistence.withUnknown(
       candidates.map(({ uuid }) => uuid as Uuid),
       async (unknown) => {
-        // another page may have handed them over meanwhile
+        // another page may already have passed them on
         const isLost = ({ uuid }: NewAction) => uuid && unknown.has(uuid) && !arriving.has(uuid) && !queue.find(uuid);
         const lost = candidates.filter(isLost);
         const groupOf = ({ uuid, transactionId, dependentOnTransactionId }: NewAction) => transactionId ?? dependentOnTransactionId ?? uuid;
@@ -333,7 +333,7 @@ export function makeOptimisticState(tools: OptimisticStateTools): OptimisticStat
     return action;
   }
 
-  /** Besides the values, whose keys begin with the uuid of their field, a change names only its time. */
+  /** Whether an action only changes values, whose keys begin with the uuid of a field, and the timestamp. */
   const changesOnlyValues = ({ action, payload }: ActionObject): boolean =>
     action === 'UPDATE_LIST_ENTRY' && Object.keys(payload ?? {}).every((key) => key === 'updated_at' || /^[\da-f-]{36}_/.test(key));
 
@@ -362,14 +362,14 @@ export function makeOptimisticState(tools: OptimisticStateTools): OptimisticStat
       const { getErrorMessage } = getActionHandler(action.action);
       return { ...details, ...getErrorMessage(optimisticData.getData(), identifiers, payload, error, inMemoryDb.getData()) };
     } catch {
-      // the message is about data that is gone
+      // the data that the message refers to no longer exists
       return details;
     }
   };
 
   /**
-   * Actions that the user has discarded, until the server has said whether it saved them. This can take long, and "Try again"
-   * wins meanwhile.
+   * Actions that the user has discarded, while the server is asked whether it has saved them. This can take long, and "Try again"
+   * cancels it.
    */
   const beingDropped = new Set<Uuid>();
 
@@ -379,7 +379,10 @@ export function makeOptimisticState(tools: OptimisticStateTools): OptimisticStat
     flushInTheBackground();
   }
 
-  /** After a lost response the server may have the change: the user is told so, instead of seeing it disappear and come back. */
+  /**
+   * After a lost response, the server may have saved the change. The user is then notified, instead of seeing the change disappear
+   * and return.
+   */
   async function dropAction({ uuid }: { uuid: Uuid }): Promise<DropOutcome> {
     const action = findQueued(uuid);
     const together = goesWith(action, queue.getQueue());
@@ -429,7 +432,7 @@ export function makeOptimisticState(tools: OptimisticStateTools): OptimisticStat
     inMemoryDb;
   const { ensureListStateIsLoaded, ensureWorkspaceStateIsLoaded, ensureStatesAreLoaded } = inMemoryDb;
   return {
-    // a start that has failed can be followed by another
+    // after a failed start, this can be a new promise
     get initialLoad() {
       return Promise.all([inMemoryDb.initialLoad, queue.initialLoad]);
     },

@@ -10,15 +10,18 @@ interface Dependencies {
   getHandlers(actionName: string): { actionHandler: ActionHandlers[string] };
 }
 
-/** Counters and errors of an action change nothing of what it shows. */
+/** Whether two versions of an action have the same effect on the data. They may differ in counters and errors. */
 const showsTheSame = (one: ActionObject, other: ActionObject | undefined) =>
   one === other || (one.uuid === other?.uuid && one.payload === other.payload && one.identifiers === other.identifiers);
 
-/** The data as the user sees it: the server's data with every queued change on top. Records which resources each change touches. */
+/**
+ * The data as the user sees it: the server's data with all queued changes applied. Keeps track of the resources that each change
+ * affects.
+ */
 export function makeOptimisticData({ inMemoryDb, getQueue, getHandlers }: Dependencies) {
   let data: StateTree = inMemoryDb.getData();
   let updatesPerAction = new Map<Uuid, ResourceUpdate[]>();
-  /** The inputs that `data` was computed from; absent after a failure. */
+  /** The inputs that `data` was computed from. Absent after an error. */
   let source: { tree: StateTree; queue: readonly ActionObject[] } | undefined;
 
   function apply(action: ActionObject, working: StateTree) {
@@ -33,7 +36,7 @@ export function makeOptimisticData({ inMemoryDb, getQueue, getHandlers }: Depend
     try {
       optimistic?.(working, identifiers, payload, (update) => updates.push(update));
     } catch (error) {
-      // inside the step, so that what it has changed until then stays
+      // catch errors inside the step, so that its earlier changes are kept
       console.error('Optimistic update failed.', printable(action), error);
     }
   }
@@ -43,7 +46,7 @@ export function makeOptimisticData({ inMemoryDb, getQueue, getHandlers }: Depend
     getUpdates: (uuid: Uuid): readonly ResourceUpdate[] => updatesPerAction.get(uuid) ?? [],
 
     isResourceAffectedByOptimisticUpdates({ resource, identifiers }: { resource: string; identifiers: Identifiers }): boolean {
-      // The uuids come first: for each of a hundred saved entries all that are still queued are looked at.
+      // The uuids come first, because they differ most: each saved entry is compared with all queued ones.
       const names = (update: ResourceUpdate) =>
         update.resource === resource && update.identifiers.uuid === identifiers.uuid && isEqual(update.identifiers, identifiers);
       const isAffected = (update: ResourceUpdate) =>
@@ -56,8 +59,8 @@ export function makeOptimisticData({ inMemoryDb, getQueue, getHandlers }: Depend
     },
 
     /**
-     * Applies what was appended to the queue, or the whole queue when anything else has changed. One step either way.
-     * `onApplied` gets the step before what is computed over whole lists.
+     * Applies the actions that were appended to the queue, or the whole queue if anything else has changed, in one step. `onApplied`
+     * receives the state before the computations over whole lists.
      */
     update(onApplied?: (working: StateTree) => void) {
       const tree = inMemoryDb.getData();

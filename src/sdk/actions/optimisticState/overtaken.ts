@@ -9,7 +9,7 @@ import type { OptimisticData } from './optimisticData';
 
 type Values = Record<string, unknown>;
 
-/** An undo shows at once. What the server has not said by then is asked again before the undo is sent. */
+/** An undo is shown immediately. If the server takes longer than this, it is asked again before the undo is sent. */
 const PATIENCE = 2000;
 
 interface Dependencies extends Pick<OptimisticStateTools, 'inMemoryDb' | 'resourceHandlers' | 'tavrinFetch' | 'connectionChecker'> {
@@ -17,7 +17,7 @@ interface Dependencies extends Pick<OptimisticStateTools, 'inMemoryDb' | 'resour
   getActionHandler(actionName: string): ActionHandler;
 }
 
-/** There is no route for a single view: the server returns all views of the list, workspace or user. */
+/** There is no route for a single view, so all views of the list, workspace or user are loaded. */
 const urls: Record<string, string> = {
   LIST_ENTRY: 'lists/:listId/entries/:uuid',
   LIST: 'lists/:id',
@@ -27,23 +27,23 @@ const urls: Record<string, string> = {
   USER_VIEW: 'users/me/views',
 };
 
-/** The keys of one field, such as a text and its type, belong together. */
+/** Keys of the same field, such as a text and its type, belong together. */
 const fieldOf = (key: string) => key.split('_')[0];
 
-/** In the response to one change, or to a transaction. */
+/** Finds the record in the response to one change, or to a transaction. */
 function findRecord(response: any, { listId, uuid, id }: Identifiers): Values | undefined {
   const { entriesPerList, entry, entries } = Array.isArray(response) ? { entries: response } : (response ?? {});
   const records = entriesPerList ? entriesPerList[listId ?? 0] : [response, entry, ...(entries ?? [])];
   return records?.find((record: Values | null | undefined) => (uuid ? record?.uuid === uuid : record?.id === id));
 }
 
-/** Tells whether others have changed since what an undo would write over. */
+/** Checks whether others have changed the values that an undo would overwrite. */
 export function makeOvertakenCheck(dependencies: Dependencies) {
   const { inMemoryDb, resourceHandlers, tavrinFetch, connectionChecker, optimisticData, getActionHandler } = dependencies;
 
-  /** When each undo was last compared with what the server has. */
+  /** The time at which each undo was last compared with the server's data. */
   const comparedAt = new Map<Uuid, number>();
-  /** Which version of the record it was compared with. */
+  /** The version of the record that each undo was compared with. */
   const versions = new Map<Uuid, string>();
 
   const getOverwrittenKeys = ({ action, identifiers, payload, formerValues }: NewAction) =>
@@ -60,18 +60,18 @@ export function makeOvertakenCheck(dependencies: Dependencies) {
     }
   }
 
-  /** Whether the server pushes every change of the record. Lists, workspaces and views are pushed whole. */
+  /** Whether the server pushes every change of the record. It does so for lists, workspaces and views. */
   const isKept = ({ action, identifiers: { listId = 0 } }: NewAction) =>
     getActionHandler(action).resource !== 'LIST_ENTRY' || inMemoryDb.isListAvailableOffline({ listId });
 
-  /** `isCurrent` tells whether the record includes all changes that others have made until now. */
+  /** `isCurrent` is true if the record includes all changes that others have made until now. */
   async function readRecord(change: NewAction): Promise<{ record: Values | null | undefined; isCurrent: boolean }> {
     const { identifiers } = change;
     const { resource } = getActionHandler(change.action);
     const isOnline = connectionChecker.isOnline();
-    // The server does not know yet what the user has undone a moment ago.
+    // The server may not have received the change that the user is undoing.
     const isWaiting = optimisticData.isResourceAffectedByOptimisticUpdates({ resource, identifiers });
-    // Nobody else keeps what the last response said up to date.
+    // the stored record may be outdated, because nothing updates it
     if (isOnline && !isKept(change) && !isWaiting) {
       try {
         const entry = await Promise.race([askServer(change), wait(PATIENCE)]);
@@ -85,11 +85,14 @@ export function makeOvertakenCheck(dependencies: Dependencies) {
     return { record: handler.get(optimisticData.getData(), identifiers) as Values | undefined, isCurrent: isOnline && isKept(change) };
   }
 
-  /** Settings are merged with the changes of others, but of one setting that both have changed the undo would win. */
+  /**
+   * The server merges settings with the changes of others. But if both users have changed the same setting, the undo would overwrite
+   * it.
+   */
   function leaveOutSettings<Change extends NewAction>(change: Change, own: OwnValues, record: Values): Change {
     const undone = (change.payload as Values | undefined)?.settings as Values | undefined;
     if (!undone || !own.written.settings) return change;
-    // Views are sent with all their settings, lists and workspaces with the changed ones.
+    // Views are sent with all settings, lists and workspaces only with the changed ones.
     const isWhole = getActionHandler(change.action).resource.endsWith('VIEW');
     const [written, present] = [own.written.settings, record.settings ?? {}].map(
       (settings) => (isWhole ? settings : pick(settings, Object.keys(undone))) as Values,
@@ -117,7 +120,7 @@ export function makeOvertakenCheck(dependencies: Dependencies) {
   }
 
   return {
-    /** `change` is one that takes `action` back, or a part of it. */
+    /** `change` reverts `action`, or a part of it. */
     findOwnValues(change: NewAction, action: NewAction, response: unknown): OwnValues | undefined {
       const keys = getOverwrittenKeys(change);
       if ((change.payload as Values | undefined)?.settings) keys.push('settings');
@@ -126,17 +129,17 @@ export function makeOvertakenCheck(dependencies: Dependencies) {
       return { saved: pick(saved, keys), written: isEqual(change.identifiers, action.identifiers) ? pick(action.payload, keys) : {} };
     },
 
-    /** The change without the fields that others have set since; null when nothing is left of it. */
+    /** Returns the change without fields that others have set since, or null if nothing remains. */
     async withoutOvertaken<Change extends NewAction & { uuid: Uuid }>(change: Change, own: OwnValues | undefined): Promise<Change | null> {
       if (!own) return change;
       const { record, isCurrent } = await readRecord(change);
       const free = record ? leaveOut(change, own, record) : change;
       if (isCurrent) comparedAt.set(change.uuid, Date.now());
-      // The connection may be lost already, which the SDK notices late.
+      // the connection may be lost, which the SDK notices with a delay
       return free && { ...free, ownValues: own };
     },
 
-    /** The same for an undo that is about to be sent. */
+    /** Does the same for an undo that is about to be sent. */
     async withoutOvertakenMeanwhile(action: ActionObject, own: OwnValues): Promise<ActionObject | null> {
       const wasJustCompared = Date.now() - (comparedAt.get(action.uuid) ?? 0) < PATIENCE;
       comparedAt.delete(action.uuid);
@@ -144,21 +147,21 @@ export function makeOvertakenCheck(dependencies: Dependencies) {
         const handler: ResourceHandler = resourceHandlers[getActionHandler(action.action).resource];
         const held = handler.get(inMemoryDb.getData(), action.identifiers) as (Values & { updated_at: Stamp }) | undefined;
         if (!held?.updated_at || !isKept(action)) return action;
-        // A change by somebody else may still be on its way here.
+        // a change by another user may not have arrived yet
         versions.set(action.uuid, held.updated_at);
         return leaveOut(action, own, held);
       }
       const record = await askServer(action);
       if (!record) return action;
       const free = leaveOut(action, own, record);
-      // the pages are shown what stands there instead
+      // publish the values that remain instead
       if (free !== action) {
         await inMemoryDb.update(getActionHandler(action.action).resource, action.identifiers, record, { evenIfNotStored: true });
       }
       return free;
     },
 
-    /** The undo with the version of the record that it applies to. If the server refuses it, it has to be compared again. */
+    /** Adds the version of the record that the undo applies to. If the server refuses it, the undo has to be compared again. */
     withVersion(action: ActionObject): ActionObject {
       const unchangedSince = versions.get(action.uuid);
       versions.delete(action.uuid);

@@ -122,7 +122,7 @@ describe('sending', () => {
     });
     await expect(state.getActionErrorDetails({ uuid: 'u2' })).rejects.toThrow('does not have an error');
 
-    // one retry by itself was enough for good
+    // the single automatic retry is not repeated
     await state.retryAction({ uuid: 'u1' });
     await vi.waitFor(() => expect(queue()[0].error?.message).toBe('Broken'));
     expect(requests.length).toBe(3);
@@ -191,7 +191,7 @@ describe('sending', () => {
           resource: 'VIEW',
           publishType: 'ADDED',
           async save() {
-            // meanwhile the user goes on
+            // the user continues to edit in the meantime
             await dispatch('RENAME', 'a');
             return { listId: 1, uuid: 'b' };
           },
@@ -266,7 +266,7 @@ describe('without a connection', () => {
     await dispatch('UPDATE', 'a', { title: 'New' });
     const response = dispatch('ASK', '');
     await vi.waitFor(() => expect(queue()[1]?.error?.code).toBe('S6'));
-    // it would overtake the first one if the connection returned in this moment
+    // it would overtake the first change if the connection returned at this moment
     expect(service).not.toHaveBeenCalled();
 
     service.mockImplementation(async (name) => ({ name }) as never);
@@ -287,7 +287,7 @@ describe('without a connection', () => {
     await new Promise((resolve) => setTimeout(resolve, 20));
     expect(queue()).toMatchObject([{ error: null, retryCount: 0 }]);
 
-    // it comes and goes
+    // the connection is unstable
     for (const times of [2, 3, 4]) {
       connect(true);
       await vi.waitFor(() => expect(service).toHaveBeenCalledTimes(times));
@@ -392,7 +392,7 @@ describe('the store', () => {
   it('fails the one change that it refuses', async () => {
     const { dispatch, hold, title, queue, tavrinIndexedDB, state } = startState({ isOnline: false });
     await hold({ uuid: 'a', title: 'Old' });
-    // Once together with the next change, and once alone.
+    // The store is tried once together with the next change, and once alone.
     const noRoom = new Error('No room');
     vi.spyOn(tavrinIndexedDB.keyValueStore, 'modifyItem').mockRejectedValueOnce(noRoom).mockRejectedValueOnce(noRoom);
     const refused = dispatch('UPDATE', 'a', { title: 'Lost' }, { uuid: 'u1' });
@@ -444,7 +444,7 @@ describe('the store', () => {
     const refused = dispatch('UPDATE', 'a', { title: 'New' });
     await vi.waitFor(() => expect(events).toHaveLength(1));
     expect([title('a'), queue().length, state.isQueueEmpty()]).toEqual(['New', 0, true]);
-    // The next one is shown while the write of the first is still under way.
+    // The next change is shown while the first one is still being written.
     const next = dispatch('CREATE', 'b', { title: 'Next' });
     await vi.waitFor(() => expect(events.splice(1)).toMatchObject([{ changes: { added: [{ title: 'Next' }] } }]));
 

@@ -9,27 +9,30 @@ const KEY = 'tavrin-offline-storage-queue';
 const LIFE = 'tavrin-queue-of-';
 const TAKEOVER = 'tavrin-queue-takeover';
 const HANDOVER = 'tavrin-queue-handover';
-/** The uuids of the changes that have left the queue, newest first: done, dropped or taken back. */
+/** The uuids of changes that have left the queue because they were saved, dropped or reverted. The newest ones come first. */
 const ENDED = 'tavrin-ended-changes';
-/** A page that was left is soon followed by another, or others are open and hear of it. */
+/**
+ * The number of uuids to remember. This is enough, because the changes of a closed page are soon passed on by the next page or by
+ * another open one.
+ */
 const REMEMBERED = 500;
 
 /**
- * `keptBy` names the SDK that stored the action and sends it. `keptFor` is the user whose session ended before it was sent: the
- * action waits until they sign in again.
+ * `keptBy` is the id of the SDK that has stored the action and sends it. `keptFor` is the id of a user whose session ended before the
+ * action was sent: it waits until they sign in again.
  */
 type StoredAction = ActionObject & { keptBy?: string; keptFor?: number };
 
 /**
- * The stored queue. All SDKs over one store share it: each writes only its own actions, and a starting one takes over
- * those of SDKs that are gone. A lock that an SDK holds for its life tells which these are.
+ * The stored queue. All SDKs with the same store share it. Each writes only its own actions, and a new SDK takes over the actions of
+ * those that have ended. An SDK holds a lock while it runs, which shows the others that it is still there.
  */
 export function makeQueuePersistence({ globals, actionHandlers, inMemoryDb, tavrinIndexedDB: store, locks }: OptimisticStateTools) {
   const ownId = createUuid();
   const files = makeStoredFiles(globals);
   let hasTakenOver = false;
   let ownUuids = new Set<Uuid>();
-  /** As of the last read or write. */
+  /** The actions of other SDKs at the last read or write. */
   let actionsOfOthers: StoredAction[] = [];
 
   const isAlive = new Promise<boolean>((resolve) => {
@@ -41,7 +44,7 @@ export function makeQueuePersistence({ globals, actionHandlers, inMemoryDb, tavr
     locks.request(LIFE + ownId, untilTheEnd).catch(() => resolve(false));
   });
 
-  /** Browsers without locks have no other SDKs: all tabs share one. */
+  /** Runs the task with the ids of all running SDKs. In browsers without locks all tabs share one SDK, so there are no others. */
   async function amongOthers<Result>(task: (livingIds: Set<string>) => Promise<Result>): Promise<Result> {
     if (!(await isAlive) || !locks) return task(new Set());
     return locks.request(TAKEOVER, async () => {
@@ -55,7 +58,7 @@ export function makeQueuePersistence({ globals, actionHandlers, inMemoryDb, tavr
     files.beforeWrite(queue.filter((action) => !isHeldByOpenTransaction(action)).map(withoutPasswords));
   const isOfOthers = ({ keptBy }: StoredAction) => keptBy !== ownId;
 
-  /** Without locks nobody could tell whether the SDK that has them is still there. */
+  /** Without locks, there is no way to find out whether the SDK that stored them is still running. */
   function noteActionsOfOthers(stored: readonly StoredAction[] | null) {
     const willBeSent = (action: StoredAction) => action.keptFor === undefined && action.action in actionHandlers;
     actionsOfOthers = locks ? (stored ?? []).filter((action) => isOfOthers(action) && willBeSent(action)) : [];
@@ -65,11 +68,11 @@ export function makeQueuePersistence({ globals, actionHandlers, inMemoryDb, tavr
     has: (uuid: Uuid) => store.isSupported === false || ownUuids.has(uuid),
     getActionsOfOthers: (): readonly ActionObject[] => actionsOfOthers.filter(({ uuid }) => !ownUuids.has(uuid)),
 
-    /** The actions that were left behind, which belong to this SDK from now on. */
+    /** Returns the actions that other SDKs have left behind. They belong to this SDK from now on. */
     async takeOver(): Promise<ActionObject[]> {
-      // the start may make the store anew, and keeps the queue meanwhile in its own hands
+      // The start may recreate the store. It then keeps the queue in memory.
       await inMemoryDb.initialLoad.catch(() => {});
-      // without locks only the start may suppose that there is nobody else
+      // without locks, only a starting SDK can assume that there is no other one
       if (store.isSupported === false || (hasTakenOver && !(await isAlive))) return [];
       const present: StoredAction[] | null = await store.keyValueStore.getItem(KEY);
       noteActionsOfOthers(present);
@@ -86,7 +89,7 @@ export function makeQueuePersistence({ globals, actionHandlers, inMemoryDb, tavr
             if (keptBy && (keptBy === ownId || livingIds.has(keptBy))) return entry;
             if (keptFor !== undefined && keptFor !== inMemoryDb.getData().currentUser?.id) return entry;
             if (!actionHandlers[action.action]) {
-              // it stays where it is, for a version that knows it
+              // leave it in the store for a version that knows this action
               console.error('A stored change is of a kind that this version does not know.', printable(action));
               return entry;
             }
@@ -117,9 +120,9 @@ export function makeQueuePersistence({ globals, actionHandlers, inMemoryDb, tavr
       ownUuids = remaining;
     },
 
-    /** Gives `task` those of the uuids that no SDK has ever stored; one SDK after the other. */
+    /** Calls `task` with those uuids that no SDK has ever stored. Only one SDK at a time can do this. */
     async withUnknown(uuids: Uuid[], task: (unknown: Set<Uuid>) => Promise<void>): Promise<void> {
-      // without a store nobody could tell what was done
+      // without a store, there is no record of the saved changes
       if (store.isSupported === false) return;
       const run = async () => {
         const stored: StoredAction[] = (await store.keyValueStore.getItem(KEY)) ?? [];
@@ -130,13 +133,13 @@ export function makeQueuePersistence({ globals, actionHandlers, inMemoryDb, tavr
       await (locks ? locks.request(HANDOVER, run) : run());
     },
 
-    /** Leaves the actions for the next sign-in of the user, as if they had never been tried. */
+    /** Stores the actions for the next sign-in of the user, without their attempts and errors. */
     async leaveFor(userId: number, queue: readonly ActionObject[]): Promise<void> {
       if (store.isSupported === false) return;
       const left = await toStored(queue);
       const keep = (action: StoredAction): StoredAction => ({ ...action, error: null, attemptCount: 0, retryCount: 0, keptFor: userId });
       await store.keyValueStore.modifyItem(KEY, (stored: StoredAction[] | null) => [
-        // Those of a closed tab, which no other has taken over yet, would be forgotten with the session.
+        // also include actions of closed tabs that no other tab has taken over yet
         ...(stored ?? []).filter(isOfOthers).map((action) => (action.keptFor === undefined ? keep(action) : action)),
         ...left.map(keep),
       ]);

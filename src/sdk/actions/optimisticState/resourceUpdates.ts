@@ -2,7 +2,7 @@ import { compact, partition } from 'lodash-es';
 import type { ListEntry, Uuid } from '../../../shared/records';
 import type { GeneralHandler, Identifiers, PublishType, ResourceHandler, ResourceHandlers, ResourceUpdate, StateTree } from '../../types';
 
-/** The same text for the same resource, whatever the order of the identifiers. */
+/** Returns the same text for the same resource, regardless of the order of its identifiers. */
 const nameOf = ({ resource, identifiers }: { resource: string; identifiers: Identifiers }) =>
   `${resource} ${JSON.stringify(Object.entries(identifiers).sort(([one], [other]) => (one < other ? -1 : 1)))}`;
 
@@ -14,7 +14,7 @@ export function consolidateResourceUpdates(updates: readonly ResourceUpdate[]): 
   return updates.filter((update) => update.publishType !== 'CHANGED' || !names.has(nameOf(update)));
 }
 
-/** Every edit comes through here, nearly always with one update, for which lodash does too much. */
+/** Every edit uses this, almost always with a single update. `groupBy` of lodash would be slower. */
 function inGroups<Item, Key>(items: Iterable<Item>, keyOf: (item: Item) => Key): Map<Key, Item[]> {
   const groups = new Map<Key, Item[]>();
   for (const item of items) {
@@ -43,13 +43,13 @@ function publishEntries(
   }
 }
 
-/** An event for each tree, with each entry once, however many changes have renumbered it. */
+/** Publishes one event per tree. It contains each entry once, even if several changes have renumbered it. */
 function publishRenumbered(data: StateTree, updates: readonly ResourceUpdate[], LIST_ENTRIES: GeneralHandler<'LIST_ENTRIES'>) {
   const renumberings = compact(updates.map(({ identifiers, renumbered }) => renumbered && { ...renumbered, identifiers }));
   for (const ofTree of inGroups(renumberings, ({ keys }) => keys.path).values()) {
     const [{ identifiers, keys }] = ofTree;
     const entries: Readonly<Record<Uuid, ListEntry>> = LIST_ENTRIES.get(data, identifiers) ?? {};
-    // what has been taken back since is gone
+    // skip entries that were removed again
     const read = (uuids: Iterable<Uuid>): ListEntry[] => [...new Set(uuids)].flatMap((uuid) => entries[uuid] ?? []);
     const resource = read(ofTree.flatMap(({ uuids }) => [...uuids]));
     const highest = read(ofTree.flatMap((update) => update.highest));
@@ -60,10 +60,10 @@ function publishRenumbered(data: StateTree, updates: readonly ResourceUpdate[], 
   }
 }
 
-/** Tells the pages what the tree holds at the places of the updates. Entries go out together, an event for each list. */
+/** Notifies the pages of the updated resources. Entries are published together, with one event per list. */
 export function publishResourceUpdates(data: StateTree, updates: readonly ResourceUpdate[], resourceHandlers: ResourceHandlers) {
   try {
-    // first, so that what comes anew finds its place among them
+    // publish these first, so that the pages can position new entries among them
     publishRenumbered(data, updates, resourceHandlers.LIST_ENTRIES);
     const others = updates.filter(({ renumbered }) => !renumbered);
     for (const [kind, ofKind] of inGroups(others, ({ resource }) => resource)) {
@@ -86,10 +86,10 @@ export function publishResourceUpdates(data: StateTree, updates: readonly Resour
   }
 }
 
-/** The event that tells the pages that a change was reverted. Deletions are announced only after the server has made them. */
+/** The events that notify the pages that a change was reverted. Deletions are only published after the server has confirmed them. */
 const counterparts: Partial<Record<PublishType, PublishType>> = { ADDED: 'REMOVED', CHANGED: 'CHANGED', REMOVED: 'ADDED' };
 
-/** `before`: what has to be announced while the tree still holds it. */
+/** Returns the updates to publish after a change was reverted. `before` has to be published while the tree still contains the data. */
 export function revertResourceUpdates(updates: readonly ResourceUpdate[]): Record<'before' | 'after', ResourceUpdate[]> {
   const reverted = consolidateResourceUpdates(updates).flatMap((update) => {
     const publishType = counterparts[update.publishType];

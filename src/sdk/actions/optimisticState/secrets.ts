@@ -5,7 +5,7 @@ import type { NewAction } from '../../types';
 import { payloadValues } from '../actionHandler';
 
 function withoutKeys<Action extends Pick<NewAction, 'payload'>>(action: Action, keys: string[]): Action {
-  // payloads that are texts, lists or files stay what they are
+  // payloads that are texts, lists or files contain no named values
   if (!isPlainObject(action.payload)) return action;
   const payload = payloadValues(action);
   const hasOwn = keys.some((key) => key in payload);
@@ -16,14 +16,17 @@ function withoutKeys<Action extends Pick<NewAction, 'payload'>>(action: Action, 
   return { ...action, payload: hasInner ? { ...remaining, providerData: omit(inner, 'password') } : remaining };
 }
 
-/** The action as it may be stored. */
+/** Returns the action without passwords, as it may be stored. */
 export const withoutPasswords = <Action extends Pick<NewAction, 'payload'>>(action: Action): Action => withoutKeys(action, ['password']);
 
-/** The action as it may be printed: without the keys to other services as well. */
+/** Returns the action as it may be logged, also without keys of external services. */
 export const printable = <Action extends Pick<NewAction, 'payload'>>(action: Action): Action =>
   withoutKeys(action, ['password', 'trello_token', 'token']);
 
-/** A restart loses the password, and without one the server would let everybody in. The user has to set it up again. */
+/**
+ * Passwords are not stored, so they are lost after a restart. Without its password, the link would be open to everybody. The user has
+ * to set it up again.
+ */
 export function assertHasItsPassword(request: NewAction): void {
   const { provider, providerData } = payloadValues(request) as { provider?: string; providerData?: { password?: string } };
   if (request.action !== 'CREATE_LIST_ACCESS' || provider !== accessProviders.PASSWORD || providerData?.password) return;

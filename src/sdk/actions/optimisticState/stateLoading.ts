@@ -2,7 +2,7 @@ import { isEmpty, noop } from 'lodash-es';
 import type { ActionObject, OptimisticStateTools } from '../../types';
 import { payloadValues } from '../actionHandler';
 
-/** The most frequent actions. In a list without trees they need no other entry than their own. */
+/** The most frequent actions. In a list without trees they only need their own entry. */
 const actionsOnOneEntry = new Set([
   'CREATE_LIST_ENTRY',
   'UPDATE_LIST_ENTRY',
@@ -10,12 +10,12 @@ const actionsOnOneEntry = new Set([
   'DEPRECATE_LIST_ENTRY',
   'CREATE_LIST_ENTRY_COMMENT',
 ]);
-/** The other list of an action that moves entries. */
+/** Returns the target list of an action that moves entries. */
 const targetOf = (action: ActionObject) => (payloadValues(action) as { targetListId?: number }).targetListId;
 
 const kindsOfEntries = new Set(['LIST_ENTRY', 'LIST_ENTRIES', 'LIST_ENTRY_ACTIVITY']);
 
-/** Reads from the offline store what an action changes, so that it can be shown. */
+/** Loads the data that an action changes from the offline store, so that the result can be shown. */
 export function makeStateLoading({ inMemoryDb, resourceHandlers, connectionChecker }: OptimisticStateTools) {
   const isKept = (listId: number | undefined): listId is number => Boolean(listId && inMemoryDb.isListAvailableOffline({ listId }));
 
@@ -28,7 +28,10 @@ export function makeStateLoading({ inMemoryDb, resourceHandlers, connectionCheck
     ]);
   }
 
-  /** While a long list is being read, the user works with a page from the server, and most edits need no more than that. */
+  /**
+   * While a long list is being loaded from the store, the user works with a page of entries from the server. Most edits only need the
+   * entries of that page.
+   */
   function needsAllEntries({ action, resource, identifiers, payload }: ActionObject, listId: number): boolean {
     if (!kindsOfEntries.has(resource)) return false;
     if (!actionsOnOneEntry.has(action) || !connectionChecker.isOnline()) return true;
@@ -46,15 +49,15 @@ export function makeStateLoading({ inMemoryDb, resourceHandlers, connectionCheck
     return Boolean(listId && !workspaceId && !targetOf(action) && inMemoryDb.isListStateLoaded({ listId }));
   }
 
-  /** By list: the loading of the last action that had to wait. Later ones do not overtake it. */
+  /** For each list, the promise of the last action that had to wait for data. Later actions must not overtake it. */
   const lastLoading = new Map<number, Promise<unknown>>();
 
-  /** For a change that is made now, or was stored before the start. */
+  /** Loads the data for a new change, or for one that was stored before the start. */
   return async function loadStateFor(action: ActionObject): Promise<void> {
     await inMemoryDb.initialLoad;
     const { listId, listEntryUuid, uuid = '' } = action.identifiers;
     async function loadWhatIsNeeded() {
-      // nearly always
+      // this is almost always the case
       if (isHeldWhole(action)) return;
       await load(action, { withEntries: false });
       const isOnOneEntry = actionsOnOneEntry.has(action.action) && action.action !== 'CREATE_LIST_ENTRY';
@@ -62,7 +65,7 @@ export function makeStateLoading({ inMemoryDb, resourceHandlers, connectionCheck
       if (listId && needsAllEntries(action, listId)) await load(action, { withEntries: true });
     }
     const loading = ((listId && lastLoading.get(listId)) || Promise.resolve()).then(loadWhatIsNeeded);
-    // A failure belongs to its own dispatch.
+    // each dispatch handles its own errors
     if (listId) lastLoading.set(listId, loading.catch(noop));
     await loading;
   };

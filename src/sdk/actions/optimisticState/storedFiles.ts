@@ -19,7 +19,7 @@ async function toRecord(file: File) {
   return { arrayBuffer: await file.arrayBuffer(), fileValues: pick(file, fileKeys), _SafariIndexedDbFileFix: true };
 }
 
-/** The phone shell puts a maker of its own in place of the page's; that of a fresh frame is the browser's. */
+/** The phone shell replaces the page's `File` constructor. A new frame still has the browser's own one. */
 function findFileMaker(isMobileApp: boolean): typeof File {
   if (!isMobileApp || typeof document === 'undefined') return globalThis.File;
   const frame = document.createElement('iframe');
@@ -32,7 +32,7 @@ function findFileMaker(isMobileApp: boolean): typeof File {
 
 const isIos = () => /iPhone|iPad|iPod/.test(globalThis.navigator?.userAgent ?? '');
 
-/** On iOS a file that was stored cannot be read later. There its bytes are stored instead, and become a file again. */
+/** On iOS, stored files cannot be read again later. So their bytes are stored, and converted back to a file. */
 export function makeStoredFiles({ isMobileApp }: Pick<BuildConstants, 'isMobileApp'>, isNeeded = isIos()) {
   if (!isNeeded) return { beforeWrite: async (queue: ActionObject[]) => queue, afterRead: (queue: ActionObject[]) => queue };
   const FileMaker = findFileMaker(isMobileApp);

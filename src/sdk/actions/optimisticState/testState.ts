@@ -22,22 +22,22 @@ import { normalizeActionHandler } from '../actionHandler';
 import { makeOptimisticState } from './makeOptimisticState';
 
 interface Options {
-  /** The offline store, which survives a restart. */
+  /** The offline store. Pass the same one again to simulate a restart. */
   store?: IDBFactory;
   isOnline?: boolean;
-  /** Answers the requests of the actions: the name of the action, its identifiers and its payload. */
+  /** Responds to the requests. Receives the name, the identifiers and the payload of the action. */
   service?: (name: string, identifiers: any, payload: any) => any;
-  /** Further actions beside `CREATE`, `UPDATE`, `REMOVE` (of entries) and `ASK`, which cannot be shown without the server. */
+  /** Additional actions. `CREATE`, `UPDATE`, `REMOVE` (for entries) and `ASK`, which is not optimistic, always exist. */
   definitions?: Record<string, ActionDefinition<Identifiers, any>>;
   tavrinFetch?: Partial<TavrinFetch>;
   locks?: LockManager;
-  /** Hears of each change as the pages do. */
+  /** Receives the events that are sent to the pages. */
   onEvent?: (event: ResourceChange) => void;
 }
 
 const QUEUE_KEY = 'tavrin-offline-storage-queue';
 
-/** The queue and its data over a real state and store, with few small actions and a service that the test plays. */
+/** Creates a queue with a real state and store, a few simple actions, and a simulated server. */
 export function startState({ store = new IDBFactory(), isOnline = true, service, definitions, tavrinFetch, locks, onEvent }: Options = {}) {
   const events: ResourceChange[] = [];
   const resourceHandlers = makeResources({
@@ -125,11 +125,11 @@ export function startState({ store = new IDBFactory(), isOnline = true, service,
     tavrinIndexedDB,
     events,
     sdkEvents,
-    /** The queue as the pages were told, oldest first. */
+    /** The versions of the queue that the pages have received, oldest first. */
     queues,
     queue: () => queues.at(-1) ?? [],
     stored: (): Promise<ActionObject[]> => tavrinIndexedDB.keyValueStore.getItem(QUEUE_KEY) as Promise<any>,
-    /** Title of an entry of list 1, as the user sees it. */
+    /** Returns the title of an entry of list 1 as the user sees it. */
     title: (uuid: string) => (LIST_ENTRY.get(state.getData(), { listId: 1, uuid }) as any)?.title,
     hold: (...entries: object[]) =>
       inMemoryDb.update('LIST_ENTRIES', { listId: 1 }, entries.map((entry) => ({ listId: 1, ...entry })) as ListEntry[]),

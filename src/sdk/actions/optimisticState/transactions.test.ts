@@ -88,7 +88,7 @@ describe('a transaction', () => {
     await state.commitTransaction({ transactionId });
     await vi.waitFor(() => expect(queue().map((action) => action.error?.code)).toEqual(['C5', undefined, undefined]));
     expect(send).toHaveBeenCalledTimes(1);
-    // a later change does not send it again, though another member has the higher priority
+    // A later change does not send the transaction again, although another member has the higher priority.
     await dispatch('CREATE', 'c');
     await new Promise((resolve) => setTimeout(resolve, 20));
     expect(send).toHaveBeenCalledTimes(1);

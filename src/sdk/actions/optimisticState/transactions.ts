@@ -10,7 +10,7 @@ import type { OptimisticData } from './optimisticData';
 import { publishResourceUpdates } from './resourceUpdates';
 import { printable } from './secrets';
 
-/** Everything that the members changed. */
+/** Contains everything that the members have changed. */
 interface TransactionAnswer {
   entriesPerList?: Record<number, ListEntry[] | null>;
   lists?: List[];
@@ -22,12 +22,12 @@ interface Dependencies extends Pick<OptimisticStateTools, 'inMemoryDb' | 'resour
   mergeHandlers: Pick<MergeHandlers, 'onListEntriesArrived' | 'onListsArrived'>;
   optimisticData: OptimisticData;
   getActionHandler(actionName: string): ActionHandler;
-  /** Takes the actions out of the queue for good. */
+  /** Removes the actions from the queue permanently. */
   discard(actions: ActionObject[], error: unknown): Promise<void>;
   flushInTheBackground(): void;
 }
 
-/** Members and dependents alike. */
+/** Includes members and dependents. */
 const belongsToTransaction = ({ transactionId, dependentOnTransactionId }: ActionObject, id: string) =>
   transactionId === id || dependentOnTransactionId === id;
 
@@ -37,9 +37,7 @@ export function goesWith(action: ActionObject, queue: readonly ActionObject[]): 
   return transactionId && committed ? queue.filter((other) => belongsToTransaction(other, transactionId)) : [action];
 }
 
-/**
- * Changes that the server applies together or not at all. Until the commit they are shown, but neither stored nor sent.
- */
+/** Groups changes that the server applies together or not at all. Until the commit they are shown, but neither stored nor sent. */
 export function makeTransactions(dependencies: Dependencies) {
   const {
     queue,
@@ -77,8 +75,8 @@ export function makeTransactions(dependencies: Dependencies) {
   }
 
   /**
-   * For a server that ignores idempotency keys and refuses a record that it has already. It applies all members or none, so when
-   * that is an entry of ours, an earlier attempt has done everything and only its response was lost.
+   * For servers that ignore idempotency keys and refuse a record that already exists. The server applies all members or none. So if
+   * it has one of our entries, an earlier attempt was successful and only its response was lost.
    */
   async function findLostResponse(members: ActionObject[]) {
     const isCreation = ({ action }: ActionObject) => getActionHandler(action).createsIdentifiedResource;
@@ -90,7 +88,7 @@ export function makeTransactions(dependencies: Dependencies) {
     );
     const entries = results.flatMap((result) => (result.status === 'fulfilled' && result.value ? [result.value] : []));
     const isOurs = ofEntries.some((member) => isCreation(member) && entries.some(({ uuid }) => uuid === member.identifiers.uuid));
-    // visitors may not read what they have sent, and send nothing else
+    // visitors may not read what they have sent, and they only send new entries
     return isOurs || members.every(isCreation) ? { entriesPerList: groupBy(entries, 'listId') } : null;
   }
 
@@ -103,7 +101,7 @@ export function makeTransactions(dependencies: Dependencies) {
       ...(unchangedSince ? { unchangedSince } : {}),
     }));
 
-  /** Changes of one list that are no transaction, in one request all the same. Gives the record of each. */
+  /** Sends changes of one list that are no transaction in one request. Returns the record of each change. */
   async function sendTogether(actions: readonly ActionObject[]): Promise<unknown[]> {
     const client = withIdempotencyKey(tavrinFetch, { key: createUuid() });
     // Other changed entries arrive by push: adding an entry at the top can change the whole list.
@@ -140,7 +138,7 @@ export function makeTransactions(dependencies: Dependencies) {
 
     async commitTransaction({ transactionId, waitForServerResponse }: { transactionId: string; waitForServerResponse?: boolean }) {
       assertIsOpen(transactionId);
-      // From here on nothing can join.
+      // from here on, no action can join the transaction
       open.delete(transactionId);
       const change = queue.accept((held) =>
         held.map((action) => (belongsToTransaction(action, transactionId) ? { ...action, committed: true } : action)),
@@ -159,7 +157,7 @@ export function makeTransactions(dependencies: Dependencies) {
     async rollbackTransaction({ transactionId }: { transactionId: string }) {
       assertIsOpen(transactionId);
       open.delete(transactionId);
-      // Members whose dispatch has come this far are in the queue by then, and later ones are refused.
+      // Actions that were dispatched by now are in the queue after this, and later ones are refused.
       await queue.whenSettled();
       const members = queue.getQueue().filter((action) => belongsToTransaction(action, transactionId));
       await discard(members, new Error('Rollback'));
@@ -168,7 +166,7 @@ export function makeTransactions(dependencies: Dependencies) {
     send,
     sendTogether,
 
-    /** The server has the changes: whatever fails here, they must not be sent again. */
+    /** The server has saved the changes, so they must not be sent again even if this fails. */
     async mergeResponse(members: ActionObject[], response: unknown) {
       await handleTransactionResponse(response as TransactionAnswer | null).catch((error) =>
         console.error('The answer to a transaction could not be merged.', error),
@@ -178,7 +176,7 @@ export function makeTransactions(dependencies: Dependencies) {
         .flatMap((uuid) => optimisticData.getUpdates(uuid))
         .filter(({ resource, publishType, renumbered }) => (resource === 'LIST_ENTRY' && publishType === 'CHANGED') || renumbered);
       await queue.modifyQueue((held) => held.filter(({ uuid }) => !sent.has(uuid)), { evenIfNotStored: true });
-      // Until now the members were applied on top of their own result, which counts a comment twice, for example.
+      // Until now, the members were applied on top of their own results, so that a comment was counted twice, for example.
       const data = optimisticData.getData();
       const isLive = ({ identifiers, renumbered }: ResourceUpdate) => renumbered || !LIST_ENTRY.get(data, identifiers)?.deprecated_at;
       publishResourceUpdates(data, changedEntries.filter(isLive), resourceHandlers);

@@ -10,14 +10,14 @@ import { goesWith, type Transactions } from './transactions';
 
 interface Registration {
   action: ActionObject;
-  /** The changes that revert the action, in this order. */
+  /** The changes that revert the action, in the order in which they are sent. */
   changes: Change[] | null;
   isLimitedToResponse?: boolean;
 }
 
 interface Change {
   request: NewAction & { uuid: Uuid };
-  /** Once the server has the action. */
+  /** Available once the server has saved the action. */
   own?: OwnValues;
 }
 
@@ -26,35 +26,35 @@ interface Reverted {
   addToTargetStack: Uuid[];
 }
 
-/** The pages remember a thousand each. */
+/** Each page remembers up to a thousand changes. */
 const LONGEST_MEMORY = 10_000;
 
 interface Dependencies {
   queue: ActionQueue;
   transactions: Pick<Transactions, 'isTransactionInProgress'>;
   overtaken: OvertakenCheck;
-  /** For an undo that has left some newer values of others. */
+  /** Called after an undo that has kept newer values of other users. */
   warnOfKeptValues(): void;
   /** Removes the actions from the queue in one step, and rejects their callers with the error. */
   takeBack(actions: ActionObject[], error: unknown): Promise<void>;
   dispatch(action: NewAction): Promise<unknown>;
-  /** An action that was dispatched before: its payload is in the form that the queue keeps. */
+  /** Dispatches an action again. Its payload already has the form that the queue uses. */
   dispatchAgain(action: NewAction): Promise<unknown>;
   /** Commits what `dispatchMembers` dispatches, or rolls it back. */
   inTransaction(dispatchMembers: (transactionId: string) => Promise<void>): Promise<unknown>;
 }
 
-/** The action as the page asked for it. */
+/** Returns the action as the page dispatched it. */
 function asRequested(held: ActionObject): NewAction {
   const { uuid, action, identifiers, payload, failSilently, manualErrorHandling, priority } = held;
   const optional = pick(held, 'waitForServerResponse', 'formerValues', 'ownValues');
   return { uuid, action, identifiers, payload, failSilently, manualErrorHandling, priority, ...optional };
 }
 
-/** Undo and redo alike: both take back what a uuid stands for, and name what takes it back in turn. */
+/** Handles undo and redo in the same way: both revert the change with a uuid, and return the uuid of the change that reverts it in turn. */
 export function makeUndo(dependencies: Dependencies) {
   const { queue, transactions, overtaken, warnOfKeptValues, takeBack, dispatch, dispatchAgain, inTransaction } = dependencies;
-  /** In the order in which the actions entered the queue. */
+  /** In the order in which the actions were queued. */
   const registrations = new Map<Uuid, Registration>();
   /** Actions that an undo removed from the queue, kept for a redo. */
   const dropped = new Map<Uuid, ActionObject[]>();
@@ -68,12 +68,12 @@ export function makeUndo(dependencies: Dependencies) {
   function bringBackOne(action: ActionObject) {
     const { transactionId, dependentOnTransactionId } = action;
     const isOpen = transactions.isTransactionInProgress(transactionId ?? dependentOnTransactionId ?? '');
-    // Without its transaction it goes out on its own.
+    // Without its transaction, it is sent on its own.
     const membership = transactionId ? { transactionId } : { dependentOnTransactionId };
     return dispatchAgain({ ...asRequested(action), ...(isOpen && membership) });
   }
 
-  /** As a new transaction, which holds every member back until the last one is queued. */
+  /** Dispatches the actions as a new transaction, so that none is sent before all of them are queued. */
   const bringBackTransaction = (actions: ActionObject[]) =>
     inTransaction(async (id) => {
       for (const action of actions) {
@@ -140,13 +140,13 @@ export function makeUndo(dependencies: Dependencies) {
         for (const change of changes ?? []) change.own = overtaken.findOwnValues(change.request, action, response);
         if (changes && isLimitedToResponse) registration.changes = changes.filter(({ own }) => own);
       } catch (error) {
-        // the change itself is saved
+        // the change itself has been saved
         console.error('The response to a change could not be kept for its undo.', error);
       }
     },
     /**
-     * Returns the actions of a request that still have to be sent, without values that others changed while an undo waited for
-     * the server.
+     * Returns the actions of a request that still have to be sent, without values that others changed while an undo waited for the
+     * server.
      */
     async withoutNewerValues(members: ActionObject[]): Promise<ActionObject[]> {
       const free = await Promise.all(
@@ -158,7 +158,7 @@ export function makeUndo(dependencies: Dependencies) {
         const [registration, rest] = [registrations.get(member.uuid), free[index]];
         if (rest === member || !registration) continue;
         const [first] = registration.changes ?? [];
-        // a redo brings back the other members
+        // a redo also restores the other members
         if (!rest) registration.changes = [];
         else if (first) first.request = { ...first.request, payload: pick(payloadValues(first.request), Object.keys(payloadValues(rest))) };
       }
@@ -178,7 +178,7 @@ export function makeUndo(dependencies: Dependencies) {
       if (queue.isActionRunning(uuid) || together.some((other) => queue.isActionRunning(other.uuid))) {
         throw new Error(revertErrors.isRunning);
       }
-      // After a lost response the server may have the change. It then stays in the queue, and its opposite follows it.
+      // After a lost response, the server may have saved the change. It then stays in the queue, followed by the change that reverts it.
       if (queued && !together.some(({ mayBeSaved }) => mayBeSaved)) return takeOutOfQueue(uuid, together);
       return undoSaved(registration);
     },

@@ -15,7 +15,7 @@ const inList = { ...people, accessesPerList: { 1: held } };
 const inWorkspace = { ...people, accessesPerWorkspace: { 2: held } };
 const [list, workspace] = [{ listId: 1 }, { workspaceId: 2 }];
 
-/** Who has which role, and the other people that are known. */
+/** Lists who has which role, and the other people that are known. */
 const describeState = ({ accessesPerList, accessesPerWorkspace, users, groups }: StateTree) => {
   const accesses = accessesPerList[1] ?? accessesPerWorkspace[2] ?? [];
   return [
@@ -45,14 +45,14 @@ const cases: Case[] = [
     'put lists/1/accesses/b {"roleId":"s"}', `a:r u7,b:s g3${rest}`, `${told}a b`, `b:t,a:r u7${rest}`, `${told}b a`],
   ['DELETE_LIST_ACCESS', list, inList, { uuid: 'b' }, { access: access('b') },
     'delete lists/1/accesses/b', `a:r u7${rest}`, `${told}a`, `a:r u7${rest}`, `${told}a`],
-  // the pushes bring the accesses
+  // the accesses arrive as pushes
   ['REPLACE_LIST_USER', list, inList, { userId: 7, replacementUserId: 8 }, { access: access('z') },
     'put lists/1/users/7/replace {"replacementUserId":8}', waits, '', same, ''],
   ['CREATE_WORKSPACE_ACCESS', workspace, inWorkspace, { uuid: 'c', groupUUID: 'g3' }, { ...created, users: [] },
     'post workspaces/2/accesses {"uuid":"c","groupUUID":"g3","userUUID":null}', `a:r u7,b:r g3,c:workspaceAdmin g3${rest}`, `${toldOfWorkspace}a b c`, `c:s u8,a:r u7,b:r g3${rest}`, `${toldOfWorkspace}c a b`],
   ['UPDATE_WORKSPACE_ACCESS', workspace, inWorkspace, { uuid: 'a', roleId: 's' }, { access: access('a', { roleId: 't' }) },
     'put workspaces/2/accesses/a {"roleId":"s"}', `a:s u7,b:r g3${rest}`, `${toldOfWorkspace}a b`, `a:t,b:r g3${rest}`, `${toldOfWorkspace}a b`],
-  // without an access in the answer the stored ones stay
+  // if the response contains no access, the stored ones remain
   ['DELETE_WORKSPACE_ACCESS', workspace, inWorkspace, { uuid: 'a' }, {},
     'delete workspaces/2/accesses/a', `b:r g3${rest}`, `${toldOfWorkspace}b`, same, `${toldOfWorkspace}a b`],
   ['INVITE_UNREGISTERED_USER', { id: 8 }, inList, { email: 'c@d.e', name: 'C' }, { id: 8, uuid: 'u8', emailCount: 1 },

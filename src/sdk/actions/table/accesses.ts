@@ -24,7 +24,7 @@ export default ({ resourceHandlers, tavrinFetch }: FamilyTools) => {
   const findGroup = (data: StateTree, uuid: string | null): OrganizationGroup | undefined =>
     GROUPS.get(data, {})?.find((group) => group.uuid === uuid);
 
-  /** Builds the actions that lists and workspaces have in common. */
+  /** Builds the actions that exist for both lists and workspaces. */
   function makeAccessActions(
     kind: 'ACCESSES_PER_LIST' | 'ACCESSES_PER_WORKSPACE',
     defaultRoleId: RoleId,

@@ -2,7 +2,7 @@ import { describe, expect, it } from 'vitest';
 import { filterTermModi } from '../../../shared/constants/filters';
 import type { ActionName } from '../../../shared/sdkConstants';
 import { makeElement, makeEntry, makeUuid, oneElementOfEachType } from '../../../shared/testing/listFixture';
-import { brief, drawTree, entriesIn, holdLists, makeTree, taskList, told, uuidOf } from '../entryRoutines/testLists';
+import { brief, drawTree, entriesIn, formatEvents, holdLists, makeTree, taskList, uuidOf } from '../entryRoutines/testLists';
 import { tryAction } from '../testing';
 
 const at = '2024-03-05T12:00:00.000Z';
@@ -83,7 +83,7 @@ describe('selections', () => {
         isSilent: false,
       },
     ]);
-    expect([told(removed.events), told(removed.mergeEvents)]).toEqual([
+    expect([formatEvents(removed.events), formatEvents(removed.mergeEvents)]).toEqual([
       ['removed 1', 'changed 2,3'],
       ['removed 1', 'changed 3'],
     ]);
@@ -95,7 +95,11 @@ describe('selections', () => {
       before: holdLists({ entries: makeTree('1,2,3,4', numbers) }),
       response: [makeEntry(4)],
     });
-    expect([drawTree(restored.shown), told(restored.events), told(restored.mergeEvents)]).toEqual(['1,2,3,4', ['added 4'], ['added 4']]);
+    expect([drawTree(restored.shown), formatEvents(restored.events), formatEvents(restored.mergeEvents)]).toEqual([
+      '1,2,3,4',
+      ['added 4'],
+      ['added 4'],
+    ]);
     expect(restored.requests[0]).toMatchObject({ method: 'post', url: 'lists/1/deprecated-entries/restore/filter' });
     expect(restored.undo).toEqual({ action: 'DEPRECATE_LIST_ENTRIES', identifiers, payload: { listEntryUuids: [uuidOf(4)] } });
     expect(restored.message).toEqual(names('RESTORING_MULTIPLE_ENTRIES_FAILED'));
@@ -158,7 +162,7 @@ describe('changes that the service makes alone', () => {
     const trial = await tryAction(name as ActionName, { identifiers, payload, before: held, response });
     expect([trial.isPossible, trial.undo]).toEqual([false, null]);
     expect(trial.requests).toMatchObject([request]);
-    expect([entriesIn(trial.merged, ['sortOrder']), told(trial.mergeEvents), trial.message]).toEqual([merged, events, message]);
+    expect([entriesIn(trial.merged, ['sortOrder']), formatEvents(trial.mergeEvents), trial.message]).toEqual([merged, events, message]);
   });
 
   it('refuse an operation that is not known', async () => {
@@ -216,7 +220,7 @@ describe('MOVE_LIST_ENTRIES_TO_LIST', () => {
       },
     });
     expect(entriesIn(trial.shown, ['deprecated_at'])[1]).toEqual(expect.any(String));
-    expect(told(trial.events)).toEqual(['added 9', 'removed 1']);
+    expect(formatEvents(trial.events)).toEqual(['added 9', 'removed 1']);
     expect(trial.requests).toEqual([
       {
         method: 'put',

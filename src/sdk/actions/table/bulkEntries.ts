@@ -17,7 +17,7 @@ const flag = { type: 'boolean', default: false } as const;
 const filter = { type: ['object', 'null', 'undefined'] } as const;
 const idOfElement = { type: ['string', 'number'] } as const;
 
-/** More would hold up the client at every change of its queue. */
+/** Above this number, every change of the queue would block the client. */
 const MOST_REMOVED_AT_ONCE = 1000;
 
 const bulkActions = ['set', 'add', 'remove', 'replace'];
@@ -29,15 +29,15 @@ interface Selection {
 
 interface Move extends Selection {
   targetListId: number;
-  /** Old to new; null when the page does not know which entries it moves. */
+  /** Maps the old uuids to the new ones. Null if the page does not know which entries are moved. */
   listEntryUuidMap: Record<Uuid, Uuid> | null;
-  /** Fields of the list to those of the other one; empty: not taken along. */
+  /** Maps the fields of the list to those of the target list. Values of fields with an empty target are not copied. */
   suggestionsMap: Record<Uuid, Uuid | '' | null>;
   deprecateSourceEntries: boolean;
   shouldMoveAll: boolean;
 }
 
-/** Changes of many entries with one request. */
+/** Actions that change many entries with one request. */
 export default (tools: FamilyTools) => {
   const { resourceHandlers, tavrinFetch, isListCached, areListElementsCached } = tools;
   const { LIST } = resourceHandlers;
@@ -47,7 +47,7 @@ export default (tools: FamilyTools) => {
 
   const urlOf = (listId: number, rest: string, values = {}) => buildUrl(`lists/:listAllId/${rest}`, { listAllId: listId, ...values });
 
-  /** The listed entries, or with `invert` all but these; of the others only those that can change. */
+  /** Returns the listed entries or, with `invert`, all others. Of these, only entries that can change are included. */
   const findAffected = (
     data: StateTree,
     listId: number,
@@ -75,7 +75,7 @@ export default (tools: FamilyTools) => {
     return { action: name, identifiers: { listId }, payload: { listEntryUuids } };
   };
 
-  /** The dates of all entries that depend on others. */
+  /** Returns the dates of all entries with dependencies. */
   function findFormerDates(data: StateTree, listId: number, { dependencyElementAllId, dateElementAllId }: Record<string, unknown>) {
     const [dependencies, date] = [dependencyElementAllId, dateElementAllId].map((allId) =>
       listElementsOf(data, listId).find(({ id, shortId, uuid }) => [id, shortId, uuid].includes(allId as string)),
@@ -106,7 +106,7 @@ export default (tools: FamilyTools) => {
 
   /* -------------------------------------------------------------- other lists */
 
-  /** Which field takes the values of which. */
+  /** Returns the target field for the values of each source field. */
   function matchElements(data: StateTree, sources: readonly ListElement[], targets: readonly ListElement[], given: Move['suggestionsMap']) {
     const chosen = pickBy(given, Boolean) as Record<Uuid, Uuid>;
     if (Object.keys(given).length) {
@@ -136,7 +136,7 @@ export default (tools: FamilyTools) => {
     return matched;
   }
 
-  /** The value of a field under the keys of another field of the same type. */
+  /** Returns the value of a field under the keys of another field of the same type. */
   function transferValue(entry: Entry, source: ListElement, target: ListElement, category: ElementCategory): Entry {
     const suffixes = category.name === 'Date' ? ['date', 'hasTime', 'endDate', 'duration'] : [getPrimaryKey(category)];
     return Object.fromEntries(
@@ -187,7 +187,7 @@ export default (tools: FamilyTools) => {
         filter,
         deprecatedAt: {
           ...stampParameter,
-          // of each dispatch
+          // computed for each dispatch
           get default() {
             return new Date().toISOString();
           },
@@ -272,7 +272,7 @@ export default (tools: FamilyTools) => {
       resource: 'LIST_ENTRIES',
       publishType: 'ADDED',
       payloadValidation: { listEntryUuids: array, shouldCopyAll: flag, filter },
-      // the server recognises a repeated request by the uuid, and returns the copies that it has already made
+      // The server recognizes a repeated request by the uuid, and returns the existing copies.
       save: (_data, { listId }, payload, _updatePayload, { uuid }) =>
         tavrinFetch.post(urlOf(listId, 'entries/copy/filter'), { ...payload, uuid }),
       ...mergesEntries,
@@ -299,7 +299,7 @@ export default (tools: FamilyTools) => {
         const { targetListId, listEntryUuidMap, listEntryUuids, deprecateSourceEntries } = payload;
         const newUuids = listEntryUuidMap ?? {};
         const listed = new Set(listEntryUuids);
-        // also those that somebody has archived meanwhile: they were chosen, and the copies may have been changed since
+        // Include entries that another user has archived in the meantime: they were selected, and their copies may have been changed since.
         const moved = sortBy(
           Object.values(entriesOf(data, listId)).filter(({ uuid }) => listed.has(uuid)),
           [placeOf, 'id'],
@@ -335,7 +335,7 @@ export default (tools: FamilyTools) => {
           const created: Entry = makeMovedEntry(data, entry, list, identifiers, payload, Object.assign(childrenOf(entry), ...values));
           created.sortOrder = start + index * listEntryReorderConfig.step;
           for (const [source, target] of pairs) {
-            // the records of files are known from the entry alone
+            // the records of files are only stored in the entry
             if (entryValueKey(source, 'filesData') in entry)
               created[entryValueKey(target, 'filesData')] = entry[entryValueKey(source, 'filesData')];
           }
@@ -415,7 +415,7 @@ export default (tools: FamilyTools) => {
         const url = urlOf(listId, 'dependencies/:dependencyElementAllId/dates/:dateElementAllId', payload);
         return tavrinFetch.put(url, omit(payload, 'dependencyElementAllId', 'dateElementAllId'));
       },
-      /** Of a list that is not kept here, the page gives the former dates by the entries' uuids. */
+      /** If the list is not available offline, the page passes the former dates by the entries' uuids. */
       getUndoAction(data, { listId }, payload, formerDates = findFormerDates(data, listId, payload)) {
         const [first, ...followUps] = Object.entries(formerDates).map(([uuid, dates]) => ({
           action: 'UPDATE_LIST_ENTRY',

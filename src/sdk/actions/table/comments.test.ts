@@ -3,7 +3,7 @@ import { activityTypes, enrichmentTypes } from '../../../shared/constants/activi
 import type { ActionName } from '../../../shared/sdkConstants';
 import { makeElement, makeEntry, makeUuid, oneElementOfEachType } from '../../../shared/testing/listFixture';
 import type { StateTree } from '../../types';
-import { brief, entriesIn, holdLists, told, uuidOf } from '../entryRoutines/testLists';
+import { brief, entriesIn, formatEvents, holdLists, uuidOf } from '../entryRoutines/testLists';
 import { tryAction } from '../testing';
 
 const { CREATED_IN, TYPE } = activityTypes;
@@ -16,7 +16,7 @@ const [inList, inEntry, inWorkspace] = [
 
 const comment = (values = {}) => ({ uuid: uuidOf(1), message: 'Hi', enrichments: [], created_at: at, ...values }) as any;
 
-/** A comment on the list and one on the workspace, both with the same name. */
+/** Creates a comment on the list and one on the workspace, both with the same uuid. */
 const holdComments = (values = {}): Partial<StateTree> => ({
   ...holdLists({ entries: [makeEntry(5, { comment_count: 2 })] }),
   activitiesPerList: { 1: { [uuidOf(1)]: comment({ listId: 1, ...values }) } },
@@ -51,7 +51,7 @@ describe('new comments', () => {
       enrichments: [fileEnrichment(1), link, { uuid: 'e3', type: enrichmentTypes.FILE, created_at: at, fileId: 30 }, fileEnrichment(2)],
     };
     const respond = ({ body, url: address }: any) =>
-      // one record or a list of them
+      // a single record or a list of records
       address === filesUrl ? (body.uuid === 'f1' ? [{ id: 10 }] : { id: 20 }) : comment({ id: 3, ...identifiers });
     const trial = await tryAction(`CREATE_${kind}_COMMENT` as ActionName, {
       identifiers,
@@ -86,7 +86,7 @@ describe('new comments', () => {
       message: 'Hi',
       enrichments: [{}, { data: { url: 'http://x.org' } }, {}, {}],
     });
-    // what a repeated attempt starts from
+    // a repeated attempt continues with these payloads
     expect(trial.savedPayloads.map(({ enrichments }) => enrichments.map(({ fileId }: any) => fileId))).toEqual([
       [10, undefined, 30, undefined],
       [10, undefined, 30, 20],
@@ -223,7 +223,7 @@ describe('CONVERT_COMMENT_TO_ENTRY', () => {
       },
     ]);
     expect([entriesIn(trial.merged, ['id'], 2), commentIn(trial.merged, inWorkspace).id]).toEqual([{ 9: 9 }, 3]);
-    expect(told(trial.mergeEvents)).toEqual(['added 9', 'ACTIVITIES_PER_WORKSPACE changed 1']);
+    expect(formatEvents(trial.mergeEvents)).toEqual(['added 9', 'ACTIVITIES_PER_WORKSPACE changed 1']);
   });
 
   it('leaves files where the list has no place for them, and an empty message without a title', async () => {

@@ -19,14 +19,14 @@ import { makeEntryRoutines } from '../entryRoutines/makeEntryRoutines';
 
 type CommentKind = 'LIST_ACTIVITY' | 'LIST_ENTRY_ACTIVITY' | 'WORKSPACE_ACTIVITY';
 
-/** An attachment that is still on its way. */
+/** An attachment that may not have been uploaded yet. */
 type NewEnrichment = Enrichment & { fileBlob?: File; fileUUID?: string };
 
 const { TYPE, CREATED_IN } = activityTypes;
 const string = { type: 'string' } as const;
 const object = { type: 'object' } as const;
 
-/** Temporary uuids for records that do not have one from the server yet. They change with every change of the queue: never store them. */
+/** Temporary uuids for records that have none from the server yet. They change whenever the queue changes, so never store them. */
 let lastLocalUuid = 0;
 const makeLocalUuid = () => `optimistic-uuid-${++lastLocalUuid}`;
 
@@ -130,7 +130,7 @@ export default (tools: FamilyTools) => {
           if (enrichment.type !== enrichmentTypes.FILE || enrichment.fileId) continue;
           const uploaded = await upload(buildUrl(paths[kind].files, values), `${actionUuid}.${index}`, enrichment);
           current = { ...current, enrichments: current.enrichments?.with(index, uploaded) };
-          // kept before the next one starts: a later attempt uploads only the rest
+          // save the progress before the next upload, so that a later attempt only uploads the rest
           await updatePayload(current);
         }
         const body = { ...current, uuid, enrichments: (current.enrichments ?? []).map(toSent) };
@@ -182,7 +182,7 @@ export default (tools: FamilyTools) => {
     return handlerOf(kindOf(identifiers)).set(data, identifiers, { ...comment, ...make(comment) });
   };
 
-  /** The same changes for comments of both kinds. */
+  /** Builds the actions that change comments, for lists or for workspaces. */
   function makeChanges(kind: 'LIST' | 'WORKSPACE') {
     const base = { resource: `${kind}_ACTIVITY`, publishType: 'CHANGED', isOptimisticUpdatePossible: isCommentCached } as const;
     const urlOf = ({ listId, workspaceId, uuid }: Identifiers) =>

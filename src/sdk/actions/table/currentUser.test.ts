@@ -8,7 +8,7 @@ const user: any = { id: 7, fullname: 'Anna', emails, settings: { language: 'en',
 const before = { currentUser: user };
 const response = { ...user, initials: 'AB' };
 
-/** What has become different of the user. */
+/** Returns the values of the user that have changed. */
 const describeState = ({ currentUser }: StateTree) => omitBy(currentUser as any, (value, key) => isEqual(value, user[key]));
 const [changed, told] = [{ initials: 'AB' }, 'CURRENT_USER {} user: 7'];
 const settings = (further: object) => ({ settings: { ...user.settings, ...further } });

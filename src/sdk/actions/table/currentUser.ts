@@ -18,7 +18,7 @@ export default ({ resourceHandlers, tavrinFetch, tavrinFetchPreventSockets, isCu
   const ofUser = { resource: 'CURRENT_USER', publishType: 'CHANGED' } as const;
   const failing = (translateId: string) => ({ getErrorMessage: () => ({ translateId }) });
 
-  /** Shown at once whenever the user is known. */
+  /** Builds an action that is shown immediately if the user is loaded. */
   const changing = <Payload>(change: (user: CurrentUser, payload: Payload) => object) =>
     ({
       ...ofUser,
@@ -96,7 +96,7 @@ export default ({ resourceHandlers, tavrinFetch, tavrinFetchPreventSockets, isCu
     }),
 
     ACCEPT_TERMS: action({
-      // the payload is the time itself
+      // the payload is the timestamp itself
       ...changing((_user, terms_accepted_at) => ({ terms_accepted_at })),
       save: (_data, _identifiers, terms_accepted_at) => tavrinFetchPreventSockets.put('users/me/accept-terms', { terms_accepted_at }),
       ...failing('STORE.ERROR_MESSAGES.ACCEPT_TERMS_FAILED'),

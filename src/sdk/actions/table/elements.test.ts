@@ -21,7 +21,7 @@ const [list, ofA] = [{ listId: 1 }, { listId: 1, uuid: 'a' }];
 const removed = { deprecated_at: '2024-01-01T00:00:00.000Z' };
 const without = { ...before, elementsPerList: { 1: { a: { ...a, ...removed }, b, c } } };
 
-/** In their order; the title in capitals. */
+/** Lists the fields in their order, with the title field in capitals. */
 const describeState = ({ elementsPerList }: StateTree) =>
   sortBy(Object.values(elementsPerList[1] as any), 'sortOrder')
     .map(({ name, isPrimary, deprecated_at }: any) => `${isPrimary ? name.toUpperCase() : name}${deprecated_at ? '-' : ''}`)
@@ -106,7 +106,7 @@ it('says which field it is about', async () => {
   expect((await tryAction('UPDATE_LIST_ELEMENT', { ...update, response: refused('A7') })).message?.translateId).toMatch(
     /UPDATE_LIST_ELEMENT_FAILED$/,
   );
-  // the optimistic tree has lost it
+  // the field is no longer in the optimistic tree
   const { message } = await tryAction('DELETE_LIST_ELEMENT', { identifiers: ofA, before: without, response: refused('A7') });
   expect(message).toMatchObject({ translateValues: { listElementName: 'a' } });
 });

@@ -33,7 +33,7 @@ const keysOfCategory = [
   'deprecated_at',
 ];
 
-/** Pages keep marks of their own on the categories that they show. */
+/** Removes the properties that pages add to the categories that they show. */
 function changeToSend(payload: Partial<Pick<ListElement, 'name' | 'description' | 'businessData' | 'elementData'>>) {
   const change = pick(payload, keysOfChange);
   const categories = payload.elementData?.predefinedCategories;
@@ -46,7 +46,7 @@ function changeToSend(payload: Partial<Pick<ListElement, 'name' | 'description' 
 const findIn = (response: ListElement | ListElement[], identifiers: Partial<IdentifiersOf<'LIST_ELEMENT'>>): ListElement | undefined =>
   [response].flat().find((element) => element && isMatch(element, identifiers));
 
-/** The fields of a list. */
+/** Actions on the fields of a list. */
 export default ({ resourceHandlers, tavrinFetch, tavrinFetchPreventSockets, ...tools }: FamilyTools) => {
   const { LIST_ELEMENT, LIST_ELEMENTS, ELEMENTCATEGORIES } = resourceHandlers;
   const { isListElementCached, areListElementsCached } = tools;
@@ -89,7 +89,7 @@ export default ({ resourceHandlers, tavrinFetch, tavrinFetchPreventSockets, ...t
         const element = LIST_ELEMENT.get(data, identifiers);
         const categories = ELEMENTCATEGORIES.get(data, {})?.find(({ name }) => name === 'Categories');
         if (!element || !categories) return false;
-        // entries name a category by the id that the server gives it
+        // entries refer to a category by the id that the server assigns
         const predefined: Partial<PredefinedCategory>[] = payload.elementData?.predefinedCategories ?? [];
         return element.elementcategory !== categories.id || predefined.every(({ id }) => id);
       },

@@ -2,7 +2,7 @@ import { describe, expect, it } from 'vitest';
 import { TavrinErrorCodes } from '../../../shared/errorCodes';
 import type { ListElement } from '../../../shared/records';
 import { makeElement, makeEntry, makeUuid, oneElementOfEachType } from '../../../shared/testing/listFixture';
-import { brief, drawTree, entriesIn, holdLists, makeTree, told, uuidOf } from '../entryRoutines/testLists';
+import { brief, drawTree, entriesIn, formatEvents, holdLists, makeTree, uuidOf } from '../entryRoutines/testLists';
 import { tryAction } from '../testing';
 
 const textfield = makeElement('Textfield').uuid;
@@ -28,12 +28,12 @@ describe('new entries', () => {
     const trial = await tryAction(name, { identifiers, payload, before: holdLists({ entries }), response: server(9, { id: 90 }) });
 
     expect(brief(trial.response)).toMatchObject({ listId: 1, displayString: 'Milk', Textfield_text: 'Milk', sortOrder: -3 });
-    // behind the others until the server says more, so that nothing else changes
+    // the entry comes last until the response arrives, so that no other position changes
     expect(drawTree(trial.shown)).toBe('1,2(3),9');
-    expect(told(trial.events)).toEqual(['added 9']);
+    expect(formatEvents(trial.events)).toEqual(['added 9']);
     expect(trial.requests).toEqual([{ method: 'post', url, body: sent, isSilent: false }]);
     expect(trial.merged.entriesPerList[1][uuidOf(9)].id).toBe(90);
-    expect(told(trial.mergeEvents)).toEqual(['added 9']);
+    expect(formatEvents(trial.mergeEvents)).toEqual(['added 9']);
     expect(trial.undo).toMatchObject({ action: 'DEPRECATE_LIST_ENTRY', identifiers, payload: { deprecated_at: expect.any(String) } });
     expect(trial.message).toEqual({ translateId: 'STORE.ERROR_MESSAGES.CREATE_ENTRY_FAILED', translateValues: { displayString: 'Milk' } });
   });
@@ -127,11 +127,11 @@ describe('new entries', () => {
       response: [server(8), server(9)],
     });
     expect(entriesIn(trial.shown, ['displayString', 'sortOrder'])).toMatchObject({ 8: ['New 8', 8], 9: ['New 9', 9] });
-    expect([drawTree(trial.shown), told(trial.events)]).toEqual(['1,2,8,9', ['added 8,9']]);
+    expect([drawTree(trial.shown), formatEvents(trial.events)]).toEqual(['1,2,8,9', ['added 8,9']]);
     expect(Object.keys(trial.response)).toHaveLength(4);
     expect(trial.requests).toEqual([{ method: 'post', url: 'lists/1/entries-bulk', body: created, isSilent: false }]);
     expect(entriesIn(trial.merged, ['Textfield_text'])).toMatchObject({ 8: 'From the service', 9: 'From the service' });
-    expect(told(trial.mergeEvents)).toEqual(['added 8,9']);
+    expect(formatEvents(trial.mergeEvents)).toEqual(['added 8,9']);
     expect(trial.undo).toEqual({
       action: 'DEPRECATE_LIST_ENTRIES',
       identifiers: { listId: 1 },
@@ -170,7 +170,7 @@ describe('subentries', () => {
         isSilent: false,
       },
     ]);
-    expect(told(trial.mergeEvents)).toEqual(['changed 1', 'added 9']);
+    expect(formatEvents(trial.mergeEvents)).toEqual(['changed 1', 'added 9']);
     expect(trial.undo?.identifiers).toEqual({ listId: 1, uuid: uuidOf(9) });
   });
 
@@ -195,7 +195,7 @@ describe('subentries', () => {
     expect(trial.response.subentries.map(({ uuid }: any) => uuid)).toEqual([7, 8, 9].map(uuidOf));
     expect(trial.requests[0].url).toBe(`lists/1/entries/${uuidOf(1)}/elements/${subentries}/subentries-bulk`);
     expect(trial.requests[0].body[0]).toEqual({ targetDepth: 1, entry: { uuid: uuidOf(7) } });
-    expect(told(trial.mergeEvents)).toEqual(['changed 1', 'added 7', 'added 8', 'added 9']);
+    expect(formatEvents(trial.mergeEvents)).toEqual(['changed 1', 'added 7', 'added 8', 'added 9']);
     expect(trial.undo?.payload).toEqual({ listEntryUuids: [7, 8, 9].map(uuidOf) });
   });
 

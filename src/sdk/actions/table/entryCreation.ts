@@ -21,14 +21,14 @@ const { RESOURCE_ALREADY_EXISTS } = TavrinErrorCodes;
 
 interface SubentryWrapper {
   entry: Entry;
-  /** 1 below a top-level entry; absent: a direct child. */
+  /** 1 is the level below a top-level entry. If absent, the entry becomes a direct child. */
   targetDepth?: number;
 }
 
 const anchor = { type: ['string', 'null', 'undefined'] } as const;
 const place = { listElementUuid: { type: 'string' }, beforeAnchorUuid: anchor } as const;
 
-/** The query of a URL has no empty value for "at the start". */
+/** Null means "at the start", which a URL parameter cannot express. */
 const placeQuery = (beforeAnchorUuid: Uuid | null | undefined) => ({
   beforeAnchorUuid: beforeAnchorUuid === null ? 'null' : beforeAnchorUuid,
 });
@@ -48,7 +48,7 @@ export default (tools: FamilyTools) => {
   /** Returns a function that reduces new entries to the values that the server accepts. */
   async function makeReducer(data: StateTree, listId: number): Promise<(entry: Entry) => Entry> {
     const cached = listElementsOf(data, listId);
-    // without the fields every value would be left out
+    // without the fields, all values would be left out
     const listElements: readonly ListElement[] = cached.length
       ? cached
       : await tavrinFetch.get<ListElement[]>(buildUrl('lists/:listAllId/elements', { listAllId: listId }));
@@ -68,7 +68,7 @@ export default (tools: FamilyTools) => {
       if (errorOf(error)?.code !== RESOURCE_ALREADY_EXISTS.code) throw error;
       // A server that ignores idempotency keys responds like this if an earlier attempt has created the entry.
       return readEntry(listId, uuid).catch((refusal) => {
-        // visitors who fill in a form may not read what they have sent
+        // visitors who have submitted a form may not read the entry
         if (!refusal?.code) throw refusal;
         return null;
       });
@@ -90,7 +90,7 @@ export default (tools: FamilyTools) => {
   });
   const titleOf = (data: StateTree, listId: number, entry: Entry): string => {
     const primary = listElementsOf(data, listId).find(({ isPrimary }) => isPrimary);
-    // of a list that was taken away, the fields are gone
+    // the fields are not available if the user has lost access to the list
     return (primary ? entry[entryValueKey(primary, 'text')] : entry.displayString) ?? '';
   };
 
@@ -113,7 +113,7 @@ export default (tools: FamilyTools) => {
     updateMirrorReferencesForEntry({ data, listElements, updatedListEntry: entry, markResourceAsUpdated });
   };
 
-  /** Names new children in their parent, behind the anchor. `records` stand beside the uuids. */
+  /** Adds new children to their parent, after the anchor. `records` contains the data that is stored with the uuids. */
   function adopt(
     data: StateTree,
     { listId, uuid }: EntryIdentifiers,
@@ -144,13 +144,13 @@ export default (tools: FamilyTools) => {
     return evaluateSubentryPathsForElement({ data, listElement, markResourceAsUpdated, topLevelOrderWasAffected: false });
   }
 
-  /** Known at once, since a later change may ask for it before the paths are computed. */
+  /** Set the path immediately, because a later change may need it before the paths are computed. */
   const placeBelow = (data: StateTree, parent: Entry | undefined, listElementUuid: Uuid, entry: Entry): Entry => {
     const { parents } = treeKeysOf({ uuid: listElementUuid });
     return parent ? { ...entry, [parents]: [...(parent[parents] ?? []), parent.uuid] } : entry;
   };
 
-  /** The wrappers with what they leave open: depths below the parent, and the list. */
+  /** Adds missing depths, relative to the parent, and the missing list id. */
   function completeWrappers(
     data: StateTree,
     { listId, uuid }: EntryIdentifiers,
@@ -166,7 +166,7 @@ export default (tools: FamilyTools) => {
     return { wrappers, minimalDepth: minimalDepth ?? 1 };
   }
 
-  /** For each wrapper the one below which it goes; none for direct children of the parent. */
+  /** Returns the wrapper below which each one is placed. Undefined for direct children of the parent. */
   const findParents = (wrappers: readonly SubentryWrapper[], minimalDepth: number): (SubentryWrapper | undefined)[] =>
     wrappers.map(({ targetDepth = minimalDepth }, index) =>
       targetDepth <= minimalDepth
@@ -178,7 +178,7 @@ export default (tools: FamilyTools) => {
   const publishesFamily = (memberName: 'subentry' | 'subentries') => ({
     publishServerResponseAndReturnResource({ data, identifiers, publishType, serverResponse }: Publication) {
       const { LIST_ENTRY } = resourceHandlers;
-      // a user who goes on writing has changed them meanwhile
+      // the user may have edited them in the meantime
       const asShown = (entry: ListEntry) => (findEntry(data, entry.listId, entry.uuid) ?? entry) as ListEntry;
       LIST_ENTRY.publish({ identifiers, publishType, resource: asShown(serverResponse.parentEntry) });
       for (const entry of [serverResponse[memberName]].flat()) {
@@ -214,7 +214,7 @@ export default (tools: FamilyTools) => {
         routines.optimisticallyCreateListEntry({ data, identifiers, entryPrototype, markResourceAsUpdated }),
       save: (data, identifiers, payload) =>
         create(data, identifiers, buildUrl('lists/:listAllId/entries', { listAllId: identifiers.listId }), payload).catch((error) => {
-          // The server may have it under the key of a request that made several.
+          // The server may have stored it under the key of a request that created several entries.
           if (isUnknownKey(error)) return readEntry(identifiers.listId, identifiers.uuid);
           throw error;
         }),

@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest';
 import { TavrinErrorCodes } from '../../../shared/errorCodes';
 import { makeElement, makeEntry } from '../../../shared/testing/listFixture';
-import { entriesIn, holdLists, told, uuidOf } from '../entryRoutines/testLists';
+import { entriesIn, formatEvents, holdLists, uuidOf } from '../entryRoutines/testLists';
 import { tryAction } from '../testing';
 
 const elementUuid = makeElement('Files').uuid;
@@ -44,11 +44,11 @@ it.each([
   ],
 ] as const)('%s', async (name, payload, expected, requests, message) => {
   const trial = await tryAction(name, { identifiers, payload, before: held, response: stored });
-  expect([trial.failure, filesOf(trial.shown), told(trial.events)]).toEqual([undefined, expected, ['changed 1']]);
+  expect([trial.failure, filesOf(trial.shown), formatEvents(trial.events)]).toEqual([undefined, expected, ['changed 1']]);
   expect(trial.requests.map(({ method, url: address, body }) => [method, address, JSON.stringify(body)].filter(Boolean).join(' '))).toEqual(
     requests,
   );
-  expect([trial.merged.entriesPerList[1][uuidOf(1)], told(trial.mergeEvents), trial.undo]).toEqual([stored, ['changed 1'], null]);
+  expect([trial.merged.entriesPerList[1][uuidOf(1)], formatEvents(trial.mergeEvents), trial.undo]).toEqual([stored, ['changed 1'], null]);
   expect(trial.message).toEqual(message);
 });
 
@@ -68,6 +68,6 @@ it('UPLOAD_FILE_FOR_LIST_ENTRY takes the entry, also when an earlier attempt has
     return address === url ? stored : { id: 3, uuid: 'f' };
   });
   for (const { merged, mergeEvents } of [once, again]) {
-    expect([merged.entriesPerList[1][uuidOf(1)], told(mergeEvents)]).toEqual([stored, ['changed 1']]);
+    expect([merged.entriesPerList[1][uuidOf(1)], formatEvents(mergeEvents)]).toEqual([stored, ['changed 1']]);
   }
 });

@@ -11,7 +11,7 @@ const number = { type: 'number' } as const;
 
 const keysOf = (elementUuid: string) => ({ files: `${elementUuid}_files`, records: `${elementUuid}_filesData` });
 
-/** Files in the fields of an entry. */
+/** Actions on the files in the fields of an entry. */
 export default (tools: FamilyTools) => {
   const { resourceHandlers, tavrinFetch, areListElementsCached, isListEntryCached, uploadFile } = tools;
   const { buildUrl } = tavrinFetch;
@@ -31,7 +31,7 @@ export default (tools: FamilyTools) => {
     return records.find(({ id }) => id === fileId)?.fileName ?? '';
   };
 
-  /** The field as the user sees it with the new files. */
+  /** Returns the value of the field, including files that are being uploaded. */
   function withFiles(data: StateTree, { listId, uuid }: EntryIdentifiers, elementUuid: string, added: Entry[]) {
     const entry = findEntry(data, listId, uuid);
     const element = resourceHandlers.LIST_ELEMENT.get(data, { listId, uuid: elementUuid });
@@ -108,7 +108,7 @@ export default (tools: FamilyTools) => {
           entryAllId: identifiers.uuid,
         });
         const response = await uploadFile<{ uuid: Uuid } | null>(url, payload);
-        // if an earlier attempt has stored the file, the response is its record
+        // if an earlier attempt has stored the file, the response contains its record
         return response?.uuid === identifiers.uuid ? response : tavrinFetch.get(urlOf(identifiers));
       },
       getErrorMessage: getErrorMessageForFileUpload,

@@ -1,14 +1,14 @@
 import { describe, expect, it, vi } from 'vitest';
 import { makeElement, makeUuid } from '../../../shared/testing/listFixture';
 import type { ActionObject } from '../../types';
-import { drawTree, entriesIn, holdLists, makeTree, told, uuidOf } from '../entryRoutines/testLists';
+import { drawTree, entriesIn, formatEvents, holdLists, makeTree, uuidOf } from '../entryRoutines/testLists';
 import { makeActionHandlers } from '../makeActionHandlers';
 import { tryAction } from '../testing';
 
 const element = makeElement('Subentries');
 const idsOf = (id: number) => ({ listId: 1, uuid: uuidOf(id) });
 
-/** The entry goes behind another one, in a depth. */
+/** Moves the entry after another one, at the given depth. */
 const move = (
   id: number,
   behind: number | null,
@@ -24,7 +24,7 @@ const move = (
 
 describe('UPDATE_PATH_OF_LIST_ENTRY', () => {
   it.each([
-    // [entry, behind, depth], the tree after it, place at the top, what takes it back
+    // [entry, previous entry, depth], the resulting tree, the position at the top level, the payload of the undo
     [[2, 1, 1], '1(2,3,4)', null, [1, 0]],
     [[2, 3, 1], '1(3,2,4)', null, [1, 0]],
     [[2, 4, 1], '1(3,4,2)', null, [1, 0]],
@@ -58,12 +58,12 @@ describe('UPDATE_PATH_OF_LIST_ENTRY', () => {
         method: 'put',
         url: `lists/1/entries/${uuidOf(2)}/path`,
         body: { beforeAnchorAllId: uuidOf(4), elementAllId: element.uuid, targetDepth: 1, connected: true },
-        // the state holds the whole list, and follows by itself
+        // the list is available offline, so the SDK computes the changes itself
         isSilent: true,
       },
     ]);
-    expect(told(trial.events)).toEqual(['changed 2,1']);
-    expect(told(trial.mergeEvents)).toEqual(['changed 3,4,2']);
+    expect(formatEvents(trial.events)).toEqual(['changed 2,1']);
+    expect(formatEvents(trial.mergeEvents)).toEqual(['changed 3,4,2']);
     expect((await move(2, 4, 1, { isOffline: false })).requests[0].isSilent).toBe(false);
   });
 

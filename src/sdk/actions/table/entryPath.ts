@@ -15,20 +15,20 @@ import { treeKeysOf } from '../entryRoutines/subentryPaths';
 type AllId = string | number;
 
 interface Move {
-  /** The entry directly above the new place, in whatever depth. */
+  /** The entry directly above the new position, at any depth. */
   beforeAnchorAllId: AllId | null;
   elementAllId: AllId;
-  /** 0: the top. */
+  /** 0 is the top level. */
   targetDepth: number;
   connected: boolean;
 }
 
 const { API_VALIDATION_FAILED, NOT_FOUND } = TavrinErrorCodes;
 
-/** Between an entry at an end of the top level and the one that is put outside of it. */
+/** The distance in the sort order between the first or last top-level entry and one that is moved before or after it. */
 const GAP = 1e-7;
 
-/** The move of an entry, with all below it, in the tree of a Subentries field. */
+/** Moves an entry and its descendants in the tree of a Subentries field. */
 export default (tools: FamilyTools) => {
   const { tavrinFetch, tavrinFetchPreventSockets, isListAvailableOffline } = tools;
   const routines = makeEntryRoutines(tools);
@@ -39,7 +39,7 @@ export default (tools: FamilyTools) => {
   const findElement = (data: StateTree, listId: number, allId: AllId) =>
     listElementsOf(data, listId).find((element) => hasAllId(element, allId));
 
-  /** Where the entry goes, by the live entries of the list. Fails when something is missing, before anything changes. */
+  /** Returns the new position of the entry among the live entries of the list. Throws before anything is changed if an entry is missing. */
   function findPlace(data: StateTree, { listId, uuid }: EntryIdentifiers, listElement: ListElement, move: Move) {
     const { beforeAnchorAllId, targetDepth, connected } = move;
     const keys = treeKeysOf(listElement);
@@ -66,7 +66,7 @@ export default (tools: FamilyTools) => {
         ?.split('.')
         .slice(0, depth + 1)
         .join('.');
-    /** The anchor, or that one above it which stands in the depth. */
+    /** Returns the anchor, or its ancestor at the given depth. */
     const onTheWay = (depth: number, name: string) =>
       found(depth >= ancestorsOfAnchor.length ? anchor : live(ancestorsOfAnchor[depth]), `${name} ${pathTo(depth)}`);
 
@@ -87,7 +87,7 @@ export default (tools: FamilyTools) => {
       return { ...base, sortOrder, connected: above ? above[keys.connected] : connected };
     }
 
-    // below the top an entry takes after its parent
+    // below the top level, an entry inherits these values from its parent
     const below = { ...base, sortOrder: null, connected };
     if (!anchor) return below;
     const isFirstChild = targetDepth > anchorDepth || anchorDepth === 0;
@@ -96,14 +96,14 @@ export default (tools: FamilyTools) => {
 
     const children: Uuid[] = parent[keys.children] ?? [];
     const sibling = isFirstChild ? undefined : onTheWay(targetDepth, 'Ancestor with path');
-    // the entry leaves the children first; behind what is below itself it stays where it is
+    // the entry is removed from the children first, and keeps its position if the anchor is one of its own descendants
     const position = sibling === entry ? children.indexOf(uuid) : sibling ? without(children, uuid).indexOf(sibling.uuid) + 1 : 0;
     const highest = orders.reduce((last, order) => (order < Infinity ? Math.max(last, order) : last), 0);
     const orderOfParent = parent[keys.parents]?.length ? null : parent[keys.sortOrder] || highest + 1;
     return { ...below, parent, position, orderOfParent };
   }
 
-  /** An entry that goes behind another one at the top takes over whether that one is connected. */
+  /** At the top level, an entry inherits the connected state of the previous one. */
   function findPreviousAtTop(data: StateTree, listId: number, entry: Entry, keys: ReturnType<typeof treeKeysOf>): Entry | undefined {
     const isBefore = (other: Entry) =>
       !other.deprecated_at &&
@@ -140,7 +140,7 @@ export default (tools: FamilyTools) => {
       },
       optimistic(data, identifiers, payload, markResourceAsUpdated) {
         const { listId, uuid } = identifiers;
-        // places at the top are read
+        // the positions at the top level are needed below
         routines.completeSubentryPaths(data, listId);
         const listElement = findElement(data, listId, payload.elementAllId);
         if (!listElement) throw new Error(`ListElement ${payload.elementAllId} could not be found.`);
@@ -175,7 +175,10 @@ export default (tools: FamilyTools) => {
         const parentUuid: Uuid | undefined = listElement && entry?.[treeKeysOf(listElement).parents]?.at(-1);
         return { entries: [entry, parentUuid && findEntry(data, listId, parentUuid)].filter(Boolean) };
       },
-      /** The parent that the user sees: the entry above may be in another depth by the time the server gets the move. */
+      /**
+       * Sends the parent that the user sees, because the anchor may have been moved to another depth before the server receives this
+       * change.
+       */
       getFormerValues(data, { listId }, { beforeAnchorAllId, elementAllId, targetDepth }) {
         const listElement = findElement(data, listId, elementAllId);
         const anchor = beforeAnchorAllId === null ? undefined : findEntryByAllId(entriesOf(data, listId), beforeAnchorAllId);
@@ -183,7 +186,7 @@ export default (tools: FamilyTools) => {
         return { parentUuid: anchor[treeKeysOf(listElement).parents]?.[targetDepth - 1] ?? anchor.uuid };
       },
       async save(data, { listId, uuid }, payload, _updatePayload, { formerValues }) {
-        // a list that is not available offline needs a push with the other entries that changed
+        // if the list is not available offline, the other changed entries arrive by push
         const client = isListAvailableOffline(data, { id: listId }) ? tavrinFetchPreventSockets : tavrinFetch;
         const url = client.buildUrl('lists/:listAllId/entries/:entryAllId/path', { listAllId: listId, entryAllId: uuid });
         return (await client.put<{ entries?: ListEntry[] }>(url, payload, { headers: formerValuesHeaders(formerValues) }))?.entries ?? [];
@@ -224,14 +227,14 @@ export default (tools: FamilyTools) => {
           ...(parentUuid ? { formerValues: { parentUuid } } : {}),
         };
       },
-      /** The server has moved the entry as near to the removed one as it could. */
+      /** The anchor was removed, so the server has moved the entry as close to it as possible. */
       getWarning(data, { listId, uuid }, { beforeAnchorAllId }) {
         const entry = findEntry(data, listId, uuid);
         const anchor = beforeAnchorAllId === null ? null : findEntryByAllId(entriesOf(data, listId), beforeAnchorAllId);
         if (!entry || !(entry.deprecated_at || anchor?.deprecated_at)) return null;
         return { type: 'PLACE_WAS_ARCHIVED', displayString: shorten(entry.displayString, 100) };
       },
-      /** A place that is gone, or below the entry by now, will not come back: asking would only hold up later changes. */
+      /** The position no longer exists, or is now below the entry itself. Asking the user would only delay later changes. */
       getWarningOfRefusal(data, { listId, uuid }, _payload, error) {
         const entry = findEntry(data, listId, uuid);
         const isPlaceGone = [NOT_FOUND.code, API_VALIDATION_FAILED.code].includes(errorOf(error)?.code ?? '');

@@ -1,6 +1,6 @@
 import { describe, expect, it } from 'vitest';
 import { makeElement, makeEntry, makeUuid, oneElementOfEachType } from '../../../shared/testing/listFixture';
-import { brief, drawTree, entriesIn, holdLists, makeTree, taskList, told, uuidOf } from '../entryRoutines/testLists';
+import { brief, drawTree, entriesIn, formatEvents, holdLists, makeTree, taskList, uuidOf } from '../entryRoutines/testLists';
 import { tryAction } from '../testing';
 
 const at = '2024-03-05T12:00:00.000Z';
@@ -29,7 +29,7 @@ describe('removing and restoring', () => {
   ])('DEPRECATE_LIST_ENTRY %i takes along what is below', async (id, expected, removed, events, anchor) => {
     const trial = await deprecate(id, makeTree('1(2,3),4'));
     expect([trial.failure, drawTree(trial.shown), removedOnes(trial.shown)]).toEqual([undefined, expected, removed]);
-    expect(told(trial.events).sort()).toEqual(events);
+    expect(formatEvents(trial.events).sort()).toEqual(events);
     expect(trial.requests).toEqual([
       {
         method: 'delete',
@@ -47,7 +47,7 @@ describe('removing and restoring', () => {
   it('stores the answer, with the paths that follow from it', async () => {
     const response = { entry: makeEntry(1, { deprecated_at: at }), entries: [] };
     const trial = await deprecate(1, makeTree('1,2,3(4)'), {}, response);
-    expect([drawTree(trial.merged), removedOnes(trial.merged), told(trial.mergeEvents)]).toEqual(['2,3(4)', [1], ['removed 1']]);
+    expect([drawTree(trial.merged), removedOnes(trial.merged), formatEvents(trial.mergeEvents)]).toEqual(['2,3(4)', [1], ['removed 1']]);
     expect(entriesIn(trial.merged, ['Subentries_path'])[4]).toBe('000002.000001');
   });
 
@@ -83,11 +83,11 @@ describe('removing and restoring', () => {
         response: { entry: makeEntry(id), entries: [] },
       });
     const top = await restore(1);
-    expect([top.failure, drawTree(top.shown), told(top.events)]).toEqual([undefined, '1(2,3),4', ['added 1', 'changed 2,3']]);
+    expect([top.failure, drawTree(top.shown), formatEvents(top.events)]).toEqual([undefined, '1(2,3),4', ['added 1', 'changed 2,3']]);
     expect(top.requests).toEqual([
       { method: 'put', url: `lists/1/entries/${uuidOf(1)}/restore?include=entries`, body: {}, isSilent: false },
     ]);
-    expect(told(top.mergeEvents)).toEqual(['added 1']);
+    expect(formatEvents(top.mergeEvents)).toEqual(['added 1']);
     expect(top.undo).toMatchObject({ action: 'DEPRECATE_LIST_ENTRY', payload: { deprecated_at: expect.any(String) } });
 
     const below = await restore(5);
@@ -100,7 +100,7 @@ describe('removing and restoring', () => {
     const trial = await tryAction('DELETE_LIST_ENTRY', { identifiers: idsOf(1), before, response: { entry: makeEntry(1) } });
     expect([Object.keys(entriesIn(trial.shown, ['id'])), trial.response, trial.events, trial.undo]).toEqual([['2'], undefined, [], null]);
     expect(trial.requests).toEqual([{ method: 'delete', url: `lists/1/deprecated-entries/${uuidOf(1)}`, isSilent: false }]);
-    expect([Object.keys(entriesIn(trial.merged, ['id'])), told(trial.mergeEvents)]).toEqual([['2'], ['deleted 1']]);
+    expect([Object.keys(entriesIn(trial.merged, ['id'])), formatEvents(trial.mergeEvents)]).toEqual([['2'], ['deleted 1']]);
     expect(trial.message).toEqual({
       translateId: 'STORE.ERROR_MESSAGES.DELETE_ENTRY_FAILED_GENERIC',
       translateValues: { displayString: '' },
@@ -130,7 +130,7 @@ describe('REORDER_LIST_ENTRY', () => {
     ['alone', { shouldBeLastInGroup: true }, places({ 1: 9, 2: 2 }, [2]), 1],
   ])('%s', async (_case, payload, entries, expected) => {
     const trial = await reorder(payload, entries);
-    expect([trial.failure, trial.response.sortOrder, told(trial.events)]).toEqual([undefined, expected, ['changed 1']]);
+    expect([trial.failure, trial.response.sortOrder, formatEvents(trial.events)]).toEqual([undefined, expected, ['changed 1']]);
   });
 
   it('sends the whole move, and stores everybody’s new places', async () => {
@@ -143,7 +143,7 @@ describe('REORDER_LIST_ENTRY', () => {
         isSilent: false,
       },
     ]);
-    expect([entriesIn(trial.merged, ['sortOrder']), told(trial.mergeEvents)]).toEqual([{ 1: 100, 2: 101, 3: 2 }, ['changed 1,2']]);
+    expect([entriesIn(trial.merged, ['sortOrder']), formatEvents(trial.mergeEvents)]).toEqual([{ 1: 100, 2: 101, 3: 2 }, ['changed 1,2']]);
     expect(trial.undo?.payload).toMatchObject({ beforeAnchorUuid: uuidOf(2) });
   });
 
@@ -188,7 +188,7 @@ it('SAVE_VOLATILE_LIST_SORT_ORDER numbers the entries as they are shown', async 
     before: holdLists({ entries }),
     response: [makeEntry(2), makeEntry(1)],
   });
-  expect([entriesIn(trial.shown, ['sortOrder']), told(trial.events)]).toEqual([{ 1: '3', 2: '1', 3: 3 }, ['changed 2,3,1']]);
+  expect([entriesIn(trial.shown, ['sortOrder']), formatEvents(trial.events)]).toEqual([{ 1: '3', 2: '1', 3: 3 }, ['changed 2,3,1']]);
   expect(trial.requests).toEqual([{ method: 'put', url: 'lists/1/entries/save-volatile-sort-order', body: { orderBy }, isSilent: false }]);
-  expect([Object.keys(entriesIn(trial.merged, ['id'])), told(trial.mergeEvents)]).toEqual([['1', '2'], ['changed 2,1']]);
+  expect([Object.keys(entriesIn(trial.merged, ['id'])), formatEvents(trial.mergeEvents)]).toEqual([['1', '2'], ['changed 2,1']]);
 });

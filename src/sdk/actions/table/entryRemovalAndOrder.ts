@@ -22,13 +22,13 @@ interface Cell {
   valuesY: number[];
 }
 
-/** The manual place behind the anchor, or at an end of the whole list. */
+/** Returns the manual position after the anchor, or at the start or end of the whole list. */
 function findSortOrder(
   entries: readonly ListEntry[],
   { uuid, beforeAnchorUuid, shouldBeLastInGroup }: { uuid: Uuid; beforeAnchorUuid: Uuid | null; shouldBeLastInGroup: boolean },
 ): number {
   const anchor = beforeAnchorUuid ? entries.find((entry) => entry.uuid === beforeAnchorUuid) : undefined;
-  // the server gives a new subentry the last place: until then it has none
+  // the server assigns the last position to a new subentry, which has none until then
   if (anchor && placeOf(anchor) === Infinity) return findSortOrder(entries, { uuid, beforeAnchorUuid: null, shouldBeLastInGroup: true });
   const start = beforeAnchorUuid ? placeOf(anchor ?? {}) : -Infinity;
   let [first, second, last] = [Infinity, Infinity, -Infinity];
@@ -47,7 +47,7 @@ function findSortOrder(
   return shouldBeLastInGroup ? last + step : first - step;
 }
 
-/** The live entry directly before this one in the manual order. Of equal ones the older comes first. */
+/** Returns the live entry directly before this one in the manual order. Of entries with the same position, the older comes first. */
 function findPredecessor(entries: readonly ListEntry[], moved: Entry | undefined): Uuid | null {
   const own = placeOf(moved ?? {});
   let found: ListEntry | undefined;
@@ -61,7 +61,7 @@ function findPredecessor(entries: readonly ListEntry[], moved: Entry | undefined
   return found?.uuid ?? null;
 }
 
-/** Entries that leave a list and come back, and their manual order. */
+/** Actions that archive, restore, delete and reorder entries. */
 export default (tools: FamilyTools) => {
   const { resourceHandlers, tavrinFetch, areListElementsCached, isListEntryCached } = tools;
   const { LIST, ELEMENTCATEGORIES } = resourceHandlers;
@@ -99,7 +99,7 @@ export default (tools: FamilyTools) => {
       };
     };
 
-  /** The value of the field by which a board is divided; nothing when the board has no such field. */
+  /** Returns the value that assigns an entry to a column or section of a board. Undefined if the board has no such field. */
   function boardKeyOf(data: StateTree, listId: number, elementId: string | number | null): string | null {
     const element = elementId && listElementsOf(data, listId).find(({ id }) => id === elementId);
     if (!element) return null;

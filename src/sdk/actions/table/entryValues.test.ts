@@ -1,9 +1,9 @@
 import { describe, expect, it } from 'vitest';
 import { makeElement, makeEntry, makeUuid, oneElementOfEachType } from '../../../shared/testing/listFixture';
-import { brief, drawTree, entriesIn, holdLists, makeTree, taskList, told, uuidOf } from '../entryRoutines/testLists';
+import { brief, drawTree, entriesIn, formatEvents, holdLists, makeTree, taskList, uuidOf } from '../entryRoutines/testLists';
 import { tryAction } from '../testing';
 
-/** "Textfield_text" stands for the key of that value. */
+/** Replaces short keys such as "Textfield_text" by the real ones. */
 const withKeys = (values: Record<string, unknown>) => {
   const { id: _id, uuid: _uuid, listId: _listId, sortOrder: _sortOrder, deprecated_at: _removed, ...rest } = makeEntry(0, values);
   return rest as Record<string, unknown>;
@@ -27,11 +27,11 @@ describe('UPDATE_LIST_ENTRY', () => {
       Number_number: 4,
       Checkbox_checked: true,
     });
-    expect(told(trial.events)).toEqual(['changed 1']);
+    expect(formatEvents(trial.events)).toEqual(['changed 1']);
     expect(trial.requests).toEqual([{ method: 'put', url: `${url}?include=entries`, body: withKeys(values), isSilent: false }]);
     expect(entriesIn(trial.merged, ['sortOrder'])).toEqual({ 1: 4, 2: 5 });
-    expect(told(trial.mergeEvents)).toEqual(['changed 1,2']);
-    // What was not there is emptied again.
+    expect(formatEvents(trial.mergeEvents)).toEqual(['changed 1,2']);
+    // values that did not exist before are cleared again
     expect(trial.undo).toMatchObject({ action: 'UPDATE_LIST_ENTRY' });
     expect(Object.values(trial.undo?.payload as object)).toEqual(['Old', null]);
   });
@@ -41,7 +41,7 @@ describe('UPDATE_LIST_ENTRY', () => {
     ['gone', { entry: null, entries: [makeEntry(2, { deprecated_at: 'now' }), makeEntry(3)] }, ['removed 1,2', 'changed 3']],
   ])('tells the pages what has become of the entries: %s', async (_case, response, expected) => {
     const trial = await change(1, { Number_number: 4 }, holdLists({ entries: [makeEntry(1)] }), response);
-    expect(told(trial.mergeEvents)).toEqual(expected);
+    expect(formatEvents(trial.mergeEvents)).toEqual(expected);
   });
 
   it('brings children back to where they were when it is undone', async () => {
@@ -80,7 +80,7 @@ describe('UPDATE_LIST_ENTRY', () => {
     const of = (id: number) => (trial.shown.entriesPerList[2][uuidOf(id)] as any)[`${back.uuid}_references`];
     expect([5, 6, 7].map(of)).toEqual([[uuidOf(3)], [uuidOf(1)], [uuidOf(4), uuidOf(1)]]);
     expect((trial.shown.entriesPerList[2][uuidOf(7)] as any)[`${back.uuid}_references_sort`]).toMatchObject([{ uuid: uuidOf(1), id: 1 }]);
-    expect(told(trial.events)).toEqual(['changed 1', 'changed 6,7,5']);
+    expect(formatEvents(trial.events)).toEqual(['changed 1', 'changed 6,7,5']);
   });
 
   it('shows a new title in the parent', async () => {
@@ -189,7 +189,7 @@ describe('checklists', () => {
     const trial = await tryAction('UPDATE_CHECKLISTS_OF_LIST_ENTRY', { identifiers, payload: checklists, before, response });
     expect(trial.response).toMatchObject({ checklists, updated_at: 'before' });
     expect(trial.requests).toEqual([{ method: 'put', url: `${url}/checklists`, body: { checklists }, isSilent: false }]);
-    expect([told(trial.events), trial.merged.entriesPerList[1][uuidOf(1)]]).toEqual([['changed 1'], response]);
+    expect([formatEvents(trial.events), trial.merged.entriesPerList[1][uuidOf(1)]]).toEqual([['changed 1'], response]);
     expect(trial.undo).toMatchObject({ action: 'UPDATE_CHECKLISTS_OF_LIST_ENTRY', identifiers, payload: [] });
   });
 
@@ -204,6 +204,6 @@ describe('checklists', () => {
       false,
       [{ method: 'put', url: `${url}/checklists/c%2F..%2Fd/convert-to-subentries/e`, isSilent: false }],
     ]);
-    expect([entriesIn(trial.merged, ['Subentries_references'])[1], told(trial.mergeEvents)]).toEqual([[uuidOf(2)], ['changed 1']]);
+    expect([entriesIn(trial.merged, ['Subentries_references'])[1], formatEvents(trial.mergeEvents)]).toEqual([[uuidOf(2)], ['changed 1']]);
   });
 });

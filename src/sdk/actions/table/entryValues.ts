@@ -11,13 +11,13 @@ import { treeKeysOf } from '../entryRoutines/subentryPaths';
 
 const isoDate = /^\d{4}-\d\d-\d\d/;
 
-/** If the user both removed and added items, they have chosen the whole value. */
+/** If the user has both removed and added items, the new value replaces the whole list. */
 const isChosenAnew = (former: unknown, chosen: unknown) =>
   Array.isArray(former) && Array.isArray(chosen) && difference(former, chosen).length > 0 && difference(chosen, former).length > 0;
 
 const emptyValueLike = (value: unknown) => (Array.isArray(value) ? [] : null);
 
-/** The values of one entry. */
+/** Actions on the values of one entry. */
 export default (tools: FamilyTools) => {
   const { resourceHandlers, tavrinFetch, areListElementsCached, isListEntryCached, isListAvailableOffline } = tools;
   const { LIST_ELEMENTS, CURRENT_USER } = resourceHandlers;
@@ -28,13 +28,16 @@ export default (tools: FamilyTools) => {
   const urlOf = ({ listId, uuid }: EntryIdentifiers, rest = '', further = {}) =>
     buildUrl(`lists/:listAllId/entries/:entryAllId${rest}`, { listAllId: listId, entryAllId: uuid, ...further });
 
-  /** Fields whose values the payload changes. */
+  /** Returns the fields whose values the payload changes. */
   const elementsIn = (data: StateTree, listId: number, payload: Entry): ListElement[] => {
     const elements: Record<Uuid, ListElement> = LIST_ELEMENTS.get(data, { listId }) ?? {};
     return Object.keys(payload ?? {}).flatMap((key) => elements[key.slice(0, Math.max(0, key.indexOf('_')))] ?? []);
   };
 
-  /** Children that an entry gets leave their former parent; those that it loses go to the top, unconnected. */
+  /**
+   * Children that are added to an entry are removed from their former parent. Removed children move to the top level and become
+   * unconnected.
+   */
   function moveChildren(data: StateTree, before: Entry, after: Entry, listElement: { uuid: Uuid }, mark: MarkResourceAsUpdated): boolean {
     const keys = treeKeysOf(listElement);
     const [former, present]: Uuid[][] = [before[keys.children] ?? [], after[keys.children] ?? []];
@@ -54,7 +57,10 @@ export default (tools: FamilyTools) => {
     return removed.length > 0;
   }
 
-  /** Children that an entry takes from elsewhere go back there when that is undone, instead of staying at the top, unconnected. */
+  /**
+   * If the user undoes adding children to an entry, they return to their former parent, instead of staying unconnected at the top
+   * level.
+   */
   function movesOfChildrenBack(data: StateTree, { listId, uuid }: EntryIdentifiers, payload: Entry): NewAction[] {
     return getElementsOfCategory(data, listId, 'Subentries').flatMap((listElement) => {
       const keys = treeKeysOf(listElement);
@@ -82,7 +88,7 @@ export default (tools: FamilyTools) => {
     return { translateId: 'STORE.ERROR_MESSAGES.UPDATE_ENTRY_FAILED', translateValues: { displayString } };
   };
 
-  /** As the user reads it. */
+  /** Returns the value as a text for the user. */
   function readable(data: StateTree, value: unknown): unknown {
     const { dateFormat, timeFormat } = CURRENT_USER.get(data, {})?.settings ?? {};
     const isDate = typeof value === 'string' && isoDate.test(value) && moment(value, moment.ISO_8601, true).isValid();
@@ -94,7 +100,7 @@ export default (tools: FamilyTools) => {
       ? { translateId: `${message.translateId}_WITH_VALUE`, translateValues: { ...message.translateValues, value } }
       : null;
 
-  /** Names the entry and the value that was not saved. */
+  /** Returns a message with the entry and the value that was not saved. */
   function valueMessage(
     data: StateTree,
     identifiers: EntryIdentifiers,
@@ -106,7 +112,7 @@ export default (tools: FamilyTools) => {
     if (!message) return null;
     const changed = Object.entries(payload ?? {}).find(([key, candidate]) => splitValueKey(key) && !key.endsWith('_textType') && candidate);
     const value = readable(data, changed?.[1]);
-    // the entry is already called by its refused title
+    // the entry is already called by the refused title
     const isTitle = typeof value === 'string' && shorten(value, 100) === message.translateValues?.displayString;
     if (isTitle) return (confirmed && withValue(titleMessage(confirmed, identifiers), value)) ?? message;
     const isShown = typeof value === 'string' || typeof value === 'number';
@@ -119,7 +125,7 @@ export default (tools: FamilyTools) => {
   function findFormerValues(data: StateTree, { listId, uuid }: EntryIdentifiers, payload: Entry): Entry {
     const entry = findEntry(data, listId, uuid);
     const keys = entry ? Object.keys(payload).filter((key) => isPlainObject(payload[key]) || Array.isArray(payload[key])) : [];
-    // a task is in one stage, whatever its field would take
+    // a task has exactly one stage, even if the field allows several values
     const stageKey = keys.length && routines.getTaskDataOfList(data, listId)?.listElementKey;
     const isAdjusted = (key: string) =>
       key !== stageKey &&
@@ -177,7 +183,7 @@ export default (tools: FamilyTools) => {
               markResourceAsUpdated,
             });
           }
-          // A branch takes the connected flag of its top-level entry.
+          // All entries of a branch have the connected state of its top-level entry.
           if (keys.children in payload || keys.connected in payload) {
             const hasLostChildren = moveChildren(data, oldListEntry, updatedListEntry, listElement, markResourceAsUpdated);
             routines.evaluateSubentryPathsForElement({
@@ -214,7 +220,7 @@ export default (tools: FamilyTools) => {
         if (!entry) return null;
         const adjusted = pick(payload, Object.keys(findFormerValues(data, identifiers, payload)));
         const undone = pickBy(payload, (_value, key) => key !== 'updated_at' && (key in entry || splitValueKey(key)));
-        // A new entry lacks the keys of its empty fields until the server has answered.
+        // A new entry has no keys for its empty fields until the server has responded.
         const formerValue = (value: unknown, key: string) => (entry[key] === undefined ? emptyValueLike(value) : entry[key]);
         const followUps = [...movesOfChildrenBack(data, identifiers, payload), ...routines.reopenSubtasks(data, identifiers, payload)];
         return {
@@ -234,7 +240,7 @@ export default (tools: FamilyTools) => {
       resource: 'LIST_ENTRY',
       publishType: 'CHANGED',
       isOptimisticUpdatePossible: isListEntryCached,
-      // without a new timestamp: the others must not take it for a change of a value
+      // Keep the timestamp, or the other values would seem to have changed.
       optimistic: (data, identifiers, checklists) =>
         storeEntry(data, identifiers, { ...findEntry(data, identifiers.listId, identifiers.uuid), checklists }),
       getFormerValues: (data, { listId, uuid }) => ({ checklists: findEntry(data, listId, uuid)?.checklists ?? [] }),

@@ -23,7 +23,7 @@ const before: any = {
 };
 const [one, removed] = [{ id: 1 }, { deprecated_at: '2024-01-01T00:00:00.000Z' }];
 
-/** The lists of each workspace with what was changed of them. */
+/** Returns the lists of each workspace with their changed values. */
 const describeState = ({ workspacesWithLists = [] }: StateTree) =>
   workspacesWithLists
     .map(({ lists }) =>
@@ -55,7 +55,7 @@ const cases: Case[] = [
     'put lists/1/publish {}', '1{"isPublic":true,"publicAccess":{"provider":"PUBLIC","roleId":"readOnlyListUser"}} 2 | 3 4 | ', changedOne, '1{"isPublic":true} 2 | 3 4 | ', changedOne],
   ['UNPUBLISH_LIST', one, before, {}, answered({ isPublic: false }),
     'put lists/1/unpublish {}', '1{"isPublic":false,"publicAccess":null} 2 | 3 4 | ', changedOne, '1{"isPublic":false} 2 | 3 4 | ', changedOne],
-  // the target is published first; the pushes that come with it tell of the new place
+  // the target workspace is published first, and pushes contain the new position
   ['MOVE_LIST_TO_WORKSPACE', {}, before, { listId: 1, workspaceId: 2, beforeAnchorId: 3 }, answered({ workspaceId: 2 }),
     'put lists/1/move/2 {"beforeAnchorId":3}', '3 1 4 | 2 | ', 'WORKSPACE {"id":2} changed: 2, WORKSPACE {"id":1} changed: 1, WORKSPACE {"id":3} changed: 3', same, ''],
   ['DEPRECATE_LIST', one, before, undefined, answered(removed),

@@ -14,7 +14,7 @@ const text = { type: 'string' } as const;
 const optionalText = { type: ['string', 'undefined'] } as const;
 const optionalNumber = { type: ['number', 'undefined'] } as const;
 
-/** Behind all others, or behind the anchor with the whole workspace numbered anew. -1: in front. */
+/** Inserts the list after the anchor and renumbers the whole workspace. Without an anchor it comes last, with -1 first. */
 function listsWith(list: List, others: List[], beforeAnchorId: number | undefined): List[] {
   if (others.some(({ id }) => id === list.id)) return others;
   if (beforeAnchorId === undefined) {
@@ -26,7 +26,7 @@ function listsWith(list: List, others: List[], beforeAnchorId: number | undefine
   return lists.map((other, index) => ({ ...other, sortOrder: index + 1 }));
 }
 
-/** Lists as wholes: what they are called and look like, where they stand, who sees and owns them. */
+/** Actions on lists: names and appearance, their order, and who can see and owns them. */
 export default ({ resourceHandlers, tavrinFetch, isListCached }: FamilyTools) => {
   const { LIST, WORKSPACE, WORKSPACES_WITH_LISTS, ACTIVITIES, BACKGROUND } = resourceHandlers;
   const { buildUrl } = tavrinFetch;
@@ -52,7 +52,7 @@ export default ({ resourceHandlers, tavrinFetch, isListCached }: FamilyTools) =>
       }),
       getOverwrittenKeys: (_data, _identifiers, payload) => overwrittenKeysOf(payload),
       getErrorMessage(data, identifiers, payload) {
-        // two refused changes of two lists are two questions
+        // the name makes sure that errors of two lists are shown as two questions
         const translateValues = { name: LIST.get(data, identifiers)?.name ?? payload.name ?? '' };
         if (typeof payload.name === 'string') return { translateId: 'LISTS.ERRORS.RENAMING_FAILED', translateValues };
         if (typeof payload.iconClassNames === 'string') return { translateId: 'LIST_SETTINGS_DIALOG.ERROR_MESSAGES.UPDATE_ICON_FAILED' };
@@ -137,7 +137,7 @@ export default ({ resourceHandlers, tavrinFetch, isListCached }: FamilyTools) =>
             mapValues(activities, (activity) => ({ ...activity, workspaceId })),
           );
         }
-        // Workspaces are published one by one. With the target first, the page never sees the list in neither of them.
+        // Workspaces are published one by one. The target comes first, so that the list is always in at least one of them.
         const targetFirst = moved.toSorted((a, b) => Number(b.id === workspaceId) - Number(a.id === workspaceId));
         return WORKSPACES_WITH_LISTS.set(data, {}, targetFirst);
       },
@@ -194,7 +194,7 @@ export default ({ resourceHandlers, tavrinFetch, isListCached }: FamilyTools) =>
         const list = { uuid: uuid ?? actionUuid, ...pick(payload, 'name', 'cloneEntries') };
         return tavrinFetch.post(urlOf('clone/list/:listId/workspace/:workspaceId', identifiers, { workspaceId }), list);
       },
-      // the action names the list that was copied
+      // the action identifies the original list
       updateInMemoryDb: ({ inMemoryDb, resource }) => inMemoryDb.update('LIST', { id: resource.id }, resource),
       publishServerResponseAndReturnResource({ serverResponse }) {
         LIST.publish({ identifiers: { id: serverResponse.id }, publishType: 'ADDED', resource: serverResponse });

@@ -63,13 +63,13 @@ const cases: Case[] = [
 tryCases(cases, describeState);
 
 it.each<[ActionName, object, object]>([
-  // already in
+  // already a member
   ['ADD_GROUP_USER', three, { userId: 7 }],
   ['ADD_GROUP_SUBGROUP', three, { subgroupId: 3 }],
-  // the group of everybody
+  // the group of all users
   ['ADD_GROUP_USER', { id: 5, organizationId: 1 }, { userId: 8 }],
   ['UPDATE_GROUP', { id: 5, organizationId: 1 }, { name: 'x' }],
-  // of a group
+  // the access of a group
   ['DELETE_ORGANIZATION_ACCESS', organization, { uuid: 'b' }],
 ])('%s %j %j is left to the service', async (name, identifiers, payload) => {
   expect((await tryAction(name, { identifiers, before, payload })).isPossible).toBe(false);

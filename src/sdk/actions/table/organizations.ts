@@ -11,7 +11,7 @@ const clearableText = { type: ['string', 'null', 'undefined'] } as const;
 
 type OfOrganization = IdentifiersOf<'ACCESSES_PER_ORGANIZATION'>;
 
-/** An organization with its members, their groups and their roles. */
+/** Actions on an organization: its members, their groups and their roles. */
 export default ({ resourceHandlers, tavrinFetch, tavrinFetchPreventSockets }: FamilyTools) => {
   const { GROUP, ACCESSES_PER_ORGANIZATION } = resourceHandlers;
   const { buildUrl } = tavrinFetch;
@@ -21,7 +21,7 @@ export default ({ resourceHandlers, tavrinFetch, tavrinFetchPreventSockets }: Fa
   const urlOfAccesses = (path: string, { organizationId }: OfOrganization, payload?: { uuid: Uuid }) =>
     buildUrl(`organizations/:organizationId/accesses${path}`, { organizationId, accessAllId: payload?.uuid });
 
-  /** Everybody is in the group of all users: only the server changes it. */
+  /** Throws for the group of all users, which only the server can change. */
   const changeableGroup = (data: StateTree, identifiers: IdentifiersOf<'GROUP'>): OrganizationGroup | undefined => {
     const group = GROUP.get(data, identifiers);
     return group?.isAllUsers ? undefined : group;

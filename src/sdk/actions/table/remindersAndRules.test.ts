@@ -8,7 +8,7 @@ const reminder = { uuid: 'r' };
 const ofReminder = { listId: 1, entryId: 3, elementId: 2, alarmDate: null, offset: '1 day' };
 const stamp = '2024-01-01T00:00:00.000Z';
 
-/** The orders of the boards, and the rules. */
+/** Returns the sort orders of the boards, and the recurrence rules. */
 const describeState = ({ categorySortOrdersPerList, recurrenceRulesPerList }: StateTree) =>
   [
     categorySortOrdersPerList[1].map(({ elementId, sortedCategoryIds }) => `${elementId}:${JSON.stringify(sortedCategoryIds)}`),

@@ -7,7 +7,10 @@ const number = { type: 'number' } as const;
 const optionalText = { type: ['string', 'undefined'] } as const;
 const textOrNull = { type: ['string', 'null'], default: null } as const;
 
-/** Reminders, repeated entries and the order of the columns of a board: only the server can tell their effects. */
+/**
+ * Actions on reminders, recurrence rules and the order of a board's columns. They are not optimistic, because only the server knows
+ * their effects.
+ */
 export default ({ resourceHandlers, tavrinFetch }: FamilyTools) => {
   const { LIST } = resourceHandlers;
   const { buildUrl } = tavrinFetch;
@@ -17,7 +20,7 @@ export default ({ resourceHandlers, tavrinFetch }: FamilyTools) => {
     SORT_CATEGORIES: action({
       resource: 'CATEGORY_SORT_ORDER',
       publishType: 'CHANGED',
-      // a column stands for one or several ids; -1: in front
+      // a column can have several ids; -1 moves it to the front
       payloadValidation: { beforeAnchorId: { type: ['array', 'number'] }, toSortId: { type: 'array' } },
       async save(_data, { listId, elementId }, payload) {
         const url = buildUrl('lists/:listAllId/elements/:elementAllId/kanbanSort', { listAllId: listId, elementAllId: elementId });

@@ -7,7 +7,7 @@ import { changedFirst } from '../changes';
 const number = { type: 'number' } as const;
 const entryAndTag = { listId: number, listEntryId: number, tagId: number };
 
-/** The user's own labels on entries of any list, and the notifications that are still new. */
+/** Actions on the user's own tags, which can be added to entries of any list, and on new notifications. */
 export default ({ resourceHandlers, tavrinFetch }: FamilyTools) => {
   const { CURRENT_USER, USER_TAGS, USER_TAG_ASSIGNMENTS, MINIMAL_NEW_NOTIFICATIONS } = resourceHandlers;
   const { buildUrl } = tavrinFetch;
@@ -47,8 +47,8 @@ export default ({ resourceHandlers, tavrinFetch }: FamilyTools) => {
   };
 
   /**
-   * The response names the notifications that have changed. They are merged into what is held when it arrives, since pushes
-   * bring new ones meanwhile. Where the server does not name them, all new ones are read.
+   * The response contains the changed notifications. They are merged into the current state, because pushes may have added new ones.
+   * If the server does not return them, all new notifications are loaded.
    */
   const marksNotifications = (
     update: Pick<MinimalNotification, 'isNew' | 'isRead'>,

@@ -30,7 +30,7 @@ const [ofUser, ofOrganization, ofWorkspace, ofList] = [
 // biome-ignore format: a table
 const cases: Case[] = [
   ['UPLOAD_PROFILE_IMAGE', {}, before, { file }, { id: 7, imageId: 9 }, upload('users/me/image'), waits, '', state(image), ofUser],
-  // what is uploaded for later use reaches only who asked for it
+  // a file that is uploaded for later use is only returned to the caller
   ['UPLOAD_USER_FILE', {}, before, { file }, [record], upload('files'), waits, '', same, ''],
   ['UPLOAD_LIST_FILE', { listId: 1 }, before, { file }, record, upload('lists/1/files'), waits, '', same, ''],
   ['UPLOAD_FILE_FOR_ELEMENT', { listId: 1 }, before, { file, elementUUID: 'e' }, [record], upload('lists/1/elements/e/files'), waits, '', same, ''],
@@ -54,7 +54,7 @@ tryCases(cases, describeState);
 it.each<[ActionName, object, object, unknown]>([
   ['UPLOAD_USER_FILE', {}, {}, record],
   ['UPLOAD_FILE_FOR_ELEMENT', { listId: 1 }, { elementUUID: 'e' }, record],
-  // the file's record must not take the place of the list or the user
+  // the file's record must not replace that of the list or the user
   ['UPLOAD_LIST_IMAGE', { id: 1 }, {}, null],
   ['UPLOAD_PROFILE_IMAGE', {}, {}, null],
 ])('%s has succeeded when the service has the file already', async (name, identifiers, further, expected) => {

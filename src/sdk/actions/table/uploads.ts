@@ -8,11 +8,11 @@ const number = { type: 'number' } as const;
 /** Some uploads return an array with one item. */
 const firstOf = (response: unknown) => [response].flat()[0];
 
-/** Files that belong to no entry yet, and the pictures of people, organizations, workspaces and lists. */
+/** Actions that upload files without an entry, and the images of users, organizations, workspaces and lists. */
 export default ({ tavrinFetch, uploadFile }: FamilyTools) => {
   const { buildUrl } = tavrinFetch;
 
-  /** Returns the record that the picture belongs to. If an earlier attempt succeeded, a push delivers it instead. */
+  /** Returns the record that the image belongs to. If an earlier attempt succeeded, it arrives by push instead. */
   const uploadPicture = (url: string, payload: { file: File; uuid?: string }) =>
     uploadFile<unknown>(url, { ...payload, readStored: async () => null });
 

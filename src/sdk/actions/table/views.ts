@@ -20,7 +20,7 @@ const change = {
   isPublic: { type: ['boolean', 'undefined'] },
 } as const;
 
-/** `beforeAnchorUuid`: the view that stands before the moved one afterwards; null: it comes first. */
+/** `beforeAnchorUuid` is the view before the new position. Null moves the view to the start. */
 const move = { toSortUuid: text, beforeAnchorUuid: { type: ['string', 'null'] } } as const;
 type ViewChange = Partial<Pick<View, 'name' | 'description' | 'settings' | 'isPublic'>>;
 type ViewKind = 'VIEW' | 'WORKSPACE_VIEW' | 'USER_VIEW';
@@ -40,7 +40,7 @@ const moveBack = (views: Record<Uuid, View> | undefined, { toSortUuid }: Move): 
   return { toSortUuid, beforeAnchorUuid: sorted[index - 1]?.uuid ?? null };
 };
 
-/** Views of a list, of a workspace, and the user's own across all lists; and the saved filters of a list. */
+/** Actions on the views of lists, workspaces and users, and on the saved filters of a list. */
 export default ({ resourceHandlers, tavrinFetch, ...tools }: FamilyTools) => {
   const { VIEW, VIEWS, WORKSPACE_VIEWS, USER_VIEW, USER_VIEWS, LIST_FILTER, LIST_ELEMENT } = resourceHandlers;
   const { isListViewCached, isWorkspaceViewCached, isUserViewCached } = tools;
@@ -60,7 +60,7 @@ export default ({ resourceHandlers, tavrinFetch, ...tools }: FamilyTools) => {
     translateValues: { name: payload.name },
   });
 
-  /** The common part of the actions that update a view, whether it belongs to a list, a workspace or a user. */
+  /** Builds the common part of the actions that update a view of a list, a workspace or a user. */
   const changesView = <Kind extends ViewKind>(name: ActionName, kind: Kind) => {
     const views = viewsOf(kind);
     return {
@@ -81,7 +81,7 @@ export default ({ resourceHandlers, tavrinFetch, ...tools }: FamilyTools) => {
     } satisfies Partial<ActionDefinition<Identifiers, ViewChange>>;
   };
 
-  /** Several users change a shared view: the server keeps the settings that others have changed meanwhile. */
+  /** Several users can change a shared view, so the server keeps settings that others have changed in the meantime. */
   const savesSharedView = (kind: ViewKind, urlOf: (identifiers: Identifiers) => string) =>
     ({
       getFormerValues: (data, identifiers, payload) => (payload.settings ? pick(viewsOf(kind).get(data, identifiers), 'settings') : {}),
@@ -136,7 +136,7 @@ export default ({ resourceHandlers, tavrinFetch, ...tools }: FamilyTools) => {
       payloadValidation: { name: optionalText },
       save: (_data, identifiers, payload, _updatePayload, { uuid }) =>
         tavrinFetch.post(urlOfList('views/:viewAllId/copy', identifiers), { ...payload, uuid }),
-      // the action names the view that was copied
+      // the action identifies the original view
       updateInMemoryDb: ({ inMemoryDb, resource }) => inMemoryDb.update('VIEW', { listId: resource.listId, uuid: resource.uuid }, resource),
       getErrorMessage: () => ({ translateId: 'STORE.ERROR_MESSAGES.COPY_LIST_VIEW_FAILED' }),
     }),
@@ -147,7 +147,7 @@ export default ({ resourceHandlers, tavrinFetch, ...tools }: FamilyTools) => {
       save: (_data, identifiers) => tavrinFetch.post(urlOfList('bravinet/:viewAllId/migrate', identifiers)),
       updateInMemoryDb: ({ inMemoryDb, identifiers: { listId }, resource: { mindmapView, subentriesElement } }) =>
         Promise.all([
-          // the old view stays beside the new one
+          // the old view is kept
           inMemoryDb.update('VIEW', { listId, uuid: mindmapView.uuid }, mindmapView),
           inMemoryDb.update('LIST_ELEMENT', { listId: subentriesElement.listId, uuid: subentriesElement.uuid }, subentriesElement),
         ]),

@@ -32,7 +32,7 @@ async function ask(path: string) {
   return body;
 }
 
-/** What whoever reads anew gets from the server, without what was removed. */
+/** Reads the data from the server as a new client would, without removed records. */
 const read = async (listId: number, workspaceId: number) => ({
   workspaces: byId(await ask('users/me/workspacesWithLists')),
   user: await ask('users/me'),
@@ -42,7 +42,7 @@ const read = async (listId: number, workspaceId: number) => ({
   workspaceViews: byId(await ask(`workspaces/${workspaceId}/views`)),
   userViews: byId(await ask('users/me/views')),
 });
-/** The same of what the pages see. */
+/** Returns the same data as the pages see it. */
 function show(listId: number, workspaceId: number) {
   const data = sdk.components.optimisticState.getData();
   return {
@@ -68,7 +68,7 @@ it('shows after every change what the service holds', async () => {
     const response = await sdk.dispatch({ action, identifiers, payload, waitForServerResponse: true }).catch((error) => {
       throw new Error(`${action}: ${error.message}`);
     });
-    // of some the pages hear by a push
+    // for some actions, the pages are notified by a push
     if (listId)
       await vi.waitFor(async () =>
         expect({ action, ...show(listId, workspaceId) }).toEqual({ action, ...(await read(listId, workspaceId)) }),
@@ -258,7 +258,7 @@ it('shows people, their rights, what they say and what comes again as the servic
   // the organization
   await change('UPDATE_ORGANIZATION', { id: organizationId }, { name: 'Harbour' });
   await dispatch('CREATE_ORGANIZATION_ACCESS', ofOrganization, { uuid: role, userId: eve.id, roleId: 'organizationUser' });
-  // with a second member comes the group of all, which holds a role too
+  // The group of all users exists once there is a second member, and has a role as well.
   await inMemoryDb.update('ACCESSES_PER_ORGANIZATION', ofOrganization, (await ask(`organizations/${organizationId}/accesses`)).accesses);
   await change('UPDATE_ORGANIZATION_ACCESS', ofOrganization, { uuid: role, roleId: 'organizationAdmin' });
   const { id: groupId } = (await change('CREATE_GROUP', ofOrganization, { name: 'Crew' })).group;
@@ -285,7 +285,7 @@ it('shows people, their rights, what they say and what comes again as the servic
     { message: 'About it', created_at },
   );
 
-  // what comes again
+  // recurrence rules
   const day = await dispatch('CREATE_LIST_ELEMENT', { ...ofList, uuid: createUuid() }, { name: 'Day', elementcategory: 4 });
   await dispatch('UPDATE_LIST_ENTRY', { ...ofList, uuid: entry.uuid }, { [`${day.uuid}_date`]: '2999-03-05' });
   const reminder = { uuid: createUuid() };
@@ -301,7 +301,7 @@ it('shows people, their rights, what they say and what comes again as the servic
   const field = { ...ofList, uuid: createUuid() };
   await dispatch('CREATE_LIST_ELEMENT', field, { name: 'Files', elementcategory: 15 });
   const inEntry = { ...ofList, uuid: entry.uuid };
-  /** Files lose their names on the way to the SDK here, which they do not in a browser. */
+  /** In this test, files lose their names on the way to the SDK. In a browser they do not. */
   const changeFiles = async (action: ActionName, payload: object, count: number): Promise<any[]> => {
     await dispatch(action, inEntry, payload);
     const shown = (held: any) => held[`${field.uuid}_filesData`].map(({ id, fileName }: any) => [id, fileName]);
@@ -335,7 +335,7 @@ it('hears without asking that its session has ended on another device', async ()
   const idle = startSdk({ url: service.url });
   await idle.command('loginViaToken', { token: bob.token });
   await idle.command('requestSocketRoom', `tavrin_room_user_${bob.id}`);
-  // it is in the room once a change arrives
+  // the first change arrives once the SDK has joined the room
   await vi.waitUntil(async () => {
     await bob.request('PUT', '/api/v1/users/me/changeTimezone', { timezone: 'Europe/Berlin' });
     return idle.components.inMemoryDb.getData().currentUser?.timezone === 'Europe/Berlin';

@@ -11,7 +11,7 @@ const before = { workspacesWithLists: [one, two] };
 const { lists: _lists, ...withoutLists } = two;
 const ofTwo = { id: 2 };
 
-/** In the order of the tree, with their lists. */
+/** Lists the workspaces in the order of the tree, with their lists. */
 const describeState = ({ workspacesWithLists = [] }: StateTree) =>
   workspacesWithLists
     .map(({ name, lists, created_by }) => `${name}[${lists.map(({ id, sortOrder }) => `${id}@${sortOrder}`)}]${created_by ?? ''}`)
@@ -28,7 +28,7 @@ const cases: Case[] = [
     'put workspaces/2 {"name":"New"}', 'One[] New[5@3,6@4]', changed, 'New[5@3,6@4] One[]', changed],
   ['DEPRECATE_WORKSPACE', ofTwo, before, {}, { ...withoutLists, deprecated_at: '2024-01-01T00:00:00.000Z' },
     'delete workspaces/2 {}', waits, '', 'One[]', 'WORKSPACE {"id":2} removed: 2'],
-  // the copy has none of the lists of the other
+  // the copy has no lists
   ['CLONE_WORKSPACE', ofTwo, before, {}, { id: 3, name: 'Copy' },
     'post clone/workspace/2 {"uuid":"uuid-of-action"}', waits, '', `Copy[] ${same}`, 'WORKSPACE {"id":3} added: 3'],
   ['RESTORE_WORKSPACE', { id: 3 }, before, undefined, { id: 3, name: 'Back', lists: [] },

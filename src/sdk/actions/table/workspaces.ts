@@ -9,7 +9,7 @@ import { overwrittenKeysOf, presentValuesAndSettingsOf, withChangedSettings } fr
 const number = { type: 'number' } as const;
 const clearableText = { type: ['string', 'null', 'undefined'] } as const;
 
-/** Workspaces, and the order of the lists in them. */
+/** Actions on workspaces, and on the order of their lists. */
 export default ({ resourceHandlers, tavrinFetch, isWorkspaceCached }: FamilyTools) => {
   const { LIST, WORKSPACE, WORKSPACES_WITH_LISTS } = resourceHandlers;
 
@@ -73,7 +73,7 @@ export default ({ resourceHandlers, tavrinFetch, isWorkspaceCached }: FamilyTool
         const changed = heldRecord(WORKSPACE, data, identifiers);
         const workspaces = WORKSPACES_WITH_LISTS.get(data, {}) ?? [];
         const settings = withChangedSettings(changed, payload);
-        // a changed name does not move it to the front
+        // keep the order of the workspaces
         return WORKSPACES_WITH_LISTS.set(
           data,
           {},
@@ -103,7 +103,7 @@ export default ({ resourceHandlers, tavrinFetch, isWorkspaceCached }: FamilyTool
       payloadValidation: { name: { type: ['string', 'undefined'] } },
       save: (_data, identifiers, { name }, _updatePayload, { uuid }) =>
         tavrinFetch.post(urlOf('clone/workspace/:workspaceId', identifiers), { name, uuid }),
-      // the action names the workspace that was copied
+      // the action identifies the original workspace
       updateInMemoryDb: ({ inMemoryDb, resource }) => inMemoryDb.update('WORKSPACE', { id: resource.id }, resource),
     }),
 

@@ -60,7 +60,7 @@ export default (tools: LoaderTools): Pick<Loader<'GLOBAL_ENTRIES'>, 'loadAggrega
         }
 
         const done = isDone(entry);
-        // what is late is still to be done today
+        // overdue tasks are still to be done today
         const isLate = !done && isOverdue(entry);
         const week = isLate || isDueThisWeek(entry);
         const today = isLate || (week && isDueToday(entry));

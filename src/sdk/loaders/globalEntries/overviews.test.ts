@@ -4,7 +4,7 @@ import { type AppType, CODES, ELEMENT_CATEGORIES, type ElementCategoryName } fro
 import { categoryOf, makeElement, makeEntry, makeUuid } from '../../../shared/testing/listFixture';
 import { startSdk, type TestSdk } from '../../testing';
 
-/** What the SDK holds: kind, identifiers, value. */
+/** A value in the SDK's state: kind, identifiers, value. */
 type Holding = [kind: string, identifiers: object, value: unknown];
 
 let sdk: TestSdk | undefined;
@@ -42,7 +42,7 @@ async function start(holdings: Holding[]) {
 const removed = { deprecated_at: '2024-01-01T00:00:00.000Z' };
 const signedIn = (id: number, settings = {}): Holding => ['CURRENT_USER', {}, { id, fullname: 'Ada', settings }];
 
-/** A list of an edition with its tags, its fields by type and tag, and its entries, held here. */
+/** Creates a list of an edition with its tags, its fields by type and tag, and its entries. */
 function listOf(appType: AppType, id: number, tag: string, elements: [type: ElementCategoryName, tag: string, changes?: object][]) {
   const tagged = (name: string) => [{ appType, tag: name }];
   const list = { id, shortId: `l${id}`, workspaceId: 1, name: `List ${id}`, sortOrder: id, resourceTags: tagged(tag) };
@@ -69,7 +69,7 @@ const taskFields = (appType: AppType): Parameters<typeof listOf>[3] => [
 ];
 
 test('open tasks are counted by the day on the calendar and for whoever is signed in', async () => {
-  // half an hour before Wednesday; in UTC it has long begun
+  // Half an hour before midnight in the user's time zone. In UTC it is already Wednesday.
   vi.useFakeTimers({ toFake: ['Date'], now: new Date('2026-03-11T03:30:00.000Z') });
   const { list, hold: withEntries } = listOf('pemmo', 1, 'list', taskFields('pemmo'));
   const due = (Date_date: string) => ({ ...todo, Date_date, Date_hasTime: Date_date.length > 10 });
@@ -142,7 +142,7 @@ test('the widget shows the inbox, the smart lists and the other lists, a hundred
       ],
     ],
     ...lists.hold(Array.from({ length: 150 }, (_, index) => ({ ...todo, displayString: `${index}`, sortOrder: `${150 - index}` }))),
-    // this week ends on Saturday, the next seven days on Monday
+    // This week ends on Saturday, and the next seven days end on Monday.
     ...inbox.hold(['2026-03-15', '2026-03-14', '2026-03-09'].map((Date_date) => ({ Date_date, displayString: Date_date }))),
     ...other.hold([{}]),
   ]);
@@ -206,7 +206,7 @@ test('projects: what is late is due today, and work lasts until its end', async 
     },
   });
 
-  // a failure is that of its own caller
+  // an error only affects its own caller
   const [refused, next] = await Promise.allSettled([{}, ask].map((params) => load('loadAggregationsForCorvanoDashboard', params)));
   expect([refused.status, next]).toEqual(['rejected', { status: 'fulfilled', value: result }]);
   await hold('CURRENT_USER', {}, null);

@@ -3,7 +3,7 @@ import { isLive, type ListData } from '../../../shared/utils/views/listData';
 import type { LoaderTools } from '../../types';
 import { makeLoaderRules } from '../loaderRules';
 
-/** A list as the overviews of the editions count it. */
+/** A list with the data that the statistics of the editions need. */
 export interface HeldList extends ListData {
   list: List;
   listElements: ListElement[];
@@ -11,8 +11,8 @@ export interface HeldList extends ListData {
 }
 
 /**
- * Reads the data for the home screens of the editions: lists from the offline store, as the user sees them. The server is never
- * asked. Wait for the workspaces first, then open the lists that are needed; after that, everything can be read synchronously.
+ * Reads the data for the home screens of the editions: lists from the offline store, as the user sees them. It never sends requests.
+ * Wait for the workspaces first, then open the lists that are needed; after that, everything can be read synchronously.
  */
 export function makeOverviewReader(tools: LoaderTools) {
   const { inMemoryDb, optimisticState } = tools;
@@ -29,7 +29,7 @@ export function makeOverviewReader(tools: LoaderTools) {
     readWorkspaces,
     readLists: async () => (await readWorkspaces()).flatMap((workspace) => workspace.lists ?? []),
 
-    /** Brings the lists into memory. Those that are not held count with whatever is known of them, maybe nothing. */
+    /** Loads the lists from the store. Lists that are not available offline may have incomplete data or none. */
     async openLists(lists: List[], workspaces: WorkspaceWithLists[] = []): Promise<HeldList[]> {
       await optimisticState.ensureStatesAreLoaded({ listIds: lists.map(({ id }) => id), workspaceIds: workspaces.map(({ id }) => id) });
       const shared = {
@@ -53,7 +53,7 @@ export function makeOverviewReader(tools: LoaderTools) {
   };
 }
 
-/** Each call starts when the one before it has ended, however that ended. */
+/** Runs the calls one after the other, even if one fails. */
 export function inTurn<Params, Result>(compute: (params: Params) => Promise<Result>) {
   let last: Promise<unknown> = Promise.resolve();
   return (_identifiers: unknown, params: Params): Promise<Result> => {

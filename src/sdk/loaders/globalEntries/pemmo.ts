@@ -42,11 +42,11 @@ interface WidgetGroup {
 
 const appType = 'pemmo';
 const { USER_ALL, USER_TODAY, USER_AGENDA, USER_ASSIGNMENTS, USER_TAGS, USER_DONE } = userViewModi;
-/** The smart lists of the widget, in their order. */
+/** The smart lists in the order in which the widget shows them. */
 const smartLists = [USER_ASSIGNMENTS, USER_TAGS, USER_TODAY, USER_AGENDA, USER_ALL];
 const maximum = 100;
 
-/** Tells which entries carry tags of the user. */
+/** Returns a function that checks whether an entry has one of the user's tags. */
 function makeStarTest(assignments: readonly TagAssignment[] | null | undefined) {
   const keyOf = (listId: number, entryId: number) => `${listId}/${entryId}`;
   const tagged = (assignments ?? []).filter(({ tagIds }) => tagIds?.length > 0);
@@ -54,7 +54,7 @@ function makeStarTest(assignments: readonly TagAssignment[] | null | undefined) 
   return ({ listId, id }: ListEntry) => starred.has(keyOf(listId, id));
 }
 
-/** The place in a hand-made order; what is not in it comes last. */
+/** Returns the position in a manual order. Other items come last. */
 const placeIn = (order: readonly number[] | null | undefined, id: number) => {
   const index = order?.indexOf(id) ?? -1;
   return index < 0 ? Number.POSITIVE_INFINITY : index;
@@ -65,7 +65,7 @@ const hasTag = (resource: List | WorkspaceWithLists, tag: string) => Boolean(fin
 export default (tools: LoaderTools) => {
   const { readWorkspaces, readLists, openLists, isHeld, peek } = makeOverviewReader(tools);
 
-  /** Open tasks for each list and each view over all lists. A task that is late is due today, too. */
+  /** Counts the open tasks of each list and of each view over all lists. Overdue tasks also count as due today. */
   async function countTasks() {
     const held = await openLists((await readLists()).filter((list) => !list.isBuilding && isHeld(list)));
 
@@ -102,7 +102,7 @@ export default (tools: LoaderTools) => {
     return { byListId, byViewType };
   }
 
-  /** The inbox, the smart lists that have something to show, and the other lists. */
+  /** Returns the inbox, the smart lists that are not empty, and the other lists. */
   async function readWidget(): Promise<{ lists?: WidgetGroup[] }> {
     const workspaces = await readWorkspaces();
     const ofEdition = workspaces
@@ -138,7 +138,7 @@ export default (tools: LoaderTools) => {
 
       const { isDone, isAssignedToMe, makeDueTest } = makeTaskTests(data, fields);
       const [isOverdue, isDueToday] = [-1, 0].map((distance) => makeDueTest(endOfDay(distance)));
-      // the week of the calendar here, not the next seven days
+      // the calendar week, not the next seven days
       const isDueThisWeek = makeDueTest(moment().endOf('week').toDate());
       const isStarred = makeStarTest(data.userTagAssignments);
       const { uuid } = fields.dueDate;

@@ -13,7 +13,7 @@ export default (tools: LoaderTools) => {
   const { readWorkspaces, openLists, isHeld } = makeOverviewReader(tools);
 
   return {
-    /** The notebooks that are held completely, with their pages and tasks. */
+    /** The notebooks that are available offline, with their pages and tasks. */
     async loadStatisticsForQuilloryApp() {
       const notebooks = (await readWorkspaces()).filter(
         (workspace) => findByResourceTag([workspace], { appType }) && (workspace.lists ?? []).every(isHeld),
@@ -36,7 +36,7 @@ export default (tools: LoaderTools) => {
 
         const { list, listElements, elementcategories } = tasks;
         const task = getTaskData({ list, listElements, elementcategories, appType });
-        // a finished note may have other labels, too
+        // a completed note may have other labels as well
         const isDone = (entry: ListEntry) =>
           Boolean(
             task?.done &&

@@ -6,7 +6,7 @@ import type { LoaderTools } from '../../types';
 import { type HeldList, makeOverviewReader } from './overviews';
 
 const appType = 'selvaro';
-/** The lists of an agency, and which of their fields are counted. */
+/** The lists of an agency, and the fields whose values are counted. */
 const countedFields = {
   applications: ['applicationReasonsForRejection', 'applicationSource', 'applicationStages', 'applicationAssignments'],
   jobs: ['jobStages', 'jobLanguages', 'jobAssignments'],
@@ -30,7 +30,7 @@ const readers: Record<string, Reader | undefined> = {
   },
 };
 
-/** How many entries have each value. The keys are texts of users, also such as "__proto__". */
+/** Counts the entries with each value. The keys are entered by users, and may be texts like "__proto__". */
 function countValues(entries: readonly ListEntry[], { uuid }: ListElement, read: Reader | undefined): Record<string, Bucket> {
   const buckets = new Map<string, Bucket>();
   for (const entry of read ? entries : []) {
@@ -60,7 +60,7 @@ export default (tools: LoaderTools) => {
   const { readWorkspaces, openLists } = makeOverviewReader(tools);
 
   return {
-    /** How applications, jobs and candidates of each agency are distributed. What an agency lacks is left out. */
+    /** Returns the number of applications, jobs and candidates of each agency by their values. Missing lists are left out. */
     async loadAggregationsForSelvaroDashboard() {
       const agencies = (await readWorkspaces()).filter((workspace) => findByResourceTag([workspace], { appType, tag: 'agency' }));
       const held = await openLists(

@@ -12,7 +12,7 @@ export interface TaskFields {
   assignments: ListElement;
 }
 
-/** Undefined, with a warning, for a list that lacks one of them. */
+/** Returns undefined, with a warning, if the list lacks one of the fields. */
 export function findTaskFields(
   { list, listElements, elementcategories }: HeldList,
   {
@@ -36,7 +36,7 @@ export function findTaskFields(
   return undefined;
 }
 
-/** The last instant of a day on the calendar of the device: 0 is today, -1 yesterday. */
+/** Returns the end of a day in the time zone of the device. 0 is today, -1 yesterday. */
 export const endOfDay = (distance: number): Date => moment().add(distance, 'day').endOf('day').toDate();
 export const startOfToday = (): Date => moment().startOf('day').toDate();
 

@@ -5,7 +5,7 @@ import { validateParameters } from '../../../shared/utils/validateParameters';
 import type { Loader, LoaderTools } from '../../types';
 import { makeOverviewReader } from './overviews';
 
-/** A field of categories in a list, by its id or by a tag. */
+/** A category field of a list, identified by its id or by a tag. */
 interface CategorySource {
   listId: number;
   categoryElementId?: number;
@@ -24,7 +24,7 @@ export default (tools: LoaderTools): Pick<Loader<'GLOBAL_ENTRIES'>, 'loadVirtual
   const { readLists, openLists } = makeOverviewReader(tools);
 
   return {
-    /** Categories of several lists as one set: those of the same name are one, and look like the last of them. */
+    /** Merges the categories of several lists by their names. The last one determines the colour and icon. */
     async loadVirtualCategories(_identifiers, params) {
       const sources = keyBy(validateParameters(params, parameters).sources as CategorySource[], 'listId');
       const held = await openLists((await readLists()).filter(({ id }) => sources[id]));

@@ -44,7 +44,7 @@ test('searches entries, and pages with all their blocks, of the lists that are h
     [{}, [3, 6], [1, 2]],
     [{ query: term('milk'), limit: 2 }, [1, 3], [1]],
     [{ restrictToListIds: [] }, [], []],
-    // lists of other editions when they are named, those that are not held never
+    // lists of other editions are included if they are named, lists that are not available offline never are
     [{ restrictToListIds: [4, 3, 404, 1] }, [7, 3], [3, 1]],
   ];
   for (const [search, entries, found] of cases) {
@@ -53,7 +53,7 @@ test('searches entries, and pages with all their blocks, of the lists that are h
   }
   await expect(luceneSearch({ query: { operator: 'XOR' } })).rejects.toThrow('Invalid operator: XOR');
 
-  // the words of a page may stand in different blocks; a change of a block is one of its page
+  // the words can be in different blocks of a page, and changing a block also changes its page
   const pages = await luceneSearchSubentries({ query: both });
   expect([idsOf(pages.entries), idsOf(pages.lists), Object.keys(pages.elements)]).toEqual([
     [6, 1, 3],

@@ -9,9 +9,9 @@ type Tools = Pick<LoaderTools, 'globals' | 'tavrinFetch' | 'optimisticState' | '
 
 export interface Search {
   query: QueryTreeNode;
-  /** The maximum number of entries or pages; absent: all. */
+  /** The maximum number of entries or pages. If absent, all are returned. */
   limit?: number;
-  /** Null: all lists of the edition. */
+  /** Null includes all lists of the edition. */
   restrictToListIds?: readonly number[] | null;
 }
 
@@ -20,7 +20,7 @@ interface Page {
   source: { list: List; elements: Record<Uuid, ListElement>; findMatching: (entries: ListEntry[]) => ListEntry[] };
   rootEntry: ListEntry;
   entries: ListEntry[];
-  /** The latest change of any of them. */
+  /** The time of the latest change to the page or one of its blocks. */
   updatedAt: string;
 }
 
@@ -43,7 +43,7 @@ export function makeEntriesUtils({ globals: { appType }, tavrinFetch, optimistic
     return lists.filter(({ id }) => optimisticState.isListAvailableOffline({ listId: id }));
   }
 
-  /** Yields the data that a search needs of each list. Skips lists without live entries, so that no tree is read for them. */
+  /** Yields the data that a search needs for each list. Skips lists without live entries, so that their state is not read. */
   function* searchLists({ query, restrictToListIds }: Search) {
     const data = optimisticState.getData();
     const elementcategoriesById = keyBy(resourceHandlers.ELEMENTCATEGORIES.get(data, {}), 'id');
@@ -67,7 +67,7 @@ export function makeEntriesUtils({ globals: { appType }, tavrinFetch, optimistic
       return shown ?? entry;
     },
 
-    /** The entries that match. */
+    /** Returns the matching entries. */
     async luceneSearch({ limit = Number.POSITIVE_INFINITY, ...search }: Search): Promise<{ entries: ListEntry[]; lists: List[] }> {
       const found: ListEntry[] = [];
       const lists: List[] = [];
@@ -85,7 +85,7 @@ export function makeEntriesUtils({ globals: { appType }, tavrinFetch, optimistic
       return { entries: found, lists };
     },
 
-    /** The pages that match as a whole, last changed first. */
+    /** Returns the pages that match as a whole, the last changed ones first. */
     async luceneSearchSubentries({
       limit = Number.POSITIVE_INFINITY,
       restrictToEntryUUIDs,
@@ -103,7 +103,7 @@ export function makeEntriesUtils({ globals: { appType }, tavrinFetch, optimistic
         for (const entry of entries) {
           const path = [...((entry[parentsKey] as Uuid[] | null | undefined) ?? []), entry.uuid];
           if (restrictToEntryUUIDs && !path.some((uuid) => restrictToEntryUUIDs.includes(uuid))) continue;
-          // ancestors that are not held cannot be shown: the page begins below them
+          // ancestors that are not loaded cannot be shown, so the page starts below them
           const rootEntry = entriesByUuid[path.find((uuid) => entriesByUuid[uuid]) as Uuid];
           const page = pages.get(rootEntry.uuid) ?? { source, rootEntry, entries: [], updatedAt: rootEntry.updated_at ?? '' };
           pages.set(rootEntry.uuid, page);

@@ -11,7 +11,7 @@ const emptyList = { type: 'array', default: [] } as const;
 export const parameters = {
   query: { type: 'string' },
   listIds: { type: ['array', 'undefined'] },
-  /** Lists whose hits come first. */
+  /** Lists whose results come first. */
   preferredListIds: emptyList,
   searchInArchive: flag(false),
   searchInAllApps: flag(false),
@@ -23,17 +23,17 @@ export const parameters = {
   limit: { type: 'number', default: 20 },
   skip: { type: 'number', default: 0 },
   loadFromCache: flag(false),
-  /** A newer search in the lists that are held ends an older one under the same key. */
+  /** A newer search with the same key aborts older ones. */
   abortKey: { type: ['string', 'null'], default: null },
 } as const;
 
-/** Milliseconds without looking whether a newer search has come. */
+/** The interval in ms at which a search checks whether a newer one has started. */
 const patience = 10;
 const nextTurn = () => new Promise((resolve) => setTimeout(resolve));
 
 /**
- * Finds entries of all lists by their words: on the server, or in the local data. While there is a connection the server adds
- * what it finds in the lists that are not kept offline.
+ * Searches for words in the entries of all lists, either on the server or in the local data. While online, results from lists that
+ * are not available offline are loaded from the server and added.
  */
 export function makeGlobalSearch(tools: LoaderTools, keep: (result: SearchResult) => Promise<unknown>) {
   const { connectionChecker, globals, inMemoryDb, tavrinFetch } = tools;
@@ -67,7 +67,7 @@ export function makeGlobalSearch(tools: LoaderTools, keep: (result: SearchResult
         .map(Number)
         .filter(isWanted)
         .sort((one, other) => one - other);
-      // Lists that are not kept offline, or not yet: only the server has all their entries.
+      // Lists that are not (or not yet) available offline. Only the server has all their entries.
       const listIdsElsewhere = Object.keys(listsById)
         .map(Number)
         .filter((id) => isWanted(id) && !inMemoryDb.isListAvailableOffline({ listId: id }));

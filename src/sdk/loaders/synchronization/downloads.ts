@@ -7,7 +7,7 @@ import type { Download } from './records';
 
 /** Helpers shared by the synchronization of lists and workspaces. */
 
-/** The server sends no more items at once. */
+/** The maximum number of items in a response of the server. */
 const PAGE_SIZE = 5000;
 
 const stamp = { type: 'string', customCheck: (text: string) => !Number.isNaN(Date.parse(text)) } as const;
@@ -18,26 +18,26 @@ export const checkedStamp = (updated_at: unknown): Stamp =>
 export const checkedWatermark = (watermark: unknown): Watermark =>
   validateParameters(watermark as Watermark, { id: integer, updated_at: stamp });
 
-/** Null: there is nothing to fetch. Absent: nobody knows, so it is fetched. */
+/** Null means that there is nothing to load. If the timestamp is missing, it is unknown whether there is, so the data is loaded. */
 export function shouldSyncResource({ timestamp, watermark }: { timestamp?: Stamp | null; watermark?: Stamp | null }): boolean {
   if (timestamp === null) return false;
   if (!timestamp || !watermark) return true;
   return Date.parse(timestamp) > Date.parse(watermark);
 }
 
-/** Returns the timestamp that tells whether there are new activities. Copies with comments only use that of the comments. */
+/** Returns the timestamp that shows whether there are new activities. Copies that only contain comments use that of the comments. */
 export const activitiesStamp = (
   { activitiesFilter }: { activitiesFilter?: ActivityFilter },
   { activities, comments }: { activities?: Stamp | null; comments?: Stamp | null },
 ) => (activitiesFilter === activityTypes.FILTER.COMMENTS ? comments : activities);
 
-/** Deletions before this time do not affect the offline copy. */
+/** Returns the time before which deletions do not affect the offline copy. */
 export function getExcludeBefore(created_at: Stamp | undefined, watermark: Watermark | null | undefined): Stamp | undefined {
   const stamps = [created_at, watermark?.updated_at].flatMap((text) => (text ? Date.parse(text) : []));
   return stamps.length ? new Date(Math.min(...stamps)).toISOString() : undefined;
 }
 
-/** The watermarks of a sync record, each with the field that tells whether more pages follow. */
+/** The watermarks of a synchronization record, each with the field that is set if more pages follow. */
 const hasMore = { nextWatermark: 'hasMoreEntries', nextActivitiesWatermark: 'hasMoreActivities' } as const;
 
 interface Pages<Record, Item> {
@@ -45,18 +45,18 @@ interface Pages<Record, Item> {
   tavrinFetch: TavrinFetch;
   path: string;
   mark: keyof Record & keyof typeof hasMore;
-  /** Sent with every request. */
+  /** Included in every request. */
   options?: object;
   /** The key of the items in the response. */
   items: string;
   store(items: Item[], response: Readonly<PageResponse<Item>>): Promise<unknown>;
-  /** A response without items can still move the watermark, past changes that do not affect the copy. */
+  /** A response without items can still move the watermark past changes that do not affect the copy. */
   canSkip?: boolean;
 }
 
 /**
- * Downloads page after page. Each is stored before the sync record moves on, so that an interrupted download continues where it
- * was. Resolves with the last response, or with nothing when the download is no longer wanted.
+ * Downloads one page after the other. Each page is stored before the synchronization record is updated, so that an interrupted
+ * download can continue. Resolves with the last response, or with undefined if the download is no longer wanted.
  */
 export async function downloadPages<Record extends ListSynchronization | WorkspaceSynchronization, Item>(
   pages: Pages<Record, Item>,
@@ -86,12 +86,12 @@ export async function downloadPages<Record extends ListSynchronization | Workspa
   }
 }
 
-/** The items stand under the key that `Pages` names. */
+/** The key of the items is named in `Pages`. */
 export type PageResponse<Item> = { nextWatermark?: unknown; deletedListEntries?: Stamp | null } & { [items: string]: Item[] | unknown };
 
 interface Whole<Record, Result> {
   download: Download<Record>;
-  /** The field of the sync record that stores the timestamp up to which this kind was read. */
+  /** The field of the synchronization record with the timestamp up to which this data is complete. */
   mark: keyof Record;
   updatedAt: unknown;
   getHeld(): unknown;
@@ -99,15 +99,15 @@ interface Whole<Record, Result> {
   store(response: Result): Promise<unknown>;
 }
 
-/** Reads a kind of thing as a whole. */
+/** Downloads data that is only available as a whole. */
 export async function downloadWhole<Record, Result>({ download, mark, updatedAt, getHeld, read, store }: Whole<Record, Result>) {
   for (;;) {
     const before = getHeld();
     const response = await read();
     if (!download.isWanted()) return;
-    // changes that this user has made meanwhile may be missing in the response, and would be lost
+    // changes that this user has made in the meantime may be missing in the response, so request it again
     if (before && getHeld() !== before) continue;
-    // what could not be stored must be asked for again
+    // If storing fails, the timestamp stays the same and the data is requested again.
     await store(response);
     return download.update({ [mark]: checkedStamp(updatedAt) } as Partial<Record>);
   }
@@ -117,15 +117,15 @@ interface Work<Synchronization> {
   id: number;
   records: { get(id: number): Synchronization | undefined; open(id: number): Download<Synchronization> | undefined };
   status: { onDone(id: number): void; onFailed(id: number): void; queueAgain(id: number): void };
-  /** Begins the line that reports a failure. */
+  /** The beginning of the log message for errors. */
   failure: string;
-  /** Calls `open` for a copy that it brings up to date; without that the item stays in the queue, for the next run. */
+  /** Calls `open` for a copy that it updates. Otherwise the item stays in the queue for the next run. */
   run(open: () => Download<Synchronization> | undefined): Promise<unknown>;
 }
 
 /**
- * Works on one copy and tells how it ended. Whatever fails is marked as failed, which takes it out of the queue: what stays
- * there is asked for again at once, without end.
+ * Updates one copy and returns the result. Every error is stored in its record, which removes the item from the queue. Otherwise it
+ * would be requested again immediately, in an endless loop.
  */
 export async function workOnCopy<Synchronization extends ListSynchronization | WorkspaceSynchronization>({
   id,
@@ -135,7 +135,7 @@ export async function workOnCopy<Synchronization extends ListSynchronization | W
   run,
 }: Work<Synchronization>) {
   let download: Download<Synchronization> | undefined;
-  // made anew meanwhile: whoever did that could not queue it, since it was being worked on
+  // The copy was recreated in the meantime. Its item could not be queued, because it was already being processed.
   const isOutdated = () => download && !download.isWanted() && records.get(id);
   try {
     await run(() => {
@@ -146,7 +146,7 @@ export async function workOnCopy<Synchronization extends ListSynchronization | W
   } catch (error) {
     console.error(failure, error);
     status.onFailed(id);
-    // when even this cannot be stored, the log and the status tell
+    // if this cannot be stored either, it is still in the log and in the status
     if (!isOutdated()) await (records.open(id)?.update({ error } as Partial<Synchronization>) ?? Promise.resolve()).catch(() => {});
     throw error;
   } finally {

@@ -36,7 +36,7 @@ const subentries = ELEMENT_CATEGORIES.find(({ name }) => name === 'Subentries');
 /** Milliseconds. */
 const LONGEST_WAIT = 4000;
 
-/** Lists with more entries are kept offline only when a user asks for it. */
+/** Lists with more entries are only available offline if a user requests it. */
 const MOST_ENTRIES_OF_AUTOMATIC_COPY = 50_000;
 
 /** The data downloaded for a list in addition to its elements. */
@@ -51,10 +51,10 @@ const COPIED: OfList[] = [
 ];
 /** The kinds of data that a page can change while it shows the list. */
 const SHOWN: OfList[] = ['LIST_ENTRIES', 'VIEWS'];
-/** A list can do without any of these: then it is known to have none. */
+/** If the server has no such data for a list, an empty collection is stored. */
 const POSSIBLY_EMPTY: OfList[] = ['LIST_ENTRIES', 'ACTIVITIES', 'LIST_FILTERS', 'RECURRENCE_RULES', 'CATEGORY_SORT_ORDERS_PER_LIST'];
 
-/** The collections of a list. */
+/** The kinds of collections that belong to a list. */
 type OfList =
   | 'LIST_ENTRIES'
   | 'LIST_ELEMENTS'
@@ -73,7 +73,7 @@ interface Dependencies extends SynchronizationTools {
   status: SyncStatusHandler;
 }
 
-/** Brings the offline copy of one list up to date. */
+/** Updates the offline copy of a list. */
 export function makeListSync({ tavrinFetch, inMemoryDb, optimisticState, resourceHandlers, records, status }: Dependencies) {
   const pathOf = (template: string, listId: number) => tavrinFetch.buildUrl(template, { listAllId: listId, listId });
   const held = <Name extends HeldKind>(kind: Name, identifiers: IdentifiersOf<Name>) =>
@@ -82,15 +82,15 @@ export function makeListSync({ tavrinFetch, inMemoryDb, optimisticState, resourc
 
   /* -------------------------------------------------------- the downloads */
 
-  /** By list: the uuids of a first download that this SDK has made from its beginning. */
+  /** For each list, the uuids of the entries in the first download, if this SDK has made it from the beginning. */
   const firstDownloads = new Map<number, Set<Uuid>>();
 
   const hasTree = (listId: number) =>
     Object.values(held('LIST_ELEMENTS', { listId }) ?? {}).some(({ elementcategory }) => elementcategory === subentries?.id);
 
   /**
-   * Resolves once the entries that this user is adding to a tree are sent. Each of them moves all others, so any response before
-   * that would be outdated at once.
+   * Resolves once all entries that this user is adding to a tree are sent. Each new entry moves all others, so an earlier response
+   * would be outdated immediately.
    */
   const whenNewEntriesAreSent = (listId: number) =>
     new Promise<void>((resolve) => {
@@ -116,12 +116,12 @@ export function makeListSync({ tavrinFetch, inMemoryDb, optimisticState, resourc
       tavrinFetch,
       path: pathOf('lists/:listAllId/entries/sync', download.id),
       mark: 'nextWatermark',
-      // if the whole list is available, new paths are sent separately from the entries
+      // if the whole list is available offline, new paths are sent separately from the entries
       options: isAvailable(download.id) ? { takesNewPaths: true } : undefined,
       items: 'listEntries',
       canSkip: true,
       async store(listEntries, { newPaths = [] }) {
-        // first, so that what comes anew finds its place among them
+        // publish these first, so that the pages can position new entries among them
         for (const ofChange of newPaths as NewPaths[]) {
           await optimisticState.onNewPathsArrived({ listId: download.id, newPaths: ofChange });
         }
@@ -154,8 +154,8 @@ export function makeListSync({ tavrinFetch, inMemoryDb, optimisticState, resourc
     });
 
   /**
-   * An own change may have counted an entry that was already deleted. The server sees no reason to send the paths behind it
-   * again: they are right there.
+   * A change by this user may have been computed with an entry that was already deleted, which leaves a gap in the paths. The server
+   * does not send them again, because its own paths are correct.
    */
   async function closeGaps(listId: number) {
     const moved = new Map<Uuid, ListEntry>();
@@ -179,15 +179,15 @@ export function makeListSync({ tavrinFetch, inMemoryDb, optimisticState, resourc
     resourceHandlers.LIST_ENTRIES.publish({ identifiers: { listId }, publishType: 'CHANGED', resource: values });
   }
 
-  /** Lists with own changes since their paths were last compared with all entries. */
+  /** Lists that this user has changed since their paths were last compared with all entries. */
   const changedHere = new Set<number>();
   optimisticState.onQueueChange((queue) => {
     for (const { identifiers } of queue) if (identifiers.listId) changedHere.add(identifiers.listId);
   });
 
   /**
-   * The response to an own change renews paths from what is held just then, which may lack changes of others that are on their way.
-   * They bring their own paths, but not those behind them, which the server has never changed.
+   * The response to a change by this user updates the paths of the stored entries. Changes by others may be missing among these. They
+   * arrive with their own paths, but without those of the following entries, which have not changed on the server.
    */
   async function renewPathsAfterOwnChanges(listId: number) {
     if (!changedHere.has(listId) || !optimisticState.isQueueEmpty() || !inMemoryDb.areEntriesLoaded({ listId })) return;
@@ -216,10 +216,10 @@ export function makeListSync({ tavrinFetch, inMemoryDb, optimisticState, resourc
       });
       const { publish }: ResourceHandler = resourceHandlers.LIST_ENTRIES;
       if (known.length) publish({ identifiers: { listId }, publishType: 'REMOVED', resource: known });
-      // the server names them by their uuid alone
+      // the server only returns their uuids
       publish({ identifiers: { listId }, publishType: 'DELETED', resource: listEntries.map((entry) => ({ ...entry, listId })) });
       if (isAvailable(listId) && known.some(({ deprecated_at }) => !deprecated_at)) {
-        // entries that are still to come may be needed for it: they bring their own paths
+        // This may need entries that have not arrived yet. They contain their own paths.
         await closeGaps(listId).catch((error) => console.info('The paths of a tree could not be renewed.', listId, error));
       }
     }
@@ -227,12 +227,12 @@ export function makeListSync({ tavrinFetch, inMemoryDb, optimisticState, resourc
   }
 
   function areDeletionsDue({ created_at, nextDeletedEntriesWatermark }: ListSynchronization, timestamp: Stamp | null | undefined) {
-    // what was deleted before there was a copy never came into it
+    // entries that were deleted before the copy existed are not part of it
     const isDeletionOfCopy = !timestamp || !created_at || Date.parse(timestamp) >= Date.parse(created_at);
     return isDeletionOfCopy && shouldSyncResource({ timestamp, watermark: nextDeletedEntriesWatermark?.updated_at });
   }
 
-  /** A push only says that entries have changed. Some may have been deleted for good, or are withheld from this user now. */
+  /** The push only says that entries have changed. Some may have been deleted, or this user may no longer see them. */
   async function synchronizeChangedEntries(download: ListDownload) {
     const response = await synchronizeEntries(download);
     if (response && download.isWanted() && areDeletionsDue(download.record, response.deletedListEntries ?? null)) {
@@ -268,14 +268,14 @@ export function makeListSync({ tavrinFetch, inMemoryDb, optimisticState, resourc
     (listId) => tavrinFetch.post(pathOf('lists/:listAllId/category-sort-orders', listId), {}),
     (listId, categorySortOrders) => optimisticState.onCategorySortOrdersArrived({ listId, categorySortOrders, forcePersist: true }),
   );
-  /** Pages show what was changed while there was no connection, for which no push has come. */
+  /** Stores data that was changed while there was no connection, and notifies the pages, because there was no push. */
   async function storeAndPublish(kind: 'VIEWS' | 'LIST_FILTERS', listId: number, response: readonly View[] | readonly ListFilter[]) {
     const identifiers = { listId };
     const { get: read, publish }: ResourceHandler = resourceHandlers[kind];
     const readShown = () => read(optimisticState.getData(), identifiers) as Record<Uuid, object> | undefined;
     const before = readShown();
     await inMemoryDb.update(kind, identifiers, response, forced);
-    // If nothing was held before, the page that shows the data has loaded it itself. The first filter of a list is announced all the same.
+    // If nothing was stored before, the page that shows the data has loaded it itself. But the first filter of a list is always published.
     if (!before) return;
     const after = readShown() ?? {};
     const groups = {
@@ -304,7 +304,7 @@ export function makeListSync({ tavrinFetch, inMemoryDb, optimisticState, resourc
 
   /* --------------------------------------------------------- the whole list */
 
-  /** The downloads of everything that the server has changed since. */
+  /** Starts the downloads of everything that has changed on the server. */
   function startDueDownloads(download: ListDownload, timestamps: Partial<ListTimestamps>): Promise<unknown>[] {
     const { record } = download;
     const isDue = (timestamp: Stamp | null | undefined, watermark: Stamp | undefined) => shouldSyncResource({ timestamp, watermark });
@@ -333,8 +333,8 @@ export function makeListSync({ tavrinFetch, inMemoryDb, optimisticState, resourc
   }
 
   /**
-   * From the first completion on the list is read from the store. By then it must hold what is newer than the copy: what
-   * the user has changed, or read from the server, since the download passed it.
+   * Once the first download is complete, the list is read from the store. So the store must also contain newer data: changes of the
+   * user, and entries that were loaded from the server after the download had passed them.
    */
   async function storeWhatIsNewer({ id: listId, record }: ListDownload) {
     const newerThan = <Item extends { updated_at: Stamp }>(items: Record<string, Item> | undefined, stamp: Stamp | undefined) =>
@@ -360,19 +360,19 @@ export function makeListSync({ tavrinFetch, inMemoryDb, optimisticState, resourc
     ]);
   }
 
-  /** Adds empty collections, so that the first reader of the copy finds those instead of missing data. */
+  /** Adds empty collections, so that the data does not seem to be missing. */
   async function addEmptyCollections(listId: number) {
-    // in memory only: the store may hold what was downloaded before a restart
+    // Only in memory, because the store may contain data that was downloaded before a restart.
     const missing = POSSIBLY_EMPTY.filter((kind) => !held(kind, { listId }));
     await Promise.all(missing.map((kind) => inMemoryDb.update(kind, { listId }, [])));
   }
 
-  /** Keeps entries that this SDK has just downloaded in memory, so that they need not be read from the store. */
+  /** Keeps entries in memory that this SDK has just downloaded, so that they need not be read from the store. */
   async function keepDownloadedEntries({ id: listId, record }: ListDownload) {
     const downloaded = firstDownloads.get(listId);
     firstDownloads.delete(listId);
     if (!downloaded) return;
-    // Loaded by a page before there was a copy, and removed since.
+    // a page has loaded it before the copy existed, and it was removed since
     const isLeftOver = (entry: ListEntry) => !downloaded.has(entry.uuid) && !isOutdated(record.nextWatermark, entry);
     const values = Object.values<ListEntry>(held('LIST_ENTRIES', { listId }) ?? {}).filter(isLeftOver);
     await inMemoryDb.updateMultipleOf({ resource: 'LIST_ENTRY', values, remove: true });
@@ -397,9 +397,8 @@ export function makeListSync({ tavrinFetch, inMemoryDb, optimisticState, resourc
   /* ------------------------------------------------------ without the copy */
 
   /**
-   * Removes the downloaded data. The record is reset first: an interrupted removal then starts again, and an emptied list is not
-   * mistaken for a complete one. With `leavesLoaded` the pages keep using the data in memory: the undo of a change needs the
-   * former values.
+   * Deletes the downloaded data. The record is reset first, so that an interrupted deletion starts again and an empty list is not
+   * mistaken for a complete one. With `leavesLoaded` the data stays in memory for the pages, because an undo needs the former values.
    */
   async function clearSynchronizedListData(listId: number, { leavesLoaded = false } = {}) {
     const inUse = leavesLoaded ? SHOWN.filter((kind) => held(kind, { listId })) : [];
@@ -433,7 +432,7 @@ export function makeListSync({ tavrinFetch, inMemoryDb, optimisticState, resourc
     await records.replace(listId, () => ({ listId, deactivated_at: now() }));
   }
 
-  /** The server does not know the list any more, or does not show it to this user. */
+  /** The list no longer exists, or this user has no access to it. */
   async function removeList(listId: number) {
     const list = held('LIST', { id: listId });
     await Promise.all([
@@ -485,7 +484,7 @@ export function makeListSync({ tavrinFetch, inMemoryDb, optimisticState, resourc
     });
   }
 
-  /** For what is brought up to date without the rest of the list. */
+  /** Updates a single kind of data without the rest of the list. */
   const alone = (synchronize: (download: ListDownload) => Promise<unknown>) => async (listId: number) => {
     const download = records.open(listId);
     if (download) await synchronize(download);

@@ -3,7 +3,7 @@ import { now } from '../../../shared/utils/now';
 import { serializeError } from '../../runtime/ports';
 import type { InMemoryDb, ListSynchronization, WorkspaceSynchronization } from '../../types';
 
-/** Nothing is downloaded yet. */
+/** Creates the record of a copy without any data. */
 export const freshRecord = () => ({ created_at: now(), last_completed_at: null, wasSynchronizedAtLeastOnce: false });
 
 interface Kinds {
@@ -15,23 +15,23 @@ type Change<Of extends Owner> = { [Id in Of]: number } & { synchronization: Kind
 
 const resources = { listId: 'LIST_SYNCHRONIZATION', workspaceId: 'WORKSPACE_SYNCHRONIZATION' } as const;
 
-/** A download in progress. Once its record is removed or replaced, none of its data must be stored any more. */
+/** A download in progress. Once its record is removed or replaced, its data must no longer be stored. */
 export interface Download<Record> {
   id: number;
-  /** As it stands now. Read it only while the download is wanted. */
+  /** The current record. Only read it while the download is wanted. */
   readonly record: Record;
   isWanted(): boolean;
-  /** Does nothing once the download is no longer wanted. */
+  /** Does nothing if the download is no longer wanted. */
   update(fields: Partial<Record>): Promise<void>;
 }
 export type ListDownload = Download<ListSynchronization>;
 export type WorkspaceDownload = Download<WorkspaceSynchronization>;
 
-/** The stored records which say that a list or workspace is kept offline, and how far its download has come. */
+/** Manages the stored records of the lists or workspaces that are available offline, with the progress of their downloads. */
 function makeRecords<Of extends Owner>(owner: Of, inMemoryDb: InMemoryDb, getActive: (id: number) => Kinds[Of] | undefined) {
   type Synchronization = Kinds[Of];
   const { onChange, triggerChange } = ChangeCallbackMixin<Change<Of>>();
-  /** How often each record was removed or replaced: distinguishes its downloads from those of its predecessors. */
+  /** Counts how often each record was removed or replaced, to distinguish its downloads from earlier ones. */
   const lives = new Map<number, number>();
 
   async function modify(id: number, change: (held: Synchronization | undefined) => Synchronization | null | undefined) {
@@ -53,17 +53,17 @@ function makeRecords<Of extends Owner>(owner: Of, inMemoryDb: InMemoryDb, getAct
     onChange,
     get: getActive,
 
-    /** Replaces or removes the record: downloads in progress are no longer wanted. */
+    /** Replaces or removes the record. Downloads in progress are then no longer wanted. */
     replace(id: number, change: (held: Synchronization | undefined) => Synchronization | null) {
       lives.set(id, (lives.get(id) ?? 0) + 1);
       return modify(id, change);
     },
 
-    /** Nothing when the record is gone. */
+    /** Returns undefined if the record was removed. */
     open(id: number): Download<Synchronization> | undefined {
       if (!getActive(id)) return undefined;
       const life = lives.get(id);
-      // after signing out there is no record either
+      // after signing out, the records are missing as well
       const isWanted = () => lives.get(id) === life && getActive(id) !== undefined;
       return {
         id,

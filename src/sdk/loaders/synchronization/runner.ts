@@ -12,7 +12,7 @@ interface Dependencies extends Pick<SynchronizationTools, 'tavrinFetch' | 'conne
   onRunEnded(hasFailed: boolean): void;
 }
 
-/** Works off what is queued, in the order of the list, so many at a time. */
+/** Processes the items in their order, up to `atOnce` at a time. */
 async function workOff<Item>(items: readonly Item[], atOnce: number, work: (item: Item) => Promise<unknown>) {
   const waiting = items.values();
   const worker = async () => {
@@ -32,11 +32,11 @@ export function makeRunner(dependencies: Dependencies) {
   let currentSynchronizationRun: Promise<null> | null = null;
   let itemsOfRun: SyncItem[] = [];
 
-  /** When what was last changed, by id. What is not among them does not exist for this user. */
+  /** Returns the time of the last change by id. Ids without access are missing in the response. */
   async function ask(path: string, key: 'listIds' | 'workspaceIds', ids: number[]): Promise<Record<number, Timestamps>> {
     if (!ids.length) return {};
     const response = await tavrinFetch.post<Record<number, Timestamps>>(path, { [key]: ids });
-    // the page of a network that wants a sign-in must not be read as "everything is gone"
+    // the sign-in page of a public network must not be read as "all lists were deleted"
     if (!isPlainObject(response)) throw new Error(`Unexpected answer to ${path}.`);
     return response;
   }
@@ -62,7 +62,7 @@ export function makeRunner(dependencies: Dependencies) {
       await workOff(orderBy(batch, lastActivity, 'desc'), MOST_AT_ONCE, async (item) => {
         const timestamps = timestampsOf(item);
         const work = 'listId' in item ? runListSync({ ...item, timestamps }) : runWorkspaceSync({ ...item, timestamps });
-        // logged, stored and marked where it happened: the others go on
+        // the error is already logged and stored, and the other items continue
         await work.catch(() => {});
       });
       if (batch.some((item) => 'listId' in item && !lists[item.listId])) onListsGone();
@@ -91,14 +91,14 @@ export function makeRunner(dependencies: Dependencies) {
   }
 
   function start() {
-    // offline: the queue waits for a change that finds a connection
+    // while offline, the queue waits until the next change of the status
     tryToFlushTheQueue().catch(() => {});
   }
   status.onChange(start);
 
   return {
     tryToFlushTheQueue,
-    /** If true, the current run may miss changes that are made from now on. */
+    /** If true, changes that are made from now on may be missing in the current run. */
     hasAskedFor: ({ key }: SyncItem) => itemsOfRun.some((item) => item.key === key),
     /** Resolves when the current run has ended. */
     whenRunHasEnded: async () => {

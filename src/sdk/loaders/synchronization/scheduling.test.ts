@@ -64,7 +64,7 @@ test('one run at a time, ten lists at once, those with the latest activity first
   expect(underWay).toEqual([11, 12, 1, 2, 3, 4, 5, 6, 7, 8]);
 
   status.queueIds({ listIds: [20], prioritize: true });
-  // being worked on: not a second time
+  // items that are being processed are not queued again
   status.queueIds({ listIds: [21, 12], prioritize: true });
   await settle();
   expect(keys(status.getStatus().todo)).toEqual(['list-21', 'list-20', 'list-9', 'list-10']);

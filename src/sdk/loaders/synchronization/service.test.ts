@@ -9,7 +9,7 @@ let service: TestService;
 let user: TestUser;
 let store: IDBFactory;
 let running: TestSdk[];
-/** The connection: what is sent, and what becomes of it. */
+/** The requests of the SDK, and a function that can change their responses. */
 let sent: { path: string; body: any }[];
 let disturb: (path: string, body: any) => Response | undefined;
 
@@ -51,7 +51,7 @@ async function start() {
   return sdk;
 }
 
-/** The end of the pass under way. */
+/** Resolves when the current run has ended. */
 async function whenIdle(sdk: TestSdk) {
   await vi.waitFor(async () => expect(await sdk.command('getSyncStatus')).toMatchObject({ inProgress: false, todo: [], current: [] }), {
     timeout: 60_000,
@@ -117,7 +117,7 @@ test('a page that follows a tree is told only the new paths when somebody else a
     for (const entry of added) shown.set(entry.uuid, entry);
   }
   expect(changeSets.flatMap(({ added = [], changed = [] }) => [...added, ...changed])).toMatchObject([{ uuid: first.uuid }]);
-  // what stands below another one follows from that
+  // the paths of entries below another one can be derived from it
   const named = changeSets.flatMap(({ renumbered }) => Object.keys(renumbered?.paths ?? {}));
   expect([named.length, named.filter((entryUuid) => children.includes(entryUuid))]).toEqual([121, []]);
   const pathsOf = (all: [string, any][]) => Object.fromEntries(all.map(([entryUuid, entry]) => [entryUuid, entry[`${parts}_path`]]));
@@ -140,7 +140,7 @@ test('the new paths of a tree are stored when the push for an own first entry ha
   await vi.waitFor(() => expect(sdk.components.optimisticState.isQueueEmpty()).toBe(true));
   await sdk.command('triggerListSynchronization', { listId: list.id });
   await whenIdle(sdk);
-  // with the timestamps of the server, an older response that comes late does not bring back the old paths
+  // because of the server's timestamps, a late response does not restore the old paths
   const summary = (all: any[]) => all.map((entry) => [entry.uuid, entry[`${parts}_path`], entry.updated_at]).sort();
   const onServer = summary(await list.all());
   expect(summary(Object.values(await entriesOf(sdk, list)))).toEqual(onServer);
@@ -184,7 +184,7 @@ test('an empty list is available offline as an empty list; later changes and del
   const changes = sdk.events.filter(({ resource }) => resource === 'LIST_ENTRIES').map((event) => event.changes);
   expect(changes.find((change) => change.deleted)?.deleted).toMatchObject([{ listId: list.id, uuid: deleted.uuid }]);
 
-  // nothing has changed since: the next pass costs one request
+  // nothing has changed since, so the next run only sends one request
   sent.length = 0;
   await sdk.command('triggerBackgroundSynchronization');
   await whenIdle(sdk);
@@ -321,7 +321,7 @@ test('what others have changed arrives also where a tree has been worked out ane
   const count = `${list.byName.Count.uuid}_number`;
   await ask(user, 'PUT', `${list.path}/entries/${entry.uuid}`, { [count]: 7 });
   await sdk.components.inMemoryDb.update('ELEMENTCATEGORIES', {}, await ask(user, 'GET', 'elementcategories'));
-  // the other one moves up; an answer leaves out what has changed besides when that is much
+  // The other entry moves up. A response does not contain the other changes if there are too many.
   disturb = (path, body) =>
     path.includes(first.uuid)
       ? (ask(user, 'DELETE', path, body).then((response) => json({ ...response, entries: null })) as never)
@@ -389,7 +389,7 @@ test('a tree that was worked out with an entry which is already deleted for good
   await ask(user, 'DELETE', `${list.path}/entries/${gone.uuid}`);
   await ask(user, 'DELETE', `${list.path}/deprecated-entries/${gone.uuid}`);
 
-  // this user adds an entry after the others have got their new numbers, and before the deletion is known
+  // This user adds an entry after the others were renumbered, and before the deletion is known.
   disturb = (path, body) => {
     if (!path.endsWith('/deleted-entries/sync')) return undefined;
     disturb = () => undefined;
@@ -419,7 +419,7 @@ test('what could not be asked for after a push is asked for again soon, not only
     await sdk.command('triggerListSynchronization', { listId: list.id });
     for (let seconds = 0; seconds < 60 && !(await entriesOf(sdk, list))[entry.uuid]; seconds++) {
       await vi.advanceTimersByTimeAsync(1000);
-      // what is on its way arrives in real time
+      // pending responses arrive in real time
       await new Promise((resolve) => setImmediate(resolve));
     }
     await vi.waitFor(async () => expect(await entriesOf(sdk, list)).toHaveProperty(entry.uuid), { timeout: 20_000 });
@@ -431,7 +431,7 @@ test('what could not be asked for after a push is asked for again soon, not only
 test('a list that cannot be brought up to date is marked and left alone; the others go on', async () => {
   const [broken, sound] = [await makeList(user), await makeList(user)];
   const sdk = await start();
-  // one list is gone, but cannot be taken away
+  // one list no longer exists, but cannot be removed here
   disturb = (path) => (path.endsWith('multiple-lists/updated-at') ? json({ [sound.id]: { listElements: null } }) : undefined);
   vi.spyOn(sdk.components.resourceHandlers.LIST_ELEMENTS, 'set').mockImplementation((data, { listId }) => {
     if (listId === broken.id) throw new Error('Full');
@@ -462,7 +462,7 @@ test('a list that the service no longer shows is taken away with its copy', asyn
   );
   expect(sentTo('updated-at')).toHaveLength(2);
 
-  // a network that answers everything with its own page takes nothing away
+  // the sign-in page of a public network does not remove any lists
   const other = await makeList(user);
   disturb = () => undefined;
   await sdk.command('createListSynchronization', { listId: other.id });
@@ -584,7 +584,7 @@ test('a workspace that is to hold other activities than before asks for all of t
   };
   const { created_at, nextViewWatermark } = await create(1);
   expect(nextViewWatermark).toBeTruthy();
-  // after it there is nothing: only who asks anew gets another one
+  // there is nothing after this watermark, and only a new download would reset it
   const nextActivitiesWatermark = { id: 5, updated_at: '2999-05-02T00:00:00.000Z' };
   await inMemoryDb.modify('WORKSPACE_SYNCHRONIZATION', { workspaceId }, (record: object) => ({ ...record, nextActivitiesWatermark }));
   expect(await create(1)).toMatchObject({ nextActivitiesWatermark, nextViewWatermark });

@@ -14,7 +14,7 @@ const { FILTER } = activityTypes;
 const BETWEEN_BACKGROUND_PASSES = 300_000;
 const BEFORE_FIRST_RETRY = 10_000;
 
-/** Keeps lists and workspaces of the user downloaded, so that they can be read and changed without a connection. */
+/** Downloads lists and workspaces, so that they can be read and changed offline, and keeps them up to date. */
 export function makeSynchronization(tools: SynchronizationTools): Synchronization {
   const { globals, inMemoryDb, optimisticState, resourceHandlers, connectionChecker, tavrinFetch, isListShown } = tools;
   const status = makeSyncStatusHandler();
@@ -22,7 +22,7 @@ export function makeSynchronization(tools: SynchronizationTools): Synchronizatio
   const workspaces = makeWorkspaceRecords(inMemoryDb);
   const listSync = makeListSync({ ...tools, status, records: lists });
   const workspaceSync = makeWorkspaceSync({ ...tools, status, records: workspaces });
-  // first to follow the status
+  // must subscribe to the status first
   const runner = makeRunner({
     ...tools,
     status,
@@ -38,13 +38,13 @@ export function makeSynchronization(tools: SynchronizationTools): Synchronizatio
   let failuresInARow = 0;
   let retryTimer: ReturnType<typeof setTimeout> | undefined;
 
-  /** Nobody pushes a change twice, and the next background pass is minutes away. While it keeps failing, the pauses grow. */
+  /** Changes are only pushed once, and the next background synchronization is minutes away. The delay grows with each failure. */
   function retryLater() {
     if (retryTimer) return;
     const pause = Math.min(BEFORE_FIRST_RETRY * 2 ** failuresInARow++, BETWEEN_BACKGROUND_PASSES);
     retryTimer = setTimeout(() => {
       retryTimer = undefined;
-      // without a connection its return starts the next pass
+      // without a connection, its return starts the next synchronization
       synchronizeAllDownloadedListsAndWorkspaces().catch(noop);
     }, pause);
   }
@@ -56,8 +56,8 @@ export function makeSynchronization(tools: SynchronizationTools): Synchronizatio
     wasCreatedAutomatically: wasCreatedAutomatically ?? false,
   });
   /**
-   * The data of an earlier record is still stored, including items that were removed since. The download has to learn of these,
-   * so it requests removals since the earlier date.
+   * The store still contains the data of an earlier record, including items that were removed since. To find out about these, the
+   * download starts with the date of the earlier record.
    */
   const startOf = (held: { created_at?: string } | undefined) => (held?.created_at ? { created_at: held.created_at } : {});
 
@@ -68,7 +68,7 @@ export function makeSynchronization(tools: SynchronizationTools): Synchronizatio
     workspaces.replace(workspaceId, (held) => {
       const options = optionsOf(givenOptions);
       const { nextActivitiesWatermark, hasMoreActivities = false, ...others } = held ?? {};
-      // with another choice of activities the older ones are missing
+      // with a different filter for activities, older ones are missing
       const isSameChoice = held?.activitiesFilter === options.activitiesFilter;
       return {
         ...others,
@@ -80,7 +80,7 @@ export function makeSynchronization(tools: SynchronizationTools): Synchronizatio
       };
     });
 
-  /** A page that shows messengers wants to see the latest comment of each at once, long before the copies are complete. */
+  /** Loads the latest comment of each chat, so that the page can show it long before the copies are complete. */
   async function loadLatestActivities(listIds: number[], workspaceIds: number[]) {
     const { byList, byWorkspace }: Record<'byList' | 'byWorkspace', Record<string, Activity | null> | undefined> = await tavrinFetch.post(
       'latest-activities',
@@ -113,7 +113,7 @@ export function makeSynchronization(tools: SynchronizationTools): Synchronizatio
     syncOptionsByWorkspaceId = {},
   }: Partial<Parameters<Synchronization['ensureSynchronizations']>[0]>) {
     const active = idsOf(inMemoryDb.getActiveListSynchronizations());
-    // what a user does not want offline stays so
+    // keep lists offline only if the user has not disabled that
     const deactivated = idsOf(inMemoryDb.getDeactivatedListSynchronizations());
     const heldWorkspaces = idsOf(inMemoryDb.getActiveWorkspaceSynchronizations());
     const madeLists = difference(listIds, [...active, ...deactivated]);
@@ -128,7 +128,7 @@ export function makeSynchronization(tools: SynchronizationTools): Synchronizatio
     ]);
     if (!madeLists.length && !madeWorkspaces.length) return;
 
-    // the copies bring the comments too, only later
+    // the copies also contain the comments, but arrive later
     if (globals.appType === 'murmo') await loadLatestActivities(madeLists, madeWorkspaces).catch(noop);
     await whenNextRunAsksAnew();
     status.queueIds({ listIds: madeLists, workspaceIds: madeWorkspaces });
@@ -141,7 +141,7 @@ export function makeSynchronization(tools: SynchronizationTools): Synchronizatio
     if (inMemoryDb.isIndexedDBSupported() === false) {
       throw new Error('SynchronizationService.ensureSynchronizations: IndexedDB not supported.');
     }
-    // one after the other, also behind a failed one
+    // run one after the other, even if one fails
     const matching = lastMatching.then(() => matchRecords(wanted));
     lastMatching = matching.catch(noop);
     await matching;
@@ -159,22 +159,22 @@ export function makeSynchronization(tools: SynchronizationTools): Synchronizatio
     status.queueIds({ workspaceIds: [workspaceId], prioritize: true });
   }
 
-  /** Waits for the current run to end: it may process items queued meanwhile with timestamps that it requested before. */
+  /** Waits for the current run to end, because it may process new items with timestamps that it has requested earlier. */
   async function whenNextRunAsksAnew() {
     await Promise.all([inMemoryDb.initialLoad, runner.whenRunHasEnded()]);
   }
 
-  /** It waits for a run that will ask what has changed, and so gets everything anyway. */
+  /** Whether a later run will request the changes anyway. */
   const isComing = (item: SyncItem) =>
     ('listId' in item ? status.isListQueued(item.listId) : status.isWorkspaceQueued(item.workspaceId)) && !runner.hasAskedFor(item);
 
-  /** A download beside the queue. */
+  /** Downloads something outside the queue. */
   const eventually =
     (what: string, synchronize: (listId: number) => Promise<void>) =>
     ({ listId }: { listId: number }) => {
       const item = listItem(listId);
       if (isComing(item)) return;
-      // the watermark has not moved: the next run makes a failure good
+      // the watermark is unchanged after an error, so the next run downloads the data
       const work = () => isComing(item) || synchronize(listId).catch(retryLater);
       runThrottledByKey(work, { key: `${item.key}-${what}`, isUrgent: () => isListShown(listId) });
     };
@@ -207,7 +207,7 @@ export function makeSynchronization(tools: SynchronizationTools): Synchronizatio
   function followConnection() {
     const synchronize = () => synchronizeAllDownloadedListsAndWorkspaces().catch(noop);
     setInterval(synchronize, BETWEEN_BACKGROUND_PASSES);
-    // the first pass may have been refused for want of a connection
+    // the first synchronization may have failed because there was no connection
     wasOnline &&= connectionChecker.isOnline();
     connectionChecker.onConnectionChanged(({ onLine }) => {
       const hasReturned = onLine && !wasOnline;

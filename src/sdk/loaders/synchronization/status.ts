@@ -11,8 +11,8 @@ const without = (items: SyncItem[], others: SyncItem[]) => differenceBy(items, o
 const withItem = (items: SyncItem[], item: SyncItem) => unionBy(items, [item], 'key');
 
 /**
- * Tracks which items are being synchronized and which are queued. All observers are called before a change returns, the runner
- * first, so that work has begun when the pages are notified.
+ * Keeps track of the items that are being synchronized and those that are queued. All observers are called before a change returns.
+ * The runner comes first, so that the synchronization has started when the pages are notified.
  */
 export function makeSyncStatusHandler() {
   const { onChange, triggerChange } = ChangeCallbackMixin();
@@ -55,7 +55,7 @@ export function makeSyncStatusHandler() {
     }) {
       const items = [...listIds.map(listItem), ...workspaceIds.map(workspaceItem)];
       if (!items.length) return;
-      // what is being worked on is not queued a second time
+      // items that are being processed are not queued again
       const waiting = without(items, status.current);
       change({
         todo: prioritize ? unionBy(waiting, status.todo, 'key') : unionBy(status.todo, waiting, 'key'),

@@ -2,7 +2,7 @@ import { clamp } from 'lodash-es';
 
 interface Options {
   key: string;
-  /** The user sees what has changed, and must not wait for the end of a long hold. */
+  /** If true, the user is waiting for the change, so the delay must not grow. */
   isUrgent?(): boolean;
   minWait?: number;
   maxWait?: number;
@@ -11,7 +11,7 @@ interface Options {
 interface Hold {
   start: number;
   timer: ReturnType<typeof setTimeout>;
-  /** Something came meanwhile. */
+  /** Another push has arrived in the meantime. */
   isWanted: boolean;
   end(): void;
 }
@@ -19,8 +19,8 @@ interface Hold {
 const URGENT_WAIT = 500;
 
 /**
- * Pushes come in bursts. The first one is worked off at once; those that follow under the same key count as one, which is
- * worked off when the hold ends. While they keep coming, the holds grow, except for what is urgent.
+ * Throttles the handling of pushes, which often arrive in bursts. The first one is handled immediately. All following ones with the
+ * same key are handled once, after a delay. While more of them arrive, the delay grows, unless they are urgent.
  */
 export function makeThrottle() {
   const holds = new Map<string, Hold>();

@@ -13,7 +13,7 @@ interface Dependencies extends SynchronizationTools {
   status: SyncStatusHandler;
 }
 
-/** Brings the offline copy of one workspace up to date: its lists have copies of their own. */
+/** Updates the offline copy of a workspace. Its lists have their own copies. */
 export function makeWorkspaceSync({ tavrinFetch, inMemoryDb, optimisticState, resourceHandlers, records, status }: Dependencies) {
   const synchronizeWorkspaceActivities = (download: WorkspaceDownload) =>
     downloadPages<WorkspaceSynchronization, Activity>({
@@ -88,7 +88,7 @@ export function makeWorkspaceSync({ tavrinFetch, inMemoryDb, optimisticState, re
 
     if (!download.isWanted()) return;
     if (!record.wasSynchronizedAtLeastOnce) {
-      // a workspace in which nobody has written yet has an empty feed, and not a missing one
+      // store an empty feed for workspaces without activities, so that it does not seem to be missing
       await inMemoryDb.ensureWorkspaceStateIsLoaded({ workspaceId });
       await inMemoryDb.modify('ACTIVITIES_PER_WORKSPACE', { workspaceId }, (held) => (held ? undefined : []));
     }
@@ -97,7 +97,7 @@ export function makeWorkspaceSync({ tavrinFetch, inMemoryDb, optimisticState, re
 
   async function deleteWorkspaceSynchronization({ workspaceId }: { workspaceId: number }) {
     await inMemoryDb.ensureWorkspaceStateIsLoaded({ workspaceId });
-    // the record goes first: data without a record is downloaded anew, but a record without its data would hide the loss
+    // Remove the record first. Data without a record is downloaded again, but a record without data would hide the loss.
     await records.replace(workspaceId, () => null);
     await Promise.all([
       inMemoryDb.update('ACCESSES_PER_WORKSPACE', { workspaceId }, null, forced),

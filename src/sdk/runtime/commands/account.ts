@@ -6,7 +6,7 @@ import type { Commands, CommandTools, Given, ResourceHandler } from '../../types
 
 const text = { type: 'string' } as const;
 
-/** Signing in and out, and the account of who is signed in. */
+/** Commands for signing in and out, and for the user's account. */
 export default ({
   commands,
   tavrinFetch,
@@ -22,7 +22,7 @@ export default ({
   const publish = <Name extends 'ACCESS_TOKEN' | 'CURRENT_USER'>(kind: Name, resource: Given<Name> | null) =>
     (resourceHandlers[kind] as ResourceHandler).publish({ identifiers: {}, publishType: 'CHANGED', resource });
 
-  /** Without a connection the failure of the request says nothing to the user. */
+  /** Reports a missing connection as such, because the error of the request would not help the user. */
   async function postUnlessOffline<Result>(path: string, params: unknown, description: string) {
     try {
       return await tavrinFetch.post<Result>(path, params);
@@ -37,7 +37,7 @@ export default ({
       () => tavrinFetch.get<CurrentUser>('auth/currentuser', { query }),
       (response) => store('CURRENT_USER', response),
     );
-    // with the changes that still wait to be sent
+    // include the changes that are still queued
     if (isStored) publish('CURRENT_USER', resourceHandlers.CURRENT_USER.get(optimisticState.getData(), {}) ?? null);
     return user;
   }
@@ -67,7 +67,7 @@ export default ({
       await postUnlessOffline('auth/logout', params, 'Logout is not available offline.');
       return commands.internalLogout({});
     },
-    /** `keepsChanges`: for a sign-out that the user did not request here. Unsent changes are then kept until they sign in again. */
+    /** `keepsChanges` is for sessions that end without the user's request. Unsent changes are then kept until the user signs in again. */
     async internalLogout({ keepsChanges = false } = {}) {
       const { currentUser } = inMemoryDb.getData();
       await optimisticState.clearQueue(keepsChanges && currentUser ? { keptFor: currentUser.id } : {});
@@ -113,7 +113,7 @@ export default ({
         timestamp,
         hash,
       });
-      // the link may be opened while another user is signed in
+      // another user may be signed in when the link is opened
       const current = resourceHandlers.CURRENT_USER.get(optimisticState.getData(), {});
       if (current && current.id === response?.user?.id) publish('CURRENT_USER', response.user);
       return response;

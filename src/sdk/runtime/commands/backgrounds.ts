@@ -20,7 +20,7 @@ export default ({ globals, tavrinFetch, inMemoryDb, optimisticState }: CommandTo
     const stored = !hasChanged && optimisticState.getData().backgrounds?.find(({ id }) => id === backgroundId);
     if (stored) return stored;
     const background = await tavrinFetch.get<Background>(tavrinFetch.buildUrl('backgrounds/:backgroundId', { backgroundId }));
-    // the page need not wait for the store, which reports its own failures
+    // the page need not wait for the store, which reports its own errors
     inMemoryDb.update('BACKGROUND', { id: background.id }, background).catch(() => {});
     return background;
   },

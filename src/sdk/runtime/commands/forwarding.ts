@@ -4,7 +4,7 @@ import type { Commands, CommandTools } from '../../types';
 const forward = <Component extends object, Name extends keyof Component>(component: Component, names: Name[]) =>
   pick(component, names) as Pick<Component, Name>;
 
-/** Functions of the components that the pages call as they are. */
+/** Commands that directly call functions of the components. */
 export default ({ inMemoryDb, optimisticState, synchronization, SocketService, connectionChecker }: CommandTools): Commands => {
   const commands = {
     ...forward(inMemoryDb, [

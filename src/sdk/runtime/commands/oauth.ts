@@ -16,7 +16,7 @@ const bodyOf = ({ name, url, redirectUri, isPublic, privacyPolicyUrl, termsOfSer
   termsOfServiceUrl,
 });
 
-/** OAuth clients: what the user lets them do, and those that the user registered. */
+/** Commands for OAuth clients: the user's grants, and the clients that the user has registered. */
 export default ({ tavrinFetch }: CommandTools): Commands => {
   const { buildUrl } = tavrinFetch;
   const forClient = (template: string, params: { clientId: number }) =>

@@ -13,7 +13,7 @@ export default ({ tavrinFetch, inMemoryDb }: CommandTools): Commands => {
     async getOrganizations() {
       try {
         const organizations = await tavrinFetch.get<Organizations>('users/me/organizations');
-        // the page need not wait for the store, which reports its own failures
+        // the page need not wait for the store, which reports its own errors
         inMemoryDb.update('ORGANIZATIONS', {}, organizations).catch(() => {});
         return organizations;
       } catch (error) {

@@ -1,6 +1,6 @@
 import type { Commands, CommandTools } from '../../types';
 
-/** The data SDK's own language, pending requests and offline store. */
+/** Commands for the data SDK itself: its language, pending requests and offline store. */
 export default ({ tavrinIndexedDB, inMemoryDb, languageService, AbortRequestService }: CommandTools): Commands => ({
   setLanguage: languageService.set,
   async abort({ abortKey }) {

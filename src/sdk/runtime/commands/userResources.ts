@@ -19,7 +19,7 @@ interface Delta<Item> {
   updated?: Item[];
   deprecated?: Item[];
 }
-/** Without the entries when there are too many. */
+/** The entries are missing if there are too many. */
 interface RecentChanges {
   listEntriesDelta?: Delta<ListEntry> | null;
   listActivitiesDelta?: Delta<Activity> | null;
@@ -28,14 +28,14 @@ interface RecentChanges {
 
 const accessKey = ({ resourceType, resourceId }: OwnAccess) => `${resourceType}-${resourceId}`;
 
-/** Whether both name the same resources, in whatever order. */
+/** Whether both arrays contain the same resources, in any order. */
 function nameTheSame(some: readonly OwnAccess[], others: readonly OwnAccess[]): boolean {
   const keys = new Set(some.map(accessKey));
   const otherKeys = new Set(others.map(accessKey));
   return some.length === others.length && [...keys].every((key) => otherKeys.has(key)) && [...otherKeys].every((key) => keys.has(key));
 }
 
-/** Everything that a delta names, each thing once. */
+/** Returns all changed items, each once. */
 const union = <Item extends { uuid: Uuid }>({ created = [], updated = [], deprecated = [] }: Delta<Item>) =>
   uniqBy([...created, ...updated, ...deprecated], 'uuid');
 
@@ -47,7 +47,7 @@ export default ({ tavrinFetch, inMemoryDb, optimisticState, resourceHandlers, em
 
   let workspacesUnderWay: Promise<WorkspaceWithLists[]> | null = null;
 
-  /** Sends one request at a time: concurrent callers get the same response. */
+  /** Sends one request at a time. Concurrent callers receive the same response. */
   function requestWorkspacesWithLists(): Promise<WorkspaceWithLists[]> {
     workspacesUnderWay ??= readWorkspacesWithLists().finally(() => {
       workspacesUnderWay = null;
@@ -59,7 +59,7 @@ export default ({ tavrinFetch, inMemoryDb, optimisticState, resourceHandlers, em
     let workspacesWithLists: WorkspaceWithLists[];
     let former: WorkspaceWithLists[] | undefined;
     do {
-      // A list that was pushed meanwhile may be missing in the response, which would take it away again.
+      // A list that was pushed in the meantime may be missing in the response, and would disappear again. So repeat the request.
       former = inMemoryDb.getData().workspacesWithLists;
       workspacesWithLists = await tavrinFetch.get('users/me/workspacesWithLists');
     } while (former !== inMemoryDb.getData().workspacesWithLists);
@@ -79,7 +79,7 @@ export default ({ tavrinFetch, inMemoryDb, optimisticState, resourceHandlers, em
     if (workspaces.some(({ organizationId }) => organizationId && !known.has(organizationId))) notifyPages('tavrin-organization-changed');
   }
 
-  /** Something has failed since the lists were last read: the stored accesses do not tell what they lack. */
+  /** An error has occurred since the lists were last loaded, so the stored accesses do not show whether lists are missing. */
   let mayLackLists = false;
 
   async function readAccesses() {
@@ -88,7 +88,7 @@ export default ({ tavrinFetch, inMemoryDb, optimisticState, resourceHandlers, em
     await inMemoryDb.initialLoad;
     if (mayLackLists || !nameTheSame(accesses, inMemoryDb.getData().accesses ?? [])) {
       mayLackLists = false;
-      // The response to a request that began before may lack what has changed.
+      // a request that has already started may not include the latest changes
       Promise.resolve(begunBefore)
         .catch(() => {})
         .then(requestWorkspacesWithLists)
@@ -110,7 +110,7 @@ export default ({ tavrinFetch, inMemoryDb, optimisticState, resourceHandlers, em
 
   async function syncMinimalNewNotifications() {
     const notifications = await tavrinFetch.get<MinimalNotification[]>('users/me/new-notifications-in-minimal-format');
-    // the pages need not wait for the store, which reports its own failures
+    // the pages need not wait for the store, which reports its own errors
     inMemoryDb.update('MINIMAL_NEW_NOTIFICATIONS', {}, notifications).catch(() => {});
     publish('MINIMAL_NEW_NOTIFICATIONS', notifications);
     return notifications;
@@ -125,15 +125,15 @@ export default ({ tavrinFetch, inMemoryDb, optimisticState, resourceHandlers, em
       '/users/me/tags-and-assignments',
     );
     await Promise.all([inMemoryDb.update('USER_TAGS', {}, tags), inMemoryDb.update('USER_TAG_ASSIGNMENTS', {}, tagAssignments)]);
-    // with the changes that still wait to be sent
+    // include the changes that are still queued
     const data = optimisticState.getData();
     publish('USER_TAGS', resourceHandlers.USER_TAGS.get(data, {}));
     publish('USER_TAG_ASSIGNMENTS', resourceHandlers.USER_TAG_ASSIGNMENTS.get(data, {}));
   }
 
   /**
-   * The last version of each field that the pages were sent. Every open tab requests the changes, and all are notified of the
-   * first response.
+   * The last version of each field that was sent to the pages. Every open tab requests the changes, and the first response is sent to
+   * all of them.
    */
   const toldElements = new Map<Uuid, ListElement>();
 
@@ -167,7 +167,7 @@ export default ({ tavrinFetch, inMemoryDb, optimisticState, resourceHandlers, em
         hasChanged('userTags', 'userTagAssignments') && syncTags(),
         hasChanged('notifications') && syncMinimalNewNotifications(),
       ]);
-      // last, so that what failed is read again the next time
+      // update the timestamps last, so that failed requests are repeated the next time
       await inMemoryDb.update('USER_RESOURCES_SYNC_TIMESTAMPS', {}, timestamps);
       return null;
     },
@@ -177,7 +177,7 @@ export default ({ tavrinFetch, inMemoryDb, optimisticState, resourceHandlers, em
       return null;
     },
     async getWorkspacesWithListsForMe() {
-      // without a state the server is asked
+      // without a stored state, ask the server
       await inMemoryDb.initialLoad.catch(() => {});
       const stored = inMemoryDb.getData().workspacesWithLists;
       return stored?.length ? stored : requestWorkspacesWithLists();
@@ -193,7 +193,7 @@ export default ({ tavrinFetch, inMemoryDb, optimisticState, resourceHandlers, em
       const { created, updated, deprecated }: Delta<ListElement> = listElementsDelta ?? {};
 
       if (!listEntriesDelta) {
-        // too many: the pages read the entries again
+        // there are too many, so the pages reload the entries
         resourceHandlers.LIST_ENTRIES.publish({ identifiers: { listId }, publishType: 'CHANGED', resource: null });
       }
       await Promise.all([

@@ -32,7 +32,7 @@ test('entries by id and the range of places follow every change, inside a step a
         if (random(5)) plain.set(uuid, entry);
         else plain.delete(uuid);
         setMember(data, 'entriesPerList', 1, uuid, plain.get(uuid));
-        // Reading the collection whole joins its layers.
+        // Reading the whole collection merges its layers.
         if (!random(10)) Object.keys(data.entriesPerList[1]);
         if (!random(2)) check(data);
       }

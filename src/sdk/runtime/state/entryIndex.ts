@@ -4,8 +4,9 @@ import type { StateTree } from '../../types';
 import { type Layered, layersOf, onJoin, writable } from './workingCopy';
 
 /**
- * Values computed over all entries of a list. They are cached for the large collection below the layers, which rarely changes,
- * and patched with the few changes on top: an edit does not iterate over the list or copy it.
+ * Caches values that are computed from all entries of a list. The cache belongs to the large collection below the layers, which
+ * rarely changes. The few changes in the layers are applied to the cached value, so that an edit neither iterates over the list nor
+ * copies it.
  */
 
 type Entries = Layered<ListEntry>;
@@ -16,7 +17,7 @@ function cached<Value>(cache: WeakMap<object, Value>, key: object, isFinal: bool
   return cache.get(key) as Value;
 }
 
-/** Entries that the server does not have yet come last. */
+/** Entries without an id from the server come last. */
 const idOf = ({ id }: ListEntry) => id ?? Number.MAX_SAFE_INTEGER;
 const byId = (one: ListEntry, other: ListEntry) => idOf(one) - idOf(other);
 
@@ -55,17 +56,17 @@ function applyChanges(entries: Entries): readonly ListEntry[] {
 
 const entriesIn = (data: StateTree, listId: number): Entries => layersOf(data, 'entriesPerList', listId);
 
-/** All entries of a list by id, removed ones too. The same array until one of them changes; nobody may change it. */
+/**
+ * Returns all entries of a list, ordered by id, including removed ones. Returns the same array until one of them changes, so do not
+ * modify it.
+ */
 export function entriesById(data: StateTree, listId: number): readonly ListEntry[] {
   const entries = entriesIn(data, listId);
   if (!entries.changes.size) return baseById(entries);
   return cached(listsById, entries.changes, entries.areChangesFinal, () => applyChanges(entries));
 }
 
-/**
- * Returns the result of `summarize` for the entries below the layers, which is kept in `cache` as long as they are the same, and
- * the few changes on top of them.
- */
+/** Returns the result of `summarize` for the entries below the layers, which is cached until they change, and the changes in the layers. */
 export function summarizeEntries<Summary>(
   data: StateTree,
   listId: number,
@@ -76,19 +77,19 @@ export function summarizeEntries<Summary>(
   return { summary: cached(cache, base, isBaseFinal, () => summarize(Object.values(base))), base, changes };
 }
 
-/** Where an entry stands in the manual order. Infinity where it has no place yet: such entries come last. */
+/** Returns the position of an entry in the manual order. Entries without a position come last. */
 export function placeOf({ sortOrder }: { sortOrder?: number | string | null }): number {
   const place = typeof sortOrder === 'number' ? sortOrder : Number.parseFloat(sortOrder ?? '');
   return Number.isNaN(place) ? Infinity : place;
 }
 
-/** `lowest` is Infinity when no entry has a place. */
+/** `lowest` is Infinity if no entry has a position. */
 interface PlaceRange {
   lowest: number;
   highest: number;
 }
 
-/** Names an entry at each end: while these stay, the range can only grow. */
+/** Also contains an entry at each end. While these do not move, the range can only grow. */
 interface HeldRange extends PlaceRange {
   lowestUuid?: Uuid;
   highestUuid?: Uuid;
@@ -114,7 +115,7 @@ function rangeOf(entries: readonly ListEntry[]): HeldRange {
 
 const rangesOfBases = new WeakMap<object, HeldRange>();
 
-/** The range with the changes on top of the entries that it was found in. Undefined when what stood at an end has left it. */
+/** Extends the range by the changes since it was computed. Returns undefined if the first or last entry has moved. */
 function widen(range: HeldRange, changes: Entries['changes']): HeldRange | undefined {
   const hasLeft = (uuid: Uuid | undefined, place: number) => {
     if (uuid === undefined || !changes.has(uuid)) return false;
@@ -123,7 +124,7 @@ function widen(range: HeldRange, changes: Entries['changes']): HeldRange | undef
   };
   if (hasLeft(range.lowestUuid, range.lowest) || hasLeft(range.highestUuid, range.highest)) return undefined;
   const widened = { ...range };
-  // each new entry asks: without a copy of the changes, which may be hundreds
+  // This runs for each new entry, so do not copy the changes, which may be hundreds.
   changes.forEach((entry) => {
     if (entry) extend(widened, entry);
   });
@@ -136,15 +137,16 @@ function findRange(data: StateTree, listId: number): HeldRange {
   return widen(range, changes) ?? rangeOf(entriesById(data, listId));
 }
 
-/** The ends of the manual order, removed entries included. */
+/** Returns the first and last position in the manual order, including removed entries. */
 export function getPlaceRange(data: StateTree, listId: number): PlaceRange {
   const { lowest, highest } = findRange(data, listId);
   return { lowest, highest };
 }
 
-// Every few hundred changes the layers of a list are joined: the next edit would otherwise sort and search all of its entries.
+// The layers of a list are merged after every few hundred changes. Updates the caches at that point, or the next edit would have to sort
+// and search all entries.
 onJoin((whole, { base, changes: joined }) => {
-  // Only collections of entries are in the caches below.
+  // the caches below only contain entries
   const changes = joined as Map<string | number, ListEntry | undefined>;
   if (basesById.has(base)) {
     const entries = { base: base as Record<Uuid, ListEntry>, changes, isBaseFinal: true, areChangesFinal: true };
@@ -156,8 +158,8 @@ onJoin((whole, { base, changes: joined }) => {
 });
 
 /**
- * Puts other versions of entries in the place of many, each with its former place in the manual order. The new collection is final:
- * later changes of the same step go on top of it.
+ * Replaces many entries, which are given with their former positions in the manual order. The new collection is final: later changes
+ * in the same step create a layer.
  */
 export function replaceMany(data: StateTree, listId: number, versionOf: (entry: ListEntry) => ListEntry): Record<Uuid, ListEntry> {
   const { base, changes } = entriesIn(data, listId);
@@ -170,15 +172,15 @@ export function replaceMany(data: StateTree, listId: number, versionOf: (entry: 
   return replaced;
 }
 
-/** After a list has arrived in bulk: does now what the user's first edit would have to wait for. */
+/** Fills the caches after many entries have arrived, so that the user's first edit does not have to wait for that. */
 export function indexEntries(data: StateTree, listId: number): void {
-  // Reading the collection whole joins its layers.
+  // Reading the whole collection merges its layers.
   if (!data.entriesPerList[listId]) return;
   baseById(entriesIn(data, listId));
   getPlaceRange(data, listId);
 }
 
-/** Putting this many entries into a record and sorting them takes about 3 ms. */
+/** Inserting and sorting this many entries takes about 3 ms. */
 const SLICE = 5000;
 const letOthersRun = () => new Promise((resolve) => setTimeout(resolve));
 
@@ -187,7 +189,10 @@ export interface PreparedEntries {
   byId: readonly ListEntry[];
 }
 
-/** Prepares the entries of a list from the store for the state. 50,000 entries take 150 ms, and requests are handled meanwhile. */
+/**
+ * Prepares the entries of a list from the store for the state. This takes 150 ms for 50,000 entries, but requests are handled in
+ * between.
+ */
 export async function prepareEntries(entries: readonly ListEntry[]): Promise<PreparedEntries> {
   const byUuid: Record<Uuid, ListEntry> = {};
   let runs: ListEntry[][] = [];
@@ -200,7 +205,7 @@ export async function prepareEntries(entries: readonly ListEntry[]): Promise<Pre
     const merged: ListEntry[][] = [];
     for (const pair of chunk(runs, 2)) {
       await letOthersRun();
-      // sorting recognizes the two runs, and only merges them
+      // the sort algorithm recognizes the two sorted parts and only merges them
       merged.push(pair.flat().sort(byId));
     }
     runs = merged;
@@ -209,7 +214,7 @@ export async function prepareEntries(entries: readonly ListEntry[]): Promise<Pre
 }
 
 export function putPreparedEntries(data: StateTree, listId: number, { byUuid, byId: sorted }: PreparedEntries): void {
-  // Not owned by the working copy, so what is changed in the same step goes on top.
+  // mark it as final, so that later changes in the same step create a layer
   writable(data, 'entriesPerList')[listId] = byUuid;
   basesById.set(byUuid, sorted);
 }

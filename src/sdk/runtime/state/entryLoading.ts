@@ -8,7 +8,7 @@ import type { ReadPriority } from './readPriority';
 import type { Reading, ReadTracker } from './readTracker';
 import type { StateHistory } from './stateHistory';
 
-/** Up to so many entries are read about as fast as the server sends a page. */
+/** Loading up to this number of entries from the store takes about as long as a page from the server. */
 const FEW_ENTRIES = 2000;
 
 interface Dependencies {
@@ -24,11 +24,11 @@ interface Dependencies {
 }
 
 export type EntryLoading = Pick<InMemoryDb, 'areEntriesLoaded' | 'areEntriesSlowToLoad' | 'ensureEntryIsLoaded' | 'markEntriesAsLoaded'> & {
-  /** `isWanted` is asked once they are read. The caller needs them no longer when `otherResponse` resolves. */
+  /** `isWanted` is called after they are read. Once `otherResponse` resolves, the caller no longer needs the entries. */
   loadEntries(params: { listId: number; isWanted(): boolean; otherResponse?: Promise<unknown> }): Promise<void>;
 };
 
-/** Reads the entries of lists from the store, all of a list or a single one. */
+/** Loads entries from the store, either all entries of a list or a single one. */
 export function makeEntryLoading({
   resourceHandlers: { LIST_ENTRIES, LIST_ENTRY },
   storageHandlers,
@@ -50,7 +50,7 @@ export function makeEntryLoading({
     const stored = await (storageHandlers.LIST_ENTRIES as StorageHandler).load({ listId }, { pause });
     const entries = await prepareEntries((stored ?? []) as ListEntry[]);
     if (isReplaced() || !isWanted()) return false;
-    // where the browser has no store, the tree is all there is
+    // without a store, all data is in the tree
     const isOnlyInTree = store.isSupported === false && LIST_ENTRIES.get(getData(), { listId }) != null;
     history.change((data) => {
       const newer = [...writtenMeanwhile].flatMap((uuid) => LIST_ENTRY.get(data, { listId, uuid }) || []);
@@ -63,7 +63,7 @@ export function makeEntryLoading({
     return true;
   }
 
-  /** Every page asks, and while the entries are being read, counting them takes its time. */
+  /** Caches which lists are long, because every page asks, and counting is slow while entries are being loaded. */
   const longLists = new Set<number>();
 
   return {
@@ -86,7 +86,7 @@ export function makeEntryLoading({
         before = writes.latest;
         await before;
         stored = (await (storageHandlers.LIST_ENTRY as StorageHandler).load(identifiers)) as ListEntry | null;
-        // it may have been removed meanwhile
+        // it may have been removed in the meantime
       } while (before !== writes.latest);
       if (!stored || isHeld() || isReplaced()) return;
       history.change((data) => LIST_ENTRY.set(data, identifiers, stored));
@@ -96,7 +96,7 @@ export function makeEntryLoading({
     async areEntriesSlowToLoad({ listIds }) {
       const unread = listIds.filter((listId) => !areEntriesLoaded({ listId }));
       if (unread.some((listId) => longLists.has(listId))) return true;
-      // One after the other: a count walks over the records, and the first lists may be enough.
+      // Count one list after the other, because the first lists may already reach the limit.
       let count = 0;
       for (const listId of unread) {
         const found = await store.countFor(store.OBJECT_STORES.LIST_ENTRIES, listId, FEW_ENTRIES + 1 - count);

@@ -1,6 +1,6 @@
 import type { StateTree } from '../../types';
 
-/** The state of an SDK without any data. Keys that are absent here are created when they are first written. */
+/** Returns the state of an SDK without any data. Other keys are created when they are first written. */
 export const makeFreshTree = (): StateTree => ({
   accesses: [],
   users: [],

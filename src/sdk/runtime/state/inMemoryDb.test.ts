@@ -37,7 +37,7 @@ interface Sdk {
   changes: () => number;
 }
 
-/** An SDK's state over the present store. */
+/** Creates the state of an SDK with the current store. */
 function start({ get = service as any, adapt = (_storage: Storage) => {}, isUserActive = (): boolean => false } = {}): Sdk {
   const store = makeIndexedDB({ factory });
   const storage = makeStorageHandlers({ tavrinIndexedDB: store }) as Storage;
@@ -65,7 +65,7 @@ const entry = (uuid: string, name = uuid) => ({ listId: 7, uuid, name });
 const namesOf = (db: StateInTests) => Object.values(db.getData().entriesPerList[7] ?? {}).map((held: any) => held.name);
 const storedNames = async ({ storage }: Sdk) => ((await storage.LIST_ENTRIES.load({ listId: 7 })) as any[]).map((held: any) => held.name);
 
-/** What a user has: a sign-in, a list that is available offline, and a change that was not sent yet. */
+/** Stores what a typical user has: a sign-in, a list that is available offline, and an unsent change. */
 async function fill({ db, store }: Sdk) {
   const synchronization = { listId: 7, wasSynchronizedAtLeastOnce: true, activitiesFilter: activityTypes.FILTER.COMMENTS };
   await db.update('ACCESS_TOKEN', {}, 'secret');
@@ -185,7 +185,7 @@ describe('a change that the store refuses', () => {
   const full = Object.assign(new Error('full'), { name: 'QuotaExceededError' });
   let sdk: Sdk;
   let db: StateInTests;
-  /** Names of entries whose writes fail. */
+  /** The names of entries that cannot be written. */
   let refused: string[];
 
   beforeEach(async () => {
@@ -307,7 +307,7 @@ describe('changes', () => {
     await db.update('LAST_USED_VIEW_UUID_PER_LIST', { listId: 8 }, 'view');
     expect(await store.keyValueStore.getItem('list:8:last-used-view-uuid')).toBe('view');
 
-    // the first value decides for all
+    // the first value determines whether they are stored
     await db.updateMultipleOf({ resource: 'LIST_ENTRY', values: [entry('b'), { listId: 8, uuid: 'b' }] });
     expect(await store.getAllFor(store.OBJECT_STORES.LIST_ENTRIES, 8)).toHaveLength(2);
   });
@@ -430,7 +430,7 @@ describe('what is stored of a list', () => {
     });
     const loading = db.ensureListStateIsLoaded({ listId: 7 });
     await isRead;
-    // After a turn of the event loop the first slice is done.
+    // The first slice is done after one turn of the event loop.
     await new Promise((resolve) => setTimeout(resolve));
     expect(db.areEntriesLoaded({ listId: 7 })).toBe(false);
     const edited = { ...entry(name(3)), id: 11_997, displayString: 'Edited' };
@@ -524,7 +524,7 @@ describe('emptying', () => {
     expect(db.getData().currentUser).toBeUndefined();
     expect(await storage.CURRENT_USER.load({})).toBeNull();
     expect(await store.keyValueStore.getItem(QUEUE)).toBeNull();
-    // and the next user can start without a connection too
+    // the next user can start without a connection as well
     expect((await started({ get: noConnection })).db.getData().elementcategories).toEqual(categories);
   });
 

@@ -23,7 +23,7 @@ interface Dependencies {
   storageHandlers: StorageHandlers;
   tavrinIndexedDB: OfflineStore;
   tavrinFetch: Pick<TavrinFetch, 'get'>;
-  /** Tells every page. */
+  /** Sends the event to every page. */
   emitEvent(event: SdkEvent): void;
   isUserActive?(): boolean;
 }
@@ -63,7 +63,7 @@ export function makeInMemoryDb({
   /** Resolves when no `clear` is running. */
   let clearing: Promise<unknown> = Promise.resolve();
   let isClearing = false;
-  // the `clear` of the moment of the call: one that is called later ends later
+  // use the `clear` at the time of the call, because later ones take longer
   const whenReady = () => Promise.all([initialLoad.load(), clearing]);
 
   const writes = makeWriteQueue(emitEvent);
@@ -77,7 +77,7 @@ export function makeInMemoryDb({
     const endNeed = readPriority.need();
     await reads.whenAllHaveEnded();
     endNeed();
-    // what is written later would outlive the deletion
+    // data that is written later would remain after the deletion
     await writes.latest;
     const accessToken = getData().accessToken ?? null;
     await storeReset.reset({ stayLoggedIn });

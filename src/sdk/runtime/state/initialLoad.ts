@@ -5,7 +5,7 @@ import { makeFreshTree } from './freshTree';
 import { isStaticList, type StaticList, type StaticLists } from './staticLists';
 import { changeTree } from './workingCopy';
 
-/** Read at every start, in this order. */
+/** These kinds are loaded at every start, in this order. */
 const KINDS: HeldKind[] = [
   'USERS',
   'GROUPS',
@@ -34,7 +34,7 @@ interface Dependencies {
   onLoad(tree: StateTree): void;
 }
 
-/** Makes the first state from what is stored, and repairs a store that cannot be read. */
+/** Creates the initial state from the store, and repairs a store that cannot be read. */
 export function makeInitialLoad({
   resourceHandlers,
   storageHandlers,
@@ -75,12 +75,12 @@ export function makeInitialLoad({
     } catch (error) {
       console.error('Loading initial state failed.', error);
       try {
-        // a new store does not cure a failed request
+        // recreating the store does not help if a request has failed
         if (!requestErrors.has(error)) await storeReset.repair();
         tree = await readTree(getMissing);
       } catch {
         console.error('Second attempt to load initial state failed.', error);
-        // the server may respond the next time
+        // the next attempt may succeed
         if (requestErrors.has(error)) loading = undefined;
         throw error;
       }
@@ -93,10 +93,10 @@ export function makeInitialLoad({
     load(): Promise<void> {
       if (loading) return loading;
       loading = start();
-      loading.then(staticLists.saveAll, () => {}); // whoever waits for the start is told
+      loading.then(staticLists.saveAll, () => {}); // errors are reported to those who wait for the initial load
       return loading;
     },
-    /** Also after a start that has failed. */
+    /** Also called after a failed start. */
     markAsLoaded() {
       loading = Promise.resolve();
     },

@@ -16,7 +16,7 @@ import { integer } from './offlineAvailability';
 import type { ReadTracker } from './readTracker';
 import type { StateHistory } from './stateHistory';
 
-/** Read when the list is first needed. Its entries are read apart from these. */
+/** These kinds are loaded when the list is first needed. Its entries are loaded separately. */
 const OF_LIST: HeldKind[] = [
   'LIST_ELEMENTS',
   'VIEWS',
@@ -71,7 +71,7 @@ export function makeOnDemandLoading({
     const values = await Promise.all(kinds.map((kind) => (storageHandlers[kind] as StorageHandler).load(identifiers)));
     if (isReplaced() || !isWanted(values)) return false;
     const stored = kinds.map((kind, index) => ({ handler: resourceHandlers[kind] as ResourceHandler, value: values[index] }));
-    // where the browser has no store, the tree is all there is
+    // without a store, all data is in the tree
     const missing = stored.filter(({ handler }) => store.isSupported !== false || handler.get(getData(), identifiers) == null);
     history.change((data) => {
       for (const { handler, value } of missing) handler.set(data, identifiers, value);
@@ -85,15 +85,15 @@ export function makeOnDemandLoading({
     if (isAnnounced && getData() !== former) triggerChange();
   }
 
-  /** All that is stored of a list that is not kept, and read each time: another tab may have changed it. */
+  /** The only stored data of a list that is not available offline. It is read each time, because another tab may have changed it. */
   async function readLastUsedView(listId: number) {
     const kind = 'LAST_USED_VIEW_UUID_PER_LIST';
     const getHeld = () => resourceHandlers[kind].get(getData(), { listId });
     const former = getHeld();
     const stored = await storageHandlers[kind]?.load({ listId });
-    // nearly always: a change of the user, which waits for this, need not wait for the writes that are under way as well
+    // This is almost always the case. Do not wait for pending writes then, because changes of the user wait for this function.
     if (stored === null || stored === former) return;
-    // a view that was opened during the reading is newer
+    // a view that was opened in the meantime takes precedence
     await loadIntoTree([kind], { listId }, ([uuid]) => uuid !== null && getHeld() === former);
   }
 

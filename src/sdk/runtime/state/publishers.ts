@@ -14,7 +14,7 @@ export const publicationOf = (resource: ParameterDescriptions[string]) => ({
 
 const keys = { ADDED: 'added', CHANGED: 'changed', REMOVED: 'removed', DELETED: 'deleted', ACTIVATED: 'activated' } as const;
 
-/** Puts the resource under the key of its kind of change; nothing when this kind of resource cannot change so. */
+/** Returns the resource under the key for this kind of change. Returns undefined if this kind of resource does not support it. */
 function describeChange(
   changes: ResourceChanges,
   { publishType, resource }: Pick<Publication, 'publishType' | 'resource'>,
@@ -28,11 +28,11 @@ function describeChange(
 }
 
 interface CollectionPublisher {
-  /** The kind that the event names. */
+  /** The kind of resource in the event. */
   kind: ResourceKind | ((identifiers: Identifiers) => ResourceKind);
-  /** Takes null for "load it all again". */
+  /** Null tells the pages to reload the data. */
   canReload?: boolean;
-  /** Tells the pages who made the change. */
+  /** Includes the author of the change. */
   namesUser?: boolean;
   further?: PublishType;
 }
@@ -51,7 +51,7 @@ export function makePublishers(emitResourceChanged: EmitResourceChanged) {
     };
   }
 
-  /** Announces one record, under its own id unless `keepIdentifiers`. */
+  /** Publishes a single record, with its own id unless `keepIdentifiers` is set. */
   function single(kind: ResourceKind, { keepIdentifiers = false } = {}): Publish {
     const parameters = publicationOf({ type: 'object' });
     return (publication) => {

@@ -2,27 +2,27 @@ import { noop } from 'lodash-es';
 import type { HeldKind, Identifiers } from '../../types';
 
 const owners = ['listId', 'workspaceId', 'organizationId'] as const;
-/** What is read as one: the data of a list, workspace or organization, or the entries of a list, which take longer. */
+/** Data that is read together: that of a list, workspace or organization, or the entries of a list, which take longer. */
 type ReadTarget = (typeof owners)[number] | 'entriesOfList';
 const nameOf = (target: ReadTarget, id: unknown) => `${target} ${id}`;
 
 export interface Reading {
-  /** Writes to what is being read, in their order. */
+  /** Writes to the same data, in their order. They wait for the read. */
   waiting: (() => void)[];
-  /** The uuids of the entries that were written without waiting. */
+  /** The uuids of entries that were written during the read. */
   writtenMeanwhile: Set<string>;
 }
 interface TrackedReading {
-  /** Whether it is in the tree now, with what was written meanwhile. */
+  /** Whether the data is now in the tree, including entries that were written during the read. */
   result: Promise<boolean>;
   end: Promise<void>;
-  /** Absent once it has been read. */
+  /** Undefined after the read has ended. */
   current?: Reading;
 }
 
 /** Reads everything from the store at most once, and keeps such a read from overwriting newly written values with older ones. */
 export function makeReadTracker() {
-  /** Never removed after they succeed: anything stored later is in the tree already. */
+  /** Successful reads are never removed, because later writes also update the tree. */
   const readings = new Map<string, TrackedReading>();
 
   return {
@@ -39,7 +39,7 @@ export function makeReadTracker() {
         return isRead;
       }
       const result = read(current).then(finish, (error) => {
-        // The next one who needs it tries again.
+        // the next caller tries again
         finish(false);
         throw error;
       });
@@ -53,7 +53,7 @@ export function makeReadTracker() {
       return reading !== undefined && !reading.current;
     },
 
-    /** The tree has it from elsewhere. */
+    /** Marks data as read that has reached the tree in another way. */
     markAsRead(target: ReadTarget, id: number) {
       const name = nameOf(target, id);
       if (!readings.has(name)) readings.set(name, { result: Promise.resolve(true), end: Promise.resolve() });
@@ -61,7 +61,10 @@ export function makeReadTracker() {
 
     whenAllHaveEnded: () => Promise.all([...readings.values()].map(({ end }) => end)),
 
-    /** Runs the write at once, or after the current read of its targets. All targets belong to the same list, workspace or organization. */
+    /**
+     * Runs the write immediately, or after the current read of its targets. All targets belong to the same list, workspace or
+     * organization.
+     */
     async write<Result>(
       { kind, targets, mayRemove }: { kind: HeldKind; targets: readonly Identifiers[]; mayRemove: boolean },
       write: () => Promise<Result>,
@@ -75,7 +78,7 @@ export function makeReadTracker() {
       if (!current) return write();
       const { waiting, writtenMeanwhile } = current;
       if (kind !== 'LIST_ENTRY' || mayRemove || waiting.length) return new Promise((resolve) => waiting.push(() => resolve(write())));
-      // Reading entries can take seconds, in which the user works with a page from the server.
+      // Reading all entries can take seconds, and the user can already edit those of a page from the server.
       for (const { uuid } of targets) if (uuid) writtenMeanwhile.add(uuid);
       return write();
     },

@@ -26,7 +26,7 @@ beforeEach(() => {
   events.length = 0;
 });
 
-// the state of the server is changed in plain copies, the state with the queue's changes in drafts
+// the server's state is changed as plain copies, and the state with queued changes as drafts
 describe.each([
   ['a working copy', changeTree],
   ['a draft', (tree: StateTree, change: (data: StateTree) => unknown) => produceState(tree, (data: StateTree) => void change(data))],
@@ -52,7 +52,7 @@ describe.each([
 
     const one = set(makeFreshTree(), kind, identifiers, first);
     expect(handlers[kind].get(one, identifiers)).toBe(first);
-    // lists and maps are both taken; of two with the same key the later one wins
+    // accepts arrays and maps, and the last one of several records with the same key wins
     const all = set(one, collection, owner, [other, first, { ...first, name: 'later' }]);
     expect(Object.values(handlers[collection].get(all, owner))).toHaveLength(2);
     expect(handlers[kind].get(all, identifiers).name).toBe('later');
@@ -62,7 +62,7 @@ describe.each([
     expect(handlers[kind].get(without, identifiers)).toBeUndefined();
     expect(Object.values(handlers[collection].get(without, owner))).toEqual([other]);
     expect(handlers[collection].get(set(all, collection, owner, null), owner)).toBeUndefined();
-    // no tree was changed by what came after it
+    // later changes have not modified the earlier trees
     expect(handlers[kind].get(one, identifiers)).toBe(first);
     expect(handlers[kind].get(all, identifiers).name).toBe('later');
   });
@@ -112,7 +112,7 @@ describe.each([
     expect(handlers.CURRENT_USER.get(set(treeWith({ currentUser: { id: 1 } }), 'CURRENT_USER', {}, null), {})).toBeNull();
     expect(set(treeWith({ userViews: { a: { uuid: 'a' } } }), 'USER_VIEWS', {}, null).userViews).toEqual({});
     expect(handlers.USER_RESOURCES_SYNC_TIMESTAMPS.get(set(makeFreshTree(), 'USER_RESOURCES_SYNC_TIMESTAMPS', {}, null), {})).toEqual({});
-    // reminders exist only once they were written as a whole
+    // reminders can only be changed after all of them were written once
     expect(set(makeFreshTree(), 'REMINDER', { uuid: 'r' }, { uuid: 'r' }).reminders).toBeUndefined();
     expect(set(treeWith({ reminders: {} }), 'REMINDER', { uuid: 'r' }, { uuid: 'r' }).reminders).toEqual({ r: { uuid: 'r' } });
     expect(handlers.LIST_FILE.get(makeFreshTree(), { listId: 1, id: 2 })).toBeNull();

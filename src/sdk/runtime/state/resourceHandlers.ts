@@ -6,7 +6,7 @@ import { type EmitResourceChanged, makePublishers, publicationOf } from './publi
 import { type CollectionKey, type Member, memberOf, own, setMember, writable } from './workingCopy';
 
 type Publish = ResourceHandler['publish'];
-/** Those of the kind are there: `checked` sees to that. */
+/** `checked` has validated that these identifiers exist. */
 type CheckedIdentifiers = Required<Identifiers>;
 type Handler<Item, Taken = Item> = ResourceHandler<CheckedIdentifiers, Item, Taken, never>;
 
@@ -17,7 +17,7 @@ const silent: Publish = () => {};
 const keyedBy = <Item extends object>(key: string, values: Record<string, Item> | readonly Item[]): Record<string, Item> =>
   Object.fromEntries(Object.values(values).map((value) => [value[key as keyof Item], value]));
 
-/** The collections of lists and workspaces: a map from the owner's id to a map of the items. */
+/** Handles collections of lists and workspaces. They are stored as maps by the owner's id and the key of the item. */
 function collectionOf<Tree extends CollectionKey>(
   tree: Tree,
   owner: 'listId' | 'workspaceId',
@@ -59,7 +59,7 @@ function collectionOf<Tree extends CollectionKey>(
 type PerOwner = `${'accesses' | 'lastUsedViewId'}Per${'List' | 'Workspace'}` | 'accessesPerOrganization' | 'categorySortOrdersPerList';
 type PerOwnerKey = PerOwner | 'listSynchronizations' | 'workspaceSynchronizations';
 
-/** One value for each list, workspace or organization. */
+/** Handles kinds with one value per list, workspace or organization. */
 const perId = <Tree extends PerOwnerKey>(
   tree: Tree,
   owner: 'listId' | 'workspaceId' | 'organizationId',
@@ -81,7 +81,7 @@ const perId = <Tree extends PerOwnerKey>(
   publish,
 });
 
-/** One value under one key of the tree. */
+/** Handles kinds with a single value. */
 const whole = <Tree extends keyof StateTree>(
   tree: Tree,
   { removable = false, publish = silent } = {},
@@ -101,13 +101,13 @@ interface WithId {
 }
 const withId = <Item extends WithId>(items: readonly Item[] | null | undefined, id: number) => items?.find((item) => item.id === id);
 
-/** The changed one comes first. Null removes. */
+/** Returns the items with the changed one first. Null removes it. */
 const replaced = <Item extends WithId>(items: readonly Item[] | null | undefined, id: number, value: Item | null | undefined): Item[] => {
   const others = (items ?? []).filter((item) => item.id !== id);
   return value == null ? others : [value, ...others];
 };
 
-/** One record of a list under one key of the tree. */
+/** Handles records in a list that is stored under one key of the tree. */
 const inList = <Item extends WithId>(tree: 'users' | 'groups' | 'backgrounds', publish = silent): Handler<Item> => {
   const itemsOf = (data: StateTree) => data[tree] as Item[] | undefined;
   return {
@@ -119,13 +119,13 @@ const inList = <Item extends WithId>(tree: 'users' | 'groups' | 'backgrounds', p
 };
 
 /**
- * Where each kind of resource lives in the tree, what names one, and how a change is announced. `set` and `get` act on
- * whichever tree they are given; collections are kept by the key of their items, whether they arrive as lists or maps.
+ * Defines for each kind of resource where it is stored in the tree, how it is identified, and how changes are published. `set` and
+ * `get` work with any tree. Collections are stored by the key of their items, and can be passed as arrays or maps.
  */
 export function makeResources({ emitResourceChanged }: { emitResourceChanged: EmitResourceChanged }): ResourceHandlers {
   const publishers = makePublishers(emitResourceChanged);
 
-  /** Announces the resource under a field of its own instead of `changes`. */
+  /** Publishes the resource under a field of its own instead of `changes`. */
   const announce =
     (kind: HeldKind, field: keyof ResourceChange, type?: ParameterDescription['type']): Publish =>
     (publication) => {
@@ -133,7 +133,7 @@ export function makeResources({ emitResourceChanged }: { emitResourceChanged: Em
       emitResourceChanged({ resource: kind, identifiers: publication.identifiers, [field]: publication.resource });
     };
 
-  /** Hands one record to the publisher of its collection. */
+  /** Publishes a single record as a change of its collection. */
   const asPartOf =
     (kind: 'GROUPS' | 'USER_VIEWS' | 'REMINDERS'): Publish =>
     ({ publishType, resource }) =>
@@ -255,7 +255,7 @@ export function makeResources({ emitResourceChanged }: { emitResourceChanged: Em
         data.accesses = sortBy(value == null ? others : [...others, value], 'updated_at');
         return data;
       },
-      // without a type, since the pages read the list again whatever happened to it
+      // the kind of change does not matter, because the pages reload the list
       publish: () => handlers.ACCESSES.publish({ identifiers: {} } as Publication<Identifiers, never>),
     },
 
@@ -326,7 +326,7 @@ export function makeResources({ emitResourceChanged }: { emitResourceChanged: Em
       get: (data, { id }) => withId(data.workspacesWithLists, id),
       set(data, { id }, value) {
         const isGone = value == null || value.deprecated_at;
-        // responses about a workspace alone come without its lists
+        // responses about a single workspace do not contain its lists
         const complete = isGone || value.lists ? value : { ...value, lists: withId(data.workspacesWithLists, id)?.lists ?? [] };
         data.workspacesWithLists = replaced(
           data.workspacesWithLists,

@@ -3,17 +3,17 @@ import { changeTree } from './workingCopy';
 
 type Apply = (data: StateTree) => unknown;
 
-/** One step of the tree. It is open while the offline store may still refuse it. */
+/** A change of the tree. It remains open as long as the offline store may reject it. */
 export interface Step {
   apply: Apply;
-  /** The tree before it; unknown after an earlier step was taken back. */
+  /** The tree before the change. Undefined after an earlier change was reverted. */
   before?: StateTree;
   isOpen: boolean;
 }
 
 /**
- * The present tree, and the steps since the oldest one that is still open. Taking one back leaves the later ones in
- * force: they are applied again without it.
+ * Keeps the current tree, and all changes since the oldest open one. If a change is reverted, the later ones are applied again
+ * without it.
  */
 export function makeStateHistory(initial: StateTree) {
   let tree = initial;
@@ -30,7 +30,7 @@ export function makeStateHistory(initial: StateTree) {
   return {
     getTree: () => tree,
 
-    /** An open step ends with `settle` or `takeBack`. */
+    /** End an open step with `settle` or `takeBack`. */
     change(apply: Apply, { isOpen = false } = {}): Step {
       const step: Step = { apply, before: tree, isOpen };
       tree = changeTree(tree, apply);
@@ -57,14 +57,14 @@ export function makeStateHistory(initial: StateTree) {
       forgetSettledSteps();
     },
 
-    /** Another tree altogether: whatever was open belongs to the old one. */
+    /** Replaces the whole tree. Open changes only affect the old one. */
     replace(next: StateTree) {
       tree = next;
       steps = [];
       replacements++;
     },
 
-    /** Returns a function that tells whether `replace` was called since: what was read from the store before is then out of date. */
+    /** Returns a function that checks whether `replace` was called since. Data that was read from the store before is then outdated. */
     watchForReplacement() {
       const former = replacements;
       return () => replacements !== former;

@@ -11,9 +11,9 @@ interface Dependencies {
   tavrinFetch: Pick<TavrinFetch, 'get'>;
 }
 
-/** The lists that are the same for all users. No screen can be drawn without them, and every start requests them. */
+/** Loads the lists that are the same for all users. Every start requests them, because no screen can be rendered without them. */
 export function makeStaticLists({ storageHandlers, tavrinFetch }: Dependencies) {
-  /** Completed and pending requests. A failed one is removed, so that the next caller tries again. */
+  /** Completed and pending requests. Failed ones are removed, so that the next caller tries again. */
   const requests: Partial<Record<StaticList, Promise<unknown[]>>> = {};
 
   function request(kind: StaticList): Promise<unknown[]> {
@@ -39,7 +39,7 @@ export function makeStaticLists({ storageHandlers, tavrinFetch }: Dependencies) 
   return {
     request,
     requestAll: () => void kinds.map(request),
-    /** Uses these values as if the server had sent them. */
+    /** Sets the values as if they had come from the server. */
     provide(kind: StaticList, values: unknown[]) {
       requests[kind] = Promise.resolve(values);
     },

@@ -13,7 +13,7 @@ afterEach(() => {
   vi.restoreAllMocks();
 });
 
-/** The same every time. */
+/** Returns a pseudo-random generator that always produces the same numbers. */
 function makeRandom(seed: number) {
   let state = seed;
   return (below: number) => {
@@ -48,7 +48,7 @@ const readAll = (db: StateInTests) =>
     db.ensureOrganizationStateIsLoaded({ organizationId: 1 }),
   ]);
 
-/** Without the order, which is another in the store, and without empty collections. */
+/** Removes the order, which is different in the store, and empty collections. */
 function plain(value: any): any {
   if (typeof value !== 'object' || !value) return value ?? undefined;
   if (Array.isArray(value)) return value.map(plain).toSorted((one, other) => (JSON.stringify(one) < JSON.stringify(other) ? -1 : 1));

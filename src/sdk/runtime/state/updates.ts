@@ -19,7 +19,7 @@ import type { WriteQueue } from '../store/writeQueue';
 import type { ReadTracker } from './readTracker';
 import type { StateHistory } from './stateHistory';
 
-/** Stored for every list, also for those that are not available offline. */
+/** These kinds are stored even for lists that are not available offline. */
 const ALWAYS_STORED = ['LAST_USED_VIEW_UUID_PER_LIST', 'USER_TAG_ASSIGNMENTS'];
 
 interface Dependencies {
@@ -69,7 +69,7 @@ export function makeUpdates({
     Boolean(storageHandlers[kind]) &&
     (forcePersist || identifiers?.listId == null || ALWAYS_STORED.includes(kind) || isListAvailableOffline({ listId: identifiers.listId }));
 
-  /** The change is in the tree at once. If the store then rejects it, only this change is reverted. */
+  /** Changes the tree immediately. If the store then rejects the change, only this one is reverted. */
   async function changeAndStore({ kind, identifiers, apply, save, onHeld }: Change, options: UpdateOptions) {
     const { forcePersist, triggerChange: isAnnounced = true, evenIfNotStored } = options;
     if (forcePersist && store.isSupported === false) return store.rejectWithIndexedDBNotSupportedError();
@@ -164,7 +164,7 @@ export function makeUpdates({
       writeWhenReady({ kind: 'LIST_ENTRY', targets: values, mayRemove: false }, async () => {
         const held = values.map(({ listId, uuid, updated_at }) => {
           const entry = LIST_ENTRY.get(getData(), { listId, uuid });
-          // In place: nothing is computed from it, and a new state would copy the list.
+          // Change it in place, because nothing depends on the timestamp and a new state would copy the list.
           if (entry && !isOutdated({ updated_at }, entry)) entry.updated_at = updated_at;
           return entry;
         });
@@ -183,7 +183,7 @@ export function makeUpdates({
         for (const [uuid, path] of Object.entries(paths)) {
           const entry = LIST_ENTRY.get(getData(), { listId, uuid });
           if (!entry || isOutdated({ updated_at }, entry)) continue;
-          // In place: nothing is computed from it, and a new state would copy the list.
+          // Change it in place, because nothing depends on the timestamp and a new state would copy the list.
           if (entry[key] === path) entry.updated_at = updated_at;
           else moved.push({ ...entry, [key]: path, updated_at });
         }

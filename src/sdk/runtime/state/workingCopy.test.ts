@@ -3,7 +3,7 @@ import type { StateTree } from '../../types';
 import { makeFreshTree } from './freshTree';
 import { changeTree, complete, completeLater, memberOf, setMember, writable } from './workingCopy';
 
-/** The same every time. */
+/** Returns a pseudo-random generator that always produces the same numbers. */
 function makeRandom(seed: number) {
   let state = seed;
   return (below: number) => {
@@ -12,7 +12,7 @@ function makeRandom(seed: number) {
   };
 }
 
-/** A number is enough of an entry here. */
+/** In these tests, entries are numbers. */
 const put = setMember as (data: StateTree, tree: 'entriesPerList', id: number, key: string, value: unknown) => void;
 
 const entriesOf = (tree: StateTree) => JSON.stringify(tree.entriesPerList);
@@ -36,7 +36,7 @@ it('holds what plain copies would hold, in the same order, in every tree that ev
           plain[listId][uuid] = step;
           put(data, 'entriesPerList', listId, uuid, step);
         }
-        // some look at the whole list in between, some write to it
+        // sometimes read the whole list in between, which merges its layers, and sometimes write to it
         if (random(10) === 0) expect(data.entriesPerList[listId]).toEqual(plain[listId]);
         if (random(30) === 0) {
           writable(data, 'entriesPerList')[listId] = { first: step as never };
@@ -91,6 +91,6 @@ it('does what was put off once, at the end of the step or when it is asked for',
     later('b 1');
   });
   expect([done, changed.entriesPerList[1]]).toEqual([['b 1', 'a 1', 'b 1'], { 'b 1': 3, 'a 1': 2 }]);
-  // it has no end any more
+  // the working copy is already finished
   expect(completeLater(changed, 'c', () => done.push('never'))).toBe(false);
 });

@@ -1,19 +1,19 @@
 import { isDraft } from '../../../shared/produceState';
 import type { StateTree } from '../../types';
 
-/** The working copy in which a record or list was made: nobody else holds it, so that copy may change it in place. */
+/** Maps new records and lists to the working copy that has created them. Only this copy may change them in place. */
 const owners = new WeakMap<object, StateTree>();
 
-/** The working copies that have become trees: nothing that they own changes any more. */
+/** The working copies that are finished. Nothing in them may be changed any more. */
 const finished = new WeakSet<StateTree>();
 
-/** The tasks that remain before each working copy is finished, by name. */
+/** The tasks that must run before each working copy is finished, by name. */
 const completions = new WeakMap<StateTree, Map<string, () => void>>();
 
 /**
- * Puts off what is computed over whole lists until all changes of the step are made, or until `complete` asks for it: once
- * for a hundred changes. Of several tasks with one name only the first is kept. Returns false for other trees, which have
- * no end: there the caller does it at once.
+ * Postpones a computation over whole lists until all changes of the step are made, or until `complete` is called. So it only runs
+ * once for a hundred changes. If there are several tasks with the same name, only the first runs. Returns false if the tree is not a
+ * working copy: the caller then has to do the work immediately.
  */
 export function completeLater(data: StateTree, name: string, task: () => void): boolean {
   const tasks = completions.get(data);
@@ -21,7 +21,7 @@ export function completeLater(data: StateTree, name: string, task: () => void): 
   return Boolean(tasks);
 }
 
-/** Does now what was put off under names that begin so. */
+/** Runs the postponed tasks whose names start with the prefix. */
 export function complete(data: StateTree, prefix = '') {
   const tasks = completions.get(data) ?? new Map<string, () => void>();
   for (const [name, task] of tasks) {
@@ -32,9 +32,9 @@ export function complete(data: StateTree, prefix = '') {
 }
 
 /**
- * A new tree with the changes, or the same when there are none. The resource handlers copy what they write to, once in
- * one step however many changes it has; everything else is shared with the old tree. Large values go in as they are:
- * unlike a general copy-on-write producer, nothing searches 10,000 new entries for drafts.
+ * Returns a new tree with the changes, or the same tree if there are none. The resource handlers copy each object once per step
+ * before they write to it, and share everything else with the old tree. Unlike Immer, this does not search large values, such as
+ * 10,000 new entries, for drafts.
  */
 export function changeTree(tree: StateTree, change: (data: StateTree) => unknown): StateTree {
   const data = { ...tree };
@@ -48,7 +48,7 @@ export function changeTree(tree: StateTree, change: (data: StateTree) => unknown
   return isSame ? tree : data;
 }
 
-/** Lets the working copy change the new record or list in place. */
+/** Allows the working copy to change the new record or list in place. */
 export function own<Value extends object>(data: StateTree, value: Value): Value {
   owners.set(value, data);
   return value;
@@ -59,7 +59,7 @@ export function own<Value extends object>(data: StateTree, value: Value): Value 
 type Key = string | number;
 type Records = Record<Key, unknown>;
 
-/** The keys of the tree under which each list or workspace has a collection of records. */
+/** The keys of the tree that contain a collection of records for each list or workspace. */
 export type CollectionKey =
   `${'entries' | 'elements' | 'filters' | 'views' | 'activities' | 'recurrenceRules'}PerList` | `${'views' | 'activities'}PerWorkspace`;
 type ValueOf<Collection> = Collection[keyof Collection];
@@ -67,21 +67,21 @@ type Members = { [Tree in CollectionKey]: ValueOf<StateTree[Tree][number]> };
 export type Member<Tree extends CollectionKey> = Members[Tree];
 
 /**
- * A collection with few changed members on top of the one it came from. Copying the 10,000 entries of a list takes longer
- * than all else that a change needs, and most changes are never followed by a look at the whole list. So the copy is made
- * when somebody reads the collection as a whole; for everybody but `memberOf` and `setMember` it is an ordinary record.
+ * A large collection with a few changes on top. Copying the 10,000 entries of a list takes longer than everything else in a change,
+ * and most changes do not need the whole list. So the copy is only made when the collection is read as a whole. For all code except
+ * `memberOf` and `setMember`, it is a normal object.
  */
 interface Layers {
   base: Records;
-  /** Undefined: removed. */
+  /** Undefined means removed. */
   changes: Map<Key, unknown>;
   owner: StateTree;
 }
-/** Each change copies the ones before it, and what asks for the ends of a list walks over them. */
+/** The limit keeps the layers small, because each change copies the previous ones. */
 const MOST_CHANGES = 300;
 /**
- * One step copies none of its own changes. A long queue is applied in one: once its layers were joined, each further new entry would
- * search the whole list for its place.
+ * Within one step, the changes are not copied, so there can be more. This matters for a long queue, which is applied in one step. If
+ * the layers were merged in between, each further new entry would search the whole list for its position.
  */
 const MOST_CHANGES_IN_ONE_STEP = 5000;
 
@@ -104,7 +104,7 @@ function join({ base, changes }: Layers): Records {
 
 type AfterJoin = (whole: object, layers: Pick<Layers, 'base' | 'changes'>) => void;
 const afterJoin: AfterJoin[] = [];
-/** For what was computed from a collection and its layers: the joined one holds the same, and is final. */
+/** Registers a listener that can transfer results to the merged collection, which has the same content and is final. */
 export const onJoin = (listener: AfterJoin) => void afterJoin.push(listener);
 
 function putLayers(record: object, key: Key, layers: Layers) {
@@ -136,10 +136,10 @@ function copyOf(held: object | null | undefined): object {
   return copy;
 }
 
-/** A collection as `base` with `changes` on top. What is final never changes again, so results computed from it can be kept. */
+/** A collection as `base` with `changes` on top. Final collections never change, so results that are computed from them can be cached. */
 export interface Layered<Member> {
   base: Readonly<Record<Key, Member>>;
-  /** Undefined: removed. */
+  /** Undefined means removed. */
   changes: ReadonlyMap<Key, Member | undefined>;
   isBaseFinal: boolean;
   areChangesFinal: boolean;
@@ -147,15 +147,15 @@ export interface Layered<Member> {
 
 const noChanges = new Map<Key, never>();
 
-/** Whether nobody changes this record in place any more, so that results computed from it can be kept. */
+/** Whether the record can no longer be changed in place, so that results computed from it can be cached. */
 export function isFinal(record: object): boolean {
   const owner = owners.get(record);
   return !isDraft(record) && (!owner || finished.has(owner));
 }
 
-/** Reads a collection without making the copy that joins its layers. */
+/** Reads a collection without merging its layers. */
 export function layersOf<Tree extends CollectionKey>(data: StateTree, collections: Tree, id: number): Layered<Member<Tree>> {
-  // a tree in a test may lack the key
+  // trees in tests may lack the key
   const record: StateTree[Tree] | undefined = data[collections];
   const layers = record && layersAt(record, id);
   const base = layers ? layers.base : (record?.[id] ?? {});
@@ -164,7 +164,7 @@ export function layersOf<Tree extends CollectionKey>(data: StateTree, collection
   return { base, changes: layers?.changes ?? noChanges, isBaseFinal, areChangesFinal } as Layered<Member<Tree>>;
 }
 
-/** One member of a collection, such as an entry of a list. */
+/** Returns one member of a collection, such as an entry of a list. */
 export function memberOf<Tree extends CollectionKey>(data: StateTree, collections: Tree, id: number, key: Key): Member<Tree> | undefined {
   const record: Record<number, Records> | undefined = data[collections];
   const layers = record && layersAt(record, id);
@@ -172,7 +172,7 @@ export function memberOf<Tree extends CollectionKey>(data: StateTree, collection
   return member as Member<Tree> | undefined;
 }
 
-/** Puts a member into a collection of the working copy, or takes it out when there is no value. */
+/** Sets a member of a collection in the working copy. Removes it if the value is undefined. */
 export function setMember<Tree extends CollectionKey>(
   data: StateTree,
   collections: Tree,
@@ -182,7 +182,7 @@ export function setMember<Tree extends CollectionKey>(
 ): void {
   const record: Record<number, Records> = writable(data, collections);
   const layers = layersAt(record, id);
-  // what was removed comes back at the end, for which the collection is needed as it is
+  // A removed member that is added again comes last, which requires merging the layers.
   const isBack = layers?.changes.has(key) && layers.changes.get(key) === undefined;
   const areMany = layers !== undefined && layers.changes.size >= MOST_CHANGES;
   const isOwn = layers ? layers.owner === data && layers.changes.size >= MOST_CHANGES_IN_ONE_STEP : owners.get(record[id]) === data;
@@ -205,8 +205,8 @@ type Containers = { [Tree in ContainerKey]: NonNullable<StateTree[Tree]> };
 type Inner = { [Tree in ContainerKey]: Containers[Tree][number & keyof Containers[Tree]] };
 
 /**
- * The record or list at the path, free to be changed. `data` is a working copy of `changeTree` or a draft, which copies
- * by itself. Missing records are made.
+ * Returns the record or list at the path, ready to be changed. `data` is a working copy of `changeTree` or a draft. Missing records
+ * are created.
  */
 export function writable<Tree extends ContainerKey>(data: StateTree, tree: Tree): Containers[Tree];
 export function writable<Tree extends ContainerKey>(data: StateTree, tree: Tree, id: number): Inner[Tree];

@@ -20,7 +20,7 @@ afterEach(() => {
   vi.restoreAllMocks();
 });
 
-/** Requests succeed, and the disk turns out to be full when the transaction is committed. */
+/** Simulates a full disk. The requests succeed, but committing the transaction fails. */
 function fillDisk() {
   const { objectStore } = IDBTransaction.prototype;
   vi.spyOn(IDBTransaction.prototype, 'objectStore').mockImplementation(function (this: any, name) {
@@ -84,7 +84,7 @@ describe('records', () => {
   it('replaces the records of a list all or not at all', async () => {
     vi.spyOn(console, 'error').mockImplementation(() => {});
     await store.setAllFor(LIST_ENTRIES, 7, [entry(7, 'a'), entry(7, 'b')]);
-    // the last one has no key
+    // the last record has no key
     await expect(store.setAllFor(LIST_ENTRIES, 7, [entry(7, 'c'), { listId: 7 }])).rejects.toMatchObject({ name: 'DataError' });
     expect(await store.getAllFor(LIST_ENTRIES, 7)).toEqual([entry(7, 'a'), entry(7, 'b')]);
   });

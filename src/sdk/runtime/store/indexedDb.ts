@@ -3,23 +3,26 @@ import type { Identifiers, OfflineStore, ReadOptions, StoreDescriptor } from '..
 import { OBJECT_STORES } from './objectStores';
 
 const DATABASE = 'tavrin-offline-storage';
-/** Deleted at every start to find out whether the browser lets us store at all. */
+/** This database is deleted at every start, to check whether the browser allows IndexedDB. */
 const PROBE = 'Tavrin Offline Storage';
 const KEY_VALUE_STORE = 'keyValue';
-/** How long a deletion waits for connections that still finish a transaction. */
+/** The time in ms that a deletion waits for connections that are still finishing a transaction. */
 const LONGEST_BLOCKADE = 5000;
 
-/** Records are deserialized in the worker's only thread: between two chunks it can respond to the pages. */
+/** Records are deserialized in the worker's only thread. Between two chunks it can respond to the pages. */
 const CHUNK_SIZE = 1000;
-/** Packing a record takes as long as unpacking one, and a synchronization after a new first entry of a tree brings 10,000. */
+/**
+ * Serializing a record takes as long as deserializing it, and a synchronization after a new first entry of a tree writes 10,000 of
+ * them.
+ */
 const WRITTEN_AT_ONCE = 500;
 
-/** A longer list is read in parts of about this size, two at a time: while one is unpacked, the browser reads the next. */
+/** Longer lists are read in parts of about this size, two at a time: while one part is deserialized, the browser reads the next one. */
 const PART_SIZE = 250;
 
 /**
- * Where the rest of a list is cut into parts. Uuids are spread evenly, so how far the first part reaches says how much follows.
- * Other keys are not cut.
+ * Returns the keys at which the rest of a list is split. Uuids are evenly distributed, so the last key of the first part shows how
+ * many parts remain. Other keys are not split.
  */
 function cutRest(lastKey: unknown): string[] {
   const [, digits] = /^([0-9a-f]{4})[0-9a-f]{4}-/.exec(String(lastKey)) ?? [];
@@ -46,7 +49,7 @@ function keyOf(store: StoreDescriptor, identifiers: Identifiers | undefined): ID
   return key;
 }
 
-/** All keys whose first value is this one: a list sorts behind every text, number and date. */
+/** Returns the range of all keys with this first value. In IndexedDB, arrays come after all texts, numbers and dates. */
 const rangeOf = (firstKey: IDBValidKey) => IDBKeyRange.bound([firstKey], [firstKey, []]);
 
 function createSchema(database: IDBDatabase) {
@@ -67,7 +70,7 @@ const answerOf = <Value>(request: IDBRequest<Value>) =>
     request.onerror = () => reject(request.error ?? unknownError());
   });
 
-// a full disk often shows only when the transaction is committed: its requests have succeeded by then
+// if the disk is full, the requests often succeed and only the commit of the transaction fails
 const completionOf = (transaction: IDBTransaction) =>
   new Promise<void>((resolve, reject) => {
     transaction.oncomplete = () => resolve();
@@ -77,8 +80,8 @@ const completionOf = (transaction: IDBTransaction) =>
 const put = (store: IDBObjectStore, key: IDBValidKey, value: unknown) => (value === null ? store.delete(key) : store.put(value, key));
 
 /**
- * The only place where the SDK keeps data over a restart. Where the browser has no IndexedDB, reads return nothing
- * and writes fail, and the SDK goes on in memory. Errors of the browser pass unchanged: callers know them by their names.
+ * Stores all data that survives a restart of the SDK. If the browser has no IndexedDB, reads return nothing, writes fail, and the SDK
+ * continues in memory. The browser's errors are passed on unchanged, because callers check their names.
  */
 export function makeIndexedDB({ factory = globalThis.indexedDB }: { factory?: IDBFactory } = {}): OfflineStore {
   let isSupported: boolean | undefined;
@@ -89,16 +92,16 @@ export function makeIndexedDB({ factory = globalThis.indexedDB }: { factory?: ID
       const request = factory.deleteDatabase(name);
       request.onsuccess = () => resolve();
       request.onerror = () => reject(request.error ?? unknownError());
-      // connections close themselves when they hear of it, but finish what they are writing first
+      // other connections close when they receive the event, but finish their current writes first
       request.onblocked = () => setTimeout(() => reject(new Error('Request is blocked')), LONGEST_BLOCKADE);
     });
 
   async function probe() {
     try {
-      // the engines before 2020, whose IndexedDBs lack lists as keys
+      // browsers before 2020 do not support arrays as keys
       if (/\b(Edge|MSIE|Trident)\//.test(globalThis.navigator?.userAgent ?? '')) throw notSupported();
       await remove(PROBE);
-      // some browsers offer a store and refuse to open it
+      // some browsers have IndexedDB, but refuse to open a database
       await open();
       isSupported = true;
     } catch {
@@ -120,7 +123,7 @@ export function makeIndexedDB({ factory = globalThis.indexedDB }: { factory?: ID
         const forget = () => {
           if (connection === opening) connection = undefined;
         };
-        // another tab deletes the store, as every sign-out does: it waits until we let go
+        // every sign-out deletes the store, and waits until the other tabs have closed their connections
         database.onversionchange = () => {
           database.close();
           forget();
@@ -142,7 +145,7 @@ export function makeIndexedDB({ factory = globalThis.indexedDB }: { factory?: ID
     return answerOf(request(database.transaction(name, 'readonly').objectStore(name)));
   }
 
-  /** All that `change` does to the store, or nothing. */
+  /** Applies all changes that `change` makes, or none if one fails. */
   async function write(name: string, change: (store: IDBObjectStore) => void): Promise<void> {
     if (isSupported === false) throw notSupported();
     const transaction = (await open()).transaction(name, 'readwrite');
@@ -214,7 +217,7 @@ export function makeIndexedDB({ factory = globalThis.indexedDB }: { factory?: ID
           last = put(records, keyOf(storeConfig, getIdentifiers(value)), remove ? null : value);
         }
         if (!last || end >= values.length) return;
-        // The transaction stays open meanwhile, so all are written or none.
+        // the transaction stays open in the meantime, so either all values are written or none
         last.onsuccess = () => {
           try {
             writeFrom(records, end);
@@ -230,7 +233,7 @@ export function makeIndexedDB({ factory = globalThis.indexedDB }: { factory?: ID
       return null;
     },
 
-    // the caller asks the index for its cursor before it waits for anything else: the transaction ends by itself
+    // the caller must open a cursor before it awaits anything else, or the transaction ends
     async getIndex(params) {
       const { storeConfig, index } = validateParameters(params, { storeConfig: { type: 'object' }, index: { type: 'array' } });
       if (isSupported === false) throw new Error('Not supported');
@@ -242,7 +245,7 @@ export function makeIndexedDB({ factory = globalThis.indexedDB }: { factory?: ID
     async getAllFor<Value>(store: StoreDescriptor, firstKey: IDBValidKey, { pause }: ReadOptions = {}) {
       if (isSupported === false) return [];
       const database = await open();
-      // Each chunk has a transaction of its own: writes, and all that waits for them, get their turn in between.
+      // Each chunk has its own transaction, so that writes can run in between.
       const readChunk = (range: IDBKeyRange, limit = CHUNK_SIZE): Promise<Value[]> =>
         answerOf(database.transaction(store.name, 'readonly').objectStore(store.name).getAll(range, limit));
       async function readAll(range: IDBKeyRange): Promise<Value[]> {
@@ -290,7 +293,7 @@ export function makeIndexedDB({ factory = globalThis.indexedDB }: { factory?: ID
       if (isSupported === false) return;
       const former = connection;
       await remove(DATABASE);
-      // still held after `terminate` or a failed opening; a newer one is open on the new store already
+      // After `terminate` or a failed opening this is still the same connection. Otherwise there is already a newer one.
       if (connection === former) connection = undefined;
       await open();
     },
@@ -303,7 +306,7 @@ export function makeIndexedDB({ factory = globalThis.indexedDB }: { factory?: ID
       }
     },
 
-    // keeps the closed connection, so that nothing is read or written until `close`, `clear` or a new start
+    // keep the closed connection, so that nothing is read or written until `close`, `clear` or a restart
     async terminate() {
       (await open()).close();
     },

@@ -1,12 +1,12 @@
 import type { ListEntry, NewPaths, Uuid } from '../../../shared/records';
 import { isOutdated } from '../../isOutdated';
 
-/** As JSON, oldest first: texts are copied into the store and out of it in no time, unlike records of 10,000 keys. */
+/** JSON texts, oldest first. Reading and writing texts is much faster than records with 10,000 keys. */
 export type StoredNewPaths = readonly string[];
 
 const MOST_TEXTS = 8;
 
-/** The latest path of each entry alone, so that they never grow beyond the tree. */
+/** Merges the changes, with only the latest path of each entry, so that they never grow beyond the size of the tree. */
 function join(all: readonly NewPaths[]): NewPaths[] {
   const known = new Map<NewPaths['key'], Set<Uuid>>();
   const latest = all.toReversed().flatMap(({ key, updated_at, paths }) => {
@@ -24,13 +24,13 @@ export function addNewPaths(stored: StoredNewPaths | null, added: NewPaths): Sto
   return texts.length > MOST_TEXTS ? join(texts.map((text) => JSON.parse(text))).map((paths) => JSON.stringify(paths)) : texts;
 }
 
-/** Changes the entries in place, which nobody else holds. */
+/** Changes the entries in place, so they must not be used elsewhere. */
 export function applyNewPaths<Entries extends readonly ListEntry[]>(entries: Entries, stored: StoredNewPaths | null): Entries {
   for (const text of stored ?? []) {
     const { key, updated_at, paths }: NewPaths = JSON.parse(text);
     for (const entry of entries) {
       const path = paths[entry.uuid];
-      // what was stored since then has the path that it got with these, or a later one
+      // entries that were stored later already have this path or a newer one
       if (path !== undefined && isOutdated(entry, { updated_at })) Object.assign(entry, { [key]: path, updated_at });
     }
   }

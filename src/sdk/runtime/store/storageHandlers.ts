@@ -4,7 +4,7 @@ import { addNewPaths, applyNewPaths, type StoredNewPaths } from './newPaths';
 import { OBJECT_STORES } from './objectStores';
 
 type Key = string | ((identifiers: Ids) => string);
-/** Those that the kind of the record has. */
+/** The identifiers that exist for the kind of the record. */
 type Ids = Required<Identifiers>;
 type Handler = StorageHandler<Ids>;
 
@@ -18,11 +18,11 @@ const ORGANIZATIONS = 'organizations-container';
 const categorySortOrdersKey = makeKeyFunction('list', 'listId', 'category-sort-orders');
 const newPathsKey = makeKeyFunction('list', 'listId', 'new-paths');
 
-/** The items with the new one in place of the old, or at the end. */
+/** Returns the items with the new one replaced, or added at the end. */
 const withItem = <Item extends { id: number }>(items: Item[], value: Item): Item[] =>
   items.some(({ id }) => id === value.id) ? items.map((item) => (item.id === value.id ? value : item)) : [...items, value];
 
-/** Where each kind of resource that survives a restart lies in the offline store. */
+/** Defines how each kind of resource is stored in the offline store. */
 export function makeStorageHandlers({ tavrinIndexedDB: store }: { tavrinIndexedDB: OfflineStore }): StorageHandlers {
   const { keyValueStore } = store;
 
@@ -50,7 +50,7 @@ export function makeStorageHandlers({ tavrinIndexedDB: store }: { tavrinIndexedD
     save: (identifiers, values: readonly object[] | null) => store.setAllFor(storeConfig, identifiers[owner], values),
   });
 
-  /** Read as a whole, written record by record. */
+  /** These are read together, but written one by one. */
   const synchronizations = (owner: 'listId' | 'workspaceId', storeConfig: StoreDescriptor): Handler => ({
     load: async () => Object.fromEntries((await store.getAll<Ids>(storeConfig)).map((record) => [record[owner], record])),
     save: () => Promise.reject(new Error('Not implemented.')),
@@ -60,7 +60,7 @@ export function makeStorageHandlers({ tavrinIndexedDB: store }: { tavrinIndexedD
 
   const loadWorkspaces = async (): Promise<WorkspaceWithLists[]> => (await keyValueStore.getItem<WorkspaceWithLists[]>(WORKSPACES)) ?? [];
 
-  // the kinds below are kept inside the value of another: one transaction reads and writes it, since other tabs do the same
+  // These kinds are stored as a part of another value. It is read and written in one transaction, because other tabs change it too.
   const handlers: StorageHandlers = {
     CATEGORY_SORT_ORDER: {
       load: async (identifiers) =>
@@ -191,7 +191,7 @@ export function makeStorageHandlers({ tavrinIndexedDB: store }: { tavrinIndexedD
     ACCESSES_PER_ORGANIZATION: keyValue(makeKeyFunction('organization', 'organizationId', 'accesses')),
     CATEGORY_SORT_ORDERS_PER_LIST: {
       ...keyValue(categorySortOrdersKey),
-      // a list without any is still known to have none
+      // return an empty collection if nothing is stored
       load: async (identifiers) => (await keyValueStore.getItem(categorySortOrdersKey(identifiers))) ?? [],
     },
     LAST_USED_VIEW_UUID_PER_LIST: keyValue(makeKeyFunction('list', 'listId', 'last-used-view-uuid')),

@@ -11,10 +11,10 @@ type Kept = KeptChange[] | string;
 /** Data that a user cannot get back from the server: unsent changes and the sign-in. */
 const KEPT_KEYS = ['tavrin-offline-storage-queue', 'access-token', 'tavrin-ended-changes'];
 
-/** How long in ms a start with data of another version waits for the server before it uses them. */
+/** The time in ms that a start with outdated data waits for the server. After that, it uses the old data. */
 const PATIENCE = 5000;
 
-/** Tabs that start together must not empty the store between another's reading of the kept values and their return. */
+/** Runs the task exclusively. Otherwise a tab could empty the store while another one is restoring the kept values. */
 async function withLock<Result>(task: () => Promise<Result>): Promise<Result> {
   let hasStarted = false;
   const start = () => {
@@ -25,7 +25,7 @@ async function withLock<Result>(task: () => Promise<Result>): Promise<Result> {
     return await (globalThis.navigator?.locks ? navigator.locks.request('tavrin-offline-storage-reset', start) : start());
   } catch (error) {
     if (hasStarted) throw error;
-    // A frame that is denied storage is denied locks too. It runs from memory, which it shares with nobody.
+    // a frame without access to storage has no access to locks either, and only uses memory
     return task();
   }
 }
@@ -35,10 +35,10 @@ interface Dependencies {
   tavrinIndexedDB: OfflineStore;
 }
 
-/** Empties the offline store without losing what only the store has. */
+/** Recreates the offline store without losing data that only exists there. */
 export function makeStoreReset({ storageHandlers: { DB_VERSION }, tavrinIndexedDB: store }: Dependencies) {
   const readKept = () => Promise.all(KEPT_KEYS.map((key) => store.keyValueStore.getItem<Kept>(key)));
-  /** After a sign-out: the changes that wait for the next sign-in of their user. */
+  /** After a sign-out, returns the changes that are kept for the next sign-in of their user. */
   async function readLeftChanges() {
     const [queue] = await readKept();
     return [(Array.isArray(queue) ? queue : []).filter(({ keptFor }) => keptFor !== undefined)];
@@ -49,7 +49,7 @@ export function makeStoreReset({ storageHandlers: { DB_VERSION }, tavrinIndexedD
     if (store.isSupported === false) return;
     await store.clear();
     await DB_VERSION?.save({}, SCHEMA_VERSION);
-    // by now another tab may have stored its sign-in or changes of its own
+    // another tab may have stored its sign-in or changes in the meantime
     const merge = (held: Kept | null, former: Kept | null) =>
       Array.isArray(held) ? [...differenceBy(former as KeptChange[], held, 'uuid'), ...held] : (held ?? former);
     await Promise.all(
@@ -60,12 +60,12 @@ export function makeStoreReset({ storageHandlers: { DB_VERSION }, tavrinIndexedD
   }
 
   return {
-    /** Empties a store whose data have another version, if `askServer` resolves in time. */
+    /** Empties the store if its data has another version and `askServer` resolves in time. */
     resetIfOutdated: (askServer: () => Promise<unknown>) =>
       withLock(async () => {
         const version = await DB_VERSION?.load({});
         if (version === SCHEMA_VERSION || store.isSupported === false) return;
-        // what is deleted comes back from the server only: without a connection the old data serves until a later start
+        // The deleted data has to be loaded from the server again. Without a connection, the old data is used until a later start.
         const canReplace =
           version === null ||
           (await Promise.race([
@@ -75,7 +75,7 @@ export function makeStoreReset({ storageHandlers: { DB_VERSION }, tavrinIndexedD
         if (canReplace) await recreate(await readKept());
       }),
 
-    /** Recreates a store that cannot be read, with the kept values if those can be. */
+    /** Recreates a store that cannot be read. Restores the kept values if they can be read. */
     repair: () => withLock(async () => recreate(await readKept().catch(() => []))),
 
     reset: ({ stayLoggedIn }: { stayLoggedIn: boolean }) =>
