@@ -9,7 +9,7 @@ const hints = [
   'userTagsInfoDismissed',
 ];
 
-/** The settings of a user to whom all hints are shown again. */
+/** The user settings that show all hints again. */
 export const hintsShownAgain = Object.fromEntries(hints.map((hint) => [hint, false]));
 
 /** The properties of a list that a change may contain. */

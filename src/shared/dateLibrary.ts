@@ -5,16 +5,16 @@ type Library = typeof moment;
 let library: Library | null = null;
 const waiting = new Set<(library: Library) => void>();
 
-/** The date library, if something has loaded it. For those who only set it up: whoever needs a date imports `dateTime`. */
+/** Returns the date library if it is already loaded. For code that only configures it. Use `dateTime` to work with dates. */
 export const getDateLibrary = () => library;
 
-/** Calls once, as soon as something loads the library. Returns what takes the wish back. */
+/** Calls the function once the library has loaded. Returns a function that cancels this. */
 export function onDateLibraryLoaded(callback: (library: Library) => void) {
   waiting.add(callback);
   return () => waiting.delete(callback);
 }
 
-/** Called by `dateTime` alone. */
+/** Only called by `dateTime`. */
 export function announceDateLibrary(loaded: Library) {
   library = loaded;
   for (const tell of waiting) tell(loaded);

@@ -1,4 +1,4 @@
-// The locales of all languages but English. The page loads them when such a language is selected.
+// The locales of all languages except English. The page loads them when such a language is selected.
 import moment from 'moment';
 import 'moment/locale/de.js';
 import 'moment/locale/es.js';
@@ -10,8 +10,8 @@ import 'moment/locale/pt.js';
 import 'moment/locale/ru.js';
 import 'moment/locale/zh-cn.js';
 
-// the library has no words for weeks in these
+// the library has no translations for weeks in these languages
 moment.updateLocale('ja', { relativeTime: { w: '1週間', ww: '%d週間' } });
 moment.updateLocale('ko', { relativeTime: { w: '일주일', ww: '%d주' } });
-// each locale makes itself the current one when it is loaded
+// loading a locale also activates it
 moment.locale('en');

@@ -1,4 +1,4 @@
-// with `dateLocales.ts` the only file that imports the date library
+// only this file and `dateLocales.ts` import the date library
 import moment from 'moment';
 import 'moment-timezone/moment-timezone.js';
 import { announceDateLibrary } from './dateLibrary';

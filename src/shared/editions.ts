@@ -1,22 +1,22 @@
 import { mirrored } from './mirrored';
 import type { AppType } from './records';
 
-/** Tags of the fields and categories that make a list a task list. */
+/** The tags of the fields and categories that a task list needs. */
 export interface TaskInterface {
   readonly listElement: string;
   readonly todo: string;
   readonly done: string;
 }
 
-/** An item of another service's export -> the tags that the imported resource gets. */
+/** Maps the items of an external service's export to the tags of the imported resources. */
 type ImportInterface = Readonly<Record<string, readonly string[] | string | null>>;
 
 interface EditionInterfaces {
-  /** By list tag. */
+  /** Keyed by the tag of the list. */
   readonly tasks?: Readonly<Record<string, TaskInterface>>;
-  /** Fields of a calendar feed's event. */
+  /** The fields for events in a calendar feed. */
   readonly iCal?: { readonly summary: string; readonly date: string; readonly description: string };
-  /** Fields that an incoming e-mail fills; null: none is preset. */
+  /** The default fields for incoming e-mails. Null means that there is no default. */
   readonly emailToList?: Readonly<Record<'subject' | 'body' | 'assignTo' | 'attachments' | 'sender' | 'date', string | null>>;
   readonly backgrounds: { readonly visible: string; readonly darkDefault: string; readonly lightDefault: string };
   readonly wunderlist?: ImportInterface;
@@ -30,16 +30,16 @@ type TagGroup = Readonly<Record<string, string>>;
 type MarketingPage =
   'home' | 'features' | 'apps' | 'integrations' | 'privacyPolicy' | 'termsOfService' | 'tutorials' | 'documentation' | 'bookDemo';
 
-/** A configuration of the client over the one pool of data that all editions share. */
+/** A product that is based on this client. All editions share the same data. */
 export interface Edition {
   readonly name: string;
-  /** The edition's own word, where `name` is the product word and this. */
+  /** The name of the edition without the name of the product. */
   readonly shortName?: string;
   readonly type: AppType;
-  /** First label of the host. */
+  /** The subdomain. */
   readonly subdomain: string;
   readonly iconClassNames: string;
-  /** How the edition recognises its own resources. */
+  /** The tags that mark the resources of the edition. */
   readonly resourceTags: Readonly<Record<string, TagGroup>>;
   readonly interfaces: EditionInterfaces;
   readonly hiddenInAppSelection?: boolean;
@@ -351,5 +351,5 @@ const selvaro = {
 
 const table = { fendra, pemmo, corvano, murmo, quillory, quessa, selvaro };
 
-/** The editions by type id, in the order in which lists show them. */
+/** The editions by their id, in the order in which they are displayed. */
 export const apps: { readonly [Type in AppType]: Edition & (typeof table)[Type] } = table;

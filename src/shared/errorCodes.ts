@@ -1,11 +1,11 @@
-/** An error reported by the server or the data SDK. It is identified by its `code` alone. */
+/** An error that the server or the data SDK returns. Only its `code` identifies it. */
 export interface ErrorCodeRecord {
-  /** Unique within the table; what crosses the wire. */
+  /** Unique in this table. Used in responses. */
   readonly code: string;
   /** HTTP status. */
   readonly statusCode: number;
   readonly name: string;
-  /** A few hold the placeholders "$1" and "$2", which the server fills. */
+  /** May contain the placeholders "$1" and "$2", which the server replaces. */
   readonly description: string;
   readonly nameTranslateId?: string;
   readonly descriptionTranslateId?: string;
@@ -548,5 +548,5 @@ const table = {
 
 export type ErrorCodeKey = keyof typeof table;
 
-/** All errors that the server and the data SDK report. The records are never changed; variants are copies. */
+/** All errors that the server and the data SDK return. Never modify them; create a copy instead. */
 export const TavrinErrorCodes: Readonly<Record<ErrorCodeKey, ErrorCodeRecord>> = table;

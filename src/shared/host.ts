@@ -1,6 +1,6 @@
 /**
- * Where the shared library runs. On the page and in the data SDK dates are those of the device; a service process
- * calls `runOnServer` when it starts, and dates are those of the user's time zone.
+ * Says where the shared code runs. In the page and in the data SDK, dates are in the time zone of the device. The server calls
+ * `runOnServer`, so that they are in the time zone of the user.
  */
 export const host = { weAreOnTheClient: true };
 

@@ -1,15 +1,15 @@
-// Each edition and the published lists have a subdomain of one base host. On `localhost` the general edition needs none.
+// Each edition and the published lists have their own subdomain of the base host. On `localhost` the general edition needs none.
 import { publicSubdomain } from './constants/publicPages';
 import { apps, type Edition } from './editions';
 
 const editions: readonly Edition[] = Object.values(apps);
 
-/** The edition that a host serves: the one of its first label, else the general one. */
+/** Returns the edition for the subdomain, or else the general one. */
 export const editionOfHost = (host: string): Edition => editions.find(({ subdomain }) => host.startsWith(`${subdomain}.`)) ?? apps.fendra;
 
 export const isPublicHost = (host: string) => host.startsWith(`${publicSubdomain}.`);
 
-/** The host without its first label, and with its port. An IP address has no subdomains, so its name stands in. */
+/** Returns the host without its subdomain, but with its port. An IP address cannot have subdomains, so `localhost` is used instead. */
 export const baseHostOf = (host: string) => host.replace(/^(127\.0\.0\.1|\[::1\])(?=:|$)/, 'localhost').replace(/^\w+\./, '');
 
 export const isLocalBase = (baseHost: string) => /^localhost(:\d+)?$/.test(baseHost);
@@ -17,7 +17,7 @@ export const isLocalBase = (baseHost: string) => /^localhost(:\d+)?$/.test(baseH
 export const hostOf = (subdomain: string, baseHost: string) =>
   subdomain === apps.fendra.subdomain && isLocalBase(baseHost) ? baseHost : `${subdomain}.${baseHost}`;
 
-/** Whether `url` is a page of one of the editions that `serverUrl` belongs to. Published lists are none. */
+/** Whether `url` is a page of one of the editions on this server. Published lists do not count. */
 export function isEditionUrl(url: string, serverUrl: string): boolean {
   if (!URL.canParse(url)) return false;
   const [{ protocol, host }, server] = [new URL(url), new URL(serverUrl)];
@@ -26,7 +26,7 @@ export function isEditionUrl(url: string, serverUrl: string): boolean {
   return protocol === server.protocol && hosts.includes(host);
 }
 
-/** A link to any host of this server, moved to another subdomain. Every other link stays as it is. */
+/** Changes the subdomain of a URL on this server. Returns all other URLs unchanged. */
 export function moveToSubdomain(url: string, subdomain: string, serverUrl: string): string {
   const [origin, host] = /^https?:\/\/([^/?#]+)/.exec(url) ?? [];
   const server = new URL(serverUrl);

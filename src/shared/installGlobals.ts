@@ -4,7 +4,7 @@ import { tavrinSDKConstants } from './sdkConstants';
 import { TavrinSharedUtils } from './utils';
 import { TavrinSharedWorkerUtils } from './utils/workerUtils';
 
-/** Publishes the shared objects under their names. Code of the project imports them; others find them here. */
+/** Makes the shared objects available as global variables, for external scripts. Code of this project imports them. */
 export function installGlobals(scope: object): void {
   Object.assign(scope, { TavrinErrorCodes, TavrinControlsShared, TavrinSharedUtils, TavrinSharedWorkerUtils, tavrinSDKConstants });
 }

@@ -1,4 +1,4 @@
-/** Where the shared library writes what a developer should see. A service may put its own log in place. */
+/** Logs messages for developers. The server can replace it by its own log. */
 interface Logger {
   warn(...values: unknown[]): void;
   error(...values: unknown[]): void;

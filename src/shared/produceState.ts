@@ -2,8 +2,8 @@ import { Immer } from 'immer';
 
 export { isDraft } from 'immer';
 
-// never frozen: the page marks records that it draws, and they are the same records
+// do not freeze the result, because the page adds marks to the records that it renders
 const immer = new Immer({ autoFreeze: false });
 
-/** Copy-on-write: runs the recipe on a draft and returns a copy with the changes, or the value itself when there are none. */
+/** Runs the recipe on a draft of the value. Returns a copy with the changes, or the same value if there are none. */
 export const produceState = immer.produce;

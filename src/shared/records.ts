@@ -1,6 +1,6 @@
 /**
- * The records that travel between client and server, over HTTP and over the WebSocket. Mostly types; the constants are the
- * numbers and names that both sides must agree on. Import them from here, not from the files of the folder.
+ * The records that are exchanged between client and server, over HTTP and the WebSocket. Mostly types; the constants contain the
+ * values that both sides must know. Import them from here, not from the files in the folder.
  */
 export * from './records/accesses';
 export * from './records/actions';

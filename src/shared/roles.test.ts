@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { roles } from './roles';
 
 test('each role grants its set of permissions, none twice', () => {
-  // the number is also the weight of a role where a user reaches a resource through several groups
+  // if a user has access through several groups, this number determines which role applies
   expect(Object.values(roles).map((role) => [role.sortOrder, role.id, role.permissions.length, role.translateId])).toEqual([
     [1, 'listOwner', 43, 'ROLES.LIST_OWNER'],
     [2, 'listAdmin', 38, 'ROLES.LIST_ADMIN'],

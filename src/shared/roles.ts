@@ -1,7 +1,7 @@
 import { mirrored } from './mirrored';
 import type { RoleId } from './records';
 
-/** Where a role can be granted. */
+/** The kinds of resources that have roles. */
 export const roleScopes = mirrored(['list', 'workspace', 'organization', 'oauthClient']);
 export type RoleScope = keyof typeof roleScopes;
 
@@ -112,7 +112,7 @@ export interface Role {
   readonly translateId: string;
   readonly descriptionTranslateId: string;
   readonly permissions: readonly Permission[];
-  /** 1 is the strongest; unique over all scopes. */
+  /** 1 is the strongest role. Unique across all scopes. */
   readonly sortOrder: number;
 }
 
@@ -170,7 +170,7 @@ const listOwner: Permissions = [
   'moveListToAnotherWorkspace',
   'deleteList',
 ];
-/** Fills a list without reading its entries. */
+/** Allows adding entries, but not reading them. */
 const writeOnlyList: Permissions = [
   'getList',
   'getListViews',
@@ -180,7 +180,7 @@ const writeOnlyList: Permissions = [
   'updateListEntries',
 ];
 
-// a workspace role covers the lists of the workspace: it begins with the list role of its rank
+// A workspace role also applies to the lists of the workspace, so it includes the corresponding list role.
 const readWorkspace: Permissions = ['getWorkspace', 'getWorkspaceAccesses', 'getWorkspaceActivities', 'getWorkspaceViews'];
 const commentInWorkspace: Permissions = [
   ...readWorkspace,
@@ -242,7 +242,7 @@ const organizationAdmin: Permissions = [
   'uninstallAppsForOrganizationUsers',
 ];
 
-/** Strongest first within each scope: the order of every list of roles. */
+/** Roles are displayed in this order, with the strongest one first in each scope. */
 const table: [RoleId, RoleScope, Permissions][] = [
   ['listOwner', 'list', listOwner],
   ['listAdmin', 'list', listAdmin],
@@ -292,8 +292,8 @@ const forMembersOnly: Permissions = [
 ];
 
 /**
- * The permissions that a role gives to visitors of a published list. Visitors see the current content, but neither former
- * values, which are part of the activities, nor the members' comments. They cannot change the views that others see.
+ * Returns the permissions that a role gives to visitors of a published list. Visitors see the current data, but neither activities,
+ * which contain former values, nor comments. They cannot change views that others see.
  */
 export const getVisitorPermissions = (roleId: RoleId): Permissions =>
   roles[roleId].permissions.filter((permission) => !forMembersOnly.includes(permission));

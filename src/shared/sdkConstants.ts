@@ -119,12 +119,9 @@ const actionsWithFiles = [
   'CREATE_WORKSPACE_COMMENT',
 ] as const;
 
-/**
- * Every name that crosses the boundary between page and data SDK, and every name by which a table of the SDK is indexed.
- * Both sides take these texts from here.
- */
+/** All names that the page and the data SDK use in their messages. Both sides import them from here. */
 export const tavrinSDKConstants = {
-  /** `type` of a message on a port. */
+  /** The values of `type` in a message. */
   messageTypes: mirrored([
     'loadRequest',
     'loadResponse',
@@ -138,7 +135,7 @@ export const tavrinSDKConstants = {
     'disconnect',
     'userActivity',
   ]),
-  /** `name` of an event that the SDK posts to every open port. */
+  /** The values of `name` in an event that the SDK sends to every page. */
   events: mirrored([
     'syncStatusChanged',
     'listSynchronizationChanged',
@@ -152,7 +149,7 @@ export const tavrinSDKConstants = {
     'legacyEvent',
     'broadcastMessage',
   ]),
-  /** `type` of a failure that the page shows to the user. */
+  /** The values of `type` in an error that the page shows to the user. */
   workerErrors: mirrored([
     'QUOTA_EXCEEDED',
     'SOCKET_ERROR',
@@ -162,7 +159,7 @@ export const tavrinSDKConstants = {
     'MOVE_WAS_DROPPED',
     'NEWER_VALUES_WERE_KEPT',
   ]),
-  /** Kinds of state. A kind and a record of identifiers address one piece of it. */
+  /** The kinds of resources. Together with identifiers, they refer to a part of the state. */
   resources: mirrored([
     'NO_RESOURCE',
     'ACCESS',
@@ -223,9 +220,7 @@ export const tavrinSDKConstants = {
     'MINIMAL_NEW_NOTIFICATIONS',
     'GLOBAL_FILES',
   ]),
-  /**
-   * Names of actions. DEPRECATE removes so that it can be restored, RESTORE undoes that, DELETE removes for good.
-   */
+  /** The names of actions. DEPRECATE archives, RESTORE restores, and DELETE deletes permanently. */
   actions: mirrored([
     'INSTALL_APP',
     'UNINSTALL_APP',
@@ -383,27 +378,27 @@ export const tavrinSDKConstants = {
     'UPDATE_ORGANIZATION',
     'RESTORE_WORKSPACE',
   ]),
-  /** Only the payloads of these are searched for files. */
+  /** Only the payloads of these actions may contain files. */
   actionPayloadMayContainFiles: Object.fromEntries(actionsWithFiles.map((name) => [name, true])) as Readonly<
     Partial<Record<string, true>> & Record<(typeof actionsWithFiles)[number], true>
   >,
-  /** Functions of the page's SDK client, each answered by the SDK's command of that name. */
+  /** The methods of the page's SDK client that call the SDK command with the same name. */
   commands,
 } as const;
 
-/** Why the data SDK does not take a change back. The page tells them apart by these messages. */
+/** The reasons why the data SDK cannot revert a change. The page compares these messages. */
 export const revertErrors = {
   isRunning: 'Cannot revert an action that is currently running.',
   hasNoUndo: 'This action cannot be undone.',
   isUnknown: 'Action not registered.',
-  /** The id of a text, since users meet it. */
+  /** This is the id of a text, because it is shown to users. */
   isOvertaken: 'UNDO_OVERTAKEN',
 } as const;
 
-/** Kept on a change that must not be sent before a failed, older change of the same record in another tab. */
+/** The error of a change that must wait for a failed, older change of the same record in another tab. */
 export const waitsForOtherTab = { code: 'WAITS_FOR_OTHER_TAB', message: 'An earlier change has failed in another tab.' } as const;
 
-/** Kept on a change that cannot be sent any more: passwords are not stored, and a restart loses them. */
+/** The error of a change that can no longer be sent, because its password was not stored and is lost after a restart. */
 export const passwordWasNotKept = { code: 'PASSWORD_WAS_NOT_KEPT', message: 'The password of this access was not kept.' } as const;
 
 export type WorkerErrorType = keyof typeof tavrinSDKConstants.workerErrors;

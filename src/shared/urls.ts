@@ -1,6 +1,6 @@
 /**
- * Whether following a link may not run script or open a made-up page. Browsers skip blanks and control characters
- * in a scheme, so they are skipped here too. Schemes of other applications are fine.
+ * Whether a link can be followed without running a script or opening a page with embedded content. Browsers ignore spaces and control
+ * characters in a scheme, so they are ignored here too. Schemes of other applications are allowed.
  */
 export function isSafeLink(url: unknown): boolean {
   return !/^(?:javascript|vbscript|data):/i.test(
@@ -8,15 +8,15 @@ export function isSafeLink(url: unknown): boolean {
   );
 }
 
-/** A value as one segment of a path: no slash, question mark or step upwards gets out of it. */
+/** Encodes a value as a single segment of a path, so that it cannot add segments or a query, or go up a level. */
 export function encodePathSegment(value: string | number): string {
   const text = String(value);
-  // browsers resolve both even when they are encoded
+  // browsers resolve these segments even if they are encoded
   if (text === '.' || text === '..') throw new Error(`"${text}" cannot be part of an address.`);
   return encodeURIComponent(text);
 }
 
-/** A path of literal pieces and values: path`lists/${id}/views`. Each value stays one segment. */
+/** Builds a path, for example path`lists/${id}/views`. Each value is encoded as one segment. */
 export const path = (pieces: TemplateStringsArray, ...values: (string | number)[]): string =>
   pieces.map((piece, index) => (index ? encodePathSegment(values[index - 1]) : '') + piece).join('');
 
@@ -30,12 +30,12 @@ export function mayGetAccessToken(url: string, serverUrl: string): boolean {
   }
 }
 
-/** Whether the server may be reachable, before any request is made: one on this machine is, even without a network. */
+/** Whether it is worth sending a request. The browser may be offline, but a server on this machine is still reachable. */
 export function mayReach(serverUrl: string, navigator?: { onLine?: boolean }): boolean {
   return navigator?.onLine !== false || /^https?:\/\/(localhost|127\.0\.0\.1|\[::1\])(:\d+)?(\/|$)/.test(serverUrl);
 }
 
-/** Adds an item to the query of a URL, before its fragment. */
+/** Adds a parameter to the query of a URL, before its fragment. */
 export function withQueryItem(url: string, item: string): string {
   const [, start, fragment] = /^([^#]*)(.*)$/s.exec(url)!;
   return `${start}${start.includes('?') ? '&' : '?'}${item}${fragment}`;

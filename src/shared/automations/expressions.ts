@@ -1,4 +1,4 @@
-/** The values of an automation's steps: literals, or pointers at data that only exists when it runs. */
+/** The values in the steps of an automation: constants, or references to data that only exists when the automation runs. */
 import { isPlainObject } from 'lodash-es';
 import {
   type AutomationElementValue,
@@ -18,7 +18,7 @@ const knownTypes = new Set<unknown>(Object.values(types));
 export const isValidExpression = (expression: unknown): expression is Expression =>
   isPlainObject(expression) && knownTypes.has((expression as Expression).type);
 
-/** The expression if it has that type. Stored automations may hold anything in any place. */
+/** Returns the expression if it has the given type. Stored automations may contain anything. */
 export const asExpression = (expression: unknown, type: Expression['type']) =>
   isValidExpression(expression) && expression.type === type ? expression : undefined;
 
@@ -49,7 +49,7 @@ const constant = buildConstantExpression;
 
 export const buildTemplateExpression = (values: Expression[]): Expression => ({ type: types.TEMPLATE, values });
 
-/** A lone expression becomes the only value of a template. */
+/** A single expression becomes the only value of a template. */
 export function toTemplateExpression(expression: unknown): Expression {
   return asExpression(expression, types.TEMPLATE) ?? buildTemplateExpression(isValidExpression(expression) ? [expression] : []);
 }
@@ -135,7 +135,7 @@ export const getDependenciesValue = (expression: Expression | null | undefined):
 
 export const offsetUnits = ['day', 'week', 'month', 'year'] as const;
 
-/** The constant in the `duration` of a date that is moved. */
+/** The constant in the `duration` of an expression that moves a date. */
 export interface DateOffset {
   amount: number;
   unit: (typeof offsetUnits)[number];

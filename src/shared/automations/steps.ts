@@ -1,4 +1,7 @@
-/** The steps of an automation, its trigger and its actions: how they are built, which list they work on, and when they are complete. */
+/**
+ * The steps of an automation are its trigger and its actions. These functions build them, find their lists, and check whether they
+ * are complete.
+ */
 import { omitBy } from 'lodash-es';
 import { v4 as createUUID } from 'uuid';
 import {
@@ -26,14 +29,14 @@ const { MAX_ACTIONS_COUNT, MAX_CONSECUTIVE_ERROR_COUNT } = CODES.automation;
 export const triggerTypes = CODES.automation.triggers;
 export const actionTypes = CODES.automation.actions;
 
-/** A trigger or an action, possibly one that is still being put together. */
+/** A trigger or an action. It may be incomplete while it is being edited. */
 export interface Step {
   uuid?: Uuid;
   type?: string;
   inputs?: AutomationInputs;
 }
 
-/** The rest of the automation, as seen from the action that is being edited. */
+/** The rest of the automation that the edited action belongs to. */
 export interface ExpressionContext {
   automation: { organizationId?: number; trigger?: Step | null; actions?: readonly AutomationAction[] };
   action?: Step;
@@ -44,7 +47,7 @@ type MaybeContext = ExpressionContext | null | undefined;
 const listSteps = new Set<unknown>([...Object.values(triggerTypes), actionTypes.CREATE_ENTRY]);
 const entrySteps = new Set<unknown>([actionTypes.UPDATE_ENTRY, actionTypes.DEPRECATE_ENTRY, actionTypes.CREATE_ENTRY_COMMENT]);
 
-/** Whether later steps can work on this step's entry. */
+/** Whether later steps can use the entry of this step. */
 export const returnsEntry = (step: Step | null | undefined) => listSteps.has(step?.type) || step?.type === actionTypes.UPDATE_ENTRY;
 
 /* ----------------------------------------------------------------- building */
@@ -56,7 +59,7 @@ type WithValues = { entryPrototype?: AutomationExpression };
 
 const withoutAbsent = (inputs: AutomationInputs): AutomationInputs => omitBy(inputs, (input) => input === undefined);
 
-/** A copy with other inputs; undefined removes one. */
+/** Returns a copy with changed inputs. Undefined removes an input. */
 export const withInputs = <Given extends Step>(step: Given, changes: AutomationInputs): Given => ({
   ...step,
   inputs: withoutAbsent({ ...step.inputs, ...changes }),
@@ -109,13 +112,13 @@ export const getFilterOfTrigger = (trigger: Step | null | undefined, side: 'from
   return isFilterEmpty(filter) ? null : filter;
 };
 
-/** Null: every field is watched. */
+/** Null means that all fields are watched. */
 export function getWatchedElementUUIDs(trigger: Step | null | undefined): Uuid[] | null {
   const uuids = getConstantExpressionValue(trigger?.inputs?.elementUUIDs);
   return Array.isArray(uuids) ? uuids : null;
 }
 
-/** The step whose entry an expression stands for. */
+/** Returns the step whose entry the expression refers to. */
 export function getStepOfExpression(expression: unknown, context: MaybeContext): Step | null | undefined {
   if (asExpression(expression, expressionTypes.AUTOMATION_TRIGGER_ENTRY)) return context?.automation.trigger;
   const uuid = getConstantExpressionValue(asExpression(expression, expressionTypes.AUTOMATION_ACTION_ENTRY)?.actionUUID);
@@ -127,7 +130,7 @@ function getFixedListId(expression: unknown): number | null {
   return id !== null && Number.isInteger(id) && id > 0 ? id : null;
 }
 
-/** Follows references from step to step. A cycle of them has no list. */
+/** Follows references between steps. Returns null if they are circular. */
 export function getListIdFromExpression(expression: unknown, context: MaybeContext, visited: readonly Step[] = []): number | null {
   const step = getStepOfExpression(expression, context);
   if (!step) return getFixedListId(expression);
@@ -145,7 +148,7 @@ export const getListIdFromStep = ({ step, context }: { step: Step | null | undef
 export const getListIdsOfAutomation = (automation: Pick<Automation, 'trigger' | 'actions'>) =>
   [automation.trigger, ...automation.actions].flatMap((step) => getListIdFromStep({ step, context: { automation } }) ?? []);
 
-/** The actions before the one that is being edited; all of them for a new one. */
+/** Returns the actions before the edited one, or all actions if it is new. */
 export function getRelevantActionsForPlaceholder({ automation: { actions = [] }, action }: ExpressionContext): readonly AutomationAction[] {
   const index = actions.findIndex(({ uuid }) => uuid === action?.uuid);
   return index < 0 ? actions : actions.slice(0, index);

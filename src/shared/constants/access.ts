@@ -3,11 +3,11 @@ import { CODES } from '../records';
 /** `resourceType` of an access. */
 export const accessTypes = CODES.accessTypes;
 
-/** `provider` of an access that belongs to no user or group. */
+/** The `provider` of an access without a user or group. */
 export const accessProviders = CODES.accessProviders;
 
 /** The kinds of resources that can have tags. */
 export const resourceTypes = CODES.resourceTypes;
 
-/** How a list of restricted fields is read. */
+/** Determines how the list of restricted fields is interpreted. */
 export const elementRestrictionModes = CODES.elementRestrictionModes;

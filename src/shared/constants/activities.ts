@@ -7,14 +7,14 @@ export const activityTypes = {
   BULK_ACTIONS: CODES.bulkActions,
 } as const;
 
-/** Owner of a feed. */
+/** The kind of resource that the activities belong to. */
 export const activityModes = CODES.activityModes;
 
 export const notificationTypes = CODES.notificationTypes;
 
 const trigger = <const Id extends string>(id: Id) => ({ id, translateId: `NOTIFICATION_TRIGGERS.${id.toUpperCase()}` });
 
-/** Groups of notification settings; `id` is the key under which the settings keep the group. */
+/** The groups of notification settings. `id` is the key of the group in the settings. */
 export const notificationTriggers = {
   GENERAL: trigger('general'),
   ACTIVITIES: trigger('activities'),
@@ -29,7 +29,7 @@ const channel = <const Id extends string>(id: Id, name: string) => ({
   descriptionTranslateId: `NOTIFICATION_CHANNEL_DESCRIPTIONS.${name}`,
 });
 
-/** Channels of a notification; `id` is the key inside a group of the settings. Screens list them in this order. */
+/** The channels of a notification, in the order in which they are displayed. `id` is the key within a group of the settings. */
 export const notificationUiTypes = {
   EMAIL: channel('email', 'EMAIL'),
   TOAST: channel('toast', 'TOAST'),
@@ -38,7 +38,7 @@ export const notificationUiTypes = {
   PUSH_NOTIFICATION: channel('pushNotification', 'PUSH_NOTIFICATION'),
 };
 
-/** The columns kept in the store of new notifications. */
+/** The columns that are stored for new notifications. */
 export const minimalNewNotificationColumns = [
   'id',
   'uuid',
@@ -83,8 +83,8 @@ const providers = {
 
 export const originProviders: Readonly<Record<string, OriginProvider>> & typeof providers = providers;
 
-/** Attachments of a comment. */
+/** The types of attachments in a comment. */
 export const enrichmentTypes = CODES.enrichmentTypes;
 
-/** Passing messages to the other clients at the same place. */
+/** The types of messages that clients send to others on the same page. */
 export const broadcastTypes = CODES.broadcastTypes;

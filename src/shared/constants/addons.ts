@@ -2,13 +2,13 @@ import { CODES } from '../records';
 
 export interface Addon {
   readonly id: string;
-  /** Property of the settings that holds the add-on's state. */
+  /** The key of the add-on's data in the settings. */
   readonly key: string;
   /** Translation ids. */
   readonly name: string;
   readonly description: string;
   readonly iconClassNames: string;
-  /** The coloured box around the icon. */
+  /** The CSS classes of the coloured box around the icon. */
   readonly iconContainerClassNames: string;
 }
 
@@ -39,14 +39,14 @@ export const userAddons = {
   USER_CALENDAR: addon('USER', 'USER_CALENDAR', 'userCalendarSettings', 'calendar'),
   USER_FILES: addon('USER', 'USER_FILES', 'userFilesSettings', 'files'),
   RECENT_LISTS: addon('USER', 'RECENT_LISTS', 'recentListsSettings', 'folder-open-recent'),
-  /** Has no settings of its own: the user record tells whether it is on. */
+  /** This add-on has no settings of its own. The user record says whether it is enabled. */
   TWO_FACTOR_AUTHENTICATION: addon('USER', 'TWO_FACTOR_AUTHENTICATION', 'twoFactorAuthentication', 'private'),
 };
 
 /** Parts of an incoming e-mail that can be mapped to fields. */
 export const emailFields = CODES.emailFields;
 
-/** Where the server takes mail for lists, by environment. */
+/** The hosts that receive e-mails for lists, by environment. */
 export const listEmailHosts = {
   development: 'lists.localhost',
   staging: 'lists.staging.tavrin.example',

@@ -1,6 +1,6 @@
 import { CODES } from '../records';
 
-/** A choice for the footer of a table's column. */
+/** An aggregation that can be selected in the footer of a table column. */
 export interface TableAggregation {
   readonly id: string;
   readonly sortOrder: number;
@@ -16,7 +16,7 @@ const aggregation = (key: keyof typeof tableAggregations, sortOrder: number, ico
   iconClass: `tvi tvi-${icon}`,
 });
 
-/** Aggregation of a chart's value. The spelling of the name is what everybody uses. */
+/** The aggregations of charts. The name is misspelt, but is used everywhere. */
 export const aggegrateModi = CODES.aggregateModi;
 
 export const tableViewAggregations = {
@@ -31,5 +31,5 @@ export const tableViewNumberAggregations = {
   MAX: aggregation('MAX', 4, 'is-greater'),
 };
 
-/** Time buckets of charts. */
+/** The intervals by which charts group dates. */
 export const graphIntervals = CODES.graphIntervals;

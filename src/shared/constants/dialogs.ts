@@ -1,4 +1,4 @@
-/** Why a dialog or pop-up closes. Compared for equality only. */
+/** The reasons for closing a dialog or pop-up. They are only compared, never displayed. */
 export const reasonsToCloseDialog = {
   clickOutside: 'click outside',
   escKeyPress: 'escape key pressed',
@@ -14,10 +14,10 @@ export const reasonsToCloseDialog = {
   replacedDetailsDialogs: 'replaced details dialogs',
 } as const;
 
-/** These close a form or its success page even when it is not cancelable. */
+/** These reasons close a form or its success page even if it cannot be cancelled. */
 export const formCloseReasons = {
   pageLeft: 'formView: page left',
   restart: 'internal restart form',
-  /** After a failed submission. */
+  /** used after a failed submission */
   startAgain: 'internal start again',
 } as const;

@@ -3,7 +3,7 @@ import { CODES } from '../records';
 /** `modus` of a filter term. */
 export const filterTermModi = CODES.filterTermModi;
 
-/** Joins the terms of a node. Found by key and by `serverName` alike. */
+/** The operators that join the terms of a filter. They can be found by their key or by `serverName`. */
 export const filterOperators = {
   AND: { serverName: 'AND', translateId: 'FILTER_OPERATORS.AND' },
   OR: { serverName: 'OR', translateId: 'FILTER_OPERATORS.OR' },
@@ -16,5 +16,5 @@ export const dateTimeFilterModi = CODES.dateTimeFilterModi;
 /** `elementId` of a text term that searches all fields. */
 export const allElementsFilterId = CODES.allElementsFilterId;
 
-/** Digits of one level of a hierarchy value or subentry path. */
+/** The number of digits per level in a hierarchy value or subentry path. */
 export const baseLengthOfHierarchyValue = CODES.baseLengthOfHierarchyValue;

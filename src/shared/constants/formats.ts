@@ -1,6 +1,6 @@
 import { CODES, type Currency, type NumberFormat } from '../records';
 
-/** A day without time, as stored and exchanged. */
+/** The format in which days without a time are stored. */
 export const internalDateFormat = 'YYYY-MM-DD';
 
 export const dateFormats = {
@@ -14,7 +14,7 @@ export const timeFormats = { CLOCK_12: 'h:mm A', CLOCK_24: 'HH:mm' } as const;
 /** Values of the user setting `decimalFormat`. */
 export const decimalFormats = { DECIMAL_POINT: 1, DECIMAL_COMMA: 2 } as const;
 
-/** A number as people type it, the other sign only between groups of three digits. */
+/** Match numbers as users type them. The other separator is only allowed between groups of three digits. */
 export const decimalPatterns = {
   POINT: /^(?=.*\d)\s*(?!\s)[+-]?(?:\d{1,3}(?:,\d{3})+|\d+)?(?:\.\d*)?\s*$/,
   COMMA: /^(?=.*\d)\s*(?!\s)[+-]?(?:\d{1,3}(?:\.\d{3})+|\d+)?(?:,\d*)?\s*$/,
@@ -26,10 +26,10 @@ export const startOfTheWeekValues = {
   SUNDAY: { id: 'sunday', isoWeekday: 7, translateId: 'WEEKDAYS.SUNDAY' },
 } as const;
 
-/** As the default of a date field: the day on which the entry is made. */
+/** As the default of a date field, this stands for the day on which the entry is created. */
 export const dateElementBusinessDataNow = CODES.dateElementBusinessDataNow;
 
-/** A field keeps the chosen record without `translateId`. */
+/** A field stores the selected record without `translateId`. */
 export const numberFormats: readonly (NumberFormat & { translateId: string })[] = [
   { name: 'decimal', translateId: 'NUMBER_FORMATS.DECIMAL' },
   { name: 'integer', translateId: 'NUMBER_FORMATS.INTEGER' },
@@ -38,7 +38,7 @@ export const numberFormats: readonly (NumberFormat & { translateId: string })[] 
 
 const currency = (symbol: string, code: string, name: string, decimal_digits = 2) => ({ symbol, code, name, decimal_digits });
 
-/** The first is preselected. Symbols are unique: a field finds its currency by them. */
+/** The first currency is the default. Symbols must be unique, because fields identify their currency by them. */
 export const currencies: readonly (Currency & ReturnType<typeof currency>)[] = [
   currency('€', 'EUR', 'Euro'),
   currency('$', 'USD', 'US Dollar'),

@@ -15,7 +15,7 @@ import * as publicPages from './publicPages';
 import * as texts from './texts';
 import * as views from './views';
 
-/** Every vocabulary that page, data SDK and service share. Plain data that nobody changes. */
+/** All constants that the page, the data SDK and the server share. They are never changed. */
 export const TavrinControlsShared = {
   roleScopes,
   permissions,

@@ -3,7 +3,7 @@ import { CODES } from '../records';
 /** Limits, triggers, actions and expressions of automation rules. */
 export const automation = CODES.automation;
 
-/** The events that trigger a webhook. Their texts are "TRIGGER_TYPES." and "TRIGGER_TYPE_DESCRIPTIONS." with the key. */
+/** The events that trigger a webhook. The ids of their texts start with "TRIGGER_TYPES." and "TRIGGER_TYPE_DESCRIPTIONS.". */
 export const triggerTypes = CODES.triggerTypes;
 
 const providers = {
@@ -11,9 +11,9 @@ const providers = {
   zapier: { id: 'zapier', name: 'Zapier', iconClassNames: 'tvi tvi-automations-o' },
 };
 
-/** Keyed by `provider` of a webhook; `id` groups them on screen. */
+/** Keyed by the `provider` of a webhook. The page groups webhooks by `id`. */
 export const webhookProviders: Readonly<Record<string, { id: string; name: string; iconClassNames: string }>> & typeof providers =
   providers;
 
-/** Where a linked file lives. */
+/** The services that linked files are stored in. */
 export const thirdPartyFileProviders = CODES.fileProviders;

@@ -1,8 +1,8 @@
-/** An offered language of the interface. */
+/** A language of the user interface. */
 export interface Language {
-  /** Names the file of its texts. */
+  /** The name of the translation folder. */
   readonly key: string;
-  /** In the language itself. */
+  /** The name of the language in the language itself. */
   readonly name: string;
   /** Locale of the date library. */
   readonly momentKey: string;
@@ -21,5 +21,5 @@ const table = {
   zh: { key: 'zh', name: '中文', momentKey: 'zh-cn' },
 } satisfies Record<string, Language>;
 
-/** English is what every other key falls back to. */
+/** Unknown keys return English. */
 export const languages: Readonly<Record<string, Language>> & typeof table = table;

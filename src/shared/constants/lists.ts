@@ -9,14 +9,14 @@ export const defaultListIconClassNames = 'tvi tvi-mode-list';
 
 interface CategoryColor {
   readonly colorHex: string;
-  /** Too close to a neighbour for the short picker. */
+  /** Only shown in the extended picker, because it is similar to another colour. */
   readonly showOnlyInExtendedPicker?: true;
   readonly taskAddonTodoColor?: true;
   readonly taskAddonInProgressColor?: true;
   readonly taskAddonDoneColor?: true;
 }
 
-/** White text can be read on each. New categories take them in turn, so neighbours differ clearly. */
+/** White text is readable on all of these colours. New categories use them in this order, so that neighbours look different. */
 export const categoryColors: readonly CategoryColor[] = [
   { colorHex: '#4972c0', taskAddonTodoColor: true },
   { colorHex: '#946c25', taskAddonInProgressColor: true },
@@ -48,7 +48,10 @@ const dependencyType = <const Code extends DependencyTypeCode>(type: Code, icon:
   explanationTranslateId: `DEPENDENCY_TYPE_EXPLANATIONS.${type.toUpperCase()}`,
 });
 
-/** How an entry depends on another: its own point (start or finish), then the other's. The first is the default. */
+/**
+ * The types of dependencies: first the point of the entry itself (start or finish), then that of the other entry. The first one is
+ * the default.
+ */
 export const dependencyTypes = {
   sf: dependencyType('sf', 'gantt-sf'),
   ss: dependencyType('ss', 'starts-with'),
@@ -71,7 +74,7 @@ export const recurrence = {
   states,
 } as const;
 
-/** Status of a task by its dates. */
+/** The status of a task, based on its dates. */
 export const taskStatus = {
   completed: { id: 'completed' },
   unscheduled: { id: 'unscheduled' },
@@ -81,7 +84,7 @@ export const taskStatus = {
 } as const;
 export type TaskStatus = (typeof taskStatus)[keyof typeof taskStatus];
 
-/** Into what a field can be converted, by its category. The category itself is in the list. */
+/** The categories that a field can be converted to, by its own category, which is included. */
 export const availableMigrations: Readonly<Partial<Record<ElementCategoryName, readonly ElementCategoryName[]>>> = {
   Textfield: ['Textfield', 'Number', 'Link', 'Date', 'Checkbox', 'Categories', 'Persons'],
   Number: ['Number', 'Textfield', 'Categories'],

@@ -1,18 +1,18 @@
 import { CODES } from '../records';
 
-/** First label of the host that serves public pages. */
+/** The subdomain for public pages. */
 export const publicSubdomain = 'public';
 
 const { tavrin, recaptcha, none } = CODES.captchaOptions;
 
-/** The challenges that a visitor may have to solve before sending a public form, by the value stored in the form view. */
+/** The captchas that visitors may have to solve before they submit a public form, by the value that the form view stores. */
 export const captchaOptions = {
   tavrin: { key: tavrin, sortOrder: 1, translateId: 'CAPTCHA_OPTIONS.TAVRIN', subTitleTranslateId: 'CAPTCHA_OPTIONS.TAVRIN_EXPLANATION' },
   recaptcha: { key: recaptcha, sortOrder: 2, displayString: 'reCAPTCHA', subTitleTranslateId: 'CAPTCHA_OPTIONS.RECAPTCHA_EXPLANATION' },
   none: { key: none, sortOrder: 3, translateId: 'CAPTCHA_OPTIONS.NONE', subTitleTranslateId: 'CAPTCHA_OPTIONS.NONE_EXPLANATION' },
 } as const;
 
-/** Running comparison tests. A user's group stands in the user record under the test's `key`. */
+/** The running A/B tests. The user record contains the user's group under the test's `key`. */
 export const abTests = {
   homeScreenOnboarding: {
     key: 'homeScreenOnboarding',

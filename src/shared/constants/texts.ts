@@ -1,14 +1,14 @@
 import { CODES } from '../records';
 
-/** Format of a text value and of rich texts. */
+/** The formats of text values. */
 export const textTypes = CODES.textTypes;
 
-/** Follows what is kept of a shortened text. */
+/** Appended to shortened texts. */
 export const textEllipsis = '…';
 
 /**
- * Every mention in a message: white space, if any, the at sign and the user name.
- * One global pattern for all: use it with `match` and `replace`, never with `test`.
+ * Matches every mention in a message: an optional space, the at sign and the user name. Because it is a global pattern, use it with
+ * `match` and `replace`, never with `test`.
  */
 export const mentionUsernameRegex = /(?:^|\s)@[a-z0-9_](?:[a-z0-9._-]*[a-z0-9_])?/gi;
 

@@ -1,6 +1,6 @@
 import { CODES, type ViewType } from '../records';
 
-/** Kind of a view: what a view record carries as `type`. */
+/** The values of `type` in a view. */
 export const viewTypes = CODES.viewTypes;
 
 const { TABLE, GRAPH, CALENDAR, KANBAN, BADGE, LIST, MINDMAP, HIERARCHY, MINDMAP_V2, GANTT, WIKI, OUTLINE, FORM, FILES } = viewTypes;
@@ -56,5 +56,5 @@ export const userViewModi = {
   USER_WIDGETS,
 };
 
-/** Views that phones and tablets show. */
+/** The views that are available on phones and tablets. */
 export const mobileViewTypes: readonly ViewType[] = Object.values(viewTypes);

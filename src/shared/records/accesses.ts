@@ -6,33 +6,33 @@ import type { User } from './users';
 
 export interface ElementRestrictions {
   mode: ValueOf<typeof CODES.elementRestrictionModes>;
-  /** The primary element and static elements can never be withheld. */
+  /** The title field and static fields cannot be hidden. */
   elementIds: number[];
 }
 
-/** The holder sees only the entries that match. */
+/** The holder of the access only sees entries that match. */
 export interface EntryRestrictions {
   filter: FilterTree;
 }
 
-/** One grant of a role on one resource, to a user, a group, everybody (PUBLIC) or whoever knows a password. */
+/** Grants a role on a resource to a user, a group, everybody (PUBLIC) or everybody with a password. */
 export interface Access {
   id: number;
   uuid: Uuid;
-  /** userId or groupId, never both; neither with a provider. */
+  /** Either userId or groupId is set, or neither if there is a provider. */
   userId?: number | null;
   groupId?: number | null;
   listId?: number | null;
   workspaceId?: number | null;
   organizationId?: number | null;
-  /** In an organization's list of accesses. */
+  /** Set in the accesses of an organization. */
   accessType?: AccessType;
-  /** In the user's own list of accesses. */
+  /** Set in the accesses of the current user. */
   resourceType?: AccessType;
   resourceId?: number;
   roleId: RoleId;
   provider?: AccessProvider | null;
-  /** PASSWORD only. The password itself never leaves the server. */
+  /** Only for PASSWORD. The password itself never leaves the server. */
   providerData?: { name: string; expires_at: Stamp | null } | null;
   elementRestrictions?: ElementRestrictions | null;
   entryRestrictions?: EntryRestrictions | null;
@@ -40,10 +40,10 @@ export interface Access {
   updated_at: Stamp;
 }
 
-/** An own access: one record per resourceType and resourceId. */
+/** An access of the current user. There is one record per resource. */
 export type OwnAccess = Access & { resourceType: AccessType; resourceId: number };
 
-/** users: holders and members of the groups; groups: with all their subgroups. */
+/** `users` contains the holders and the members of the groups, `groups` also all subgroups. */
 export interface AccessesResponse {
   accesses: Access[];
   users: User[];

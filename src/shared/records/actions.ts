@@ -1,7 +1,7 @@
 /**
- * Maps each action of POST /api/v1/actions to the route that does the same.
- * ":x" is taken from identifiers, "$x" from payload; after "<-" stands the body: payload, a part of it, or a record.
- * Nothing after the path: no body. Uploads carry files and never come in a transaction.
+ * Maps each action of POST /api/v1/actions to the equivalent route. ":x" is replaced by an identifier, and "$x" by a value of the
+ * payload. "<-" is followed by the body: the payload, a part of it, or a record. Without it there is no body. Uploads are missing,
+ * because they cannot be part of a transaction.
  */
 export const ACTIONS = {
   CREATE_LIST_ENTRY: 'POST lists/:listId/entries <- payload, uuid of identifiers',

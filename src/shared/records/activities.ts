@@ -5,7 +5,7 @@ import type { Checklist } from './entries';
 import type { FileRecord } from './files';
 import type { Json, ShortId, Stamp, Uuid } from './scalars';
 
-/** A line of a change log, or a comment (type COMMENT). */
+/** An entry in the change log, or a comment (type COMMENT). */
 export interface Activity {
   id: number;
   uuid: Uuid;
@@ -13,13 +13,13 @@ export interface Activity {
   created_in: ActivityCreatedIn;
   created_at: Stamp;
   updated_at: Stamp;
-  /** A deleted comment stays, with message null and enrichments []. */
+  /** A deleted comment is kept, without its message and enrichments. */
   deprecated_at: Stamp | null;
   origin_created_at?: Stamp | null;
   message: string | null;
-  /** The changed data; its shape depends on the type. */
+  /** The changed data. Its structure depends on the type. */
   changedData: ChangedData | null;
-  /** Element of the change. */
+  /** The field that was changed. */
   changedDataElementId?: number | null;
   elementName?: string;
   elementData?: ElementData;
@@ -42,7 +42,7 @@ export interface Activity {
   listEntryShortId?: ShortId;
   listEntryDisplayString?: string;
   listEntryDeprecated_at?: Stamp | null;
-  /** null: made by originProvider. */
+  /** null if the activity was caused by originProvider. */
   userId: number | null;
   userDisplayname?: string;
   userFullname?: string;
@@ -55,7 +55,7 @@ export interface Activity {
   originData?: { accessName?: string; automationUUID?: Uuid; automationName?: string } | null;
 }
 
-/** UPDATED_AT: keyed by suffix or property. */
+/** For UPDATED_AT, keyed by suffix or property. */
 export interface ValueChange {
   valueFrom?: unknown;
   valueTo?: unknown;
@@ -69,30 +69,30 @@ export interface ValueChange {
 }
 
 export interface ChangedData {
-  /** CREATED_AT, DEPRECATED_AT of a moved or copied entry. */
+  /** For CREATED_AT and DEPRECATED_AT of a moved or copied entry. */
   listFrom?: { shortId: ShortId; name: string };
   listTo?: { shortId: ShortId; name: string };
   listEntryFrom?: { isListEntryDeprecated: boolean };
-  /** Accesses. */
+  /** For accesses. */
   user?: { fullname: string };
   group?: { name: string; isAllUsers: boolean };
-  /** Checklists. */
+  /** For checklists. */
   checklist?: { uuid: Uuid; name: string };
   checklistItem?: { text: string };
   checklistItemsFrom?: Checklist['items'];
   from?: { name?: string; text?: string };
   to?: { name?: string; text?: string };
-  /** Organization. */
+  /** For organizations. */
   userDisplayname?: string;
   groupName?: string;
   subgroupName?: string;
-  /** Automations. */
+  /** For automations. */
   automation?: Automation;
   updatedAutomation?: Automation;
   failedAction?: { uuid: Uuid; error: { message?: string } };
-  /** Runs: one key per action that was done. */
+  /** For automation runs. Contains a key for each action that has run. */
   context?: { actions: Record<Uuid, Json> };
-  /** UPDATED_AT: ValueChange per key. */
+  /** For UPDATED_AT, contains a ValueChange per key. */
   [key: string]: unknown;
 }
 
@@ -101,12 +101,12 @@ export interface Enrichment {
   uuid: Uuid;
   type: ValueOf<typeof CODES.enrichmentTypes>;
   created_at: Stamp;
-  /** File: the id is sent, the record comes back. */
+  /** For files. The client sends the id, and the response contains the record. */
   fileId?: number;
   file?: FileRecord;
-  /** Link: only url is sent. */
+  /** For links. The client only sends the URL. */
   data?: { url: string; metadata?: LinkMetadata };
-  /** ListEntry. */
+  /** For entries. */
   listId?: number;
   listEntryUUID?: Uuid;
 }
@@ -117,7 +117,7 @@ export interface Reaction {
   userId: number;
 }
 
-/** A new comment as sent. */
+/** A new comment as sent by the client. */
 export interface NewComment {
   uuid: Uuid;
   message: string;
@@ -131,7 +131,7 @@ export interface ActivityPage {
   activities: Activity[];
   thereAreMoreResults: boolean;
   total: number;
-  /** On request: the comments that those of the page reply to. */
+  /** Included on request: the comments that those on the page reply to. */
   parentActivitiesByUuid?: Record<Uuid, Activity | undefined>;
 }
 

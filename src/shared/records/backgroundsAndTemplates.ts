@@ -13,11 +13,11 @@ export interface Background {
   fileId: ShortId | null;
   previewFileShortId: ShortId | null;
   role?: ValueOf<typeof CODES.backgroundRoles> | null;
-  /** "visible", "light-default", "dark-default" per edition. */
+  /** The tags "visible", "light-default" and "dark-default" of each edition. */
   resourceTags: ResourceTag[];
 }
 
-/** One of listToClone and workspaceToClone. */
+/** Contains either listToClone or workspaceToClone. */
 export interface GalleryTemplate {
   id: number;
   uuid: Uuid;
@@ -32,9 +32,9 @@ export interface GalleryCategory {
   id: number;
   uuid: Uuid;
   title: string;
-  /** File ids; the first is the picture. */
+  /** File ids. The first file is the image. */
   icon: number[];
-  /** List that holds the picture. */
+  /** The list that contains the image. */
   listId: number;
   /** In display order. */
   templateUUIDReferences: Uuid[];
@@ -43,6 +43,6 @@ export interface GalleryCategory {
 export interface Gallery {
   templates: GalleryTemplate[];
   categoryDetails: GalleryCategory[];
-  /** Shown to operators. */
+  /** Only shown to operators. */
   templateErrors: string[];
 }

@@ -7,11 +7,11 @@ export interface CalendarAuthorization {
   provider: string;
   refreshToken: string;
   profile: { id: string; name: string };
-  /** connectedListUUID: the calendar feeds that list already. */
+  /** connectedListUUID is set if the calendar is already synchronized with a list. */
   calendars: { id: string; name: string; connectedListUUID?: Uuid | null }[];
 }
 
-/** Whole days end on the day after the last one. */
+/** All-day events end on the day after the last day. */
 export interface ICalEvent {
   title: string;
   startDate: string;
@@ -25,7 +25,7 @@ export interface ICalEvent {
 
 export interface CsvPreview {
   name: string;
-  /** The one used: , ; : blank or tab. */
+  /** The detected delimiter: comma, semicolon, colon, space or tab. */
   delimiter: string;
   header: {
     name: string;
@@ -49,5 +49,5 @@ export interface TodoImportGroup {
   folders: { id: string; name: string }[];
 }
 
-/** Folder name -> folder name -> file name -> file; distinct, readable, without slashes. */
+/** Maps folder names to folder names to file names to files. All names are unique, readable and without slashes. */
 export type ExportedFiles = Record<string, Record<string, Record<string, FileRecord>>>;

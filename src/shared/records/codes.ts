@@ -1,4 +1,4 @@
-/** Values that travel. The client's shared constants must hold the same ones. */
+/** Values that are exchanged between client and server. The client's shared constants must match them. */
 export const CODES = {
   accessTypes: { LIST: 'LIST', WORKSPACE: 'WORKSPACE', ORGANIZATION: 'ORGANIZATION' },
   accessProviders: { PUBLIC: 'PUBLIC', PASSWORD: 'PASSWORD' },
@@ -67,13 +67,16 @@ export const CODES = {
     LAST_YEAR: 16,
     NEXT_YEAR: 17,
   },
-  /** elementId of a term that searches all elements. */
+  /** The elementId of a filter term that searches all fields. */
   allElementsFilterId: -1,
-  /** Digits of one segment of a subentry path or hierarchy value: room for 999,999 siblings, or their order breaks. */
+  /**
+   * The number of digits per segment in subentry paths and hierarchy values. Six digits allow 999,999 siblings. More would break the
+   * sort order.
+   */
   baseLengthOfHierarchyValue: 6,
-  /** sortOrder of the first entry of a list, and the distance to a neighbour when an entry goes first or last. */
+  /** The sortOrder of the first entry in a list, and the distance to the next one when an entry is moved to the start or end. */
   listEntryReorderConfig: { defaultStart: 1, step: 1 },
-  /** `date` in an element's businessData that means: the day on which the entry is made. */
+  /** If `date` in a field's businessData has this value, the default is the day on which the entry is created. */
   dateElementBusinessDataNow: 'now',
   aggregateModi: { SUM: 'SUM', AVG: 'AVG', MIN: 'MIN', MAX: 'MAX' },
   tableAggregations: { EMPTY: 'empty', NOT_EMPTY: 'not_empty', SUM: 'sum', AVG: 'avg', MIN: 'min', MAX: 'max' },

@@ -1,9 +1,9 @@
 import type { ResourceType } from './codes';
 import type { AppType, Stamp, Uuid } from './scalars';
 
-/** Body of every failure: `{ error: ApiError }`. */
+/** The body of all error responses is `{ error: ApiError }`. */
 export interface ApiError {
-  /** "C2", "A9", "UNAUTHENTICATED" ...: what the client compares. */
+  /** For example "C2" or "UNAUTHENTICATED". The client only compares this value. */
   code: string;
   statusCode: number;
   name: string;
@@ -11,34 +11,34 @@ export interface ApiError {
   description: string;
 }
 
-/** An edition's mark on a workspace, list, element, category, background or view. */
+/** A tag that an edition sets on a workspace, list, field, category, background or view. */
 export interface ResourceTag {
   appType: AppType;
   tag: string;
-  /** True on the tag of the edition that owns the resource. */
+  /** True if this edition owns the resource. */
   isOwner?: boolean;
 }
 
-/** A tag to add or remove. Without appType: the edition of the request's tavrin-app-type header. */
+/** A tag to add or remove. appType defaults to the edition in the header tavrin-app-type. */
 export interface ResourceTagChange {
   resourceType: ResourceType;
   tag: string;
   appType?: AppType;
   workspaceId?: number;
   listId?: number;
-  /** LIST_ELEMENT and CATEGORY. */
+  /** For LIST_ELEMENT and CATEGORY. */
   elementId?: number;
-  /** CATEGORY. */
+  /** For CATEGORY. */
   categoryId?: number;
 }
 
-/** The newest item in a response; the next request starts strictly after it. */
+/** The last item of a response. The next request continues after it. */
 export interface Watermark {
   id: number;
   updated_at: Stamp;
 }
 
-/** New tree paths of entries that have not changed otherwise. */
+/** The new paths of entries in which nothing else has changed. */
 export interface NewPaths {
   key: `${Uuid}_path`;
   updated_at: Stamp;
@@ -48,6 +48,6 @@ export interface NewPaths {
 export interface Timestamps {
   created_at: Stamp;
   updated_at: Stamp;
-  /** Set: removed, can be restored. */
+  /** Set if the record is archived. It can be restored. */
   deprecated_at: Stamp | null;
 }

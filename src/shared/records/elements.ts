@@ -26,9 +26,9 @@ export type ElementCategoryName =
 
 interface ValueKeyDefinition {
   type: 'text' | 'float' | 'datetime' | 'boolean' | 'array' | 'object';
-  /** Exactly one key of a category that is not static. */
+  /** Exactly one key has this flag, except in static categories. */
   primary?: true;
-  /** The client may send the key with a new entry; others are computed by the server. */
+  /** The client may send this key with a new entry. The server computes the others. */
   createColumnInDatabase: boolean;
 }
 
@@ -36,22 +36,22 @@ interface ValueKeyDefinition {
 export interface ElementCategory {
   id: number;
   name: ElementCategoryName;
-  /** "ELEMENTCATEGORIES." and the name in capitals. */
+  /** "ELEMENTCATEGORIES." followed by the name in upper case. */
   translateId: string;
   explanationTranslateId: string;
-  /** Stands for a column of the entry; its elements are never made, changed or removed by users. */
+  /** Represents a column of the entry. Users cannot create, change or remove its fields. */
   isStatic: boolean;
-  /** At most one element per list. */
+  /** Only one field of this category is allowed per list. */
   singleton: boolean;
-  /** Column (static) or suffix by which entries are sorted. */
+  /** The column (static) or the suffix of the value by which entries are sorted. */
   sortKey: string;
-  /** Keys of a filter term, the main one first. */
+  /** The keys of a filter term. The main one comes first. */
   filterKeys: string[];
-  /** Suffix -> definition. The key of a value is the element's uuid, "_" and the suffix. */
+  /** Maps each suffix to its definition. The key of a value consists of the field's uuid, "_" and the suffix. */
   businessDataDefinition: Record<string, ValueKeyDefinition>;
   businessDataDefaults: Record<string, unknown>;
   elementDataDefaults: Record<string, unknown>;
-  /** Bulk actions on the value. */
+  /** Whether bulk actions can change the value. */
   canSet: boolean;
   canAdd: boolean;
   canRemove: boolean;
@@ -66,7 +66,7 @@ const columnWidths: Partial<Record<ElementCategoryName, number>> = {
   Number: 120,
   Formula: 120,
   Checkbox: 100,
-  // two dates
+  // wide enough for two dates
   Date: 180,
   Hierarchy: 110,
   Link: 200,
@@ -120,9 +120,8 @@ const system = (id: number, name: ElementCategoryName, column: string, filterKey
 const DATE_FILTER = ['dateType', 'dateFrom', 'dateTo'];
 
 /**
- * All categories with their value keys: the seed of GET /api/v1/elementcategories, ordered by id.
- * Besides these keys an entry carries copies that only the server writes: `searchText`, `filesData`, `parents`, `path` and
- * those that end in `_sort`.
+ * All categories with their value keys, ordered by id. GET /api/v1/elementcategories returns them. Entries also contain copies that
+ * only the server writes: `searchText`, `filesData`, `parents`, `path` and keys that end in `_sort`.
  */
 export const ELEMENT_CATEGORIES: readonly ElementCategory[] = [
   category(
@@ -197,7 +196,7 @@ export const ELEMENT_CATEGORIES: readonly ElementCategory[] = [
   }),
 ];
 
-/** An option of a Categories element. Never taken out of the list: removal sets deprecated_at. */
+/** An option of a category field. It is never removed from the list, but deprecated_at is set. */
 export interface PredefinedCategory extends Timestamps {
   id: number;
   uuid: Uuid;
@@ -221,34 +220,34 @@ export interface Currency {
   [key: string]: unknown;
 }
 
-/** Settings of an element; which keys apply depends on the category. */
+/** The settings of a field. The allowed keys depend on its category. */
 export interface ElementData {
-  /** Categories, Persons, References: several values; absent counts as true for Categories. */
+  /** For Categories, Persons and References: allows several values. Defaults to true for Categories. */
   multiple?: boolean;
-  /** Categories. */
+  /** For Categories. */
   predefinedCategories?: PredefinedCategory[];
   allowInlineCreation?: boolean;
-  /** References: sent by the client; the server resolves it to the next three. */
+  /** For References. Sent by the client. The server derives the next three values from it. */
   childListUUID?: Uuid | null;
   childList?: Pick<List, 'id' | 'uuid' | 'shortId' | 'name'>;
   childListElements?: ListElement[];
-  /** Element of the child list that holds the references back. */
+  /** The field of the referenced list that contains the references in the other direction. */
   mirrorElementUUID?: Uuid;
   allowSearch?: boolean;
   allowCreation?: boolean;
-  /** Subentries. */
+  /** For Subentries. */
   showPath?: boolean;
   hasMirror?: boolean;
-  /** Number, Formula. */
+  /** For Number and Formula. */
   format?: NumberFormat;
   currencyFormat?: Currency | null;
-  /** Formula: as typed, and with element uuids in place of names. */
+  /** For Formula: first as the user has entered it, then with field uuids instead of names. */
   formula?: string | null;
   formulaWithIds?: string;
-  /** Date. */
+  /** For Date. */
   highlightOverdue?: boolean;
   isTimeShown?: boolean;
-  /** Hierarchy: document of the old mind map, kept as it comes. */
+  /** For Hierarchy: the document of the legacy mind map, stored unchanged. */
   mindmapData?: Json;
   [key: string]: unknown;
 }
@@ -264,17 +263,17 @@ export interface ListElement extends Timestamps {
   description: string | null;
   /** Id of the category. */
   elementcategory: number;
-  /** Gives the entries their displayString; one Textfield per list. */
+  /** Its value becomes the displayString of the entries. There is one such text field per list. */
   isPrimary: boolean;
   /** 0, 1, 2 ... */
   sortOrder: number;
-  /** Default value per suffix for new entries. */
+  /** The default values for new entries, by suffix. */
   businessData: Record<string, unknown>;
   elementData: ElementData;
   resourceTags: ResourceTag[];
 }
 
-/** Order of the columns or sections of a board: groups of category or user ids, [] for "no value". */
+/** The order of the columns or sections in a board. Each item is an array of category or user ids, and [] stands for "no value". */
 export interface CategorySortOrder {
   listId: number;
   elementId: number;
@@ -285,16 +284,16 @@ export interface FormulaBuildingBlock {
   /** Functions with one character after the bracket: "sum()". */
   name: string;
   type: 'Function' | 'Aggregation' | 'Reference' | 'Number' | 'Formula';
-  /** -1: any number. */
+  /** -1 means any number. */
   parametersCount?: number;
   elementcategory?: number;
   formulaElements?: { name: string; type: 'Number' | 'Formula' }[];
 }
 
 export interface ElementMapping {
-  /** Source element uuid -> target element uuid, null for "leave out". */
+  /** Maps the uuids of source fields to those of target fields. Null means that the field is left out. */
   suggestionsMap: Record<Uuid, Uuid | null>;
-  /** Left out while no mapping was stored. */
+  /** Missing if no mapping has been stored yet. */
   suggestionsMap_updated_at?: Stamp;
   sourceListElements: ListElement[];
   targetListElements: ListElement[];

@@ -7,31 +7,31 @@ import type { Day, Duration, ShortId, Stamp, Uuid } from './scalars';
 import type { User } from './users';
 import type { List, Workspace } from './workspacesAndLists';
 
-/** Values by category. The key in the entry is `${element.uuid}_${suffix}`. */
+/** The values of each category. The key in the entry is `${element.uuid}_${suffix}`. */
 export interface EntryValues {
   Textfield: { text: string | null; textType: TextType; searchText: string | null };
   Number: { number: number | null };
   Link: { link: string | null };
-  /** Stamp with time, Day without. At most one of endDate and duration. */
+  /** A Stamp if it has a time, otherwise a Day. Either endDate or duration can be set. */
   Date: { date: Stamp | Day | null; endDate: Stamp | Day | null; hasTime: boolean | null; duration: Duration | null };
   Checkbox: { checked: boolean | null };
-  /** Category ids, and their records in the same order. */
+  /** The ids of the categories, and their records in the same order. */
   Categories: { categories: number[]; categories_sort: PredefinedCategory[] };
   Persons: { persons: number[]; persons_sort: User[] };
   Files: { files: number[]; filesData: FileRecord[] };
   References: { references: Uuid[]; references_sort: ReferencedEntry[] };
   Formula: { value: number | null; valueErrorMessage: string | null };
   Subentries: {
-    /** Children in order. */
+    /** The children in their order. */
     references: Uuid[];
     references_sort: ReferencedEntry[];
-    /** Ancestors from the top down; [] at the top. */
+    /** The ancestors, starting at the top level. [] at the top level. */
     parents: Uuid[];
-    /** Place in the tree: "000002.000001". */
+    /** The position in the tree, for example "000002.000001". */
     path: string;
-    /** Taken from the parent; false unless said otherwise. */
+    /** Inherited from the parent. Defaults to false. */
     connected: boolean;
-    /** Order at the top level; null below it. */
+    /** The order at the top level. Null below it. */
     sortOrder: number | null;
   };
   Dependencies: {
@@ -39,15 +39,15 @@ export interface EntryValues {
     references: Uuid[];
     references_sort: ReferencedEntry[];
     milestone: boolean | null;
-    /** Per referenced uuid; none means sf without lag. */
+    /** Keyed by uuid. The default is sf without a lag. */
     tags: Record<Uuid, DependencyTag>;
   };
-  /** "root.segment.segment", or null. */
+  /** "root.segment.segment" or null. */
   Hierarchy: { hierarchy: string | null };
 }
 
 export interface DependencyTag {
-  /** Point of this entry, then of the other one: s start, f finish. */
+  /** The point of this entry, then that of the other one: s for start, f for finish. */
   type: 'fs' | 'ss' | 'sf' | 'ff';
   lag: Duration;
   text: string;
@@ -61,7 +61,7 @@ export interface ReferencedEntry {
   listId: number;
   displayString?: string;
   deprecated_at?: Stamp | null;
-  /** The caller may not see that entry; nothing but listId and uuid is sent. */
+  /** Set if the caller may not see the entry. Only listId and uuid are sent then. */
   ACCESS_DENIED?: true;
 }
 
@@ -77,12 +77,12 @@ export interface Occurrence {
   ruleId: number;
   /** 0, 1, 2 ... */
   sequence: number;
-  /** Absent: computed, not stored as an entry yet. */
+  /** Missing if the occurrence is only computed, and not stored as an entry yet. */
   id?: number;
   state?: 'taskDone';
 }
 
-/** Where a moved or copied entry comes from. */
+/** The origin of a moved or copied entry. */
 interface EntryOrigin {
   id?: number;
   uuid?: Uuid;
@@ -93,7 +93,7 @@ interface EntryOrigin {
   listName?: string;
   listEntryShortId?: ShortId;
   listEntryDisplayString?: string;
-  /** True: moved; false: copied. */
+  /** True if it was moved, false if it was copied. */
   isListEntryDeprecated?: boolean;
 }
 
@@ -102,9 +102,9 @@ export interface EntryColumns extends Timestamps {
   uuid: Uuid;
   shortId: ShortId;
   listId: number;
-  /** Text of the primary element. */
+  /** The text of the title field. */
   displayString: string;
-  /** Manual place in the list, fractions allowed; rises from top to bottom. */
+  /** The manual position in the list. It increases from top to bottom, and can be a fraction. */
   sortOrder: number;
   created_by: number | null;
   updated_by: number | null;
@@ -115,7 +115,7 @@ export interface EntryColumns extends Timestamps {
   checklists: Checklist[];
   comment_count: number;
   occurrence: Occurrence | null;
-  /** Import, move or copy: who brought it, and the times at the origin. */
+  /** For imported, moved or copied entries: who has done that, and the original timestamps. */
   originProvider?: string | null;
   originData?: EntryOrigin | null;
   origin_created_at?: Stamp | null;
@@ -123,27 +123,27 @@ export interface EntryColumns extends Timestamps {
 }
 
 type PartsOf<Values> = Values extends unknown ? keyof Values : never;
-/** "text", "date", "categories", "references_sort" and so on. */
+/** For example "text", "date", "categories" or "references_sort". */
 export type ValuePart = PartsOf<EntryValues[keyof EntryValues]>;
 export type ValueOfPart<Part extends ValuePart> = Extract<EntryValues[keyof EntryValues], Record<Part, unknown>>[Part];
-/** The values of an entry under their keys. It may lack any of them. */
+/** The values of an entry by their keys. All of them are optional. */
 export type ValuesByKey = { [Part in ValuePart as `${string}_${Part}`]: ValueOfPart<Part> | null | undefined };
 
-/** Fixed columns, then one key per value: see EntryValues. */
+/** The fixed columns and the values of an entry. For the keys of the values, see EntryValues. */
 export type ListEntry = Pick<EntryColumns, keyof EntryColumns> & { [valueKey: `${string}_${string}`]: unknown };
 
-/** A new entry as sent: its uuid, what the user entered, nothing computed. */
+/** A new entry as sent by the client: its uuid and the values that the user has entered. */
 export type NewEntry = Partial<Pick<EntryColumns, 'created_at' | 'checklists'>> & {
   uuid: Uuid;
-  /** A number, or which end of the list; absent: the user's setting, else "lowest". */
+  /** A number, or one end of the list. Defaults to the user's setting, or else to "lowest". */
   sortOrder?: number | 'highest' | 'lowest';
 } & { [valueKey: `${string}_${string}`]: unknown };
 
-/** Answer with ?include=entries. */
+/** The response to changes with ?include=entries. */
 export interface EntryChange {
-  /** Null: it no longer exists. */
+  /** Null if the entry no longer exists. */
   entry: ListEntry | null;
-  /** Every other entry that the change touched; null: read the list again. */
+  /** All other entries that have changed. Null means that the client must reload the list. */
   entries: ListEntry[] | null;
 }
 
@@ -157,11 +157,11 @@ export interface Totals {
 export interface ListViewData {
   listEntries: ListEntry[];
   countData: Totals;
-  /** Task lists only. */
+  /** Only for task lists. */
   countDataPerGroup?: { todo: Totals; done: Totals };
 }
 
-/** Tagged with the ids of its column (and section) under `${uuid}_categories` or `${uuid}_persons`. */
+/** Contains the ids of its column and section under `${uuid}_categories` or `${uuid}_persons`. */
 export type BoardCount = Totals & { [valueKey: `${string}_categories` | `${string}_persons`]: number[] };
 export type BoardSum = { aggregation: number; filteredAggregation: number } & {
   [valueKey: `${string}_categories` | `${string}_persons`]: number[];
@@ -169,7 +169,7 @@ export type BoardSum = { aggregation: number; filteredAggregation: number } & {
 
 export interface BoardTotals {
   kanbanCountData: Totals & { totalPerCell: BoardCount[]; totalPerColumn: BoardCount[]; totalPerSection: BoardCount[] };
-  /** Empty arrays when no sum was asked. */
+  /** The arrays are empty if no sum was requested. */
   kanbanAggregationData: { aggregationsPerCell: BoardSum[]; aggregationsPerColumn: BoardSum[]; aggregationsPerSection: BoardSum[] };
 }
 
@@ -178,16 +178,16 @@ export interface BoardData extends BoardTotals {
   kanbanData: ListEntry[];
   elementX: ListElement;
   elementY: ListElement | null;
-  /** Stored order first, then single values, then combinations that occur. */
+  /** The stored order comes first, then single values, then existing combinations. */
   kanbanSortedCategoryIdsX: number[][];
   kanbanSortedCategoryIdsY: number[][];
 }
 
-/** Keys: `${uuid}_number_agg` for Number and Formula, `${uuid}_agg` for others. */
+/** The keys are `${uuid}_number_agg` for Number and Formula, and `${uuid}_agg` for others. */
 export interface TableAggregations extends Totals {
   aggregateBefore: Record<string, number>;
   aggregateAfter: Record<string, number>;
-  /** after / before * 100, two decimals; 100 when before is 0. */
+  /** after / before * 100 with two decimals, or 100 if before is 0. */
   aggregatePercent: Record<string, number>;
 }
 
@@ -201,17 +201,17 @@ export interface EntrySource {
   listId: number;
   filter?: FilterTree | Record<string, never> | null;
   orderBy?: OrderTerm[] | OrderTerm | null;
-  /** The values that are read of the entries. Where every source names them, the response holds columns in place of entries. */
+  /** The values that are needed. If every source names them, the response contains columns instead of entries. */
   valueKeys?: string[] | null;
 }
 
 /**
- * Some values of the entries of one list, each in the order of the entries. Written out entry by entry, with the long keys of the
- * fields in each, they take several times the room, and the time to send and to read it.
+ * Some values of the entries in a list, as one array per key. Separate entries would repeat the long keys, which makes the response
+ * several times as large and slow.
  */
 export interface ValueColumns {
   listId: number;
-  /** "uuid", "sortOrder" and the keys of the values. What an entry lacks is null. */
+  /** Contains "uuid", "sortOrder" and the keys of the values. Missing values are null. */
   columns: Record<string, unknown[]>;
 }
 
@@ -221,25 +221,28 @@ export interface CalendarSource {
   filter?: FilterTree | null;
 }
 
-/** Keys of the totals: Day. Empty objects will do. */
+/** The keys of the totals are days. The objects may be empty. */
 export interface CalendarTotals {
   listEntriesTotalPerDay: Record<Day, number>;
   listEntriesFilteredTotalPerDay: Record<Day, number>;
 }
 
 export interface CalendarData extends CalendarTotals {
-  /** Every entry that touches the range. */
+  /** All entries that overlap the range. */
   listEntries: ListEntry[];
-  /** Occurrences in the range that are not stored yet: the entry with its dates moved, no id in occurrence. */
+  /**
+   * The occurrences in the range that are not stored yet. They are copies of the entry with other dates, and without an id in
+   * occurrence.
+   */
   virtualOccurrences: ListEntry[];
 }
 
 export interface SearchResult {
-  /** Best first. */
+  /** Sorted by relevance. */
   listEntries: ListEntry[];
   thereAreMoreResults: boolean;
   lists?: List[];
-  /** All elements of every list named. */
+  /** The fields of all lists that the entries belong to. */
   listElements?: ListElement[];
   workspaces?: Workspace[];
 }
@@ -248,15 +251,15 @@ export interface RecurrenceRule extends Timestamps {
   id: number;
   listId: number;
   elementId: number;
-  /** auto: counted from the start; task: from the current occurrence. */
+  /** auto: computed from the start date. task: computed from the current occurrence. */
   type: 'auto' | 'task';
   dateTimeStart: Stamp | null;
   frequency: ValueOf<typeof CODES.recurrence.frequencies>;
   interval: number;
-  /** nth 1 or -1: first or last such weekday of the month. */
+  /** nth is 1 for the first and -1 for the last such weekday of the month. */
   byDay?: { weekday: 'MO' | 'TU' | 'WE' | 'TH' | 'FR' | 'SA' | 'SU'; nth?: 1 | -1 }[];
   byMonthDay?: number[];
-  /** Inclusive. At most one of until and count. */
+  /** Inclusive. Either until or count can be set. */
   until?: Day;
   count?: number;
   timezone: string;

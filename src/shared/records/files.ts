@@ -5,21 +5,21 @@ export interface FileRecord {
   id: number;
   uuid: Uuid;
   shortId: ShortId;
-  /** null: a file of the user. */
+  /** null for files of the user. */
   listId: number | null;
   workspaceId?: number | null;
-  /** Files element for which it was uploaded; null: a file of the list itself. */
+  /** The file field that it was uploaded to. null for files of the list itself. */
   elementId: number | null;
   fileName: string;
   mimetype: string;
   isImage: boolean;
-  /** Bytes; null for a link. */
+  /** In bytes. null for links. */
   size: number | null;
-  /** Set: only a link, never fetched by the server. */
+  /** Set for links. The server never downloads these files. */
   provider: ValueOf<typeof CODES.fileProviders> | null;
-  /** The URL of a link, or else of the file on the server. */
+  /** The URL of the link, or of the file on the server. */
   fileUrl: string;
-  /** Pixels and seconds. */
+  /** In pixels and seconds. */
   metadata: { width?: number; height?: number; duration?: number };
   userDisplayName: string;
   created_at: Stamp;

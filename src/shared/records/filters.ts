@@ -2,11 +2,11 @@ import type { DateFilterModus, FilterTermModus } from './codes';
 import type { Timestamps } from './common';
 import type { ShortId, Stamp, Uuid } from './scalars';
 
-/** One condition. The compared value stands under the category's filter keys. */
+/** A condition. The value to compare with is stored under the category's filter keys. */
 export interface FilterTerm {
-  /** Absent in userTags terms; CODES.allElementsFilterId searches all elements with `text`. */
+  /** Missing in userTags terms. CODES.allElementsFilterId searches all fields for `text`. */
   elementId?: number;
-  /** null or absent counts as EQUALS. */
+  /** Defaults to EQUALS. */
   modus?: FilterTermModus | null;
   negated?: boolean;
   type?: 'userTags';
@@ -22,27 +22,27 @@ export interface FilterTerm {
   dateType?: DateFilterModus;
   dateFrom?: Stamp | null;
   dateTo?: Stamp | null;
-  /** Hierarchy. */
+  /** For Hierarchy. */
   level?: number | string;
-  /** Subentries. */
+  /** For Subentries. */
   lower?: number | null;
   upper?: number | null;
   connected?: boolean | null;
   ancestorUuid?: Uuid | null;
   includeAncestor?: boolean | null;
   path?: string;
-  /** Display-only keys of the client are kept. */
+  /** The client may add keys that are only used for display. They are stored as well. */
   [key: string]: unknown;
 }
 
-/** Its terms and nested nodes are all joined by the key under which it stands. */
+/** All its terms and nested nodes are joined by the operator that it is stored under. */
 export interface FilterNode {
   TERMS?: FilterTerm[];
   AND?: FilterNode;
   OR?: FilterNode;
 }
 
-/** One key at the top: AND or OR. Without any term it restricts nothing. */
+/** Contains either AND or OR. Without terms, it matches everything. */
 export interface FilterTree {
   AND?: FilterNode;
   OR?: FilterNode;
@@ -51,9 +51,9 @@ export interface FilterTree {
 export interface OrderTerm {
   elementId?: number;
   elementShortId?: ShortId;
-  /** Column of the entry; also taskIsDone and sourceIndex. */
+  /** A column of the entry, "taskIsDone" or "sourceIndex". */
   column?: string;
-  /** Upper or lower case; ascending when absent. */
+  /** Case-insensitive. Defaults to ascending. */
   direction?: 'asc' | 'desc' | 'ASC' | 'DESC';
 }
 
@@ -65,8 +65,8 @@ export interface ListFilter extends Timestamps {
   userId: number;
   name: string;
   description: string | null;
-  /** Private ones are for their owner alone. */
+  /** Private filters are only visible to their owner. */
   isPublic: boolean;
-  /** Stored unchanged, unfinished terms included. */
+  /** Stored unchanged, including incomplete terms. */
   filterTree: FilterTree;
 }

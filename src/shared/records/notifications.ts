@@ -5,7 +5,7 @@ import type { ListEntry } from './entries';
 import type { AppType, Day, Duration, ShortId, Stamp, Uuid } from './scalars';
 import type { List } from './workspacesAndLists';
 
-/** The columns kept for the list of new notifications. */
+/** The columns that are needed for the list of new notifications. */
 export interface MinimalNotification {
   id: number;
   uuid: Uuid;
@@ -21,15 +21,15 @@ export interface MinimalNotification {
 
 export interface Notification extends MinimalNotification {
   receiverId: number;
-  /** Edition it belongs to, and editions that show it. */
+  /** The edition that it belongs to, and other editions that show it. */
   appType: AppType;
   appTypes: AppType[];
   notificationType: NotificationType;
-  /** Activity type of a notification without activity. */
+  /** The activity type, for notifications without an activity. */
   status?: ActivityType | null;
   created_at: Stamp;
   updated_at: Stamp;
-  /** null: caused by `provider`. */
+  /** null if it was caused by `provider`. */
   senderId: number | null;
   senderDisplayname?: string;
   senderFullname?: string;
@@ -57,7 +57,7 @@ export interface Notification extends MinimalNotification {
   reminderChecked_at?: Stamp | null;
 }
 
-/** The user follows a list, a saved filter or an entry. */
+/** Subscribes the user to a list, a saved filter or an entry. */
 export interface Subscription {
   id: number;
   listId: number;
@@ -65,7 +65,7 @@ export interface Subscription {
   listEntryId: number | null;
 }
 
-/** In the full listing. `list` is absent when the user can no longer see it. */
+/** Only included in the full list of subscriptions. `list` is missing if the user has lost access to it. */
 export interface SubscriptionDetails extends Subscription {
   list?: List;
   filter?: { name: string };
@@ -78,23 +78,23 @@ export interface Reminder {
   listId: number;
   /** The entry's id. */
   entryId: number;
-  /** Relative: the Date element it follows. null: a fixed time. */
+  /** For relative reminders, the date field. null for a fixed time. */
   elementId: number | null;
-  /** Positive: before the date; negative: after it. */
+  /** Positive before the date, negative after it. */
   offset: Duration | null;
-  /** When it goes off; null: never again. */
+  /** The time at which it rings. null if it will not ring again. */
   alarmDate: Stamp | null;
   isPostponement: boolean;
   checked_at: Stamp | null;
   appTypes: AppType[];
-  /** The time it is about. */
+  /** The time that the reminder is for. */
   date: Stamp | Day | null;
   title: string;
   listShortId: ShortId;
   listEntryShortId: ShortId;
 }
 
-/** Default reminder of one Date element. */
+/** The default reminder of a date field. */
 export interface ReminderTemplate {
   uuid: Uuid;
   offset: Duration;

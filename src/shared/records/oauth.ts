@@ -12,7 +12,7 @@ export interface OAuthClient {
   created_at: Stamp;
 }
 
-/** The secret is shown once and stored hashed. */
+/** The secret is only shown once, and stored as a hash. */
 export interface OAuthCredentials {
   clientId: string;
   clientSecret: string;
@@ -20,7 +20,7 @@ export interface OAuthCredentials {
 
 export interface OAuthRequest {
   client: Pick<OAuthClient, 'id' | 'name' | 'url' | 'privacyPolicyUrl' | 'termsOfServiceUrl' | 'isFirstParty'>;
-  /** "none": no question may be asked. */
+  /** "none" means that the user must not be asked. */
   prompt: string;
   hasExistingToken: boolean;
   redirectUri: string;
@@ -29,7 +29,7 @@ export interface OAuthRequest {
 export interface OAuthTokens {
   access_token: string;
   token_type: 'Bearer';
-  /** Seconds. */
+  /** In seconds. */
   expires_in: number;
   refresh_token: string;
 }

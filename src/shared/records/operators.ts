@@ -2,7 +2,7 @@ import type { OrganizationRoleId } from './codes';
 import type { AppType, Json, Stamp } from './scalars';
 import type { Email } from './users';
 
-/** A chart as plain JSON in the form of the client's chart kit. */
+/** A chart in the format of the client's chart library. */
 export interface ChartConfig {
   type?: string;
   data: { labels: string[]; datasets: { label: string; data: number[]; [key: string]: unknown }[] };
@@ -25,7 +25,7 @@ export interface AdminMember {
   username: string;
   emails: Pick<Email, 'email'>[];
   roleId: OrganizationRoleId | null;
-  /** Equal to the organization's id for a primary member. */
+  /** For primary members, the id of the organization. */
   organizationId: number | null;
 }
 
@@ -39,7 +39,7 @@ export interface Registration {
   registered_at: Stamp;
 }
 
-/** One cohort; values[0] is the period of registration. */
+/** The users that have registered in the same period. values[0] is that period. */
 export interface RetentionRow {
   date: string;
   total: number;

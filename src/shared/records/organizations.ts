@@ -5,14 +5,14 @@ import type { AppInstance, Email, User } from './users';
 import type { List, Workspace } from './workspacesAndLists';
 
 export interface OrganizationSettings {
-  /** false: may not be installed; absent: may. */
+  /** false prevents the installation. Missing editions can be installed. */
   installableApps?: Partial<Record<AppType, boolean>>;
   hideAppSelector?: boolean;
-  /** Activity mode -> system activities hidden. */
+  /** Maps each activity mode to whether system activities are hidden. */
   hideActivitiesInMode?: Record<string, boolean>;
   hideActivityTimestamps?: boolean;
   preventExternalUserAccesses?: boolean;
-  /** Empty: none. */
+  /** An empty array means no restrictions. */
   ipAddressRestrictions?: { addresses: string[] }[];
 }
 
@@ -27,7 +27,7 @@ export interface Organization {
   iconBackgroundColor: string | null;
   imageId: number | null;
   coverImageId: number | null;
-  /** True: a real organization; false: the private one that every user has. */
+  /** True for a real organization. False for the private one that every user has. */
   showAsOrganization: boolean;
   allowManualProvisioning: boolean;
   canUsersChangeTheirEmails: boolean;
@@ -46,7 +46,7 @@ export interface Organizations {
   myOrganizationId: number | null;
 }
 
-/** For those who may manage the organization. Every flag is sent explicitly. */
+/** Only sent to users who may manage the organization. All flags are always included. */
 export interface OrganizationDetails extends Organization {
   canUsersLoginWithPassword: boolean;
   canUsersLoginWithGoogle: boolean;
@@ -66,7 +66,7 @@ export interface OrganizationDetails extends Organization {
 
 export interface OrganizationUser extends User {
   emails: Pick<Email, 'email' | 'isPrimary'>[];
-  /** Absent: a guest without a role. */
+  /** Missing for guests without a role. */
   roleId?: OrganizationRoleId;
   last_seen?: Stamp | null;
   appInstances: Pick<AppInstance, 'appType'>[];
@@ -78,18 +78,18 @@ export interface OrganizationGroup {
   organizationId: number;
   name: string;
   description: string | null;
-  /** Direct members. */
+  /** Only direct members. */
   userIds: number[];
-  /** Never leads back to the group itself. */
+  /** Never contains the group itself, directly or indirectly. */
   subgroupIds: number[];
-  /** The group of everybody; cannot be changed or deleted. */
+  /** The group of all users. It cannot be changed or deleted. */
   isAllUsers: boolean;
   roleId?: OrganizationRoleId;
 }
 
 export interface OrganizationResources {
   users: OrganizationUser[];
-  /** People outside who hold an access to a workspace or list of the organization. */
+  /** People outside the organization with access to one of its workspaces or lists. */
   externalUsers: OrganizationUser[];
   groups: OrganizationGroup[];
   /** Accesses to workspaces and lists, with accessType. */

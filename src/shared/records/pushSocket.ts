@@ -1,15 +1,15 @@
 import type { Uuid } from './scalars';
 import type { User } from './users';
 
-/** From the server to the client. */
+/** Sent from the server to the client. */
 export interface PushMessage {
   messagetype: 'push' | 'sync' | 'broadcast' | 'error' | 'connection' | 'heartbeat';
-  /** With `connection`: the id for the header tavrin-spark-id. */
+  /** Only in the message `connection`: the id for the header tavrin-spark-id. */
   id?: string;
   modelName?: string;
   action?: 'create' | 'update' | 'delete' | 'activate';
   data?: unknown;
-  /** The user who made the change. */
+  /** The author of the change. */
   user?: User;
   listIdentifier?: number;
   workspaceIdentifier?: number;
@@ -20,11 +20,11 @@ export interface PushMessage {
   error?: unknown;
 }
 
-/** From the client to the server. */
+/** Sent from the client to the server. */
 export interface RoomsMessage {
   messagetype: 'rooms';
   action: 'join' | 'leave';
   rooms: string[];
-  /** null: a visitor. */
+  /** null for visitors. */
   accessToken: string | null;
 }

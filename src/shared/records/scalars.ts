@@ -1,15 +1,15 @@
-/** ISO 8601, UTC, milliseconds: "2024-03-05T08:00:00.000Z". Compared as text by the client. */
+/** An ISO 8601 timestamp in UTC with milliseconds, for example "2024-03-05T08:00:00.000Z". The client compares timestamps as strings. */
 export type Stamp = string;
-/** A day without time: "2024-03-05". */
+/** A day without a time, for example "2024-03-05". */
 export type Day = string;
-/** Number, blank, unit in the singular: "3 day", "-1 hour". Units: minute hour day week month year. */
+/** A number, a space and a unit in the singular: "3 day", "-1 hour". The units are minute, hour, day, week, month and year. */
 export type Duration = string;
-/** Version-4 UUID. Where the client sends one with a new record, the server keeps it. */
+/** A version 4 UUID. The client can choose the UUID of a new record. */
 export type Uuid = string;
-/** 7 to 14 letters and digits, at least one letter; used in URLs. */
+/** 7 to 14 letters and digits with at least one letter. Used in URLs. */
 export type ShortId = string;
-/** id, shortId or uuid of the same record. */
+/** The id, shortId or uuid of a record. */
 export type AllId = number | string;
-/** Type id of an edition. */
+/** The id of an edition. */
 export type AppType = 'fendra' | 'pemmo' | 'corvano' | 'murmo' | 'quillory' | 'quessa' | 'selvaro';
 export type Json = null | boolean | number | string | Json[] | { [key: string]: Json };

@@ -5,14 +5,14 @@ export interface UserTag {
   uuid: Uuid;
   name: string;
   colorHex: string;
-  /** 1 to n. */
+  /** Starts at 1. */
   sortOrder: number;
-  /** Exactly one per user, from the start; cannot be deleted. */
+  /** Every user has exactly one primary tag, which cannot be deleted. */
   isPrimary: boolean;
   deprecated_at: Stamp | null;
 }
 
-/** One record per user and entry, also when tagIds is empty. */
+/** There is one record per user and entry. It remains if tagIds becomes empty. */
 export interface TagAssignment {
   id: number;
   uuid: Uuid;

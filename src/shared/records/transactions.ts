@@ -4,20 +4,20 @@ import type { Json } from './scalars';
 import type { CurrentUser } from './users';
 import type { List } from './workspacesAndLists';
 
-/** One member of a transaction: the name of the action, what it works on, its payload. */
+/** An action of a transaction: its name, identifiers and payload. */
 export interface TransactionMember {
   action: string;
   identifiers: Record<string, unknown>;
   payload?: unknown;
-  /** The values before the change, for fields that the payload writes as a whole list. Later changes by others are kept. */
+  /** The values before the change, for fields that the payload replaces as a whole. The server then keeps changes by others. */
   formerValues?: Record<string, unknown>;
-  /** The `updated_at` that the record must still have, or nothing is changed. */
+  /** The server refuses the change if the record's `updated_at` has another value. */
   unchangedSince?: string;
 }
 
-/** Must hold every entry and list that the members made or changed. */
+/** Must contain all entries and lists that the transaction has created or changed. */
 export interface TransactionResponse {
-  /** By list id; null: read that list again. */
+  /** Keyed by list id. Null means that the client must reload the list. */
   entriesPerList?: Record<number, ListEntry[] | null>;
   lists?: List[];
   currentUser?: CurrentUser;
@@ -27,6 +27,6 @@ export interface ReleaseNote {
   id: number;
   text: string;
   textType: TextType;
-  /** Comes back in the user's settings as releaseNotesWatermark. */
+  /** The client stores it in the user's settings as releaseNotesWatermark. */
   watermark: Json;
 }

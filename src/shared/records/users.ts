@@ -1,28 +1,28 @@
 import type { AppType, Json, ShortId, Stamp, Uuid } from './scalars';
 
-/** A person as other people see it. */
+/** A user as others see them. */
 export interface User {
   id: number;
   uuid: Uuid;
   shortId: ShortId;
   username: string;
   fullname: string;
-  /** fullname, else username, else the e-mail address. */
+  /** The full name, or else the username, or else the e-mail address. */
   displayname: string;
   initials: string;
-  /** Primary e-mail address; left out for strangers. */
+  /** The primary e-mail address. Missing if the caller does not know the user. */
   email?: string;
-  /** Number of the user's e-mail addresses; 0: never invited by mail. */
+  /** The number of e-mail addresses. 0 means that the user was never invited by e-mail. */
   emailCount: number;
-  /** URL of the picture, or null. */
+  /** The URL of the profile image. */
   imageLink: string | null;
-  /** Show the picture rather than the initials. */
+  /** Whether to show the image instead of the initials. */
   isImagePreferred: boolean;
   description?: string | null;
   coverImageId?: number | null;
   /** The organization that manages the user. */
   organizationId: number | null;
-  /** Null: invited, not signed up yet. */
+  /** Null for invited users who have not signed up yet. */
   registered_at: Stamp | null;
 }
 
@@ -36,7 +36,7 @@ export interface Email {
   isVerified: boolean;
 }
 
-/** A sign-in through an outside provider. */
+/** An account of an external sign-in provider. */
 export interface UserAuthProvider {
   uuid: Uuid;
   provider: 'google' | 'apple' | 'microsoft' | 'facebook' | 'trello';
@@ -51,13 +51,13 @@ export interface AppInstance {
 }
 
 export interface DeviceBackground {
-  /** Null: the edition's default background. */
+  /** Null means the default background of the edition. */
   backgroundId: number | null;
   dark?: boolean;
   transparent?: boolean;
 }
 
-/** trigger id -> channel -> on or off. */
+/** Maps trigger ids to channels to on or off. */
 export type NotificationSettings = Partial<
   Record<
     'general' | 'activities' | 'comments' | 'mentions' | 'reminders',
@@ -65,7 +65,7 @@ export type NotificationSettings = Partial<
   >
 >;
 
-/** Stored as sent, key by key; null is a value ("off"), an absent key takes the client's default. */
+/** Stored key by key, as sent by the client. Null is a value ("off"), and missing keys have the client's defaults. */
 export interface UserSettings {
   language?: string;
   dateFormat?: string;
@@ -88,30 +88,30 @@ export interface ConnectorTokens {
   asana_token?: string | null;
 }
 
-/** The signed-in user; always sent whole. */
+/** The signed-in user. The response always contains the whole record. */
 export interface CurrentUser extends User {
   emails: Email[];
   settings: UserSettings;
   appInstances: AppInstance[];
   providers: UserAuthProvider[];
-  /** The server made the password: forms then send an empty one. */
+  /** True if the server has generated the password. Forms then send an empty one. */
   isPasswordGenerated: boolean;
   isTwoFactorAuthenticationEnabled: boolean;
-  /** 8 letters or digits, a hyphen, 32 letters or digits. */
+  /** 8 letters or digits, a hyphen, and 32 letters or digits. */
   api_key: string | null;
   tokens: ConnectorTokens;
-  /** Operator of the service. */
+  /** Whether the user is an operator of the server. */
   isSuperAdmin: boolean;
-  /** IANA name. */
+  /** The IANA name of the time zone. */
   timezone: string | null;
   backgroundId: number | null;
   terms_accepted_at: Stamp | null;
   privacy_policy_accepted_at: Stamp | null;
-  /** Comparison test -> group. */
+  /** Maps A/B tests to the user's group. */
   abTests: Record<string, string>;
 }
 
-/** Update times of the user's resources; a changed one makes the client read that kind again. */
+/** The times of the last changes. If one differs, the client reloads that data. */
 export interface UserTimestamps {
   accesses: Stamp | null;
   workspaces: Stamp | null;
@@ -129,8 +129,8 @@ export interface Device {
 
 export interface CaptchaChallenge {
   key: string;
-  /** Markup put into the page: an inline SVG or IMG. Empty when the question comes in words. */
+  /** The markup of the captcha: an inline SVG or an IMG. Empty if the question is asked in words. */
   html: string;
-  /** In words: the solution is their sum. */
+  /** For captchas in words. The solution is the sum of both numbers. */
   numbers?: readonly [number, number];
 }

@@ -2,7 +2,7 @@ import type { CODES, TextType, ValueOf, ViewType } from './codes';
 import type { ResourceTag, Timestamps } from './common';
 import type { ShortId, Uuid } from './scalars';
 
-/** A view of a list, a workspace or the user: exactly one of the three owners is set. */
+/** A view of a list, a workspace or a user. Exactly one of the three owners is set. */
 export interface View extends Timestamps {
   id: number;
   uuid: Uuid;
@@ -10,35 +10,35 @@ export interface View extends Timestamps {
   type: ViewType;
   listId?: number | null;
   workspaceId?: number | null;
-  /** Owner of a user view; maker of a list view. */
+  /** The owner of a user view, or the author of a list view. */
   userId?: number | null;
   name: string;
   description: string | null;
-  /** False: only its maker sees it. */
+  /** If false, only its author can see the view. */
   isPublic: boolean;
   sortOrder: number;
-  /** Kept as it comes and replaced whole. FORM: FormSettings. */
+  /** Stored unchanged and replaced as a whole. For forms, see FormSettings. */
   settings: Record<string, unknown>;
   resourceTags?: ResourceTag[];
 }
 
-/** How a view shows a field. View types add their own keys. */
+/** The configuration of a field in a view. View types add their own keys. */
 export interface ElementConfig {
   isHidden?: boolean;
   /** A length in pixels, for example "120px". */
   width?: string;
-  /** Null: no figure; absent: the usual one of the field's type. */
+  /** Null for no aggregation. If missing, the default of the field's type is used. */
   aggregationId?: string | null;
   [key: string]: unknown;
 }
 
-/** The settings of a FORM view that the server itself reads. */
+/** The settings of a form that the server needs. */
 export interface FormSettings {
   pages?: { key: string; title: string; controls: FormControl[]; [key: string]: unknown }[];
   successPage?: { title?: string; text?: string; textType?: TextType; offerToRestartForm?: boolean; centered?: boolean };
-  /** The challenge that a guest must solve; absent: the server's own. */
+  /** The captcha for visitors. Defaults to the server's own. */
   captcha?: ValueOf<typeof CODES.captchaOptions>;
-  /** Receivers of a mail per submission. */
+  /** The recipients of an e-mail for each submission. */
   confirmationEmail?: string[] | string;
   confirmationEmailTemplate?: { title: string; text: string; textType: TextType };
   [key: string]: unknown;
@@ -48,11 +48,11 @@ export interface FormControl {
   key: string;
   type: string;
   title?: string;
-  /** Element that the answer goes to. */
+  /** The field that stores the answer. */
   elementId?: number;
   required?: boolean;
   visibility?: 'visible' | 'hidden' | 'confirmationEmailOnly' | 'formOnly';
-  /** emailInput: the e-mail address entered here also gets a confirmation. */
+  /** For emailInput: also sends a confirmation to the e-mail address that was entered. */
   sendConfirmationEmail?: boolean;
   [key: string]: unknown;
 }

@@ -18,10 +18,10 @@ export interface Workspace extends Timestamps {
   /** The owner. */
   created_by: number;
   settings: Record<string, unknown>;
-  /** Data that an edition keeps with the workspace. */
+  /** Data that editions store with the workspace. */
   appData?: Json;
   resourceTags: ResourceTag[];
-  /** Ordered by sortOrder; left out where it says nothing new. */
+  /** Ordered by sortOrder. Missing in responses that do not change the lists. */
   lists?: List[];
 }
 
@@ -40,16 +40,16 @@ export interface CalendarSyncSettings {
   descriptionElementId?: number | null;
 }
 
-/** Keys of add-ons hold their record, or null when off. */
+/** The keys of add-ons contain their settings, or null if they are disabled. */
 export interface ListSettings {
-  /** Entries are made by filling this form view. */
+  /** New entries are created with this form. */
   createEntriesUsingFormViewUUID?: Uuid | null;
-  /** false: a task's subentries do not follow its state. */
+  /** If false, completing a task does not complete its subentries. */
   autoCheckSubentries?: boolean;
   searchEngineOptimization?: boolean | Json;
   calendarSync?: CalendarSyncSettings | null;
   iCalLink?: { hash: string; summaryElementId?: number; dateElementId?: number; descriptionElementId?: number } | null;
-  /** elementIds: mail field -> element, -1 for none. */
+  /** elementIds maps the parts of an e-mail to fields, or to -1 for none. */
   emails?: { hash: string; position: 'top' | 'bottom'; elementIds: Record<string, number> } | null;
   colorfulEntries?: { categoriesElementUuid: Uuid } | null;
   [key: string]: unknown;
@@ -65,7 +65,7 @@ export interface List extends Timestamps {
   iconClassNames: string | null;
   iconColor: string | null;
   iconBackgroundColor: string | null;
-  /** The list's own word for an entry. */
+  /** The name that the list uses for its entries. */
   itemName: string | null;
   itemNamePlural: string | null;
   /** View type of the first view. */
@@ -73,11 +73,11 @@ export interface List extends Timestamps {
   settings: ListSettings;
   visibility: ListVisibility;
   isPublic: boolean;
-  /** The grant to everybody; null unless isPublic. */
+  /** The access of all visitors. Null unless isPublic is set. */
   publicAccess: { provider: 'PUBLIC'; roleId: ListRoleId } | null;
-  /** True while an import or copy still fills the list. */
+  /** True while an import or a copy is adding entries. */
   isBuilding: boolean;
-  /** 1 to n within the workspace. */
+  /** Starts at 1 in each workspace. */
   sortOrder: number;
   backgroundId: number | null;
   imageId: number | null;
@@ -94,7 +94,7 @@ export interface ListStatistics {
   lastActivityCreatedAt: Stamp | null;
 }
 
-/** Newest change per kind. null: nothing to download. Every key is always sent. */
+/** The time of the latest change for each kind of data. null means that there is nothing to download. All keys are always included. */
 export interface ListTimestamps {
   listEntries: Stamp | null;
   listElements: Stamp | null;
@@ -107,7 +107,7 @@ export interface ListTimestamps {
   comments: Stamp | null;
   listAccesses: Stamp | null;
   listEntryCount: number;
-  /** Constant; a change makes every client download the list anew. */
+  /** If this value changes, all clients download the list again. */
   syncId: string;
 }
 

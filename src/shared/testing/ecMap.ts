@@ -1,4 +1,4 @@
 import { ELEMENT_CATEGORIES } from '../records';
 
-/** The element categories as the store knows them. */
+/** The categories of fields, as they are stored in the state. */
 export const ecMap = Object.fromEntries(ELEMENT_CATEGORIES.map((category) => [category.id, category]));

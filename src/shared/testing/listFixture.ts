@@ -1,12 +1,12 @@
 import { ELEMENT_CATEGORIES, type ElementCategory, type ElementCategoryName, type ListElement, type ListEntry } from '../records';
 
-/** The uuid of the n-th made-up record. */
+/** Returns a different uuid for each number. */
 export const makeUuid = (index: number): string => `00000000-0000-4000-8000-${String(index).padStart(12, '0')}`;
 
 export const categoryOf = (name: ElementCategoryName): ElementCategory =>
   ELEMENT_CATEGORIES.find((category) => category.name === name) as ElementCategory;
 
-/** A list with one field of every type, its id that of the category, for tests of what is computed over entries. */
+/** Creates a field of the given category, with the id of the category. */
 export const makeElement = (name: ElementCategoryName, changes: Partial<ListElement> = {}): ListElement =>
   ({
     id: categoryOf(name).id,
@@ -25,7 +25,7 @@ export const makeElement = (name: ElementCategoryName, changes: Partial<ListElem
 
 export const oneElementOfEachType: ListElement[] = ELEMENT_CATEGORIES.map(({ name }) => makeElement(name));
 
-/** "Textfield_text" stands for the key of that value. Keys without a field type are columns. */
+/** Creates an entry. Short keys such as "Textfield_text" are replaced by the real ones, and keys without a category are columns. */
 export function makeEntry(id: number, values: Record<string, unknown> = {}): ListEntry {
   const entry: Record<string, unknown> = { id, uuid: makeUuid(1000 + id), listId: 1, sortOrder: id, deprecated_at: null };
   for (const [key, value] of Object.entries(values)) {

@@ -9,5 +9,5 @@ const parameters = {
   loadFromCache: { type: 'boolean', default: false },
 } as const;
 
-/** The parameters that every loader of activities accepts. The object is shared: never change it. */
+/** The parameters that every loader of activities accepts. The object is shared, so do not modify it. */
 export const getValidationForActivityLoader = () => parameters;

@@ -1,12 +1,12 @@
 let spare = new Uint32Array(0);
 
 /**
- * `filter` for long lists. Its result is moved each time it has outgrown its place, which takes longer than most tests. Here the
- * places of the matches are noted first, in memory that is used again.
+ * A faster `filter` for long lists. The native one copies its result each time it grows, which takes longer than most tests. This one
+ * first stores the positions of the matches in a reusable buffer.
  */
 export function filterLongList<Element>(list: readonly Element[], test: (element: Element) => unknown): Element[] {
   const places = spare.length < list.length ? new Uint32Array(list.length) : spare;
-  // the test may filter another list
+  // use a new buffer if the test itself filters another list
   spare = new Uint32Array(0);
   let count = 0;
   for (let index = 0; index < list.length; index++) if (test(list[index])) places[count++] = index;
@@ -16,7 +16,7 @@ export function filterLongList<Element>(list: readonly Element[], test: (element
   return matches;
 }
 
-/** Moves an element within the list itself. */
+/** Moves an element within an array, in place. */
 export function moveInArray<Element>(list: Element[], from: number, to: number): Element[] {
   if (from !== to) list.splice(to, 0, ...list.splice(from, 1));
   return list;
@@ -25,7 +25,7 @@ export function moveInArray<Element>(list: Element[], from: number, to: number):
 interface ArrayDifference<Element> {
   addedArrayElements: Element[];
   removedArrayElements: Element[];
-  /** By identifier; also elements that only made room for others. */
+  /** Keyed by identifier. Also contains elements that have only moved to make room for others. */
   changedPositionMap: Record<string, { fromIndex: number; toIndex: number }>;
 }
 
@@ -66,8 +66,8 @@ export function diffArrayWithObjects<Element extends object>(
 }
 
 /**
- * Moves an element of the list directly behind the anchor; to the start when the anchor is -1 or missing.
- * Nothing happens when the element itself is missing.
+ * Moves an element directly after the anchor, in place. Moves it to the start if the anchor is -1 or missing. Does nothing if the
+ * element itself is missing.
  */
 export function moveObjectInArrayInFrontOfAnchor<Element extends object>(
   list: Element[],

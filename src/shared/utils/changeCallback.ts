@@ -1,15 +1,15 @@
 import { logger } from '../logger';
 
-/** Subscribers of one thing that changes. */
+/** Lets subscribers observe changes. */
 export interface ChangeCallbacks<Value = void> {
   getSubscriptionCount(): number;
-  /** Returns the function that ends the subscription. */
+  /** Returns a function that ends the subscription. */
   onChange(callback: (value: Value) => void): () => void;
   /** Calls the subscribers with the value and returns it. */
   triggerChange(value: Value): Value;
 }
 
-/** For owners that keep something open only while there are subscribers. */
+/** For owners that only need a resource while there are subscribers. */
 interface ChangeCallbackOptions {
   onFirstSubscription?: () => void;
   onLastSubscriptionRemoved?: () => void;
@@ -20,9 +20,9 @@ const ifFunction = (option: unknown) => (typeof option === 'function' ? (option 
 export function ChangeCallbackMixin<Value = void>(options?: ChangeCallbackOptions): ChangeCallbacks<Value> {
   const onFirstSubscription = ifFunction(options?.onFirstSubscription);
   const onLastSubscriptionRemoved = ifFunction(options?.onLastSubscriptionRemoved);
-  // created with the first subscriber: many observables never have one
+  // created with the first subscriber, because many observables never have one
   let subscribers: Set<(value: Value) => void> | undefined;
-  // what one pass calls: subscribers may come and go meanwhile
+  // the subscribers that are being called; others may subscribe or unsubscribe in the meantime
   let current: ((value: Value) => void)[] | undefined;
 
   return {
@@ -33,7 +33,7 @@ export function ChangeCallbackMixin<Value = void>(options?: ChangeCallbackOption
         console.warn('TavrinChangeCallbackMixin: passed callback was not a function', callback);
         return () => {};
       }
-      // what opens with the first subscriber closes with the last: once each, also for a function that comes or goes twice
+      // the resource is opened with the first subscriber and closed with the last, even if a function subscribes or unsubscribes twice
       subscribers ??= new Set();
       const wasEmpty = subscribers.size === 0;
       subscribers.add(callback);

@@ -1,7 +1,7 @@
-// Fixed on purpose. What the runtime itself says about letters changes with each Unicode version, and with it would change
-// links that were already shared and user names that were already taken.
+// These tables are fixed on purpose. The character data of the runtime changes with each Unicode version, which would change existing links
+// and user names.
 
-/** Letters that no decomposition leads back to plain ones, by what stands in for them. */
+/** Letters that Unicode does not decompose, by their plain letters. */
 const withoutDecomposition = {
   A: 'ȺⱯ',
   AA: 'Ꜳ',
@@ -78,7 +78,7 @@ const withoutDecomposition = {
   z: 'ƶȥɀⱬꝣ',
 };
 
-/** Blocks with Latin letters: plain, accented, circled and full width. */
+/** Unicode blocks with Latin letters: plain, accented, circled and full width. */
 const latinBlocks = [
   [0x41, 0x5a],
   [0x61, 0x7a],
@@ -87,7 +87,7 @@ const latinBlocks = [
   [0x24b6, 0x24e9],
   [0xff21, 0xff5a],
 ];
-/** Decompose, but stay as they are; the long s has its row above. */
+/** These can be decomposed, but stay unchanged. The long s is already in the table above. */
 const exceptions = new Set(['\u0132', '\u0133', '\u017f']);
 
 function makeAsciiTable(): Map<string, string> {
@@ -106,10 +106,10 @@ function makeAsciiTable(): Map<string, string> {
 }
 
 let asciiTable: Map<string, string> | undefined;
-/** Letter with a mark -> one or two plain letters. */
+/** Maps accented letters to one or two plain letters. */
 export const getAsciiTable = () => (asciiTable ??= makeAsciiTable());
 
-/** Lower-case letters of Unicode 11 below U+10000: "a-b" is a range, "a:b" every second one. */
+/** The lower-case letters of Unicode 11 below U+10000. "a-b" is a range, and "a:b" contains every second letter. */
 const lowerCaseRanges =
   '61-7a b5 df-f6 f8-ff 101:137 138:148 149:177 17a:17e 17f-180 183:185 188 18c-18d 192 195 199-19b 19e 1a1:1a5 1a8:1aa ' +
   '1ab:1ad 1b0 1b4:1b6 1b9-1ba 1bd-1bf 1c6 1c9 1cc:1dc 1dd:1ef 1f0 1f3:1f5 1f9:233 234-239 23c 23f-240 242 247:24f ' +

@@ -7,23 +7,23 @@ const functional = new RegExp(`^rgba?\\(\\s*${channel}\\s*,\\s*${channel}\\s*,\\
 const toHex = (value: number) => value.toString(16).padStart(2, '0');
 const toChannels = (texts: string[], radix = 10) => texts.map((text) => Number.parseInt(text, radix)) as Channels;
 
-/** "#abc" and "abc" stand for "#aabbcc". */
+/** Expands "#abc" and "abc" to "#aabbcc". */
 function expand(color: string): string {
   const short = /^#?([\da-f])([\da-f])([\da-f])$/i.exec(color);
   return short ? `#${short[1].repeat(2)}${short[2].repeat(2)}${short[3].repeat(2)}` : color;
 }
 
-/** White, or black on what is too light for it. Of a name or another form no shade is known. */
+/** Returns black for light colours and white for all others, including names of colours. */
 export function getTextColorOn(color: string | null | undefined): string {
   const text = expand((color ?? '').trim());
   const digits = /^#?([\da-f]{2})([\da-f]{2})([\da-f]{2})/i.exec(text);
   const channels = digits ? toChannels(digits.slice(1), 16) : toChannels(functional.exec(text)?.slice(1, 4) ?? []);
-  // relative luminance as WCAG defines it; white has a contrast of 4.5 : 1 up to 0.183
+  // The relative luminance according to WCAG. Up to 0.183, white text has a contrast of at least 4.5 : 1.
   const [red, green, blue] = channels.map((value) => (value <= 10 ? value / 3294 : ((value / 255 + 0.055) / 1.055) ** 2.4));
   return 0.2126 * red + 0.7152 * green + 0.0722 * blue > 0.183 ? '#000' : '#fff';
 }
 
-/** The style of a label that is filled with its colour. */
+/** Returns the style of a label with this background colour. */
 export const getLabelColors = (color: string | null | undefined) => ({
   backgroundColor: color ?? '',
   color: color ? getTextColorOn(color) : '',
@@ -39,7 +39,7 @@ function shift(color: string, step: number): string {
     return match[4] === undefined ? `rgb(${channels})` : `rgba(${channels}, ${match[4]})`;
   }
   const digits = /^#?([\da-f]{2})([\da-f]{2})([\da-f]{2})/i.exec(text);
-  // a name or another form: no shade of it is known, but it is a colour
+  // colour names and other formats cannot be converted, but are valid
   return digits
     ? `#${shifted(toChannels(digits.slice(1), 16))
         .map(toHex)
@@ -47,13 +47,13 @@ function shift(color: string, step: number): string {
     : text;
 }
 
-/** `ratio` goes from 0, no change, to 1, white. */
+/** `ratio` ranges from 0 (no change) to 1 (white). */
 export const getLighterColor = (color: string, ratio: number): string => shift(color, Math.round(256 * ratio));
 export const getDarkerColor = (color: string, ratio: number): string => shift(color, -Math.round(256 * ratio));
 
 export function getTransparentColor(color: string, opacity = 1): string {
   const bounded = Math.min(1, Math.max(0, opacity));
-  // digits behind the sixth are an opacity that this one replaces
+  // the digits after the sixth are the opacity, which is replaced
   if (color.startsWith('#')) return expand(color).slice(0, 7) + toHex(Math.round(255 * bounded));
   const match = functional.exec(color.trim());
   const channels = match ? toChannels(match.slice(1, 4)) : [0, 0, 0];
@@ -66,7 +66,7 @@ function readChannels(color: string): Channels {
   return toChannels(match.slice(1));
 }
 
-/** `percentage` 0 gives `from`, 1 gives `to`. */
+/** `percentage` ranges from 0 (`from`) to 1 (`to`). */
 export function getColorBetween({ from, to, percentage }: { from: string; to: string; percentage: number }): string {
   const target = readChannels(to);
   return `rgb(${readChannels(from)

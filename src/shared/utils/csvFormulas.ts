@@ -1,2 +1,2 @@
-/** Exports put an apostrophe before what a spreadsheet would compute; imports take it away again. */
+/** Exports add an apostrophe before texts that a spreadsheet would interpret as a formula. Imports remove it again. */
 export const unescapeFormula = (cell: string) => cell.replace(/^'(?=[=+\-@\t\r])/, '');

@@ -11,7 +11,7 @@ import { sizeOfObjectInBytes } from './sizeOfObjectInBytes';
 import * as text from './text';
 import { validateParameters } from './validateParameters';
 
-/** The helpers that the page needs at startup: small ones that do not need the date library. */
+/** Helpers that the page needs at startup. They are small and do not use the date library. */
 export const firstScreenUtils = {
   ChangeCallbackMixin,
   validateParameters,

@@ -25,19 +25,19 @@ export const unescapeHtml = (text: unknown): string =>
   toText(text).replace(/&(?:amp|lt|gt|quot|#39|#x2F|#59);/g, (entity) => entities[entity]);
 
 /**
- * For text between tags; a text that is escaped already stays as it is. Quotation marks come out plain:
- * the result never belongs into an attribute.
+ * Escapes text between tags. Texts that are already escaped stay the same. Quotation marks are not escaped, so never use the result
+ * in an attribute.
  */
 export const escapeHtml = (text: unknown): string =>
   unescapeHtml(text).replaceAll('&', '&amp;').replaceAll('<', '&lt;').replaceAll('>', '&gt;');
 
-/** For texts and values of attributes alike, character by character: what is escaped already is escaped again. */
+/** Escapes texts and attribute values. Texts that are already escaped are escaped again. */
 export const escapeMarkup = (text: string): string => text.replace(/[&<>"']/g, (character) => entityOf[character]);
 
-/** For people's text in templates: it never becomes an expression of the screen framework. */
+/** Escapes users' texts for AngularJS templates, so that they are not evaluated as expressions. */
 export const escapeHtmlAndAngular = (text: unknown): string => escapeHtml(toText(text).replaceAll('{{', '[[').replaceAll('}}', ']]'));
 
-/** For a text that stands for itself as the replacement of a pattern. */
+/** Escapes a text for use as the replacement in `String.replace`. */
 export const escapeRegExpReplacement = (text: string | null | undefined): string => (text ?? '').replaceAll('$', '$$$$');
 
 export interface ConfirmationEmailTemplate {
@@ -46,12 +46,12 @@ export interface ConfirmationEmailTemplate {
   textType: TextType;
 }
 
-/** The mail that confirms a form: the success page, then a summary of the answers. */
+/** The default confirmation e-mail of a form: the success page, followed by a summary of the answers. */
 export const getDefaultFormConfirmationEmailTemplate = (translate: (translationId: string) => string): ConfirmationEmailTemplate => ({
   title: '${SuccessPageTitle}',
   text: `# \${SuccessPageTitle}\n\${SuccessPageContent}\n\n# ${translate('CHECKOUT.SUMMARY')}\n\${FormSummary}`,
   textType: textTypes.MARKDOWN,
 });
 
-/** Finds "${Name}"; the name is the first group. */
+/** Matches "${Name}". The first group contains the name. */
 export const getConfirmationEmailTemplatePlaceholderRegex = (): RegExp => /\$\{([^}]{1,500})\}/g;

@@ -14,7 +14,7 @@ import * as notifications from './notifications';
 import * as replaceValues from './replaceValues';
 import * as roleSorting from './roleSorting';
 
-/** The functions that every part of the system uses alike, as one record. */
+/** All functions that the page, the data SDK and the server share. */
 export const TavrinSharedUtils = {
   ...firstScreenUtils,
   getUniversalMoment,

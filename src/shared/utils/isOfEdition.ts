@@ -1,6 +1,6 @@
 import type { ResourceTag } from '../records';
 
-/** Whether a list, workspace or field belongs to the edition: then it carries one of its tags. */
+/** Whether a list, workspace or field has a tag of the edition, and so belongs to it. */
 export const isOfEdition = (
   resource: { resourceTags?: readonly Pick<ResourceTag, 'appType'>[] | null } | null | undefined,
   appType: string | null | undefined,

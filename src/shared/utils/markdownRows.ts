@@ -1,6 +1,6 @@
-/** Cells of one row of a markdown table. An escaped pipe belongs to its cell. With a count there are exactly that many. */
+/** Splits a row of a markdown table into cells. Escaped pipes do not separate cells. With a count, exactly that many cells are returned. */
 export function splitCellsForMarkdownRow(row: string, count?: number): string[] {
-  // a pipe behind an odd number of backslashes is escaped
+  // a pipe after an odd number of backslashes is escaped
   const marked = row.replace(/(?<!\\)(\\*)\|/g, (match, backslashes: string) => (backslashes.length % 2 ? match : `${backslashes} |`));
   const cells = marked.split(' |');
   if (!cells[0].trim()) cells.shift();

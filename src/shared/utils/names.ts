@@ -5,7 +5,7 @@ const specialCharacters = /[~`!#$€%^&*+=[\]\\;,/{}|":<>?]/;
 const notInNames = new RegExp(`${specialCharacters.source}|[.0-9]`, 'g');
 const maximumWords = 5;
 
-/** Translation id of the first rule that a full name breaks, or null. */
+/** Returns the translation id of the first rule that a full name violates, or null. */
 export function validateFullname(fullname: string | null | undefined): string | null {
   const problem = (id: string) => `ERRORS.FULLNAME_${id}.DESCRIPTION`;
   if (!fullname) return problem('EMPTY');
@@ -22,7 +22,7 @@ export function sanitizeFullname(fullname: string | null | undefined): string {
 
 const capitalize = (word: string) => word.charAt(0).toUpperCase() + word.slice(1).toLowerCase();
 
-/** "anna.berg", "AnnaBerg" and "ANNA_BERG42" are all Anna Berg. */
+/** Guesses a name from an e-mail address: "anna.berg", "AnnaBerg" and "ANNA_BERG42" all become "Anna Berg". */
 export function guessFullnameFromEmail(email: string | null | undefined): string {
   const mailbox = (email ?? '').split('@')[0];
   const words = mailbox.match(/\p{L}[\p{L}\p{M}]*/gu) ?? [];
@@ -30,12 +30,12 @@ export function guessFullnameFromEmail(email: string | null | undefined): string
   return sanitizeFullname(parts.map(capitalize).join(' '));
 }
 
-/** All but the last word; a name of one word is first and last name. */
+/** Returns all words except the last one. A single word is both first and last name. */
 export const getFirstName = (fullname: string | null | undefined): string => parseFullname(fullname).firstName || (fullname ?? '');
 
 export const getLastName = (fullname: string | null | undefined): string => (fullname ?? '').split(' ').at(-1) ?? '';
 
-/** A single word is the first name. */
+/** A single word is treated as the first name. */
 export function parseFullname(fullname: string | null | undefined): { firstName: string; lastName: string } {
   const words = (fullname ?? '').split(' ');
   if (words.length === 1) return { firstName: words[0], lastName: '' };
@@ -54,7 +54,7 @@ const emailPattern = new RegExp(`^${atom}(?:\\.${atom})*@${label}(?:\\.${label})
 
 export const isValidEmail = (text: string | null | undefined): boolean => emailPattern.test(text ?? '');
 
-/** One pattern for all callers: use it with `match` and `replace`, never with `test`. */
+/** Because it is a global pattern, use it with `match` and `replace`, never with `test`. */
 export const getMentionUsernameRegex = (): RegExp => mentionUsernameRegex;
 
 /** Returns the usernames mentioned in a message, without duplicates. */

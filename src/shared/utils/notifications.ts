@@ -3,7 +3,7 @@ import type { Notification } from '../records';
 
 type NotificationTriggerId = (typeof notificationTriggers)[keyof typeof notificationTriggers]['id'];
 
-/** The group of notification settings that a notification belongs to. */
+/** Returns the group of notification settings for a notification. */
 export function getNotificationTriggerTypeId({
   notificationType,
   activityType,

@@ -42,7 +42,7 @@ test('typed numbers are read in the format of the user, else in the other one', 
     ['12,9', DECIMAL_COMMA, 'integer', 12],
     ['€ 1.234,50', DECIMAL_COMMA, 'currency', 1234.5],
     ['7 €', DECIMAL_POINT, 'currency', 7],
-    // a number is no text in anybody's format
+    // numbers are not affected by the format
     [1.234, DECIMAL_COMMA, undefined, 1.234],
     [-3.7, DECIMAL_POINT, 'integer', -3],
     ['', DECIMAL_POINT, undefined, null],

@@ -7,7 +7,7 @@ type NumberElement = Pick<ListElement, 'elementData'> | { elementData?: Partial<
 export const getLocaleForDecimalFormat = (decimalFormat: unknown): 'de-DE' | 'en-GB' =>
   decimalFormat === decimalFormats.DECIMAL_COMMA ? 'de-DE' : 'en-GB';
 
-// making a formatter costs a hundred times as much as using one
+// cached, because creating a formatter takes a hundred times as long as using it
 const formatters = new Map<string, Intl.NumberFormat>();
 function getFormatter(locale: string, minimumFractionDigits: number): Intl.NumberFormat {
   const key = `${locale}${minimumFractionDigits}`;
@@ -22,7 +22,7 @@ const textParameters = {
   listElement: { type: 'object' },
 } as const;
 
-/** A number as the user reads it; empty for no number. */
+/** Formats a number for display. Returns an empty text if there is no number. */
 export function getFormattedNumberText(parameters: {
   decimalFormat: number;
   number?: number | string | null;
@@ -65,7 +65,7 @@ export function parseNumberFromInput(parameters: {
   const { format, currencyFormat } = (valid.listElement as NumberElement).elementData ?? {};
   const isInteger = format?.name === 'integer';
   const { numberInput } = valid;
-  // a number has no format: read as text, 1.234 would be a thousand times as much for users of the decimal comma
+  // Numbers do not depend on the format. Converted to text, 1.234 would become 1234 for users of the decimal comma.
   if (typeof numberInput === 'number') return isInteger ? Math.trunc(numberInput) : numberInput;
 
   const text = format?.name === 'currency' ? numberInput.replace(currencyFormat?.symbol ?? '', () => '').trim() : numberInput;
@@ -84,7 +84,7 @@ function toPlainNumber(text: string, decimalFormat: number): string | null {
   return decimalFormat === decimalFormats.DECIMAL_COMMA ? (comma() ?? point()) : (point() ?? comma());
 }
 
-/** The whole number as that user types it. */
+/** Formats the number for an input, with all its digits. */
 export function toNumberInput(number: number | string | null | undefined, decimalFormat: unknown): string {
   const text = String(number ?? '');
   return Number(decimalFormat) === decimalFormats.DECIMAL_COMMA ? text.replace('.', ',') : text;
@@ -101,7 +101,7 @@ export function readNumberInput(typed: string, decimalFormat: unknown, listEleme
   );
 }
 
-/** Returns the pattern for input in the decimal format; without a format, either will do. */
+/** Returns the pattern for input in this decimal format. Without a format, it accepts both. */
 export function getDecimalPattern(decimalFormat?: unknown): RegExp {
   const { COMMA, POINT } = decimalPatterns;
   if (decimalFormat === decimalFormats.DECIMAL_COMMA) return COMMA;
@@ -111,7 +111,7 @@ export function getDecimalPattern(decimalFormat?: unknown): RegExp {
 
 const units = ['B', 'kB', 'MB', 'GB', 'TB', 'PB', 'EB', 'ZB', 'YB'];
 
-/** 1536 is "1.5 kB". */
+/** Formats bytes: 1536 becomes "1.5 kB". */
 export function getReadableFileSize(bytes: number | string | null | undefined, precision: unknown = 1): string {
   const count = Number.parseFloat(String(bytes));
   if (!Number.isFinite(count)) return '-';
@@ -121,7 +121,7 @@ export function getReadableFileSize(bytes: number | string | null | undefined, p
   return `${Number((count / 1024 ** power).toFixed(digits))} ${units[power]}`;
 }
 
-/** 2 "MB" are 2097152 bytes. */
+/** Returns the number of bytes: 2 "MB" are 2097152. */
 export function getBytesForFileSizeWithUnit(size: number, unit: string): number {
   const power = units.findIndex((known) => known.toLowerCase() === String(unit).toLowerCase());
   if (power < 0) {

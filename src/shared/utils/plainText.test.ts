@@ -6,11 +6,11 @@ test.each([
   ['**Bold** and _soft_ with `code`', 'Bold and soft with code'],
   ['# A **head _line_**\n\n- [x] one\n- two\n> three', 'A head line one two three'],
   ['[The plan](https://x.test/a_b_c "Plan") ==now== ~~then~~', 'The plan now then'],
-  // only characters
+  // characters that are no markup
   ['2 * 3 * 4 = snake_case_name, `a_b_ **c**` \\*here\\*', '2 * 3 * 4 = snake_case_name, a_b_ **c** *here*'],
   ['a == b and c == d, 5. May', 'a == b and c == d, 5. May'],
   ['```js\ncode\n```', 'code'],
-  // links to files and other markup that stands in it
+  // links to files, and other markup that contains them
   [
     'see <a href="/x" tavrin-inline="y">R&amp;D *plan*.pdf</a><br>or <https://x.test>, 1 < 2 > 0',
     'see R&D plan.pdf or <https://x.test>, 1 < 2 > 0',

@@ -1,7 +1,7 @@
 import { textTypes } from '../constants/texts';
 import { unescapeHtml } from './html';
 
-/** The characters that a text of tags means by its entities. */
+/** Replaces entities such as "&amp;" by their characters. */
 export const decodeEntities = (text: string) => unescapeHtml(text.replace(/&nbsp;/g, ' '));
 const htmlToText = (html: string) => decodeEntities(html.replace(/<[^<>]*>/g, ' '));
 
@@ -9,13 +9,13 @@ const lineMarks = /^[ \t]*(?:`{3,}.*|(?:(?:#{1,6}|>|[-*+]|\d{1,9}[.)])[ \t]+)*(?
 const codeBlocks = /^[ \t]*(`{3,})[^`\n]*\n([\s\S]{0,5000}?)^[ \t]*\1`*[ \t]*$/gm;
 const codeOrEscaped = /(?<!`)(`{1,2})(?!`)([^\n]{0,500}?[^`\n])\1(?!`)|\\([!-/:-@[-`{-~])/g;
 const links = /!?\[([^[\]\n]{0,500})\]\([^()\s]{0,2000}(?:\s+"[^"\n]{0,500}")?\)/g;
-/** Does not match a URL or e-mail address in such brackets. */
+/** Matches HTML tags, but not URLs or e-mail addresses in angle brackets. */
 const tags = /<(?:\/?[a-z][a-z\d-]*(?:\s[^<>]*)?\/?|!--[^<>]*--)>/gi;
-/** Around words: "2 * 3 * 4" is a sum, and inside a word a "_" is only a character. */
+/** Matches markup around words. In "2 * 3 * 4" and inside a word, "*" and "_" are normal characters. */
 const pairs = /(\*{1,3}|~~|==)(?=\S)([^*~=\n]{0,500}?\S)\1|(?<![\p{L}\p{N}_])(_{1,3})(?=\S)([^_\n]{0,500}?\S)\3(?![\p{L}\p{N}_])/gu;
 const withoutPairs = (text: string) => text.replace(pairs, (...[, , inner, , innerOfUnderscores]) => inner ?? innerOfUnderscores);
 
-/** Signs that stand for themselves wait among the private characters until the marks have gone. */
+/** Escaped characters are temporarily replaced by private-use ones, while the markup is removed. */
 const privateArea = 0xe000;
 const hideSigns = (text: string) => text.replace(/[!-/:-@[-`{-~]/g, (sign) => String.fromCharCode(privateArea + sign.charCodeAt(0)));
 const showSigns = (text: string) => text.replace(/[\ue021-\ue07e]/g, (sign) => String.fromCharCode(sign.charCodeAt(0) - privateArea));
@@ -27,11 +27,11 @@ function markdownToText(markdown: string): string {
     .replace(codeOrEscaped, (_all, _marks, code, escaped) => hideSigns(code ?? escaped))
     .replace(tags, ' ')
     .replace(links, '$1');
-  // one pair may hold another
+  // run it twice, because markup can be nested
   return showSigns(decodeEntities(withoutPairs(withoutPairs(text))));
 }
 
-/** A text without its markup, as titles, searches and sorting take it: on one line, unless it is plain. */
+/** Removes the markup from a text, for titles, searching and sorting. The result is a single line, unless the text is plain. */
 export function toPlainText(text: string, textType: unknown): string {
   if (textType === textTypes.HTML) return htmlToText(text).replace(/\s+/g, ' ').trim();
   if (textType === textTypes.MARKDOWN) return markdownToText(text).replace(/\s+/g, ' ').trim();

@@ -2,7 +2,7 @@ import { dateFormats, decimalFormats, startOfTheWeekValues, timeFormats } from '
 import { languages } from '../constants/languages';
 import type { UserSettings } from '../records';
 
-/** As in Unicode's CLDR, which not every browser tells. Elsewhere the week starts on Monday. */
+/** From Unicode's CLDR, because not every browser provides it. In all other regions the week starts on Monday. */
 const weekStarts = {
   sunday:
     'AG AS BD BR BS BT BW BZ CA CO DM DO ET GT GU HK HN ID IL IN JM JP KE KH KR LA MH MM MO MT MX MZ NI NP PA PE PH PK PR PT PY SA SG SV TH TT TW UM US VE VI WS YE ZA ZW',
@@ -15,7 +15,7 @@ function getWeekStart(locale: string): string {
   return weekStarts.saturday.includes(region) ? startOfTheWeekValues.SATURDAY.id : startOfTheWeekValues.MONDAY.id;
 }
 
-/** The closest of the formats that can be chosen. */
+/** Returns the most similar of the available formats. */
 function getDateFormat(locale: string): string {
   const options = { year: 'numeric', month: '2-digit', day: '2-digit', calendar: 'gregory' } as const;
   const parts = new Intl.DateTimeFormat(locale, options).formatToParts();
@@ -39,8 +39,8 @@ function getRegionalSettings(locale: string): UserSettings {
 const toLanguage = (locale: string) => locale.toLowerCase().split(/[-_]/)[0];
 
 /**
- * Returns the default settings of a new user: date, time, week and number formats of the region that their browser names for the
- * language. English is also the fallback for languages that we do not support; these users keep their own region.
+ * Returns the default settings of a new user: language, and the date, time, week and number formats of their region. English is the
+ * fallback for languages that we do not support. These users still get the formats of their own region.
  */
 export function getLocalizedUserSettings(language: string, browserLocales: readonly string[]): UserSettings {
   const ofLanguage = browserLocales.find((locale) => toLanguage(locale) === language);
@@ -48,7 +48,7 @@ export function getLocalizedUserSettings(language: string, browserLocales: reado
   try {
     return { language, ...getRegionalSettings(locale) };
   } catch {
-    // some systems name locales that are none, such as "en-US@posix"
+    // some systems have invalid locale names, such as "en-US@posix"
     return { language, ...getRegionalSettings(language) };
   }
 }

@@ -4,7 +4,7 @@ import { produceState } from '../produceState';
 type Path = (string | number)[];
 type Condition = (value: unknown) => boolean;
 
-/** Where the values are that meet the condition, from the top down. What lies inside a match is not searched. */
+/** Returns the paths of all values that match. Does not search inside of matches. */
 function findPathsToMatches(value: unknown, condition: Condition, path: Path = [], paths: Path[] = []): Path[] {
   const replacement = condition(value);
   if (typeof replacement !== 'boolean') console.warn('findPathsToMatches: Expected condition to return a boolean. Got', replacement);
@@ -21,7 +21,7 @@ function findPathsToMatches(value: unknown, condition: Condition, path: Path = [
 const valueAt = (input: unknown, path: Path) => (path.length ? get(input, path) : input);
 
 function putAt<Input>(input: Input, paths: Path[], values: unknown[]): Input {
-  // the input itself matched, so there is no other match
+  // the input itself has matched, so there are no other matches
   if (paths[0]?.length === 0) return values[0] as Input;
   return produceState(input, (draft: unknown) => {
     paths.forEach((path, index) => {
@@ -30,7 +30,7 @@ function putAt<Input>(input: Input, paths: Path[], values: unknown[]): Input {
   });
 }
 
-/** A copy with other values in place of those that match. Branches without a match are shared with the input. */
+/** Returns a copy in which all matching values are replaced. Parts without a match are shared with the input. */
 export function replaceValuesThatMatchRecursively<Input, Match>({
   input,
   condition,
@@ -49,13 +49,13 @@ export function replaceValuesThatMatchRecursively<Input, Match>({
   );
 }
 
-/** The functions that the caller's promise library must provide. */
+/** The functions of the promise library that the caller must provide. */
 interface PromiseFacility {
   resolve<Value>(value: Value): Promise<Value>;
   all(values: unknown[]): Promise<unknown[]>;
 }
 
-/** The same with values that arrive later; all are asked for at once. */
+/** Like the function above, for asynchronous replacements. All of them are requested at the same time. */
 export function asyncReplaceValuesThatMatchRecursively<Input, Match>({
   Promise: facility = Promise,
   input,

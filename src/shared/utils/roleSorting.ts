@@ -7,16 +7,16 @@ interface Holder {
   access?: { roleId?: RoleId | null } | null;
 }
 
-/** 1 is the strongest role; without a known one a holder comes last. */
+/** 1 is the strongest role. Holders without a known role come last. */
 export const getRoleSortOrder = ({ roleId }: { roleId?: string | null }): number =>
   (Object.hasOwn(roles, roleId ?? '') ? roles[roleId as RoleId].sortOrder : undefined) ?? Number.POSITIVE_INFINITY;
 
-/** By role, name and id. An access counts before a role of the user's own. */
+/** Sorts by role, name and id. The role of an access takes precedence over the user's own role. */
 export const sortUsersByRole = <User extends Holder & { roleId?: RoleId | null; fullname?: string | null }>(
   users: readonly User[],
 ): User[] => sortBy(users, [(user) => getRoleSortOrder(user.access ?? user), (user) => (user.fullname ?? '').toLowerCase(), 'id']);
 
-/** The group of all users first, then by role, name and id. */
+/** Sorts by role, name and id, after the group of all users. */
 export const sortGroupsByRole = <Group extends Holder & { isAllUsers?: boolean; name?: string | null }>(
   groups: readonly Group[],
 ): Group[] =>

@@ -20,7 +20,7 @@ interface ChatSettings {
 
 type SmartListVisibility = 'visible' | 'hidden' | 'auto';
 
-/** Settings of the user that belong to the running edition. */
+/** The user settings for the current edition. */
 interface AppSettings {
   soundEnabled: boolean;
   createEntrySubscriptionWhenAssigned: boolean;
@@ -47,7 +47,7 @@ interface AppSettings {
   userTagsSettings: unknown;
   assignmentsViewSettings: unknown;
   userFilesSettings: unknown;
-  /** By type of the view over many lists. */
+  /** Keyed by the type of the view over many lists. */
   smartListsVisibility?: Record<number, SmartListVisibility>;
   notificationSettingsPerList?: Record<string, { muted_at?: string | null } | undefined>;
   chats?: ChatSettings[];
@@ -59,7 +59,7 @@ interface AppSettings {
   [key: string]: unknown;
 }
 
-/** Takes the default for what is absent, also inside nested records. What is present, null included, stays. */
+/** Adds the defaults for missing keys, also in nested objects. Existing values are kept, even null. */
 function fillIn(settings: object, defaults: object): void {
   const record = settings as Record<string, unknown>;
   for (const [key, value] of Object.entries(defaults)) {
@@ -72,9 +72,9 @@ function fillIn(settings: object, defaults: object): void {
 
 type SettingsWithDefaults = UserSettings & { dateFormat: string; timeFormat: string; startOfTheWeek: string; decimalFormat: number };
 
-/** Completes the record itself. */
+/** Adds the defaults to the given object itself. */
 export function getUserSettingsWithDefaults({ userSettings = {} }: { userSettings?: UserSettings } = {}): SettingsWithDefaults {
-  // by the format that the user chose, not by its default
+  // depends on the format that the user has selected, not on the default
   const timeFormat = userSettings.dateFormat === dateFormats.DMY_DOT ? timeFormats.CLOCK_24 : timeFormats.CLOCK_12;
   fillIn(userSettings, {
     timeFormat,
@@ -127,7 +127,7 @@ const makeCommonDefaults = (): AppSettings => ({
   userFilesSettings: {},
 });
 
-/** Explanations that the general edition shows once. */
+/** Information that the general edition shows once. */
 const infos = (dismissed: boolean) => ({
   listElementSettingsInfoDismissed: dismissed,
   workspaceOnboardingVideoDismissed: dismissed,
@@ -156,7 +156,7 @@ const makeTaskEditionDefaults = (): Partial<AppSettings> => ({
 
 const commentsInFeeds = { workspaceActivityFilter: COMMENTS, listActivityFilter: COMMENTS, userActivityFilter: COMMENTS };
 
-/** `defaults` differ from the common ones; `always` is set whatever the record holds. */
+/** `defaults` replace the common defaults. `always` replaces stored values as well. */
 interface EditionSettings {
   defaults?: () => Partial<AppSettings>;
   always?: (settings: AppSettings) => Partial<AppSettings>;
@@ -201,7 +201,7 @@ const editionSettings: Partial<Record<string, EditionSettings>> = {
 const mapTriggers = (settings: NotificationSettings | null, fixed: Record<string, boolean>): NotificationSettings =>
   Object.fromEntries(Object.entries(settings ?? {}).map(([trigger, values]) => [trigger, { ...values, ...fixed }]));
 
-/** Completes the record itself. */
+/** Adds the defaults to the given object itself. */
 export function getAppSettingsWithDefaults({
   appSettings = {},
   appType,
@@ -215,7 +215,7 @@ export function getAppSettingsWithDefaults({
   return Object.assign(complete, edition?.always?.(complete));
 }
 
-/** All settings in a new record. What is stored wins key by key, whole records included. */
+/** Returns all settings in a new object. Stored values replace the defaults key by key, without merging nested objects. */
 export function getUserSettingsForAppWithDefaults({
   userSettings,
   appSettings,

@@ -1,4 +1,4 @@
-/** Estimated memory of plain data without cycles. */
+/** Estimates the memory of plain data without circular references. */
 export function sizeOfObjectInBytes(value: unknown): number {
   switch (typeof value) {
     case 'string':
@@ -14,7 +14,7 @@ export function sizeOfObjectInBytes(value: unknown): number {
         try {
           size += key.length * 2 + sizeOfObjectInBytes(inner);
         } catch {
-          // too deep to measure: what has been counted so far is no estimate of anything
+          // the object is nested too deeply, so there is no useful estimate
           size = 0;
         }
       }

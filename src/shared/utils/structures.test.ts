@@ -58,7 +58,7 @@ test('two people change the settings of one view: what each has added stays, and
   expect(mergeSettings(place(1, 1), place(2, 1), place(1, 2))).toEqual(place(2, 1));
   const widgets = (...tops: [string, number][]) => ({ widgets: tops.map(([uuid, offsetTop]) => ({ uuid, title: uuid, offsetTop })) });
   const three = widgets(['a', 0], ['b', 300], ['c', 600]);
-  // The others have moved up, which does not bring back what somebody else has removed.
+  // The other widgets have moved up. This must not restore one that somebody else has removed.
   expect(mergeSettings(three, widgets(['b', 0], ['c', 300]), widgets(['a', 0], ['b', 300]))).toEqual(widgets(['b', 0]));
 });
 
@@ -85,7 +85,7 @@ test('two people design one form: the pages and questions that each has changed,
   expect(mergeSettings(former, mine, theirs)).toEqual(merged);
   const reduced = reduceSettings(former, mine);
   expect(mergeSettings(reduced.former, reduced.mine, theirs)).toEqual(merged);
-  // it goes into a header
+  // the result must fit into a header
   expect(JSON.stringify(reduced.former).length).toBeLessThan(500);
 });
 
@@ -104,7 +104,7 @@ test('members stand in the order of their roles', () => {
     { id: 4, fullname: 'Émile', access: { roleId: 'listUser' as const } },
     { id: 3, fullname: 'zoe', roleId: 'listUser' as const },
     { id: 2, fullname: 'Zoe', access: { roleId: 'listUser' as const } },
-    // an access without a role hides the user's own role
+    // an access without a role overrides the user's own role
     { id: 1, fullname: 'Lost', access: {}, roleId: 'listOwner' as const },
     { id: 6, access: { roleId: 'listOwner' as const } },
   ];
@@ -170,7 +170,7 @@ test('matching values are replaced in a copy that shares the rest', async () => 
   expect(input.files[0]).toBeInstanceOf(File);
   expect(replaceValuesThatMatchRecursively({ input, condition: () => false, replace: () => 1 })).toBe(input);
 
-  // the first answer arrives last
+  // the first response arrives last
   const replace = ({ name }: File) => new Promise((resolve) => setTimeout(() => resolve(`${name}!`), name === 'a' ? 5 : 0));
   await expect(asyncReplaceValuesThatMatchRecursively({ Promise, input, condition, replace })).resolves.toEqual(expected);
   await expect(

@@ -73,7 +73,7 @@ test.each([
   ['en', 'en-US', 'MM/DD/YYYY', 'h:mm A', 'sunday', 'POINT'],
   ['en', 'en-GB', 'DD/MM/YYYY', 'HH:mm', 'monday', 'POINT'],
   ['ja', 'ja', 'YYYY/MM/DD', 'HH:mm', 'sunday', 'POINT'],
-  // a language that we lack keeps its region; one that was chosen in a foreign browser brings its own
+  // users of a language that we do not support keep the formats of their region, and a selected language has its own default region
   ['en', 'nl-NL', 'DD/MM/YYYY', 'HH:mm', 'monday', 'COMMA'],
   ['de', 'en-US', 'DD.MM.YYYY', 'HH:mm', 'monday', 'COMMA'],
   ['en', 'en-US@posix', 'MM/DD/YYYY', 'h:mm A', 'sunday', 'POINT'],
@@ -111,7 +111,7 @@ test('each edition has settings of its own', () => {
   expect(murmo.notificationSettings.activities).toMatchObject({ email: false, desktopNotification: true, notification: true });
   expect(murmo.chats).toMatchObject([{ muted_at: 'x', pinned_at: null, chatNotifications: 'all' }]);
 
-  // two users must not share a default
+  // users must not share the same default object
   getAppSettingsWithDefaults({ appType: 'fendra' }).recentListShortIds.push('x');
   expect(getAppSettingsWithDefaults({ appType: 'fendra' }).recentListShortIds).toEqual([]);
 

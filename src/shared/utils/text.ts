@@ -3,20 +3,20 @@ import type { List } from '../records';
 import { getAsciiTable, getLowerCaseLetters } from './characterTables';
 import { type ParametersFor, validateParameters } from './validateParameters';
 
-/** At most `maximum` characters, or 50, the ellipsis among them. */
+/** Shortens a text to `maximum` characters (50 by default), including the ellipsis. */
 export function shorten(text: string | null | undefined, maximum?: number): string {
   const limit = maximum || 50;
   const whole = text ?? '';
   return whole.length > limit ? whole.slice(0, Math.max(0, limit - 3)) + textEllipsis : whole;
 }
 
-/** "Ærøskøbing" becomes "AEroskobing"; characters without plain letters stay. */
+/** Converts "Ærøskøbing" to "AEroskobing". Characters without an equivalent are kept. */
 export function replaceDiacriticsWithAsciiCharacters(text: string | null | undefined): string {
   const table = getAsciiTable();
   return (text ?? '').replace(/[^\0-\x7f]/g, (character) => table.get(character) ?? character);
 }
 
-/** The readable part of a link: small letters, digits and hyphens. */
+/** Returns the readable part of a link: lower-case letters, digits and hyphens. */
 export function normalizeStringForLink(text: string | null | undefined): string {
   const letters = getLowerCaseLetters();
   return (text ?? '')
@@ -27,7 +27,7 @@ export function normalizeStringForLink(text: string | null | undefined): string 
     .slice(0, 128);
 }
 
-/** Address scheme of an edition's phone app, made of its host: "team-1.board.io" is "teamboard". */
+/** Returns the URL scheme of an edition's phone app, which is derived from its host: "team-1.board.io" becomes "teamboard". */
 export const getAppProtocolFromHostname = (hostname: string): string =>
   hostname
     .toLowerCase()

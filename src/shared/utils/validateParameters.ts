@@ -4,7 +4,7 @@ interface TypesByName {
   number: number;
   NaN: number;
   string: string;
-  /** Any record, list, date or function. */
+  /** Any object, array, date or function. */
   object: any;
   array: any[];
   function: (...values: any[]) => any;
@@ -16,18 +16,18 @@ interface TypesByName {
 }
 type ParameterTypeName = keyof TypesByName;
 
-/** How one parameter is checked. Descriptions are normalised where they stand: share them, but never freeze them. */
+/** Describes how a parameter is validated. Descriptions are normalized in place, so they can be shared but not frozen. */
 export interface ParameterDescription {
-  /** A single name is read in lower case. */
+  /** A single name is case-insensitive. */
   type?: ParameterTypeName | readonly ParameterTypeName[];
-  /** Takes the place of an absent value. */
+  /** Used if the value is missing. */
   default?: unknown;
-  /** The value fails when this returns exactly false. */
+  /** The value is invalid only if this returns false, not another falsy value. */
   customCheck?: (value: any) => unknown;
 }
 export type ParameterDescriptions = Record<string, ParameterDescription>;
 
-/** A switch that may be left out. */
+/** An optional boolean. */
 export const flag = (byDefault: boolean) => ({ type: 'boolean', default: byDefault }) as const;
 
 type TypeOf<Description> = Description extends { type: infer Type }
@@ -59,14 +59,14 @@ type Required<Descriptions> = {
       : Name]: TypeOf<Descriptions[Name]>;
 };
 
-/** Nothing changes a list that it is given. */
+/** Arrays may be readonly, because they are not modified. */
 type Given<Value> = unknown extends Value ? Value : Value extends unknown[] ? Readonly<Value> : Value;
 
-/** The type of the parameters that a caller passes for these descriptions. */
+/** The type of the parameters that callers pass. */
 export type ParametersFor<Descriptions> = { [Name in keyof Required<Descriptions>]: Given<Required<Descriptions>[Name]> } & {
   -readonly [Name in keyof Descriptions]?: Given<TypeOf<Descriptions[Name]>>;
 };
-/** The record as a whole may be absent when each parameter may. */
+/** If all parameters are optional, the object is optional too. */
 type GivenParameters<Descriptions> =
   object extends ParametersFor<Descriptions> ? ParametersFor<Descriptions> | undefined : ParametersFor<Descriptions>;
 /** The type of the validated parameters, with defaults filled in. */
@@ -89,7 +89,7 @@ const tests: Record<string, ((value: unknown) => boolean) | undefined> & Record<
 const secrets = new Set(['password', 'token', 'accessToken']);
 const isPlain = (value: unknown) => Array.isArray(value) || [Object.prototype, null].includes(Object.getPrototypeOf(value));
 
-/** The value as a message or a log line may show it: without secrets, also inside records. */
+/** Returns the value for an error message or the log, without secrets, even in nested objects. */
 function shown(name: string, value: any, seen = new Map<object, unknown>()): unknown {
   if (typeof value === 'string') return secrets.has(name) ? 'Password cleared out by validateParameters' : value;
   if (!tests.object(value)) return value;
@@ -123,9 +123,9 @@ function findTypeProblem(name: string, value: unknown, types: readonly string[])
 const makeError = (message: string) => new Error(`TavrinSharedUtils.validateParameters: ${message}`);
 
 /**
- * Checks the parameters of an operation and fills in defaults. Throws one error with all problems.
- * Returns the caller's own record unless a default was needed. It runs on nearly every call, often once per entry:
- * valid parameters cost no copy and no log line.
+ * Validates the parameters of a function and adds defaults. If any are invalid, throws one error that lists all problems. Returns the
+ * caller's object unless a default was added. This runs on almost every call, often once per entry, so valid parameters are neither
+ * copied nor logged.
  */
 export function validateParameters<const Descriptions extends ParameterDescriptions>(
   parameters: GivenParameters<Descriptions>,

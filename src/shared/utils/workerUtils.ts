@@ -5,7 +5,7 @@ import * as subentries from './entries/subentries';
 import * as sources from './filters/sources';
 import { isQuotaExceededError } from './isQuotaExceededError';
 
-/** Helpers that both the page and the data SDK use to store and sort entries. */
+/** Helpers for storing and sorting entries, which are used by the page and the data SDK. */
 export const TavrinSharedWorkerUtils = {
   isQuotaExceededError,
   getValidationForActivityLoader,

@@ -4,7 +4,7 @@ import type { Moment, MomentInput } from '../../dateTime';
 import type { DateFilterModus } from '../../records';
 import { getUniversalMoment } from './universalMoment';
 
-/** Null is open on that side. */
+/** Null means that the range is open on that side. */
 export interface DateRange {
   from: Moment | null;
   to: Moment | null;
@@ -37,7 +37,7 @@ const relative: Partial<Record<DateFilterModus, [unit: Unit, distance: number]>>
   [dateTimeFilterModi.NEXT_YEAR]: ['year', 1],
 };
 
-/** The time that a date filter means now, or null for a filter that nobody knows. */
+/** Returns the range that a date filter currently selects, or null if the filter is unknown. */
 export function buildDateRange({
   dateFilterType,
   timezone,
@@ -59,7 +59,7 @@ export function buildDateRange({
     console.error('Unsupported date filter type', dateFilterType);
     return null;
   }
-  // from the first instant of the present unit, so that months of different lengths come out whole
+  // start at the beginning of the current unit, so that the range contains whole months
   const from = unit === 'week' ? startOfWeek(now, startOfTheWeek) : now.startOf(unit);
   from.add(distance, unit);
   return { from, to: from.clone().add(1, unit).subtract(1, 'day').endOf('day') };

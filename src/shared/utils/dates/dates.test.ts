@@ -98,7 +98,7 @@ test('the end of an entry and the days that it touches', () => {
     [['2024-03-04T09:00:00Z', { endDate: '2024-03-06T08:00:00Z', hasTime: true }], '2024-03-06 09:00', 3],
     [['2024-03-04T09:00:00Z', { endDate: '2024-03-04T23:00:00Z', hasTime: true }], '2024-03-05 00:00', 1],
     [['2024-03-04', { endDate: '2024-03-01' }], '2024-03-01 00:00', 1],
-    // the night in which summer time begins
+    // daylight saving time begins in this night
     [['2024-03-30', { endDate: '2024-04-01' }], '2024-04-01 00:00', 3],
   ];
   for (const [parameters, end, days] of cases) {
@@ -177,7 +177,7 @@ test('the range of a date filter', () => {
   expect(range(sunday, 'CUSTOM', { dateTo: '2024-05-01' })).toEqual([null, '2024-05-01 00:00']);
   expect(range(sunday, 'FILLED', { dateFrom: '2024-05-01' })).toEqual([null, null]);
 
-  // a service process computes in the user's zone, where it is still Saturday
+  // the server uses the time zone of the user, where it is still Saturday
   runOnServer();
   expect(range('2024-03-10T03:00:00Z', 'TODAY', { timezone: 'America/New_York' })).toEqual(['2024-03-09 00:00', '2024-03-09 23:59']);
   expect(buildDateRange({ dateFilterType: dateTimeFilterModi.TODAY })?.from?.toISOString()).toBe('2024-03-10T00:00:00.000Z');
@@ -196,7 +196,7 @@ test('an occurrence keeps its time when daylight saving begins', () => {
     until: '2024-03-11',
   };
   const calculator = createRRule({ rule, recurrenceRuleType: RRule });
-  // 09:00 in New York on each day; the last day belongs to the rule
+  // 09:00 in New York on each day, including the last one
   const all = ['2024-03-09T14:00:00.000Z', '2024-03-10T13:00:00.000Z', '2024-03-11T13:00:00.000Z'];
   expect(calculator.between('2024-03-01', '2024-04-01').map((date) => date.toISOString())).toEqual(all);
   expect(calculator.after(moment(all[0]))?.format()).toBe('2024-03-10T09:00:00-04:00');

@@ -5,7 +5,7 @@ import { validateParameters } from '../validateParameters';
 import { type DurationPair, splitDurationString } from './durations';
 import { getUniversalMoment } from './universalMoment';
 
-/** The values of an entry, by the keys of its fields. */
+/** The values of an entry by their keys. */
 type EntryValues = Partial<ListEntry> | Readonly<Record<string, unknown>>;
 type DateElement = Pick<ListElement, 'uuid'>;
 interface DateOfEntry {
@@ -17,7 +17,7 @@ interface DateValue {
   date: string | null;
   endDate: string | null;
   duration: Duration | null;
-  /** Anything but true means whole days. */
+  /** Any value except true means whole days. */
   hasTime: unknown;
 }
 
@@ -50,17 +50,17 @@ export function formatDayAndMonth(date: Moment): string {
 export const isDayDate = (value: unknown): value is Day =>
   typeof value === 'string' && value.length === internalDateFormat.length && moment(value, internalDateFormat, true).isValid();
 
-/** The day on the calendar of the device. */
+/** Returns the day in the time zone of the device. */
 export const toDayString = (date: MomentInput): Day => moment(date).local().format(internalDateFormat);
 
-/** The first instant of the day in UTC. */
+/** Returns the start of the day in UTC. */
 const fromDayString = (day: Day): Date => moment.utc(day, internalDateFormat).toDate();
 
 export const toDayDate = (date: MomentInput): Date => fromDayString(toDayString(date));
 
-/** Whether two dates differ, at the unit if one is given. Two missing dates do not. */
+/** Whether two dates differ, compared by the unit if one is given. Two missing dates are equal. */
 export function hasDateChanged(one: MomentInput, other: MomentInput, unit?: unitOfTime.StartOf): boolean {
-  // the date library reads an absent value as now
+  // moment interprets undefined as the current time
   const [first, second] = [moment(one ?? null), moment(other ?? null)];
   return (first.isValid() || second.isValid()) && !first.isSame(second, unit);
 }
@@ -81,7 +81,7 @@ export function isDateBetween({
   return date.isBetween(from, to, unit, inclusive ? '[]' : '()');
 }
 
-/** A local wall-clock time counted as if it were UTC, where every day has 24 hours. */
+/** Returns the local time as if it were UTC, in which every day has 24 hours. */
 function toWallClock(date: Date): number {
   const utc = new Date(
     Date.UTC(
@@ -94,13 +94,13 @@ function toWallClock(date: Date): number {
       date.getMilliseconds(),
     ),
   );
-  // Date.UTC takes years below 100 for those of the twentieth century
+  // `Date.UTC` interprets years below 100 as 1900 to 1999
   return utc.setUTCFullYear(date.getFullYear());
 }
 
 const isDateTime = { customCheck: (value: unknown) => moment.isMoment(value) };
 
-/** Days on the calendar from the right date to the left one, whatever daylight saving does between them. */
+/** Returns the number of calendar days from the right date to the left one, regardless of daylight saving time. */
 export function differenceInCalendarDays(dateLeft: Moment, dateRight: Moment): number {
   validateParameters({ dateLeft, dateRight }, { dateLeft: { ...isDateTime }, dateRight: { ...isDateTime } });
   const [left, right] = [dateLeft, dateRight].map((date) => toWallClock(date.clone().startOf('day').toDate()));
@@ -123,7 +123,7 @@ interface DateDisplay {
   endDate?: MomentInput;
   duration?: Duration | null;
   hasTime?: boolean | null;
-  /** Leaves the day out. */
+  /** Omits the day. */
   timeOnly?: boolean;
   timezone?: string | null;
   /** The locale of the date library, used for durations in words. */
@@ -131,7 +131,7 @@ interface DateDisplay {
   userSettings: Pick<UserSettings, 'dateFormat' | 'timeFormat'>;
 }
 
-/** A date value as people read it, or nothing when it has no start. */
+/** Formats the date for display. Returns an empty text if there is no start. */
 export function getDateDisplayString(display: DateDisplay): string | undefined {
   const { startDate, endDate, duration, hasTime, timeOnly = false, timezone, locale, userSettings } = display;
   if (!startDate) return undefined;
@@ -158,7 +158,7 @@ export function getDateDisplayString(display: DateDisplay): string | undefined {
   return text.charAt(0).toUpperCase() + text.slice(1);
 }
 
-/** The date library's keys for each unit: singular and plural. */
+/** Moment's keys for each unit: singular and plural. */
 const unitsInWords: Partial<Record<string, readonly ['m' | 'h' | 'd' | 'w' | 'M' | 'y', 'mm' | 'hh' | 'dd' | 'ww' | 'MM' | 'yy']>> = {
   minute: ['m', 'mm'],
   hour: ['h', 'hh'],
@@ -168,7 +168,7 @@ const unitsInWords: Partial<Record<string, readonly ['m' | 'h' | 'd' | 'w' | 'M'
   year: ['y', 'yy'],
 };
 
-/** In the unit that was chosen: the library would round 90 minutes to 2 hours. */
+/** Keeps the selected unit, because moment would round 90 minutes to 2 hours. */
 function inWords([amount, unit]: DurationPair, locale?: string): string {
   const keys = unitsInWords[unit];
   if (!keys || !amount) {
@@ -195,7 +195,7 @@ const diffParameters = {
 
 const wholeDayUnits = new Set(['day', 'week', 'month', 'quarter', 'year']);
 
-/** The end of the entry's date value; an invalid date when it has no start. A duration counts before an end. */
+/** Returns the end of the entry's date. Returns an invalid date if it has no start. The duration takes precedence over the end. */
 export function getEndDate(parameters: DateOfEntry & { timezone?: string | null }): Moment {
   const { listEntry, listElement, timezone } = validateParameters(parameters, endDateParameters);
   const { date, endDate, duration, hasTime } = getDateValue({ listEntry, listElement });
@@ -207,18 +207,18 @@ export function getEndDate(parameters: DateOfEntry & { timezone?: string | null 
 
   const [amount, unit] = pair;
   const end = makeDate(date).add(amount, unit as unitOfTime.DurationConstructor);
-  // the first of n whole days is the start itself
+  // the start is already the first of these days
   return amount !== 0 && hasTime !== true && wholeDayUnits.has(unit) ? end.subtract(1, 'day') : end;
 }
 
-/** End minus start in whole units; not a number without a start. */
+/** Returns the difference between end and start in whole units, or NaN without a start. */
 export function getDurationDiff(parameters: DateOfEntry & { unit?: unitOfTime.Diff }): number {
   const { listEntry, listElement, unit } = validateParameters(parameters, diffParameters);
   const start = getUniversalMoment()(getDateValue({ listEntry, listElement }).date ?? null);
   return getEndDate({ listEntry, listElement }).diff(start, unit as unitOfTime.Diff);
 }
 
-/** How many days of the calendar the entry touches; 0 without a start. */
+/** Returns the number of calendar days that the entry overlaps, or 0 without a start. */
 export function getNumberOfSpanningDays(parameters: DateOfEntry): number {
   const { listEntry, listElement } = validateParameters(parameters, entryParameters);
   const { date, hasTime } = getDateValue({ listEntry, listElement });
@@ -227,7 +227,7 @@ export function getNumberOfSpanningDays(parameters: DateOfEntry): number {
   const start = getUniversalMoment()(date);
   const end = getEndDate({ listEntry, listElement });
   if (end.isSame(start, 'day')) return 1;
-  // what ends at midnight does not touch the next day
+  // an entry that ends at midnight does not overlap the next day
   if (hasTime) end.subtract(1, 'second');
   return Math.max(1, end.endOf('day').diff(start.startOf('day'), 'days') + 1);
 }
@@ -239,7 +239,7 @@ export function getTimeSpanInDays(value: DateOfEntry): { start: Moment; end: Mom
   return { start, end: start.clone().add(Math.max(0, getDurationDiff({ ...value, unit: 'days' })), 'days') };
 }
 
-/** Whole days with an explicit end. */
+/** Whether the entry has whole days and an explicit end. */
 export function isAllDay(parameters: DateOfEntry): boolean {
   const { hasTime, endDate } = getDateValue(validateParameters(parameters, entryParameters) as DateOfEntry);
   return !hasTime && Boolean(endDate);
@@ -249,5 +249,5 @@ export function isAllDay(parameters: DateOfEntry): boolean {
 
 export const getDefaultDependencyTag = (): DependencyTag => ({ type: 'sf', lag: '0 day', text: '' });
 
-/** Whole days that must lie between the two points of a dependency. */
+/** Returns the minimum number of whole days between the two points of a dependency. */
 export const getMinDiffForDependencyType = (type: DependencyTag['type']): number => (type === 'ss' || type === 'ff' ? 0 : 1);

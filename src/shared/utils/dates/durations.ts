@@ -1,11 +1,11 @@
 import { moment } from '../../dateTime';
 import type { Duration } from '../../records';
 
-/** A number and the singular name of its unit. */
+/** The number and the singular name of the unit. */
 export type DurationPair = [amount: number, unit: string];
 
-// the words of each unit as the date library reads them; a word is looked up as written, then in lower case,
-// which is why "M" is a month, "m" a minute and "D" the day of a month
+// The names of each unit that moment accepts. Names are first searched case-sensitively, so "M" is a month, "m" a minute and "D" the day of
+// a month.
 const words = {
   millisecond: 'millisecond milliseconds ms',
   second: 'second seconds s',
@@ -27,7 +27,7 @@ const words = {
 const unitByWord = new Map(Object.entries(words).flatMap(([unit, list]) => list.split(' ').map((word) => [word, unit] as const)));
 const findUnit = (word: string) => unitByWord.get(word) ?? unitByWord.get(word.toLowerCase());
 
-/** "-2 weeks" is [-2, "week"]; null for a text that is no duration. Only whole numbers exist. */
+/** Converts "-2 weeks" to [-2, "week"]. Returns null if the text is no duration. Only supports whole numbers. */
 export function splitDurationString(text: string | null | undefined): DurationPair | null {
   const match = /(?<![\s-])([\s-]*)(\d+)\s*(\w+)/.exec(text ?? '');
   const unit = match && findUnit(match[3]);
@@ -37,7 +37,7 @@ export function splitDurationString(text: string | null | undefined): DurationPa
   return [isNegative && amount !== 0 ? -amount : amount, unit];
 }
 
-/** The text as the server stores it: "3 day". Empty for a text that is no duration. */
+/** Converts the text to the format of the server, for example "3 day". Returns an empty text if it is no duration. */
 export function normalizeDurationString(text: string | null | undefined): Duration {
   return splitDurationString(text)?.join(' ') ?? '';
 }
@@ -49,7 +49,7 @@ export function getPartOfDurationString(text: string, part: 'number' | 'unit'): 
 }
 
 const DAY = 24 * 60;
-// exact lengths; the date library rounds a month to whole days when it converts
+// exact lengths, because moment rounds a month to whole days
 const minutesPer: Record<string, number> = {
   millisecond: 1 / 60_000,
   second: 1 / 60,
@@ -62,18 +62,18 @@ const minutesPer: Record<string, number> = {
   year: 12 * 30.436875 * DAY,
 };
 
-/** An amount of a unit in the largest unit that holds it whole. */
+/** Formats the duration in the largest unit that gives a whole number. */
 export function formatDuration(amount: number, unit: string): Duration {
   const minutes = amount * minutesPer[findUnit(unit) ?? ''];
   if (!Number.isFinite(minutes) || Math.round(minutes) === 0) return '0 minute';
-  // an amount in the unit of its own length is whole even where the product of the two is not
+  // compare with rounding errors in mind
   const whole = ['year', 'week', 'day', 'hour'].find((larger) => Number.isInteger(roundNoise(minutes / minutesPer[larger])));
   return `${Math.round(minutes / minutesPer[whole ?? 'minute'])} ${whole ?? 'minute'}`;
 }
 
 const roundNoise = (value: number) => Math.round(value * 1e9) / 1e9;
 
-/** How long ago or ahead: the first minus the second. */
+/** Returns the first date minus the second. */
 export function getOffsetBetweenDates(date: moment.MomentInput, anchor: moment.MomentInput): Duration {
   return formatDuration(moment.utc(date).diff(anchor, 'minutes'), 'minutes');
 }

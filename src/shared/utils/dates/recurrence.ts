@@ -3,19 +3,19 @@ import { type Moment, type MomentInput, moment } from '../../dateTime';
 import type { RecurrenceRule } from '../../records';
 
 interface OccurrenceCalculator {
-  /** The first occurrence after the date, or from it when `inclusive`. */
+  /** Returns the first occurrence after the date. With `inclusive`, it can be on the date. */
   after(date: MomentInput, inclusive?: boolean): Moment | null;
-  /** The last occurrence before the date, or up to it when `inclusive`. */
+  /** Returns the last occurrence before the date. With `inclusive`, it can be on the date. */
   before(date: MomentInput, inclusive?: boolean): Moment | null;
   between(from: MomentInput, to: MomentInput, inclusive?: boolean): Moment[];
-  /** At most `limit` occurrences after the start and before `end`, numbered from 1. Far cheaper than `between`. */
+  /** Returns up to `limit` occurrences before `end`, numbered from 1. Much faster than `between`. */
   numbered(end: MomentInput, options: { limit: number }): NumberedOccurrences;
 }
 
 interface NumberedOccurrences {
   count: number;
   dateOf(sequence: number): Moment | null;
-  /** The numbers of those on or after the date. */
+  /** Returns the numbers of the occurrences on or after the date. */
   sequencesFrom(date: MomentInput): number[];
 }
 
@@ -26,8 +26,8 @@ type StoredRule = Partial<Omit<RecurrenceRule, 'dateTimeStart' | 'until' | 'freq
 };
 
 /**
- * Computes occurrences on floating times: a wall-clock time of the rule's zone stands as the same time in UTC, so 09:00
- * stays 09:00 when daylight saving begins or ends. The caller loads the recurrence library and hands in its rule type.
+ * Computes recurring dates. A local time in the rule's time zone is represented by the same time in UTC, so that 09:00 stays 09:00
+ * when daylight saving time begins or ends. The caller loads the recurrence library and passes its rule class.
  */
 export function createRRule({
   rule,

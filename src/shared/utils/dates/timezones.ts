@@ -1,9 +1,9 @@
 const resolve = (timeZone?: string) => new Intl.DateTimeFormat('en', { timeZone }).resolvedOptions().timeZone;
 
-/** The name of the zone in which the device is. */
+/** Returns the name of the device's time zone. */
 export const getOwnTimezone = () => resolve();
 
-/** The name as it is written, if there is such a zone. An older name of a zone stays. */
+/** Returns the name of the time zone with the correct spelling, if it exists. Outdated names are kept. */
 export function findTimezone(name: string): string | null {
   try {
     const known = resolve(name);

@@ -1,23 +1,23 @@
 import { type Moment, type MomentInput, moment } from '../../dateTime';
 import { host } from '../../host';
 
-/** Makes a date-time from what the date library's own constructor takes. */
+/** Accepts the same parameters as moment. */
 type DateTimeConstructor = (input?: MomentInput, format?: string | string[], strict?: boolean) => Moment;
 
 const dayPattern = /^(\d{4})-(\d{2})-(\d{2})$/;
 
-/** The date library takes six times as long to recognize a day as to read its parts. Views and calendars read thousands of days. */
+/** Splits a day into its parts. Moment takes six times as long to recognize the format, and views read thousands of days. */
 function splitDay(input?: MomentInput): MomentInput {
   const day = typeof input === 'string' ? dayPattern.exec(input) : null;
   return day ? [Number(day[1]), Number(day[2]) - 1, Number(day[3])] : input;
 }
 
-/** As `moment` reads it, but faster. */
+/** The same as `moment`, but faster. */
 export const readDate = (input?: MomentInput): Moment => moment(splitDay(input));
 
 /**
- * The constructor for dates that a user sees. Page and data SDK compute in the time of the device, whatever the zone;
- * a service process in the user's zone, or in UTC when none is given.
+ * Returns the constructor for dates that users see. The page and the data SDK always use the time zone of the device. The server uses
+ * that of the user, or UTC by default.
  */
 export function getUniversalMoment(timezone?: string | null): DateTimeConstructor {
   if (host.weAreOnTheClient) return (input, ...format) => (format.length > 0 ? moment(input, ...format) : readDate(input));

@@ -15,7 +15,7 @@ const idsSortedBy = (entries: ListEntry[], orderBy?: OrderTerm | OrderTerm[], li
 test('fields sort by their values, empty ones last in both directions', () => {
   const categories = makeElement('Categories', { elementData: { predefinedCategories: [{ id: 30 }, { id: 20 }, { id: 10 }] as any } });
   const named = (...names: string[]) => names.map((displayString) => ({ displayString }));
-  // values of the entries 1 and up in ascending order; the last ones are empty
+  // the values of the entries 1, 2 and so on in ascending order; the last ones are empty
   const cases: [ElementCategoryName, rows: Record<string, unknown>[]][] = [
     ['Textfield', [{ text: 'Ant' }, { text: 'bee' }, { text: 'éclair' }, { text: '' }, {}]],
     ['Number', [{ number: -3 }, { number: 0 }, { number: 10 }, { number: null }, {}]],
@@ -127,7 +127,7 @@ test('the tree keys follow the lists of children', () => {
   const pathsOf = (entries: ListEntry[]) => entries.map((entry) => (entry as any)[`${subentries.uuid}_path`]);
 
   const removed = '2024-01-01T00:00:00.000Z';
-  // 99 is not there, but keeps its place
+  // entry 99 does not exist, but keeps its position
   const entries = [make(1, []), make(2, [4, 99, 3]), make(3, [5]), make(4, [], { deprecated_at: removed }), make(5, [])];
   expect(evaluate(entries)).toEqual([
     [1, 'CHANGED'],
@@ -153,7 +153,7 @@ test('the tree keys follow the lists of children', () => {
   const withoutPlace = [make(1, [], { Subentries_sortOrder: 0 }), make(2, [], { id: undefined })];
   evaluate(withoutPlace);
   expect(withoutPlace.map((entry) => (entry as any)[`${subentries.uuid}_sortOrder`])).toEqual([1, 1_000_001]);
-  // one that has left its parent finds its place at once
+  // an entry that has left its parent gets its position immediately
   const family = [make(1, [2]), make(2, []), make(3, [])];
   evaluate(family);
   Object.assign(family[0], { [`${subentries.uuid}_references`]: [] });

@@ -5,7 +5,7 @@ import type { ListElement } from '../../records';
 import { toDayString } from '../dates/dates';
 import { getUniversalMoment } from '../dates/universalMoment';
 
-/** Formats a date as a field stores it: a timestamp if it has a time, else the day in the device's time zone. */
+/** Formats a date for a field: as a timestamp if it has a time, otherwise as the day in the device's time zone. */
 export const toISODateString = ({ date, hasTime }: { date: MomentInput; hasTime?: unknown }): string =>
   hasTime ? getUniversalMoment()(date).toISOString() : toDayString(date);
 

@@ -1,4 +1,7 @@
-/** An entry stores each part of a field's value under `<element uuid>_<part>`. These functions are the typed way to those keys. */
+/**
+ * Entries store each part of a field's value under the key `<element uuid>_<part>`. These functions read and write them with the
+ * correct types.
+ */
 import type { ValueOfPart, ValuePart } from '../../records';
 
 export type { ValueOfPart, ValuePart };
@@ -9,7 +12,7 @@ interface Element {
 
 export const entryValueKey = <Part extends ValuePart>(element: Element, part: Part) => `${element.uuid}_${part}` as const;
 
-/** A key that is put together anew must be hashed for every lookup, which dominates loops over thousands of entries. */
+/** Caches the keys. A newly built string must be hashed for every lookup, which would dominate loops over thousands of entries. */
 const keysByUuid = new Map<string, Partial<Record<ValuePart, string>>>();
 function getCachedKey(element: Element, part: ValuePart): string {
   let keys = keysByUuid.get(element.uuid);
@@ -21,7 +24,7 @@ function getCachedKey(element: Element, part: ValuePart): string {
   return keys[part];
 }
 
-/** Undefined when the entry has no such value, and without an entry or an element. */
+/** Returns undefined if the entry, the field or the value is missing. */
 export function getEntryValue<Part extends ValuePart>(
   entry: object | null | undefined,
   element: Element | null | undefined,
@@ -30,7 +33,7 @@ export function getEntryValue<Part extends ValuePart>(
   return element ? (entry as Record<string, ValueOfPart<Part>> | null | undefined)?.[getCachedKey(element, part)] : undefined;
 }
 
-/** The keys and values for an entry or an update: `toEntryValues(element, { text: 'Milk' })`. */
+/** Returns the keys and values for an entry or an update: `toEntryValues(element, { text: 'Milk' })`. */
 export function toEntryValues(
   element: Element,
   parts: { [Part in ValuePart]?: ValueOfPart<Part> },

@@ -1,6 +1,6 @@
 /**
- * The index at which an entry belongs in a partly loaded, ordered array.
- * An edited entry is in the array already and must not count as its own predecessor.
+ * Returns the index at which an entry belongs in a partly loaded, sorted array. An edited entry is already in the array, and must not
+ * be treated as its own predecessor.
  */
 export function findPlaceAmongOthers<Entry extends { uuid: string }>(
   entries: readonly (Entry | undefined)[],

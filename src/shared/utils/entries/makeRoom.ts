@@ -1,8 +1,9 @@
 import { listEntryReorderConfig } from '../../constants/lists';
 
 /**
- * New places for what shares the place of the anchor and comes after it: nothing can be put between equal places. The given ones
- * are all that count, the older first. Lists have such places from copies that kept the place of another list.
+ * Assigns new positions to items that have the same position as the anchor and come after it, so that another item can be inserted.
+ * The given items must be complete, with the older ones first. Equal positions occur in copies that have kept the position of another
+ * list.
  */
 export function makeRoomBehind<Entry extends object>(
   entries: readonly Entry[],

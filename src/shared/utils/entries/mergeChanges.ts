@@ -8,8 +8,8 @@ const keyOf = (item: unknown) => (isRecord(item) ? (item.uuid ?? item.id ?? item
 const byKey = (items: readonly unknown[]) => new Map(items.map((item) => [keyOf(item), item]));
 
 /**
- * Merges two independent changes of a value. In lists and records, everything that either person added, removed or edited is
- * kept. If both changed the very same thing, `mine` wins.
+ * Merges two independent changes of a value. In arrays and objects, everything that either user has added, removed or edited is kept.
+ * If both have changed the same value, `mine` wins.
  */
 export function mergeChanges(former: unknown, mine: unknown, theirs: unknown): unknown {
   if (isEqual(former, theirs)) return mine;
@@ -34,19 +34,22 @@ function mergeLists(
   const kept = mine.flatMap((item) => {
     const key = keyOf(item);
     if (others.has(key)) return [merge(before.get(key), item, others.get(key))];
-    // they took away what I have left as it was
+    // the other user has removed an item that I have not changed
     return before.has(key) && isEqual(before.get(key), item) ? [] : [item];
   });
   return [...kept, ...theirs.filter((item) => !before.has(keyOf(item)) && !own.has(keyOf(item)))];
 }
 
-/** The values of a request. Those whose former content the sender names are merged with what is stored, not written whole. */
+/**
+ * Returns the values of a request. If the sender includes former values, these fields are merged with the stored ones instead of
+ * replacing them.
+ */
 export const keepChangesOfOthers = <Given extends object>(stored: object, given: Given, formerValues: Values): Given =>
   mapValues(given, (value, key) =>
     Object.hasOwn(formerValues, key) ? mergeChanges(formerValues[key], value, (stored as Values)[key] ?? null) : value,
   ) as Given;
 
-/** For values that must not be merged: half of one position and half of another is a place that nobody chose. */
+/** For values that must not be merged. A mixture of two positions, for example, would be one that nobody has chosen. */
 const choose: Merge = (former, mine, theirs) => (isEqual(former, mine) ? theirs : mine);
 
 const mergeMembers: Merge = (former, mine, theirs) =>
@@ -54,13 +57,13 @@ const mergeMembers: Merge = (former, mine, theirs) =>
     ? mergeRecords(isRecord(former) ? former : {}, mine, theirs, () => choose)
     : mergeChanges(former, mine, theirs);
 
-/** Merges the changes of a dashboard widget. Its filter is never merged, because nobody chose the mixture of two. */
+/** Merges the changes of a dashboard widget. Its filter is not merged, because nobody has chosen a mixture of two filters. */
 export const mergeWidget: Merge = (former, mine, theirs) =>
   isRecord(former) && isRecord(mine) && isRecord(theirs)
     ? mergeRecords(former, mine, theirs, (key) => (key === 'settings' ? mergeMembers : choose))
     : choose(former, mine, theirs);
 
-/** Widgets move up by themselves when one above them goes: that must not bring back those that others have removed. */
+/** Widgets move up automatically when one above them is removed. This must not restore widgets that others have removed. */
 const mergeWidgets: Merge = (former, mine, theirs) => {
   if (!Array.isArray(former) || !Array.isArray(mine) || !Array.isArray(theirs)) return mergeChanges(former, mine, theirs);
   const [before, others] = [byKey(former), byKey(theirs)];
@@ -78,8 +81,8 @@ const mergeWidgets: Merge = (former, mine, theirs) => {
 };
 
 /**
- * Like `mergeLists` where the order counts: it is mine if I have moved anything, else theirs. What the other has added stays behind the
- * one that it was put behind.
+ * Like `mergeLists`, but keeps the order: mine if I have moved an item, or else theirs. Items that the other user has added stay
+ * after the same predecessor.
  */
 function mergeInOrder(former: readonly unknown[], mine: readonly unknown[], theirs: readonly unknown[], merge: Merge): unknown[] {
   const merged = byKey(mergeLists(former, mine, theirs, merge));
@@ -99,7 +102,7 @@ interface Page {
 }
 const controlsOf = (pages: readonly unknown[]) => pages.flatMap((page) => (page as Partial<Page>).controls ?? []);
 
-/** A page or a question of a form: each title, text and rule by itself. */
+/** Merges a page or question of a form. Each title, text and rule is merged separately. */
 export const mergeFormPart: Merge = (former, mine, theirs) =>
   isRecord(mine) && isRecord(theirs)
     ? mergeRecords(isRecord(former) ? former : {}, mine, theirs, (key) =>
@@ -107,11 +110,11 @@ export const mergeFormPart: Merge = (former, mine, theirs) =>
       )
     : choose(former, mine, theirs);
 
-/** The pages of a form with their questions, which one person moves to another page while another corrects them. */
+/** Merges the pages of a form with their questions. One user may move a question to another page while another one edits it. */
 const mergePages: Merge = (former, mine, theirs) => {
   if (!Array.isArray(former) || !Array.isArray(mine) || !Array.isArray(theirs)) return mergeChanges(former, mine, theirs);
   const own = byKey(controlsOf(mine));
-  // one that is only named is the same as mine: see `reduceSettings`
+  // a control that is only represented by its key is the same as mine: see `reduceSettings`
   const before = controlsOf(former).map((control) => (isRecord(control) ? control : own.get(control)));
   const controls = byKey(mergeLists(before, controlsOf(mine), controlsOf(theirs), mergeFormPart));
   const toPlaces = (pages: readonly unknown[]) => pages.map((page) => ({ ...(page as Page), controls: controlsOf([page]).map(keyOf) }));
@@ -123,7 +126,7 @@ const mergePages: Merge = (former, mine, theirs) => {
     return control ? [control] : [];
   };
   const filled = pages.map((page) => ({ ...page, controls: page.controls.flatMap(take) as unknown[] }));
-  // corrected here and removed there: it stays on its page
+  // this control was edited here and removed there, so it is kept on its page
   for (const page of mine) filled.find(({ key }) => key === page.key)?.controls.push(...controlsOf([page]).map(keyOf).flatMap(take));
   return filled;
 };
@@ -136,7 +139,7 @@ const reducePages = (pages: unknown, others: unknown): unknown => {
   return pages.map((page) => ({ ...page, controls: controlsOf([page]).map(reduce) }));
 };
 
-/** Settings that hold things of their own, which different people may change at the same time. */
+/** Settings that contain several items, which different users may change at the same time. */
 const merges = new Map<string, Merge>([
   ['widgets', mergeWidgets],
   ['nodePositions', mergeMembers],
@@ -145,7 +148,7 @@ const merges = new Map<string, Merge>([
   ['successPage', mergeMembers],
 ]);
 
-/** Like `mergeChanges`, but every other setting is a single value: nobody chose a filter or an order that is mixed from two. */
+/** Like `mergeChanges`, but all other settings are single values, because nobody has chosen a mixture of two filters or sort orders. */
 export const mergeSettings = <Settings extends object>(former: unknown, mine: Settings, theirs: Settings): Settings =>
   isRecord(former) ? (mergeRecords(former, mine as Values, theirs as Values, (key) => merges.get(key) ?? choose) as Settings) : mine;
 
@@ -156,8 +159,8 @@ export const areSettingsOvertaken = (written: Values, undone: Values, present: V
   );
 
 /**
- * The least that `mergeSettings` needs of both: what they have alike stays as the server has it. A mind map with a thousand nodes
- * would not fit into a header otherwise.
+ * Reduces both versions to the parts that `mergeSettings` needs. Equal parts are left out, so the server keeps its own. Otherwise a
+ * mind map with a thousand nodes would not fit into a header.
  */
 export function reduceSettings(former: Values, mine: Values): { former: Values; mine: Values } {
   const reduce = (values: Values, others: Values): Values =>

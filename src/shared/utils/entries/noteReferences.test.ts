@@ -39,7 +39,7 @@ const matchers = {
   task: syntax.matchPartialTaskNameForAutocomplete,
 };
 
-// The bar is the caret; a match is given as its kind, its query and the text that a choice replaces.
+// "|" is the text cursor. Each match is described by its type, its query and the text that a selection replaces.
 test.each([
   ['a /bo|', ['action bo /bo']],
   ['and/or|', []],

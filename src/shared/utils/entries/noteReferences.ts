@@ -17,19 +17,19 @@ interface Span {
 
 export interface ReferenceMatch extends Span {
   kind: 'page' | 'block' | 'task';
-  /** As it is written, with its alias. */
+  /** The reference as it is written, with its alias. */
   trimmedMatch: string;
-  /** Empty for a block or a task. */
+  /** Empty for blocks and tasks. */
   title: string;
-  /** Empty for a page. */
+  /** Empty for pages. */
   uuid: string;
   alias?: string;
 }
 
-/** Code, formulas, HTML tags and URLs are verbatim: nothing in them is a reference. */
+/** Code, formulas, HTML tags and URLs are verbatim, so they contain no references. */
 type Piece = ReferenceMatch | (Span & { kind: 'plain' | 'verbatim' });
 
-/** Bounds every search for a closing bracket, so that a text full of opening ones stays cheap. */
+/** Limits the search for a closing bracket, so that texts with many opening brackets do not take long. */
 const LONGEST_BRACKET = 1000;
 const UUID_LENGTH = 36;
 const HASHTAG = /#[\p{L}\p{N}][^\s()[\]<>`\\#]{0,200}/uy;
@@ -46,7 +46,7 @@ function matchAt(pattern: RegExp, text: string, index: number) {
   return pattern.exec(text)?.[0];
 }
 
-/** The index behind the partner of the bracket at `start`; 0 when there is none. */
+/** Returns the index after the closing bracket that belongs to the one at `start`, or 0 if there is none. */
 function findClosing(text: string, start: number, [open, close]: '()' | '[]'): number {
   if (text[start] !== open) return 0;
   let depth = 0;
@@ -79,7 +79,7 @@ function readTarget(text: string, start: number): Pick<ReferenceMatch, 'kind' | 
     const title = close && text[close] === ']' ? unescapeBrackets(text.slice(open + 2, close - 1)).trim() : '';
     return title && !title.includes('\n') ? { kind: 'page', title, uuid: '', end: close + 1 } : undefined;
   }
-  // The punctuation of the sentence and closing markup are no part of a tag.
+  // punctuation and closing markup after a tag are not part of it
   const tag = mayStartHashtag(text, start) && matchAt(HASHTAG, text, start)?.replace(/[.,;:!?*_~"'”’]{1,20}$/, '');
   return tag ? { kind: 'page', title: tag.slice(1), uuid: '', end: start + tag.length } : undefined;
 }
@@ -90,7 +90,7 @@ function readPiece(text: string, start: number): Piece | undefined {
     const end = findVerbatimEnd(text, start);
     return end ? { kind: 'verbatim', start, end } : undefined;
   }
-  // A block reference right behind this one is not its alias.
+  // a block reference directly after this one is not its alias
   const aliasEnd = readTarget(text, target.end) ? 0 : findClosing(text, target.end, '()');
   const end = aliasEnd || target.end;
   const alias = aliasEnd ? unescapeBrackets(text.slice(target.end + 1, end - 1)) : undefined;
@@ -114,7 +114,7 @@ function splitText(text: string): Piece[] {
 
 const isReference = (piece: Piece): piece is ReferenceMatch => 'trimmedMatch' in piece;
 
-/** Replaces the references in a text. `replacePlain` gets the parts that are neither references nor verbatim. */
+/** Replaces the references in a text. `replacePlain` is called for the parts that are neither references nor verbatim. */
 export const replaceReferences = (text: string, replace: (match: ReferenceMatch) => string, replacePlain = (plain: string) => plain) =>
   splitText(text)
     .map((piece) => {
@@ -141,7 +141,7 @@ export const getReferencedTaskUuids = (text: string) => uniq(getTaskReferences(t
 
 /* ------------------------------------------------------------------------ writing */
 
-/** Brackets that have their partners stay as they are. */
+/** Escapes the brackets in a text, except for matching pairs. */
 function enclose(text: string, pair: '()' | '[]') {
   const enclosed = pair[0] + text + pair[1];
   const isReadBack = !text.includes('\\') && findClosing(enclosed, 0, pair) === enclosed.length;
@@ -152,7 +152,7 @@ export const getSyntaxForPageReferenceWithoutHashtag = (title: string) => `[${en
 export const getDefaultSyntaxForPageReference = (title: string) =>
   readTarget(`#${title}`, 0)?.title === title ? `#${title}` : `#${getSyntaxForPageReferenceWithoutHashtag(title)}`;
 
-/** Empty for an alias that is too long to be read back. */
+/** Returns an empty text if the alias is too long to be recognized again. */
 export function getSyntaxForAlias(alias: string) {
   const enclosed = enclose(alias, '()');
   return enclosed.length <= LONGEST_BRACKET ? enclosed : '';
@@ -160,11 +160,11 @@ export function getSyntaxForAlias(alias: string) {
 
 /* -------------------------------------------------------------- unlinked mentions */
 
-/** Matches the title as whole words, in any letter case. */
+/** Matches the title as whole words, case-insensitively. */
 export const getRegexToFindUnlinkedMentions = (title: string) =>
   new RegExp(`(?<![\\p{L}\\p{N}])${escapeRegExp(title)}(?![\\p{L}\\p{N}])`, 'iu');
 
-/** The first mention outside references and code. */
+/** Finds the first mention outside of references and code. */
 export function findUnlinkedMention(text: string, pattern: RegExp): Span | undefined {
   if (!pattern.test(text)) return undefined;
   for (const { kind, start, end } of splitText(text)) {
@@ -176,7 +176,7 @@ export function findUnlinkedMention(text: string, pattern: RegExp): Span | undef
 
 /* -------------------------------------------------------------- what is being typed */
 
-/** A choice replaces `fullMatchStart` to `fullMatchEnd` by `beforeQuery`, the chosen text and `afterQuery`. */
+/** Selecting an item replaces the text from `fullMatchStart` to `fullMatchEnd` by `beforeQuery`, the selected text and `afterQuery`. */
 export interface OutlineAutocompleteMatch {
   query: string;
   queryStart: number;
@@ -202,13 +202,13 @@ const matchAfter =
     return isOpen ? toMatch(text, caretPosition, [start, start + 1, caretPosition]) : null;
   };
 
-/** Text between the caret and the closing brackets is part of the name that is being replaced. */
+/** text between the cursor and the closing brackets is part of the name that is replaced */
 const matchBetween =
   (open: string, close: string): Matcher =>
   ({ text, caretPosition }) => {
     const start = text.slice(0, caretPosition).lastIndexOf(open);
     const queryStart = start + open.length;
-    // Also between the two closing brackets the name is over.
+    // the name has also ended between the two closing brackets
     const isOver = (part: string) => part.includes(close) || part.includes('\n');
     if (start < 0 || isOver(text.slice(queryStart, caretPosition))) return null;
     const closing = text.indexOf(close, Math.max(queryStart, caretPosition - 1));
@@ -219,13 +219,13 @@ const matchBetween =
     return toMatch(text, caretPosition, [start, queryStart, isClosed ? end + close.length : caretPosition], close);
   };
 
-/** The names of actions have blanks, but none begins with one. */
+/** The names of actions can contain spaces, but not at the start. */
 export const matchPartialActionForAutocomplete = matchAfter('/', /^.\s|[\n#[\]()]/);
 export const matchPartialTaskNameForAutocomplete = matchBetween('!((', '))');
 
 export const matchPartialPageNameForAutocomplete: Matcher = (state) => {
   const hashtag = matchAfter('#', /[\s[\]()]/)(state);
-  // A hash sign alone begins a heading.
+  // a single hash sign starts a heading
   return matchBetween('[[', ']]')(state) ?? (hashtag?.query && /^[\p{L}\p{N}]/u.test(hashtag.query) ? hashtag : null);
 };
 

@@ -2,19 +2,19 @@ import type { List, Uuid } from '../../records';
 import { type ReferenceMatch, replaceReferences } from './noteReferences';
 import { findByResourceTag } from './tasks';
 
-/** A reference passes the markdown parser as its number between two private-use characters. */
+/** The markdown parser sees a reference as its number between two private-use characters. */
 const MARK = /\ue000(\d+)\ue001/g;
 
 export const isOfNotebook = (list: Partial<List> | null | undefined) =>
   Boolean(list && findByResourceTag([list], { appType: 'quillory', tag: 'notes' }));
 
 interface Sources {
-  /** Returns the title of a block or task, or nothing if the reader may not see it. */
+  /** Returns the title of a block or task. Returns nothing if the reader may not see it. */
   titleOf: (uuid: Uuid) => string | null | undefined;
   markdownToPlain: (markdown: string) => string;
 }
 
-/** The text of a block as the outline shows it, on one line. */
+/** Returns the text of a block as the outline shows it, in a single line. */
 export function toNoteTitle(markdown: string, { titleOf, markdownToPlain }: Sources): string {
   function getLabel({ kind, alias, title: pageTitle, uuid }: ReferenceMatch): string {
     if (alias || kind === 'page') return alias || pageTitle;

@@ -1,6 +1,6 @@
 import type { ListEntry, Uuid } from '../../records';
 
-/** New paths in a tree where nothing else of the entries has changed. Each also holds for all that stands below the entry. */
+/** New paths of entries in which nothing else has changed. They also determine the paths of all descendants. */
 export interface Renumbering {
   keys: { path: string; parents: string };
   paths: Readonly<Record<Uuid, string>>;
@@ -12,7 +12,7 @@ interface Renumbered {
   renumbered?: Renumbering;
 }
 
-/** Undefined when the entry keeps its path. */
+/** Returns undefined if the path stays the same. */
 function findPath(entry: Readonly<Record<string, unknown>>, { keys, paths }: Renumbering): string | undefined {
   const own = paths[entry.uuid as Uuid];
   if (own !== undefined) return own;
@@ -25,13 +25,13 @@ function findPath(entry: Readonly<Record<string, unknown>>, { keys, paths }: Ren
   return undefined;
 }
 
-/** The same entry when it keeps its path. */
+/** Returns the same entry if its path has not changed. */
 export function renumber(entry: ListEntry, renumbering: Renumbering): ListEntry {
   const path = findPath(entry, renumbering);
   return path === undefined ? entry : { ...entry, [renumbering.keys.path]: path, updated_at: renumbering.updated_at };
 }
 
-/** For whoever holds a whole tree, of which copies would take longer than all else. Cards are told by themselves. */
+/** Changes the entries in place, because copying a whole tree would take too long. Notify the cards separately. */
 export function renumberInPlace(entries: Iterable<ListEntry>, renumbering: Renumbering): void {
   const { keys, updated_at } = renumbering;
   for (const entry of entries as Iterable<Record<string, unknown>>) {
@@ -42,7 +42,7 @@ export function renumberInPlace(entries: Iterable<ListEntry>, renumbering: Renum
   }
 }
 
-/** The changes with those of the held entries among the changed ones that have only got a new path. */
+/** Adds the loaded entries that only have a new path to the changed ones. */
 export function withRenumbered<Changes extends Renumbered>(changes: Changes, held: Iterable<ListEntry>): Changes {
   const { renumbered } = changes;
   if (!renumbered) return changes;

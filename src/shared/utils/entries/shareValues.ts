@@ -1,9 +1,9 @@
 type Holder = Record<string | number, unknown>;
 
 /**
- * For views that keep many entries of a list. The worker's responses contain a copy of each value for every place where it is
- * used: names, timestamps, labels, people and the UUIDs of other entries. The result replaces equal values by a single one, over
- * all its calls. Values of entries must therefore never be changed in place; changes replace them.
+ * Reduces the memory of views that keep many entries. Responses of the worker contain a separate copy of each name, timestamp, label,
+ * person and UUID. The returned function replaces equal values by the same one, across all its calls. So never change the values of
+ * entries in place.
  */
 export function makeValueSharing() {
   const strings = new Map<string, string>();
@@ -27,7 +27,7 @@ export function makeValueSharing() {
     for (const key in holder) {
       const value = holder[key];
       const shared = share(value);
-      // equal strings do not tell whether they are one
+      // for strings, it cannot be checked whether they share their memory
       if (typeof value === 'string' || shared !== value) holder[key] = shared;
     }
   }

@@ -7,30 +7,30 @@ import { type DoneCriterion, isTaskDone } from './tasks';
 type Values = Readonly<Record<string, unknown>>;
 type SortKey = string | number | boolean | null | undefined;
 
-/** One key of an entry and one direction ("desc", or anything else for ascending) for each usable order record. */
+/** Contains a key and a direction for each valid order term. All directions except "desc" are ascending. */
 export interface EntrySortingHandler {
   functions: ((entry: ListEntry) => SortKey)[];
   directions: string[];
 }
 
 interface SortingOptions {
-  /** By the manual order when absent. */
+  /** Defaults to the manual order. */
   orderBy?: readonly OrderTerm[] | OrderTerm | null;
   listElements: readonly ListElement[];
   elementcategories: readonly ElementCategory[];
-  /** For the column "taskIsDone". */
+  /** Needed for the column "taskIsDone". */
   taskData?: DoneCriterion | null;
-  /** For the column "sourceIndex". */
+  /** Needed for the column "sourceIndex". */
   sourceIndex?: number;
-  /** The user's time zone, for days without a time. Only the server needs it: a device uses its own. */
+  /** The user's time zone, for days without a time. Only needed on the server, because devices use their own. */
   timezone?: string | null;
 }
 
 /* -------------------------------------------------------------------- keys */
 
 /**
- * Days begin when they do for the user. Stamps are read by the platform, which is fast; days repeat, so each is
- * computed once.
+ * Converts dates to numbers. Days begin at midnight in the user's time zone. Timestamps are parsed by the browser, which is fast, and
+ * days are cached, because they repeat.
  */
 function makeDateReader(timezone?: string | null): (date: unknown) => number {
   const makeDate = getUniversalMoment(timezone);
@@ -46,7 +46,10 @@ function makeDateReader(timezone?: string | null): (date: unknown) => number {
   };
 }
 
-/** One number or text for a list: the largest number decides, the next ones count a hundredth each. */
+/**
+ * Combines a list of values into a single number or text. The largest number determines the order, and each further one counts a
+ * hundredth.
+ */
 function mergeMembers(members: readonly unknown[]): SortKey {
   if (members.every((member) => typeof member === 'number')) {
     if (members.length === 1) return members[0];
@@ -133,7 +136,7 @@ function makeColumnKey(column: string | undefined, { taskData, sourceIndex }: So
   return (entry) => toSortKey(entry[column as string]);
 }
 
-/** The keys by which the entries of one list sort. */
+/** Returns the sort keys for the entries of one list. */
 export function getListEntrySortingHandler(options: SortingOptions): EntrySortingHandler {
   const { orderBy, listElements, elementcategories, timezone } = options;
   const records = Array.isArray(orderBy) ? orderBy : [orderBy || { column: 'sortOrder', direction: 'asc' }];
@@ -160,7 +163,7 @@ export function getListEntrySortingHandler(options: SortingOptions): EntrySortin
   return handler;
 }
 
-/** The keys by which entries of several lists sort together: each list by its own order records. */
+/** Returns the sort keys for entries of several lists. Each list has its own order terms. */
 export function getListEntrySortingHandlerForSources({
   sources,
   listElementsByListId,
@@ -201,7 +204,7 @@ export function getListEntrySortingHandlerForSources({
 
 /* ------------------------------------------------------------------- order */
 
-/** Keys of different kinds have an order too, or the place of an entry would depend on its neighbours. */
+/** Orders keys of different types. Without this, the position of an entry would depend on its neighbours. */
 function getRank(key: unknown): number {
   if (key === undefined || key === null || Number.isNaN(key)) return 6;
   if (key === Number.POSITIVE_INFINITY) return 5;
@@ -209,7 +212,7 @@ function getRank(key: unknown): number {
   return { boolean: 1, number: 2, string: 3 }[typeof key as string] ?? 4;
 }
 
-/** Ascending: false, true, numbers, texts by code units, nothing. */
+/** Compares in ascending order: false, true, numbers, texts by code units, missing values. */
 export function compareSortKeys(one: SortKey, other: SortKey): number {
   if (one === other) return 0;
   if (typeof one === typeof other) {
@@ -219,14 +222,14 @@ export function compareSortKeys(one: SortKey, other: SortKey): number {
   return getRank(one) - getRank(other);
 }
 
-/** The keys as numbers; null when one is neither a number nor a flag, or both occur. */
+/** Returns the keys as numbers. Returns null if one is neither a number nor a boolean, or if there are both. */
 function readNumbers<Entry extends ListEntry>(entries: readonly Entry[], getKey: EntrySortingHandler['functions'][number]) {
   const numbers = new Float64Array(entries.length);
   const type = entries.length && typeof getKey(entries[0]);
   if (type !== 'number' && type !== 'boolean') return null;
   for (let index = 0; index < numbers.length; index++) {
     const key = getKey(entries[index]);
-    // false before true, as 0 before 1
+    // convert false to 0 and true to 1
     numbers[index] = Number(key);
     if (typeof key !== type || Number.isNaN(key)) return null;
   }
@@ -234,8 +237,8 @@ function readNumbers<Entry extends ListEntry>(entries: readonly Entry[], getKey:
 }
 
 /**
- * Entries of one key form a chain, so only the different keys are sorted, as plain numbers. That takes a fraction of the time of
- * comparing entries.
+ * Groups entries with the same key in linked lists, so that only the distinct keys are sorted, as plain numbers. This is much faster
+ * than comparing entries.
  */
 function sortByNumbers<Entry>(
   entries: readonly Entry[],
@@ -252,7 +255,7 @@ function sortByNumbers<Entry>(
   const differentKeys = Float64Array.from(firstOfKey.keys()).sort();
   if (sign < 0) differentKeys.reverse();
 
-  // all of its places are filled: a list that grows is moved again and again
+  // allocate the full length, because a growing array is copied repeatedly
   const sorted = entries.slice();
   let count = 0;
   for (const key of differentKeys) {
@@ -278,7 +281,7 @@ function isInOrder(entries: readonly ListEntry[], getKey: EntrySortingHandler['f
   return true;
 }
 
-/** The entries in the order of the handler's keys; those equal in all keys keep theirs. The very list when it is in order. */
+/** Sorts the entries by the handler's keys, and keeps the order of equal ones. Returns the same array if it is already sorted. */
 export function sortUnlessInOrder<Entry extends ListEntry>(
   entries: readonly Entry[],
   { functions, directions }: EntrySortingHandler,
@@ -287,12 +290,12 @@ export function sortUnlessInOrder<Entry extends ListEntry>(
     let keys: SortKey[] | undefined;
     return {
       getKey,
-      /** The later keys are often not needed: they only break ties. */
+      /** computed when needed, because the later keys only matter for ties */
       getKeys: () => (keys ??= entries.map(getKey)),
       sign: directions[index] === 'desc' ? -1 : 1,
     };
   });
-  // the sort is stable: a last key by which the entries are in order already need not be compared
+  // the sort is stable, so the last key can be skipped if the entries are already in its order
   for (let last = columns.at(-1); last && isInOrder(entries, last.getKey, last.sign); last = columns.at(-1)) columns.pop();
   if (columns.length === 0) return entries;
 
@@ -305,7 +308,7 @@ export function sortUnlessInOrder<Entry extends ListEntry>(
     }
     return 0;
   };
-  // The first key decides nearly always, and is a number most often.
+  // The first key is usually a number, and almost always sufficient.
   const numbers = readNumbers(entries, first.getKey);
   if (numbers) return sortByNumbers(entries, numbers, first.sign, others.length > 0 ? compareOthers : null);
   const firstKeys = first.getKeys();
@@ -314,16 +317,16 @@ export function sortUnlessInOrder<Entry extends ListEntry>(
   return rows.map(({ entry }) => entry);
 }
 
-/** As above, always as a list of its own. */
+/** Like `sortUnlessInOrder`, but always returns a new array. */
 export function sortListEntries<Entry extends ListEntry>(entries: readonly Entry[], handler: EntrySortingHandler): Entry[] {
   const sorted = sortUnlessInOrder(entries, handler);
   return sorted === entries ? entries.slice() : (sorted as Entry[]);
 }
 
-/** Entries that the server does not have yet come last. */
+/** Entries without an id from the server come last. */
 const idOf = ({ id }: ListEntry) => id ?? Number.MAX_SAFE_INTEGER;
 
-/** Where an entry belongs among others that are in the order of the handler's keys, and by id where all keys are equal. */
+/** Returns the index of an entry among sorted ones. Entries with equal keys are ordered by id. */
 export function findPlaceInOrder<Entry extends ListEntry>(
   sorted: readonly Entry[],
   entry: Entry,
@@ -346,7 +349,7 @@ export function findPlaceInOrder<Entry extends ListEntry>(
   return low;
 }
 
-/** The key of an entry that holds the main value of a field. */
+/** Returns the key under which entries store the main value of a field. */
 export function getPrimaryColumn({
   listElement,
   elementcategory,

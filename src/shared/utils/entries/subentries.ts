@@ -2,10 +2,10 @@ import { sortBy, sumBy } from 'lodash-es';
 import { baseLengthOfHierarchyValue } from '../../constants/filters';
 import type { EntryColumns, ListElement, ListEntry, Uuid, ValuesByKey } from '../../records';
 
-/** Tells how an entry changed when its position in the tree was recomputed. */
+/** Says how an entry has changed after its position in the tree was recomputed. */
 type SubentryPublishType = 'ADDED' | 'CHANGED' | 'REMOVED';
 
-/** An entry, of which some columns may be missing. */
+/** An entry that may lack some columns. */
 type Values = Partial<EntryColumns> & Pick<EntryColumns, 'uuid'> & ValuesByKey & Record<string, unknown>;
 
 const segments: string[] = [];
@@ -14,16 +14,16 @@ function toSegment(index: number): string {
   return segments[index];
 }
 
-/** Entries without a value come first, then those that are connected. */
+/** Entries without a value come first, then connected ones. */
 const rankOf = (connected: unknown) => (connected === true ? 1 : connected === false ? 2 : 0);
-/** Missing values sort last. */
+/** Missing values come last. */
 const toNumber = (value: unknown) => (value === undefined || value === null || Number.isNaN(Number(value)) ? Infinity : Number(value));
 
 interface TopKeys {
   connected: `${Uuid}_connected`;
   sortOrder: `${Uuid}_sortOrder`;
 }
-/** By the place that an entry gets below, else the next evaluation would move it once more. */
+/** Sorts by the position that an entry gets below. Otherwise the next evaluation would move it again. */
 const orderAtTop = (entry: Values, keys: TopKeys) =>
   [rankOf(entry[keys.connected]), toNumber(entry[keys.sortOrder] || entry.id), toNumber(entry.id)] as const;
 type Order = ReturnType<typeof orderAtTop>;
@@ -33,15 +33,15 @@ function compareOrders(one: Order, other: Order): number {
   return 0;
 }
 
-/** The data needed to place a new entry at the top level of a tree. */
+/** The data that is needed to position a new entry at the top level of a tree. */
 export interface TopLevel {
-  /** By uuid. */
+  /** Keyed by uuid. */
   orders: ReadonlyMap<Uuid, Order>;
-  /** The number of all live entries, including those further down. */
+  /** The number of all live entries, including descendants. */
   count: number;
 }
 
-/** Undefined when the tree has not been evaluated yet. */
+/** Returns undefined if the tree has not been evaluated yet. */
 export function findTopLevel({ uuid }: Pick<ListElement, 'uuid'>, entries: Iterable<Partial<ListEntry>>): TopLevel | undefined {
   const keys = { connected: `${uuid}_connected`, sortOrder: `${uuid}_sortOrder` } as const;
   const orders = new Map<Uuid, Order>();
@@ -56,15 +56,16 @@ export function findTopLevel({ uuid }: Pick<ListElement, 'uuid'>, entries: Itera
   return { orders, count };
 }
 
-/** The top-level entries in their order, and the path that each gets there. */
+/** Returns the top-level entries in their order, each with its new path. */
 export function arrangeTopLevel(orders: TopLevel['orders']) {
   const sorted = new Map([...orders].sort(([, one], [, other]) => compareOrders(one, other)));
   return { sorted, paths: new Map([...sorted.keys()].map((uuid, index) => [uuid, toSegment(index)])) };
 }
 
 /**
- * The path that a new connected entry without children gets at the top, from the present places of the others: known long
- * before the paths behind it. Of `topLevel` those count that have not changed since. Undefined when it takes an evaluation to tell, or when fewer than `least` entries may move.
+ * Returns the path of a new connected entry without children at the top level. This is much faster than computing the paths after it.
+ * Only entries of `topLevel` that have not changed since are considered. Returns undefined if a full evaluation is needed, or if
+ * fewer than `least` entries may move.
  */
 export function findPathAtTop(
   { uuid }: Pick<ListElement, 'uuid'>,
@@ -84,32 +85,32 @@ export function findPathAtTop(
   return topLevel.count - before < least ? undefined : toSegment(before);
 }
 
-/** The values that say where an entry stands. */
+/** The values that determine the position of an entry. */
 type Place = Record<string, unknown>;
 
-/** Compares texts, numbers, and lists of them. */
+/** Compares texts, numbers, and arrays of them. */
 const isSame = (one: unknown, other: unknown): boolean =>
   one === other ||
   (Array.isArray(one) && Array.isArray(other) && one.length === other.length && one.every((value, index) => value === other[index]));
 
-/** Only the path has changed: by itself, or because that of the parent has. */
+/** Says that only the path has changed, either of the entry itself or because the path of its parent has changed. */
 export type Renumbered = 'itself' | 'with parent';
 
 interface Parameters<Entry> {
   listElement: Pick<ListElement, 'uuid'>;
   listEntriesByUuid: Record<Uuid, Entry>;
-  /** Leaves entries out, as if they were not among the given ones. */
+  /** Excludes entries from the tree. */
   isPartOfTree?: (listEntry: Entry) => boolean;
   markListEntryAsUpdated?: (listEntry: Entry, publishType: SubentryPublishType, renumbering: Renumbered | undefined) => void;
-  /** Where the entries are shared: the copy that takes the new place. */
+  /** Returns the copy to change, if the entries are shared. */
   copyBeforeChange?: (listEntry: Entry) => Entry;
   topLevelOrderWasAffected: boolean;
 }
 
 /**
- * Computes the tree keys of all entries again from their lists of children: path, ancestors, order. Entries change in
- * place, each change is reported; without `markListEntryAsUpdated` nothing changes. Removal passes down the tree, and
- * a removed entry below one that is there comes back. It runs over whole lists, mostly to find that nothing changes.
+ * Recomputes the tree values of all entries from their lists of children: path, ancestors and order. Entries are changed in place,
+ * and each change is reported. Without `markListEntryAsUpdated`, nothing is changed. Removing an entry also removes its descendants,
+ * and a removed entry below a live one is restored. This runs over whole lists, usually without finding a change.
  */
 export function evaluateSubentryPathsForElement<Entry extends Partial<ListEntry>>({
   listElement: { uuid },
@@ -147,7 +148,10 @@ export function evaluateSubentryPathsForElement<Entry extends Partial<ListEntry>
     return [{ [keys.path]: toSegment(index), [keys.parents]: [], [keys.sortOrder]: sortOrder }, 'CHANGED'];
   }
 
-  /** Whether the entry can at most get another number: so it is with nearly all, which decides how long a whole list takes. */
+  /**
+   * Whether at most the number of the entry can change. This is true for almost all entries, so it determines the speed for a whole
+   * list.
+   */
   const staysInPlace = (entry: Values, parent: Values | undefined, ancestors: Uuid[]) =>
     parent
       ? !entry.deprecated_at &&
@@ -200,6 +204,6 @@ export function evaluateSubentryPathsForElement<Entry extends Partial<ListEntry>
   return listEntriesByUuid;
 }
 
-/** In this order, entries that are removed or restored together stay together: what is below one goes with it. */
+/** Sorts parents before their children, so that entries that are removed or restored together keep their structure. */
 export const putParentsFirst = <Entry extends object>(entries: readonly Entry[], trees: readonly Pick<ListElement, 'uuid'>[]): Entry[] =>
   sortBy(entries, (entry) => sumBy(trees, ({ uuid }) => (entry as object as Values)[`${uuid}_parents`]?.length ?? 0));

@@ -1,10 +1,10 @@
 import { baseLengthOfHierarchyValue } from '../../constants/filters';
 
-/** A row beside the place where an entry would be dropped. Depths are those on screen. */
+/** A row next to the position where an entry is dropped. Depths are those on the screen. */
 export interface Neighbour {
   depth: number;
   path: string | undefined;
-  /** Collapsed, with children: a new child would vanish in it. */
+  /** Set if the row is collapsed and has children. A new child would not be visible. */
   hidesChildren: boolean;
 }
 
@@ -15,7 +15,7 @@ interface DepthRange {
 
 const firstSegment = '1'.padStart(baseLengthOfHierarchyValue, '0');
 
-/** The depths at which an entry can stand between two rows without taking another entry's children. */
+/** Returns the possible depths for an entry between two rows, so that it does not take over the children of another entry. */
 export function findDepthRange(draggedDepth: number, previous: Neighbour | undefined, next: Neighbour | undefined): DepthRange {
   if (!previous) return { min: 0, max: 0 };
   const childDepth = previous.depth + (previous.hidesChildren ? 0 : 1);

@@ -1,4 +1,4 @@
-/** A path as people read it: "000001.000012" is "1.12.". */
+/** Formats a path for display: "000001.000012" becomes "1.12.". */
 export const formatSubentryPath = (path?: string | null): string =>
   `${(path ?? '')
     .split('.')
@@ -8,7 +8,7 @@ export const formatSubentryPath = (path?: string | null): string =>
 /** 0 at the top level. */
 export const subentryPathToDepth = (path?: string | null): number => (path ?? '').split('.').length - 1;
 
-/** The place below the root: "000001.000002.000010" is "2.10". */
+/** Formats the position below the root: "000001.000002.000010" becomes "2.10". */
 export function getDisplayStringForHierarchyValue(value?: string | null): string {
   if (value === undefined || value === null) return '-';
   const segments = value.split('.').slice(1);

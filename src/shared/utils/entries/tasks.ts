@@ -23,13 +23,13 @@ export { isTaskList, isTaskListInAnyApp };
 const findTag = (resource: Tagged, wanted: Partial<ResourceTag>): ResourceTag | undefined =>
   resource.resourceTags?.find((tag) => Object.entries(wanted).every(([key, value]) => tag[key as keyof ResourceTag] === value));
 
-/** The first resource with a tag that has all the given fields. */
+/** Returns the first resource that has a tag with all the given properties. */
 export const findByResourceTag = <Resource extends Tagged>(
   resources: readonly Resource[] | null | undefined,
   tag: Partial<ResourceTag>,
 ): Resource | undefined => resources?.find((resource) => findTag(resource, tag));
 
-/** Resources by the text of their first tag that has all the given fields; others are left out. */
+/** Returns resources by the text of their first tag with all the given properties. Others are left out. */
 export function keyByResourceTag<Resource extends Tagged>(
   resources: readonly Resource[] | null | undefined,
   wanted: Partial<ResourceTag>,
@@ -44,10 +44,10 @@ export function keyByResourceTag<Resource extends Tagged>(
 
 /* -------------------------------------------------------------- task lists */
 
-/** The field that tells whether an entry is done, with its two categories. */
+/** The field that says whether an entry is done, with its two categories. */
 export interface TaskData {
   listElement: ListElement;
-  /** Key of the field's value in an entry. */
+  /** The key of the field's value in an entry. */
   listElementKey: `${string}_categories`;
   todo: PredefinedCategory | undefined;
   done: PredefinedCategory | undefined;
@@ -55,7 +55,7 @@ export interface TaskData {
 
 const possibleElementsParameters = { elementcategories: { type: 'array' }, listElements: { type: 'array' } } as const;
 
-/** Fields that can tell the state of a task: categories to choose from, at least two. */
+/** Returns the fields that can store the state of a task: category fields with at least two options. */
 export function getPossibleTaskElements(parameters: {
   elementcategories: readonly ElementCategory[];
   listElements: readonly ListElement[];
@@ -74,7 +74,7 @@ const taskDataParameters = {
   appType: { type: 'string' },
 } as const;
 
-/** Null for a list that is no task list in the edition, or has lost its field. */
+/** Returns null if the list is no task list in this edition, or if its field was removed. */
 export function getTaskData(parameters: {
   list: Tagged;
   elementcategories: readonly ElementCategory[];
@@ -96,17 +96,17 @@ export function getTaskData(parameters: {
   };
 }
 
-/** The field and category that tell whether an entry is done. */
+/** The field and category that say whether an entry is done. */
 export type DoneCriterion = { listElementKey: string; done?: Pick<PredefinedCategory, 'id'> | null };
 type Entry = Partial<ListEntry> | Readonly<Record<string, unknown>>;
 
-/** The one meaning of "done": an entry has the category of finished tasks and no other. Without such a category nothing is done. */
+/** Defines "done": the entry has the category for completed tasks and no other. If there is no such category, no entry is done. */
 export function isTaskDone(entry: Entry | ReferencedEntry, { listElementKey, done }: DoneCriterion): boolean {
   const chosen = (entry as Record<string, unknown>)[listElementKey];
   return Boolean(done) && Array.isArray(chosen) && chosen.length === 1 && chosen[0] === done?.id;
 }
 
-/** Entries, as far as they can be counted: a long view does not hold a record of each. */
+/** The values of an entry that are needed to count it, because long views do not keep whole entries. */
 export interface Countable {
   length: number;
   filter(test: (entry: Entry | ReferencedEntry) => boolean): { length: number };
@@ -115,7 +115,7 @@ export interface Countable {
 interface TaskProgress {
   all: number;
   done: number;
-  /** 0 to 100. */
+  /** Ranges from 0 to 100. */
   percentage: number;
 }
 
@@ -132,7 +132,7 @@ export function getTaskProgress({
   return { all, done, percentage: all ? Math.round((done / all) * 100) : 0 };
 }
 
-/** A task that runs over several days is due on each of them. */
+/** A task that takes several days is due on each of them. */
 function getTaskStatus({
   isDone: done,
   startDate,
@@ -174,7 +174,10 @@ export function getTaskStatusForEntry({
 
 /* -------------------------------------------------------- mail to the list */
 
-/** E-mails to this address become entries of the list, assigned to the assignee if there is one. Both people are given by username. */
+/**
+ * Returns the address to which users send e-mails that become entries of the list. The entries are assigned to the assignee, if there
+ * is one. Both people are identified by their username.
+ */
 export function buildListEmailAddress({
   creator,
   assignee,

@@ -14,8 +14,8 @@ const isDay = (date: unknown) => typeof date === 'string' && date.length === 10 
 const toStamp = (seconds: number) => new Date(seconds * 1000).toISOString();
 
 /**
- * Compares stored dates with a bound, in whole seconds. Stamps and days sort as texts like the instants that they
- * mean, and this runs for every entry: only other forms become dates first.
+ * Compares stored dates with a limit in whole seconds. Timestamps and days are compared as texts, because this runs for every entry.
+ * Only other formats are parsed.
  */
 function makeBoundTest(bound: Moment, side: 'notBefore' | 'notAfter', timezone?: string | null): InstantTest {
   const seconds = bound.unix();
@@ -37,20 +37,23 @@ function makeBoundTest(bound: Moment, side: 'notBefore' | 'notAfter', timezone?:
   };
 }
 
-/** Whether the end of a date value is not before a bound. */
+/** Returns a function that checks whether the end of a date is on or after the limit. */
 function makeEndTest(element: Pick<ListElement, 'uuid'>, isNotBefore: InstantTest, timezone?: string | null) {
   const [endKey, durationKey] = [`${element.uuid}_endDate`, `${element.uuid}_duration`];
   return (entry: Values, start: string): boolean => {
     const duration = entry[durationKey] as string | null | undefined;
     if (!duration) return isNotBefore((entry[endKey] as string | null) || start);
-    // computing an end costs a thousand comparisons
+    // computing the end takes a thousand times as long as a comparison
     if (/^[1-9]/.test(duration) && isNotBefore(start)) return true;
     const end = getEndDate({ listEntry: entry, listElement: element, timezone });
     return end.isValid() && isNotBefore(end.toISOString());
   };
 }
 
-/** Whether the time of an entry overlaps the range of a date term. `element` is the field when its value can have an end. */
+/**
+ * Returns a function that checks whether the date of an entry overlaps the range of the filter. `element` is the field, if its dates
+ * can have an end.
+ */
 export function makeDateTest({
   term,
   valueKey,

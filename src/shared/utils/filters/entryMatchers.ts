@@ -20,12 +20,12 @@ import { getFilterKeyForTerm } from './filterTrees';
 import { makeModusTest } from './matchesInModus';
 
 /**
- * Filters run over every entry of a list, so a tree is read once and becomes a test:
- * everything that does not depend on the entry is decided before the first one comes.
+ * Checks a single entry. Filters run over all entries of a list, so the filter is compiled once, and everything that does not depend
+ * on the entry is computed in advance.
  */
 export type EntryTest = (entry: ListEntry) => boolean;
 
-/** Without a result (undefined) a term does not match, negated or not. */
+/** If the result is undefined, the term does not match, even if it is negated. */
 type TermTest = (entry: Values) => boolean | undefined;
 type Values = Readonly<Record<string, unknown>>;
 
@@ -41,7 +41,7 @@ export const getPrimaryKey = ({ businessDataDefinition }: Pick<ElementCategory, 
 
 /* ------------------------------------------------------------------ search */
 
-/** The value that a search reads from a field: its suffix, and for records the keys of their texts. */
+/** The value that a search reads from each type of field: its suffix and, for records, the keys of their texts. */
 const searchedValues: Partial<Record<ElementCategoryName, [suffix: string, keys?: string[]]>> = {
   Textfield: ['text'],
   Number: ['number'],
@@ -53,7 +53,7 @@ const searchedValues: Partial<Record<ElementCategoryName, [suffix: string, keys?
   Files: ['filesData', ['fileName']],
 };
 
-/** Whether any field holds the query. */
+/** Returns a function that checks whether any field contains the query. */
 export function makeSearchTest(
   query: unknown,
   modus: FilterTermModus,
@@ -106,7 +106,7 @@ function makeFilesTest(term: FilterTerm, { uuid }: ListElement): TermTest {
   return (entry) => matches(((entry[`${uuid}_filesData`] ?? []) as Values[]).map(({ fileName }) => fileName).join(' '));
 }
 
-/** By level: the root is 0. */
+/** Filters by level. The root has level 0. */
 function makeHierarchyTest(term: FilterTerm, valueKey: string): TermTest {
   const modus = modusOf(term);
   if (modus === filterTermModi.EMPTY) return (entry) => !entry[valueKey];
@@ -173,7 +173,8 @@ function makeElementTest(
       const matches = isAboutUser
         ? makeModusTest({ query: [currentUser?.id], primaryType, modusServerName: filterTermModi.CONTAINS })
         : makeModusTest({ query, primaryType, modusServerName: modus });
-      // the same function twice: an engine reads fast where it meets one key, and texts and lists are often filtered together
+      // These are two separate functions, because JavaScript engines optimize code that always reads the same key, and texts and lists are
+      // often filtered together.
       if (primaryType === 'array') return (entry) => matches(entry[valueKey]);
       return (entry) => matches(entry[valueKey]);
     }
@@ -198,7 +199,7 @@ function makeUserTagsTest(term: FilterTerm, assignments: FilterContext['userTagA
 
 const quickNames = new Set<ElementCategoryName | undefined>(['Number', 'Formula', 'Checkbox', 'Categories', 'Persons']);
 
-/** The test of a whole tree, or of a node under the operator that joins its members. */
+/** Compiles a whole tree, or a node with the operator that joins its members. */
 export function makeFilterTest(filter: FilterTree | FilterNode, context: FilterContext): EntryTest {
   const elementsById = keyBy(context.listElementsByUuid, 'id');
   const categoriesById = keyBy(context.elementcategories, 'id');
@@ -206,7 +207,7 @@ export function makeFilterTest(filter: FilterTree | FilterNode, context: FilterC
   const getElementcategory = ({ elementId }: FilterTerm): ElementCategory | undefined =>
     categoriesById[elementsById[elementId as number]?.elementcategory];
 
-  /** Terms that compare quickly decide most entries and save the text search. If any term may throw, the order is kept. */
+  /** Moves fast terms to the front. They exclude most entries, which saves the text search. The order is kept if a term may throw. */
   function putQuickOnesFirst(terms: FilterTerm[]): FilterTerm[] {
     const mayFail = (term: FilterTerm) => term.type === 'userTags' || getElementcategory(term)?.name === 'Hierarchy';
     return terms.some(mayFail) ? terms : partition(terms, (term) => quickNames.has(getElementcategory(term)?.name)).flat();
@@ -234,7 +235,7 @@ export function makeFilterTest(filter: FilterTree | FilterNode, context: FilterC
     });
   }
 
-  // terms outside any operator are alternatives
+  // terms without an operator are joined with OR
   return filter.AND ? join('AND', makeNodeTests(filter.AND)) : join('OR', makeNodeTests(filter.OR ?? (filter as FilterNode)));
 }
 

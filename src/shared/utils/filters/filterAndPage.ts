@@ -13,11 +13,11 @@ import {
 } from '../views/listData';
 import { type EntryTest, makeSearchTest } from './entryMatchers';
 
-/** Which entries of a list are considered before any filter. */
+/** Selects the entries of a list before the filter is applied. */
 export interface EntryScope {
-  /** Removed entries too. */
+  /** Includes removed entries. */
   allowDeprecated?: boolean;
-  /** Removed entries alone; only together with `allowDeprecated`. */
+  /** Only includes removed entries. Needs `allowDeprecated` as well. */
   onlyDeprecated?: boolean;
   excludeListEntryUUIDs?: readonly Uuid[] | null;
 }
@@ -30,7 +30,7 @@ function makeScopeTest({ allowDeprecated = false, onlyDeprecated = false, exclud
 
 const isAboutLive = ({ allowDeprecated, excludeListEntryUUIDs }: EntryScope) => !allowDeprecated && !excludeListEntryUUIDs?.length;
 
-/** The entries of the scope that match, by id. */
+/** Returns the matching entries, ordered by id. */
 export function findMatches(data: ListData & EntryScope, filter: FilterTree | null | undefined): readonly ListEntry[] {
   if (isAboutLive(data)) return findLiveMatches(data, filter);
   const isInScope = makeScopeTest(data);
@@ -38,7 +38,7 @@ export function findMatches(data: ListData & EntryScope, filter: FilterTree | nu
   return data.listEntries.filter((entry) => isInScope(entry) && matches(entry));
 }
 
-/** One page of the entries that match. By id when no order is given. */
+/** Returns one page of the matching entries. The default order is by id. */
 export function filterAndPage({
   filter,
   orderBy,
@@ -62,7 +62,7 @@ export function countEntries({ filter, ...data }: ListData & EntryScope & { filt
   return { total: count(), filteredTotal: count(filter) };
 }
 
-/** The first live entries with the text in any field, or in the given one. */
+/** Returns the first live entries that contain the text in any field, or in the given one. */
 export function searchEntries({
   query,
   elementId,

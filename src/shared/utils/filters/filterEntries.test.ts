@@ -112,7 +112,7 @@ test('a term is true, false or without result; negation turns only the first two
 });
 
 test('dates overlap the range that a term means for the user, on the device and in a service', () => {
-  vi.useFakeTimers({ now: new Date('2024-03-07T02:00:00Z') }); // the evening of Wednesday the 6th in New York
+  vi.useFakeTimers({ now: new Date('2024-03-07T02:00:00Z') }); // this is Wednesday evening in New York
   host.weAreOnTheClient = false;
   const custom = (dateFrom: string | null, dateTo: string | null) => ({ dateType: dates.CUSTOM, dateFrom, dateTo });
   const cases: [term: Partial<FilterTerm>, value: Record<string, unknown>, expected: boolean][] = [

@@ -31,7 +31,7 @@ const filterParameters = {
   userTagAssignments: { type: ['array', 'null'], default: null },
 } as const;
 
-/** The entries that satisfy the filter, in their order. The very list when there is nothing to satisfy. */
+/** Returns the matching entries in their order. Returns the same array if the filter is empty. */
 export function filterListEntries<Entry extends ListEntry>(
   parameters: FilterContext & { listEntries: readonly Entry[]; filter: FilterTree | null },
 ): Entry[] {
@@ -55,7 +55,7 @@ const fillableModi = new Set<FilterTermModus>([
 const { TODAY, THIS_WEEK, THIS_MONTH, THIS_YEAR, FILLED, YESTERDAY, OVERDUE, TOMORROW, UPCOMING, CUSTOM } = dateTimeFilterModi;
 const { LAST_WEEK, LAST_MONTH, LAST_YEAR, NEXT_WEEK, NEXT_MONTH, NEXT_YEAR } = dateTimeFilterModi;
 
-/** How far from now a date lies that satisfies the filter. */
+/** The distance from today to a date that matches the filter. */
 const distances = new Map<DateFilterModus, [amount: number, unit: 'day' | 'week' | 'month' | 'year']>([
   ...[TODAY, THIS_WEEK, THIS_MONTH, THIS_YEAR, FILLED].map((modus) => [modus, [0, 'day']] as [DateFilterModus, [number, 'day']]),
   [YESTERDAY, [-1, 'day']],
@@ -82,7 +82,7 @@ function getDateValueThatMatchesFilterTerm({ term, filterKey }: { term: FilterTe
     : null;
 }
 
-/** The value that satisfies a term; undefined when the term asks for none in particular. */
+/** Returns a value that matches the term. Returns undefined if the term does not require a specific value. */
 function getValueForTerm(term: FilterTerm, element: ListElement, elementcategory: ElementCategory, userId?: number): unknown {
   const modus = term.modus || filterTermModi.EQUALS;
   if (term.negated) return modus === filterTermModi.EMPTY && elementcategory.name === 'Textfield' ? 'Not Empty' : undefined;
@@ -109,7 +109,7 @@ const fillParameters = {
   userId: { type: ['number', 'undefined'] },
 } as const;
 
-/** A copy of a new entry in which blank fields got values that satisfy the filter. Numbers count as blank. */
+/** Returns a copy of a new entry, with values that match the filter in all empty fields. Numbers count as empty. */
 export function tryToMatchEntryForFilter<Entry extends object>(parameters: {
   entry: Entry;
   filter: FilterTree;
@@ -143,7 +143,7 @@ export function tryToMatchEntryForFilter<Entry extends object>(parameters: {
     const value = getValueForTerm(term, element, elementcategory, userId);
     if (value === undefined) continue;
     const isDate = elementcategory.name === 'Date' && value !== null;
-    // a day stored as an instant would be another day in other time zones
+    // a day that is stored as a timestamp would be a different day in other time zones
     filled[valueKey] = isDate ? toISODateString({ date: value as string, hasTime: filled[`${element.uuid}_hasTime`] }) : value;
   }
   return filled as Entry;

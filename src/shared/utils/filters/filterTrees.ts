@@ -5,11 +5,11 @@ import { validateParameters } from '../validateParameters';
 
 type AnyTree = FilterTree | FilterNode | null | undefined;
 
-/** The operator under which all of a tree stands. */
+/** Returns the operator at the top of the tree. */
 const operatorOf = (tree: AnyTree) => Object.keys(tree ?? {})[0] as FilterOperatorName | undefined;
 const isOperator = (key: string | undefined): key is FilterOperatorName => key === 'AND' || key === 'OR';
 
-/** The key of a term that holds the compared value. */
+/** Returns the key under which a term stores the value to compare with. */
 export function getFilterKeyForTerm({
   term,
   elementcategory: { name, filterKeys },
@@ -21,7 +21,7 @@ export function getFilterKeyForTerm({
   return term.modus === filterTermModi.LESS_OR_EQUAL ? 'numberTo' : 'numberFrom';
 }
 
-/** All terms of a tree, depth first. */
+/** Returns all terms of a tree, depth first. */
 export function getAllFilterTerms(tree: AnyTree, terms: FilterTerm[] = []): FilterTerm[] {
   for (const [key, value] of Object.entries(tree ?? {})) {
     if (key === 'TERMS') terms.push(...(value ?? []));
@@ -31,7 +31,7 @@ export function getAllFilterTerms(tree: AnyTree, terms: FilterTerm[] = []): Filt
   return terms;
 }
 
-/** A tree without any term restricts nothing. */
+/** Whether the tree has no terms, so that it matches everything. */
 export const isFilterEmpty = (tree: AnyTree): boolean => getAllFilterTerms(tree).length === 0;
 
 export const getFilterOperator = (tree: AnyTree): (typeof filterOperators)[FilterOperatorName] => {
@@ -39,14 +39,14 @@ export const getFilterOperator = (tree: AnyTree): (typeof filterOperators)[Filte
   return isOperator(operator) ? filterOperators[operator] : filterOperators.AND;
 };
 
-/** Whether a node lies inside the top one. */
+/** Whether the tree has nested nodes. */
 export function isMultiLevelFilter(tree: AnyTree): boolean {
   const operator = operatorOf(tree);
   const node = operator && tree?.[operator];
   return Boolean(node && (node.AND || node.OR));
 }
 
-/** One tree that holds both conditions, or null when there is none. */
+/** Combines both filters with AND. Returns null if both are empty. */
 export function combineFilterTrees(one: AnyTree, other: AnyTree): FilterTree | null {
   const combined = isFilterEmpty(one) ? other : isFilterEmpty(other) ? one : join(one as FilterTree, other as FilterTree);
   return combined && !isFilterEmpty(combined) ? combined : null;
@@ -69,7 +69,7 @@ function join(one: FilterTree, other: FilterTree): FilterTree {
 
 export interface FilterTreeBuilder {
   term(parameters: { elementId: number; modus?: FilterTermModus; negated?: boolean; value?: unknown }): FilterTerm;
-  /** Searches all fields. */
+  /** Creates a term that searches all fields. */
   allElementsTerm(parameters: { text: string; modus?: FilterTermModus; negated?: boolean }): FilterTerm;
   dateTerm(parameters: { elementId: number; dateType?: DateFilterModus; dateFrom?: string | Date; dateTo?: string | Date }): FilterTerm;
   subentryTerm(parameters: {
@@ -81,7 +81,7 @@ export interface FilterTreeBuilder {
     includeAncestor?: boolean | null;
     negated?: boolean;
   }): FilterTerm;
-  /** The terms and the base tree, joined by the operator. */
+  /** Combines the terms and the base tree with the operator. */
   filterTree(parameters: { terms: FilterTerm[]; operator?: FilterOperatorName; baseTree?: FilterTree }): FilterTree;
 }
 
@@ -114,7 +114,7 @@ const treeParameters = {
   baseTree: { type: 'object', default: {} },
 } as const;
 
-/** Makes terms and trees for the fields of a list. */
+/** Returns functions that create terms and trees for the fields of a list. */
 export function makeFilterTreeBuilder(parameters: {
   listElements: readonly Pick<ListElement, 'id' | 'elementcategory'>[];
   elementcategories: readonly ElementCategory[];

@@ -6,7 +6,7 @@ import { type LuceneFilter, type LuceneOperator, makeLuceneUtils, type QueryTree
 const luceneUtils = makeLuceneUtils();
 const { LUCENE_IMPLICIT_KEYWORD, LUCENE_OPERATORS, getLuceneStringFilter, getLuceneNumberFilter } = luceneUtils;
 
-/** The value that a term searches in a field, and how it compares. Fields of other types match nothing. */
+/** The value that a query compares in each type of field, and how it is compared. Other types of fields never match. */
 const LUCENE_FILTER_BY_ELEMENTCATEGORY: Readonly<
   Partial<Record<ElementCategoryName, { suffix: string; getFilter: (leaf: QueryTreeNode) => LuceneFilter }>>
 > = {
@@ -20,16 +20,16 @@ const LUCENE_FILTER_BY_ELEMENTCATEGORY: Readonly<
 
 interface ElementFilterOptions {
   query: QueryTreeNode | null | undefined;
-  /** The elements of one list. */
+  /** The fields of one list. */
   elementsByUUID: Readonly<Record<string, ListElement>>;
   elementcategoriesById: Readonly<Record<string, ElementCategory>>;
-  /** The running edition: its tags name the fields. */
+  /** The current edition. Its tags are the names of the fields. */
   appType: AppType;
 }
 
 type EntryFilter = (entry: ListEntry) => boolean;
 
-/** The field of a name: a tag of the edition, never what users called it. */
+/** Finds a field by its tag, not by the name that users see. */
 function makeElementFinder({ elementsByUUID, appType }: ElementFilterOptions): (field: string) => ListElement | undefined {
   const elements = Object.values(elementsByUUID);
   const tags: Readonly<Record<string, string>> = apps[appType].resourceTags.listElements ?? {};
@@ -46,7 +46,7 @@ function makeElementFinder({ elementsByUUID, appType }: ElementFilterOptions): (
   };
 }
 
-/** Reads a tree once; `makers` say what its nodes become. Faults show at once, also where evaluation would not come. */
+/** Converts a tree with the functions in `makers`. Errors are thrown immediately, even in branches that are never evaluated. */
 function compile<Result>(
   options: ElementFilterOptions,
   makers: { empty: Result; leaf(filter: EntryFilter): Result; join(operator: LuceneOperator, left: Result, right: Result): Result },
@@ -82,7 +82,7 @@ function compile<Result>(
   return compileNode(options.query);
 }
 
-/** Whether one entry satisfies the query. */
+/** Returns a function that checks whether an entry matches the query. */
 export const makeLuceneFilterForElements = (options: ElementFilterOptions): EntryFilter =>
   compile<EntryFilter>(options, {
     empty: () => true,
@@ -96,8 +96,8 @@ export const makeLuceneFilterForElements = (options: ElementFilterOptions): Entr
   });
 
 /**
- * The entries of a page (an entry with its subentries) that make it satisfy the query; none when it does not. Each
- * clause may be met by another entry.
+ * Returns the entries of a page (an entry with its subentries) that match the query together. Each condition can match another entry.
+ * Returns an empty array if the page does not match.
  */
 export const makeLuceneMultiFilterForElements = (options: ElementFilterOptions): ((entries: ListEntry[]) => ListEntry[]) =>
   compile<(entries: ListEntry[]) => ListEntry[]>(options, {

@@ -1,10 +1,10 @@
-/** A query text as a tree. What a node is, is decided in this order: empty, operator, group, leaf. */
+/** The syntax tree of a query. The type of a node is determined in this order: empty, operator, group, leaf. */
 export interface QueryTreeNode {
-  /** A key of the operator table; joins `left` and `right`. Without it a node with `left` stands for that child. */
+  /** The operator that joins `left` and `right`. A node without it that has `left` is equivalent to that child. */
   operator?: string;
   left?: QueryTreeNode | null;
   right?: QueryTreeNode | null;
-  /** "<implicit>" when the text named none. */
+  /** "<implicit>" if the query does not name a field. */
   field?: string;
   term?: string;
   term_min?: string;
@@ -18,11 +18,11 @@ export type LuceneFilter = (value: unknown) => boolean;
 
 export interface LuceneOperator {
   compare(left: boolean, right: boolean): boolean;
-  /** A false left side decides. */
+  /** Whether the right side is skipped if the left one is false. */
   earlyReturn: boolean;
 }
 
-/** The field of a term without one, and the operator of two clauses side by side. */
+/** Used as the field of a term without one, and as the operator between two terms without one. */
 const LUCENE_IMPLICIT_KEYWORD = '<implicit>';
 
 const and: LuceneOperator = { compare: (left, right) => left && right, earlyReturn: true };
@@ -39,7 +39,7 @@ const LUCENE_OPERATORS: Readonly<Record<string, LuceneOperator>> = {
 
 const never: LuceneFilter = () => false;
 
-/** The term lies anywhere in the text, or at one end when a star stands at the other. */
+/** The term can be anywhere in the text, or at one end if there is an asterisk at the other. */
 function getLuceneStringFilter({ term }: QueryTreeNode): LuceneFilter {
   const needle = (term ?? '').toLowerCase();
   if (!needle) return never;
@@ -57,7 +57,7 @@ function getLuceneBooleanFilter({ term }: QueryTreeNode): LuceneFilter {
   return (value) => value === (word === 'true');
 }
 
-/** A bound belongs to the range only when the other flag is given too. */
+/** The limits are only part of the range if `inclusive_min` and `inclusive_max` are both given. */
 function getLuceneNumberRangeFilter({
   min,
   max,
@@ -90,7 +90,7 @@ function parseLuceneRelationalOperator(term: string): { comparator: Comparator; 
   return { comparator, value: term.slice(prefix.length) };
 }
 
-/** For values that `read` turns into numbers; what it cannot read matches nothing. */
+/** For values that `read` converts to numbers. Other values never match. */
 function makeLuceneNumberFilter(read: (value: unknown) => number): (leaf: QueryTreeNode) => LuceneFilter {
   return ({ term, term_min, term_max, inclusive_min, inclusive_max }) => {
     if (term_min) {
@@ -108,7 +108,7 @@ function makeLuceneNumberFilter(read: (value: unknown) => number): (leaf: QueryT
 
 const readDate = (value: unknown) => (value === undefined || value === null ? Number.NaN : new Date(value as string).getTime());
 
-/** How a term of a query text compares with a value. */
+/** Returns functions that compare a term of a query with a value. */
 export const makeLuceneUtils = () => ({
   LUCENE_IMPLICIT_KEYWORD,
   LUCENE_OPERATORS,

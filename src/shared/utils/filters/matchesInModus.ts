@@ -4,10 +4,10 @@ import type { FilterTermModus } from '../../records';
 
 interface ModusTestOptions {
   query: unknown;
-  /** The type of the field: "array" compares members, "float" compares numbers, all others compare texts. */
+  /** The type of the field: "array" compares items, "float" compares numbers, and all others compare texts. */
   primaryType?: string;
   modusServerName: FilterTermModus;
-  /** Whether an absent number lies in a range as 0 would. */
+  /** Whether a missing number counts as 0 in a range. */
   treatNilAsZero?: boolean;
 }
 
@@ -21,7 +21,7 @@ function foldCase(value: unknown): unknown {
   return Array.isArray(value) ? value.map(foldCase) : value;
 }
 
-/** The text of a value without regard to letter case; empty for an absent one. */
+/** Converts a value to a lower-case text. Missing values become an empty text. */
 const toFoldedText = (value: unknown): string => (typeof value === 'string' ? value : toText(value)).toLowerCase();
 
 const isTextEmpty: ValueTest = (value) => value === undefined || value === null || toText(value) === '';
@@ -74,7 +74,7 @@ function makeRangeTest(query: unknown, isLowerBound: boolean, treatNilAsZero: bo
     : (value) => (typeof value === 'number' ? value : read(value)) <= bound;
 }
 
-/** Reads the query once, for many values. */
+/** Parses the query once, to compare it with many values. */
 export function makeModusTest({ query, primaryType, modusServerName: modus, treatNilAsZero = true }: ModusTestOptions): ValueTest {
   const isList = primaryType === 'array';
   switch (modus) {

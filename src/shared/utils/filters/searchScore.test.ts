@@ -32,6 +32,6 @@ it('looks at other fields only where the title does not fit', () => {
     Categories_categories_sort: [{ name: 'Milk' }],
   };
   expect([score('eggs', values), score('milk', values)]).toEqual([11, 100]);
-  // the markup of a text is not what people look for
+  // the markup of a text is not searched
   expect(score('eggs', { note_text: '<milk>eggs</milk>', note_searchText: 'eggs' })).toBe(0);
 });

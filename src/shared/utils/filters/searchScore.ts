@@ -1,10 +1,10 @@
 import type { ElementCategory, ElementCategoryName, ListElement, ListEntry, Uuid } from '../../records';
 import { isLive } from '../views/listData';
 
-/** A search over many lists: the words as they are compared. */
+/** The words of a search, prepared for comparisons. */
 interface SearchWords {
   lowerQuery: string;
-  /** A word that is typed twice counts twice. */
+  /** A word that occurs twice counts twice. */
   lowerQueryWords: readonly string[];
 }
 
@@ -16,10 +16,10 @@ export function toSearchWords(query: string): SearchWords {
 const EQUAL = 50;
 const CONTAINS_ALL = 10;
 const TITLE_WEIGHT = 100;
-/** For results in the list that the user is looking at. */
+/** The weight of results in the current list. */
 const PREFERRED_LIST_WEIGHT = 10;
 
-/** How well a text fits: the whole query before single words. */
+/** Returns how well a text matches. The whole query counts more than single words. */
 function getScoreForText({ lowerQuery, lowerQueryWords, text }: SearchWords & { text: string | null | undefined }): number {
   if (!text) return 0;
   const lowerText = text.toLowerCase();
@@ -28,9 +28,9 @@ function getScoreForText({ lowerQuery, lowerQueryWords, text }: SearchWords & { 
   return lowerQueryWords.filter((word) => lowerText.includes(word)).length;
 }
 
-/** The texts that count besides the title: the suffix of the value, and for records the keys of their texts. */
+/** The texts that are searched besides the title: the suffix of the value and, for records, the keys of their texts. */
 const scoredValues: Partial<Record<ElementCategoryName, [suffix: string, keys?: string[]]>> = {
-  // without the markup, which nobody looks for
+  // without markup, because nobody searches for it
   Textfield: ['searchText'],
   Link: ['link'],
   Categories: ['categories_sort', ['name']],
@@ -41,7 +41,7 @@ const scoredValues: Partial<Record<ElementCategoryName, [suffix: string, keys?: 
   Formula: ['value'],
 };
 
-/** The title decides; only where it does not fit at all the other fields are looked at. */
+/** The title determines the score. The other fields are only searched if it does not match at all. */
 export function getScoreForEntry({
   entry,
   elements,
@@ -79,10 +79,10 @@ interface Hit {
   score: number;
 }
 
-/** Entries that the server does not have yet come last. */
+/** Entries without an id from the server come last. */
 const byAge = ({ entry: one }: Hit, { entry: other }: Hit) => (one.id ?? Number.MAX_VALUE) - (other.id ?? Number.MAX_VALUE);
 
-/** The entries of one list that fit, in the order in which they were made: the stored one differs from place to place. */
+/** Returns the matching entries of one list, oldest first. The stored order differs between client and server. */
 export function findHits(
   { entries, elements, elementcategoriesById, isPreferred }: ListToSearch,
   { searchInArchive, excluded, ...words }: SearchWords & { searchInArchive: boolean; excluded: ReadonlySet<Uuid> },
@@ -95,7 +95,7 @@ export function findHits(
     .sort(byAge);
 }
 
-/** One page, best first; equal ones stay in the order in which they were found. */
+/** Returns one page of the results, sorted by relevance. Equal results keep their order. */
 export function getPageOfHits(hits: readonly Hit[], { skip, limit }: { skip: number; limit: number }) {
   const best = [...hits].sort((one, other) => other.score - one.score);
   return { listEntries: best.slice(skip, skip + limit).map(({ entry }) => entry), thereAreMoreResults: hits.length > skip + limit };

@@ -1,6 +1,6 @@
 import type { List, Workspace } from '../../records';
 
-/** Which lists a view over many lists takes. Absent ids name nothing. */
+/** Selects the lists of a view over many lists. Missing ids select nothing. */
 export interface SourceFilter {
   mode?: 'denyList' | 'allowList';
   organizationIds?: readonly number[];
@@ -10,7 +10,7 @@ export interface SourceFilter {
 
 type SourceWorkspace<SourceList> = Pick<Workspace, 'id' | 'organizationId'> & { lists?: readonly SourceList[] };
 
-/** Lists that are still being filled never count. */
+/** Lists that are still being imported are excluded. */
 export function extractListsThatMatchSourceFilter<SourceList extends Pick<List, 'id' | 'isBuilding'>>({
   workspaces,
   sourceFilter: { mode, organizationIds, workspaceIds, listIds },

@@ -1,4 +1,4 @@
-/** As `aggregateBy` of a board: each column shows how many cards it holds. */
+/** As the `aggregateBy` of a board, this shows the number of cards in each column. */
 export const COUNT = 'COUNT';
 
 /** The settings of a new board whose columns are the options of a field. */

@@ -1,9 +1,9 @@
 export const maxWidthOfTab = 200;
 
-/** Estimated from the name, because measuring would mean drawing every tab first. In pixels. */
+/** Estimates the width in pixels from the name. Measuring it would require rendering every tab first. */
 const estimateWidth = ({ name }: { name: string }) => Math.min(maxWidthOfTab, 38 + 8 * name.length);
 
-/** How many of the first views have room beside what is there already. */
+/** Returns how many of the first views fit next to the existing content. */
 export function countFittingTabs(views: readonly { name: string }[], availableWidth: number, takenWidth: number): number {
   let total = takenWidth;
   const overflow = views.findIndex((view) => {

@@ -20,7 +20,7 @@ import { getPrimaryColumn } from '../entries/sorting';
 import { isFilterEmpty } from '../filters/filterTrees';
 import { findLiveMatches, type ListData, makeMatcher, manualOrder, remember, sortEntries } from './listData';
 
-/** Ids of categories or users: the value that the entries of a column or section have in common. [] is no value. */
+/** The ids of categories or users that all entries of a column or section have. [] means no value. */
 type Combination = number[];
 
 interface Group {
@@ -28,14 +28,14 @@ interface Group {
   entries: ListEntry[];
 }
 
-/** The field whose values make the columns or the sections. */
+/** The field by which the columns or the sections are divided. */
 interface Axis {
   element: ListElement;
   valueKey: string;
 }
 
 interface Cell {
-  /** The combinations of the cell under the keys of their fields. */
+  /** The combinations of the cell, by the keys of their fields. */
   tags: Record<string, Combination>;
   entries: readonly ListEntry[];
   /** The entries that match the filter. */
@@ -53,7 +53,7 @@ export interface BoardOptions extends ListData {
   elementIdY?: number | null;
   aggregateParams?: { elementId: number; aggregateModus: string } | null;
   orderBy?: readonly OrderTerm[] | OrderTerm | null;
-  /** Applied to each cell. */
+  /** Applies to each cell. */
   skipPerCategory?: number;
   limitPerCategory?: number;
 }
@@ -69,12 +69,12 @@ function getAxis(elementId: number, data: ListData): Axis {
   return { element, valueKey: getPrimaryColumn({ listElement: element, elementcategory }) };
 }
 
-/** Single ids first, in their order; then no value and several ids, as they come. */
+/** Groups single ids first, in their order. Then come entries without a value or with several ids. */
 function groupByValue(entries: readonly ListEntry[], { valueKey }: Axis): Group[] {
   const groups = new Map<string | number, Group>();
   for (const entry of entries) {
     const ids = entry[valueKey as keyof ListEntry];
-    // Most entries have one id, which needs neither sorting nor a text.
+    // Most entries have one id, which needs neither sorting nor joining.
     const key = Array.isArray(ids) && ids.length === 1 ? ids[0] : toKey(sortIds(ids));
     const group = groups.get(key);
     if (group) group.entries.push(entry);
@@ -85,8 +85,8 @@ function groupByValue(entries: readonly ListEntry[], { valueKey }: Axis): Group[
 }
 
 /**
- * The order of the columns: those that were put in an order, then whatever can be chosen, then what else occurs.
- * Entries without a value come first unless somebody moved them.
+ * Returns the order of the columns: first the stored order, then the remaining options, then other existing combinations. Entries
+ * without a value come first, unless a user has moved that column.
  */
 function getCombinationOrder({ element }: Axis, groups: Group[], options: BoardOptions): Combination[] {
   const stored = options.categorySortOrders.find(({ elementId }) => elementId === element.id)?.sortedCategoryIds ?? [];
@@ -105,7 +105,7 @@ function getChoices(element: ListElement, { elementcategories, list, listAccesse
   return [...listAccesses, ...(isOpenToWorkspace ? workspaceAccesses : [])].flatMap(({ userId }) => (userId ? [[userId]] : []));
 }
 
-/** Returns the function that reads the value summed in each cell, or null if the board cannot sum it. */
+/** Returns a function that reads the value to sum up. Returns null if the board cannot show a sum. */
 function getSummedValue({ aggregateParams, listElementsByUuid, elementcategories }: BoardOptions): ((entry: ListEntry) => number) | null {
   if (!aggregateParams) return null;
   const element = Object.values(listElementsByUuid).find(({ id }) => id === aggregateParams.elementId);
@@ -127,8 +127,8 @@ function getSummedValue({ aggregateParams, listElementsByUuid, elementcategories
 }
 
 /**
- * Everything that a board shows: the first entries of each cell, counts and sums, the order of columns and sections.
- * Without sections the cells are the columns.
+ * Returns all data of a board: the first entries of each cell, counts and sums, and the order of columns and sections. Without
+ * sections, each column is a single cell.
  */
 export function buildKanbanViewData(options: BoardOptions): BoardData {
   const { filter, elementIdX, elementIdY, orderBy, skipPerCategory = 0, limitPerCategory = 100, ...data } = options;
@@ -145,7 +145,7 @@ export function buildKanbanViewData(options: BoardOptions): BoardData {
     const isMatch = makeMatcher(data, filter);
     return columns.map(({ entries }) => (isFiltered ? filterLongList(entries, isMatch) : entries));
   });
-  // Only sections ask about the same entries again. The set takes longer than the filter.
+  // The entries are only checked repeatedly if there are sections. Otherwise, creating the set takes longer than filtering.
   const matching =
     axisY && isFiltered ? remember(data, ['matchSet', order, elementIdX, filter], () => new Set(matchesPerColumn.flat())) : null;
 
@@ -196,7 +196,7 @@ export function buildKanbanViewData(options: BoardOptions): BoardData {
   };
 }
 
-/** Its counts and sums alone. */
+/** Returns only the counts and sums of a board. */
 export function buildKanbanTotals(options: BoardOptions): BoardTotals {
   const { kanbanCountData, kanbanAggregationData } = buildKanbanViewData({ ...options, limitPerCategory: 0 });
   return { kanbanCountData, kanbanAggregationData };

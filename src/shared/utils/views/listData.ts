@@ -5,22 +5,22 @@ import { type EntryTest, type FilterContext, makeFilterTest } from '../filters/e
 import { isFilterEmpty } from '../filters/filterTrees';
 
 /**
- * The data for queries on the entries of one list. The data SDK takes it from its offline state and the server from its
- * database, so that both return the same results.
+ * The data for queries on the entries of a list. The data SDK reads it from its offline state and the server from its database, so
+ * that both return the same results.
  */
 export interface ListData extends FilterContext {
-  /** All of the list by id, removed ones too. */
+  /** All entries of the list by id, including removed ones. */
   listEntries: readonly ListEntry[];
-  /** Results by query, least recently used first. Callers that pass a cache must drop it when anything else here changes. */
+  /** Results by query, with the most recently used last. Callers must discard the cache if any other property changes. */
   cache?: Map<string, unknown>;
-  /** All live entries in an order, `order` being what the handler sorts by. Given where that order is kept up to date. */
+  /** Returns all live entries in the given order. Provided if the caller keeps them sorted. */
   sortLive?(order: unknown, handler: EntrySortingHandler): readonly ListEntry[];
 }
 
-/** A view needs a few at a time: its matches, their order, and counts. */
+/** A view needs a few results at the same time: its matches, their order, and counts. */
 const MOST_CACHED = 8;
 
-/** Computes a result once for the pages and counts that follow. Nobody may change it. */
+/** Caches a result for the following pages and counts. Do not modify it. */
 export function remember<Result>({ cache }: Pick<ListData, 'cache'>, query: unknown[], compute: () => Result): Result {
   if (!cache) return compute();
   const key = JSON.stringify(query);
@@ -33,7 +33,7 @@ export function remember<Result>({ cache }: Pick<ListData, 'cache'>, query: unkn
 
 export const isLive = ({ deprecated_at }: Pick<ListEntry, 'deprecated_at'>): boolean => !deprecated_at;
 
-/** Whether an entry satisfies the filter; all do when it is empty. Without assignments nobody has tagged anything. */
+/** Returns a function that checks whether an entry matches the filter. An empty filter matches all entries. */
 export const makeMatcher = (context: FilterContext, filter: FilterTree | null | undefined): EntryTest =>
   !filter || isFilterEmpty(filter)
     ? () => true
@@ -45,7 +45,7 @@ export const filterEntries = (
   filter: FilterTree | null | undefined,
 ): ListEntry[] => filterLongList(listEntries, makeMatcher(context, filter));
 
-/** The live entries that match, by id. */
+/** Returns the matching live entries, ordered by id. */
 export function findLiveMatches(data: ListData, filter?: FilterTree | null): readonly ListEntry[] {
   if (!filter || isFilterEmpty(filter)) return remember(data, ['live'], () => filterLongList(data.listEntries, isLive));
   return remember(data, ['matches', filter], () => {
@@ -54,11 +54,11 @@ export function findLiveMatches(data: ListData, filter?: FilterTree | null): rea
   });
 }
 
-/** Counts the live entries that match. Pass `found` if they are known already. */
+/** Counts the matching live entries. Pass `found` if they are already known. */
 export const countLiveMatches = (data: ListData, filter?: FilterTree | null, found?: readonly ListEntry[]): number =>
   remember(data, ['total', filter], () => (found ?? findLiveMatches(data, filter)).length);
 
-/** Sorts ties by id, so that consecutive pages neither repeat nor skip entries. */
+/** Sorts equal entries by id, so that consecutive pages neither repeat nor skip entries. */
 export function sortEntries(
   { listElementsByUuid, elementcategories, currentUser }: FilterContext,
   listEntries: readonly ListEntry[],
@@ -73,5 +73,5 @@ export function sortEntries(
   return sortUnlessInOrder(listEntries, handler);
 }
 
-/** The order that users give a list by hand. */
+/** The order that users define by dragging. */
 export const manualOrder: readonly OrderTerm[] = [{ column: 'sortOrder', direction: 'asc' }];

@@ -3,7 +3,7 @@ import type { FilterTree, ListEntry, ListViewData, Totals } from '../../records'
 import { type DoneCriterion, isTaskDone } from '../entries/tasks';
 import { findLiveMatches, type ListData, manualOrder, remember, sortEntries } from './listData';
 
-/** The entries of the list view in their manual order; of a task list the open ones first. */
+/** Returns the entries of the list view in their manual order. In task lists, open tasks come first. */
 export function buildListViewData({
   filter,
   skip = 0,

@@ -5,7 +5,7 @@ import type { DoneCriterion } from '../entries/tasks';
 import { isFilterEmpty } from '../filters/filterTrees';
 import { countLiveMatches, filterEntries, findLiveMatches, type ListData, remember } from './listData';
 
-/** A list with the filter and the order that a view has for it. */
+/** A list with the filter and the sort order for this view. */
 export interface ListSource {
   listId: number;
   data: ListData;
@@ -42,7 +42,10 @@ function sortTogether(sources: readonly ListSource[]): readonly ListEntry[] {
   return sortListEntries(all, handler);
 }
 
-/** Entries of many lists as one: each list is filtered and ordered by its own fields. Ties are by list, then by id. */
+/**
+ * Returns a page of entries from many lists. Each list is filtered and sorted by its own fields. Equal entries are sorted by list,
+ * then by id.
+ */
 export function getPageOfSources(sources: readonly ListSource[], { skip = 0, limit = 1000 }: { skip?: number; limit?: number }) {
   if (!sources.length) return { listEntries: [], filteredTotal: 0 };
   const sorted = sources.length === 1 ? sortOne(sources[0]) : sortTogether(sources);

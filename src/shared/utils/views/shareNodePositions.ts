@@ -5,8 +5,8 @@ interface WithSettings {
 }
 
 /**
- * The page gets a copy of each view with every load and change, and that of a mind map has a place for each of its entries. While
- * they are the same as those of `holder`, only its own stay in memory. Places are therefore replaced, never changed.
+ * Reduces the memory of mind maps. The page receives a copy of each view with every load and change, which contains the positions of
+ * all nodes. If they are the same as those of `holder`, its object is reused. So never modify positions in place.
  */
 export function shareNodePositions(copy: WithSettings, holder: WithSettings): void {
   const held = holder.settings?.nodePositions;

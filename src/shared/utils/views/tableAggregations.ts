@@ -6,7 +6,7 @@ import { type EntryScope, findMatches } from '../filters/filterAndPage';
 import { isFilterEmpty } from '../filters/filterTrees';
 import type { ListData } from './listData';
 
-/** By uuid of the field. Null: no figure; absent: the usual one of its type. */
+/** Keyed by the uuid of the field. Null means no aggregation. If missing, the default of its type is used. */
 type AggregationSettings = Readonly<Record<string, string | null | undefined>>;
 
 type Figures = Record<string, number>;
@@ -14,12 +14,12 @@ type Figures = Record<string, number>;
 const { SUM, AVG, MIN, MAX } = tableViewNumberAggregations;
 const { EMPTY, NOT_EMPTY } = tableViewAggregations;
 
-/** The figure of one field, from the values of the entries one by one. */
+/** Aggregates the values of a field, entry by entry. */
 interface Aggregation {
   key: string;
   column: string;
   add(value: unknown): void;
-  /** Undefined when there is nothing to choose from. */
+  /** Returns undefined if there are no values. */
   getFigure(entryCount: number): number | undefined;
 }
 
@@ -54,7 +54,7 @@ function aggregateNumbers(id: string): Pick<Aggregation, 'add' | 'getFigure'> {
   };
 }
 
-/** Numbers and booleans are values. */
+/** Numbers and booleans are never empty. */
 function isValueEmpty(value: unknown): boolean {
   if (value === undefined || value === null || value === '') return true;
   return typeof value === 'object' && (Array.isArray(value) ? value.length === 0 : isEmpty(value));
@@ -90,7 +90,10 @@ function makeAggregations({ elementcategories, listElementsByUuid }: ListData, a
   });
 }
 
-/** Entry by entry: a long list does not fit into the processor's cache, so a pass for each field takes several times as long. */
+/**
+ * Aggregates all fields in a single pass. A long list does not fit into the processor's cache, so one pass per field would take
+ * several times as long.
+ */
 function computeFigures(data: ListData, listEntries: readonly ListEntry[], aggregate: AggregationSettings): Figures {
   const aggregations = makeAggregations(data, aggregate);
   for (const entry of listEntries) {
@@ -112,7 +115,7 @@ function getPercentages(before: Figures, after: Figures): Figures {
   return percentages;
 }
 
-/** The figures below a table's columns: over all entries, over those that match, and the share of these. */
+/** Computes the aggregations in the footer of a table: for all entries, for the matching ones, and the ratio of both. */
 export function buildTableAggregations({
   filter = null,
   aggregate = {},

@@ -1,7 +1,7 @@
 import { groupBy } from 'lodash-es';
 import type { EntrySource, ListEntry, ValueColumns } from '../../records';
 
-/** Null unless every source says which values it reads. */
+/** Returns null unless every source names the values that it needs. */
 export function makeColumnReader(sources: readonly EntrySource[]): ((entries: readonly ListEntry[]) => ValueColumns[]) | null {
   if (sources.some(({ valueKeys }) => !valueKeys)) return null;
   const keysByListId = new Map(sources.map(({ listId, valueKeys }) => [listId, valueKeys ?? []]));
@@ -14,7 +14,7 @@ export function makeColumnReader(sources: readonly EntrySource[]): ((entries: re
     });
 }
 
-/** The entries with these values alone. */
+/** Converts the columns back to entries that only contain these values. */
 export const toExcerpts = (lists: readonly ValueColumns[]): ListEntry[] =>
   lists.flatMap(({ listId, columns }) => {
     const named = Object.entries(columns);
