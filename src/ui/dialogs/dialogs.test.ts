@@ -348,6 +348,35 @@ test('a dialog that is closing cannot take the focus back, such as by a delayed 
   expect(focused).toBe(field);
 });
 
+test('a closing dialog lets clicks through to the page, except for the rest of the double click that closed it', async () => {
+  const kit = dialogKit();
+  document.body.innerHTML = '<button style="position: fixed; inset: 0">Page</button>';
+  const button = document.querySelector('button')!;
+  const clicked = vi.fn();
+  button.addEventListener('click', clicked);
+  const dialog = kit.open();
+  await kit.settle();
+  const atPoint = () => document.elementFromPoint(5, 5);
+  const reached: unknown[] = [atPoint() === button];
+  new MutationObserver((_, observer) => {
+    if (!document.querySelector('.tavrin-ui-dialog-window--leave')) return;
+    observer.disconnect();
+    reached.push(atPoint() === button);
+    const click = (detail: number) => {
+      for (const type of ['mousedown', 'mouseup', 'click']) button.dispatchEvent(new MouseEvent(type, { bubbles: true, detail }));
+      reached.push(clicked.mock.calls.length);
+    };
+    // the release of the press that closed the dialog
+    click(1);
+    button.dispatchEvent(new PointerEvent('pointerdown', { bubbles: true }));
+    click(2);
+    click(1);
+  }).observe(document.body, { subtree: true, attributes: true });
+  dialog.submit();
+  await kit.closed();
+  expect(reached).toEqual([false, true, 0, 0, 1]);
+});
+
 test('a question stays within reach when a dialog opens beneath it', async () => {
   const kit = dialogKit();
   const question = kit.open({ mode: 'alert' });

@@ -20,6 +20,27 @@ export function awaitTransition($injector: Injector, element: HTMLElement): angu
   });
 }
 
+/**
+ * A closing dialog lets clicks through to the page, but not those of the press that closed it: the rest of a double click must not reach
+ * what lies beneath. Clicks by keyboard and by script have no `detail`.
+ */
+function stopClicksOfClosingPress(signal: AbortSignal) {
+  let isPressedAgain = false;
+  const listen = (type: keyof WindowEventMap, listener: (event: Event) => void) =>
+    window.addEventListener(type, listener, { capture: true, signal });
+  listen('pointerdown', () => {
+    isPressedAgain = true;
+  });
+  for (const type of ['mousedown', 'mouseup', 'click', 'dblclick'] as const) {
+    listen(type, (event) => {
+      const { detail } = event as MouseEvent;
+      if (detail === 0 || (detail === 1 && isPressedAgain)) return;
+      event.preventDefault();
+      event.stopImmediatePropagation();
+    });
+  }
+}
+
 interface Needs {
   $injector: Injector;
   scope: angular.IScope;
@@ -54,10 +75,13 @@ export function makeLeaving({ $injector, scope, element, windowElement, leaveCla
     const isInline = mode$.getValue() === 'inline';
     needs.giveBackPage();
     // Nor may a delayed autofocus of the closing dialog take the focus from whoever types in the one beneath.
-    // The window itself still catches clicks: the second one of a double click must not reach what lies beneath.
     box.prop('inert', true);
+    const hidden = new AbortController();
+    const caughtClicks = !isInline && getComputedStyle(windowElement[0]).pointerEvents !== 'none';
+    if (caughtClicks) stopClicksOfClosingPress(hidden.signal);
     windowElement.addClass(leaveClass);
     if (!isInline) await awaitTransition($injector, box[0]);
+    hidden.abort();
 
     needs.onHidden();
     created.onBeforeDestroy?.();
