@@ -23,7 +23,7 @@ function fieldMismatches(fields: ApiDocumentationField[], value: unknown, path: 
   });
 }
 
-/** Where a value differs from its documented definition. */
+/** Returns all differences between a value and its documented definition. */
 function mismatches(definition: ApiDocumentationDefinition, value: unknown, path: string): string[] {
   if (definition.type === 'builtin') return typeof value === definition.content ? [] : [`${path} is no ${definition.content}`];
   if (definition.type === 'object') return fieldMismatches(definition.content, value, path);
@@ -56,7 +56,7 @@ function upload() {
   return form;
 }
 
-/** Resources of its own for one call, and the values that the documentation's examples cannot know. */
+/** Creates the resources for one call, and returns the values that the documentation's examples cannot contain. */
 async function prepare({ id, href, request: documented }: ApiDocumentationRoute) {
   const list = await makeList(ada, [
     { name: 'Card', elementcategory: categoryId('Files') },

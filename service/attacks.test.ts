@@ -40,7 +40,7 @@ describe('accounts', () => {
     const list = await makeList(ada);
     expect((await ask(ada, 'GET', `users?query=${email}`)).users).toEqual([]);
     await ask(ada, 'POST', `${list.path}/invites`, { email, name: 'Ivy' });
-    // one mail, which leads to signing up
+    // the owner of the address receives a single e-mail with a link to sign up
     expect((await request(service.url, 'GET', `/mails?to=${email}`)).body).not.toContain('shared with you');
     expect(await statusOf(claimant, 'GET', list.path)).toBe(404);
 
@@ -139,13 +139,13 @@ describe('takeovers', () => {
     const role = accesses.find(({ userId }: { userId: number }) => userId === eve.id);
     await ask(mallory, 'PUT', `${await organizationOf(mallory)}/accesses/${role.id}`, { roleId: 'organizationAdmin' });
 
-    // a user who believes that the account is an old one of their own
+    // the owner of the address assumes that the account is an old one of their own
     const heir = await resetPassword(email, 'harbour-2027');
     expect([await statusOf(mallory, 'GET', 'users/me'), await statusWithKey(api_key)]).toEqual([401, 401]);
     expect((await ask(heir, 'GET', 'users/me')).emails).toMatchObject([{ email, isVerified: true }]);
     expect(await statusOf(eve, 'GET', `${await organizationOf(heir)}/details`)).toBe(403);
 
-    // who signs up
+    // the owner of the address signs up
     const other = `${uuid()}@corp.example`;
     await registerAs('Mallory', other);
     await registerAs('Vic', other);
@@ -172,7 +172,7 @@ describe('takeovers', () => {
     expect(await statusOf(eve, 'PUT', `${list.path}/owner/${eve.id}`)).toBe(404);
     expect(await statusOf(eve, 'DELETE', `${organization}/users/${vic.id}`)).toBe(404);
 
-    // an invitation to a list is no agreement either
+    // being invited to a list does not confirm the account either
     const invited = `${uuid()}@corp.example`;
     const person = await ask(eve, 'POST', `${organization}/users`, { name: 'Ina', email: invited });
     await ask(eve, 'POST', `users/${person.id}/resend-invitation`);
@@ -202,7 +202,7 @@ describe('takeovers', () => {
     });
     const cookie = response.headers.get('set-cookie')!.split(';')[0];
     const [path, proof] = await linkOf(email);
-    // where somebody has been invited too, a link alone would hand over what was shared
+    // if the address was also invited, the link alone must not give access to the shared data
     await ask(ada, 'POST', `${(await makeList(ada)).path}/invites`, { email, name: 'Nia' });
     const open = (headers = {}) => visitor.request('PUT', `/api/v1/${path}`, proof, headers);
     expect((await open()).status).toBe(403);
@@ -381,7 +381,7 @@ describe('forms', () => {
       expect(await statusOf(user, 'POST', `${list.path}/entries`, values)).toBe(403);
       expect(await statusOf(user, 'POST', `${list.path}/entries-bulk`, Array(1000).fill(values))).toBe(403);
       expect(await statusOf(user, 'POST', 'actions', { actions: [create, submit()] })).toBe(403);
-      // clients open the form wherever they offer a new entry
+      // clients open the form whenever the user adds an entry
       expect((await ask(user, 'GET', list.path)).settings.createEntriesUsingFormViewUUID).toBe(form.uuid);
     }
     expect(await statusOf(eve, 'PUT', `${own.path}/moveToList/${list.id}`, { listEntryUuids: [], shouldMoveAll: true })).toBe(403);
@@ -460,7 +460,7 @@ describe('leaks', () => {
     await letEveIn(list, withholding(list, 'Hidden'));
     const { messages, socket } = await connect(service, eve.token, [`tavrin_room_list_${list.id}`]);
     const heard = () => [...new Set(messages.map(({ listEntryUuid }) => listEntryUuid))];
-    // Joining is not acknowledged, so the broadcasts are repeated until one arrives.
+    // The server does not confirm that a room was joined, so repeat the broadcast until it arrives.
     while (!heard().length)
       for (const { id } of [shown, hidden]) await ask(ada, 'PUT', `${list.path}/entries/${id}/broadcast`, { typing: true });
     await ask(ada, 'PUT', `${list.path}/broadcast`, {});
@@ -610,7 +610,7 @@ describe('what is withheld', () => {
           interval: 1,
         })
       ).id;
-    // Joining is not acknowledged, so shown rules are made until one is heard.
+    // The server does not confirm that a room was joined, so create visible rules until one arrives.
     const heard = () => messages.filter(({ modelName }) => modelName === 'recurrence-rule').map(({ data }) => data.id);
     const shown: number[] = [];
     while (!heard().length) shown.push(await repeat('Shown', due));
@@ -667,7 +667,7 @@ describe('one request', () => {
     for (const [method, path, body] of cases) expect(await statusOf(ada, method, path, body), `${method} ${path}`).toBe(400);
     expect(await list.add('Odd', { [`${due.uuid}_valueOf`]: 1 })).not.toHaveProperty(`${due.uuid}_valueOf`);
 
-    // A rule that began long ago, asked for in the far future, takes bounded time.
+    // Requesting occurrences in the far future of an old rule must not take long.
     await ask(ada, 'POST', rules, { frequency: 'daily', interval: 1, dateTimeStart: '1900-01-01T00:00:00Z' });
     expect(await statusOf(ada, 'POST', 'users/me/entries/calendar', { ...calendar, dateFrom: '9998-12-01' })).toBe(200);
   });

@@ -9,10 +9,10 @@ const files = readdirSync(source, { recursive: true, encoding: 'utf8' }).filter(
 /** `tavrinFetch.get('a/b')`, `TavrinRest.put(path`a/${b}`, …)`, `tavrinFetch.post(tavrinFetch.buildUrl('a/:b', …))` */
 const calls =
   /\b(?:tavrinFetch\w*|TavrinRest)\s*\.(?<method>get|post|put|delete)(?:<[^()]*>)?\(\s*(?:(?:tavrinFetch\.)?buildUrl\(\s*|path)?(?<quote>['`])(?<path>[^'`\s]+)\k<quote>/g;
-/** Those whose method stands elsewhere: any will do. */
+/** Finds URL templates whose HTTP method is unknown, so that any method is accepted. */
 const templates = /\bbuildUrl\(\s*(?<quote>['`])(?<path>[^'`\s]+)\k<quote>/g;
 
-/** What is put together at run time counts as one part, at the end as any number of them. */
+/** Replaces dynamic parts by a wildcard for a single segment. At the end of a path, it matches any number of segments. */
 const shapeOf = (path: string) =>
   path
     .replace(/\?.*|^\/|\/$/g, '')
@@ -22,7 +22,7 @@ const shapeOf = (path: string) =>
 it('answers every request whose address stands in the code of the client', () => {
   const asked = new Set<string>();
   for (const file of files) {
-    // addresses in comments are examples
+    // URLs in comments are only examples
     const text = readFileSync(join(source, file), 'utf8').replace(/^\s*(\/\*\*|\*|\/\/).*$/gm, '');
     for (const { groups } of text.matchAll(calls)) asked.add(`${groups!.method.toUpperCase()} ${shapeOf(groups!.path)}`);
     for (const { groups } of text.matchAll(templates)) asked.add(`\\w+ ${shapeOf(groups!.path)}`);

@@ -2,7 +2,10 @@ import { expect, it } from 'vitest';
 import families from './interface.json';
 import { routes } from './service';
 
-/** What clients call, with the right that it takes; empty: the handler decides. A family that is whole has its name here. */
+/**
+ * The routes that clients call, with the right that each requires. An empty text means that the handler checks it. Route families
+ * that are complete are listed by name.
+ */
 const whole = [
   'accesses',
   'activities',

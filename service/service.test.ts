@@ -30,7 +30,7 @@ describe('sign-in', () => {
     expect((await request(second.url, 'GET', '/api/v1/auth/currentuser', undefined, { authorization })).body.error.code).toBe(
       'UNAUTHENTICATED',
     );
-    // an ended token keeps nobody from public routes
+    // an expired token does not prevent access to public routes
     expect((await request(second.url, 'POST', '/api/v1/auth/logout', {}, { authorization })).status).toBe(204);
     await second.close();
   });
@@ -163,7 +163,7 @@ describe('the push socket', () => {
     expect(response.body.settings).toEqual({ language: 'en' });
     expect(await second.next()).toMatchObject({ messagetype: 'sync', modelName: 'me' });
 
-    // without the header everybody hears it: nothing had come before
+    // without the header, all clients receive the push, so this is the first message
     await ada.request('PUT', '/api/v1/users/me/settings', { language: null });
     expect(await sender.next()).toMatchObject({ messagetype: 'sync', modelName: 'me' });
     expect(sender.messages).toEqual([]);

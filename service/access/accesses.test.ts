@@ -55,11 +55,11 @@ describe('a shared list', () => {
     };
     expect(await seen(owner, 1)).toEqual(['push list-accesses create']);
     expect(await seen(member, 3)).toEqual(['push list-accesses create', 'sync accesses update', 'push notifications create']);
-    // who has just lost it hears only that the own accesses changed
+    // a user who has just lost access is only notified that their own accesses have changed
     await ask(ada, 'DELETE', `${list.path}/accesses/${access.id}`);
     expect(await seen(member, 1)).toEqual(['sync accesses update']);
 
-    // a public list is no news for people who have nothing to do with it
+    // publishing a list does not notify people without access to it
     await ask(ada, 'PUT', `lists/${list.id}/publish`, {});
     await share(list, carl);
     expect(await seen(stranger, 1)).toEqual(['push list-accesses create']);
@@ -78,7 +78,7 @@ describe('a shared list', () => {
       [ada.id, 'listAdmin', null],
       [eve.id, 'listOwner', null],
     ]);
-    // Ada administers the organization of the list and may take it back; a mere administrator of the list may not
+    // Ada can take the list back because she administers its organization. Administrators of the list itself cannot.
     await ask(ada, 'PUT', `${list.path}/owner/${ada.id}`);
     expect(await codeOf(eve, 'PUT', `${list.path}/owner/${eve.id}`)).toBe('A7');
   });
@@ -96,7 +96,7 @@ describe('a shared list', () => {
     const visit = (path: string) => request(service.url, 'GET', `/api/v1/${path}`, undefined, { authorization: `Bearer ${token}` });
     expect((await visit(`users/me/accesses/${access.id}`)).body.id).toBe(access.id);
     expect((await visit(`${list.path}/entries/search?query=`)).body[0].displayString).toBe('Behind a door');
-    // what people without an account do is told under the name of the access
+    // activities of people without an account contain the name of the access
     await ask(ada, 'PUT', `${list.path}/accesses/${access.id}`, { roleId: 'listUser' });
     const headers = { authorization: `Bearer ${token}` };
     const said = await request(service.url, 'POST', `/api/v1/users/me/${list.path}/activities`, { message: 'Hello' }, headers);

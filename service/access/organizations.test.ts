@@ -11,7 +11,7 @@ const organizationOf = async (user: TestUser) => (await ask(user, 'GET', 'users/
 
 beforeAll(async () => {
   [service, ada] = await startWith('Ada');
-  // one after the other: people are listed by their ids
+  // sign up one after the other, because people are sorted by their ids
   eve = await signUp(service, 'Eve');
   carl = await signUp(service, 'Carl');
   home = `organizations/${await organizationOf(ada)}`;
@@ -77,7 +77,7 @@ it('knows its people: members, guests, and users whom it manages', async () => {
   expect(resources.externalUsers.map(({ id, roleId }: any) => [id, roleId])).toEqual([[guest.id, undefined]]);
   expect(resources.accesses.find(({ userId }: any) => userId === guest.id)).toMatchObject({ accessType: 'LIST', listId: list.id });
 
-  // a member who manages nothing sees no more of the organization's lists than elsewhere
+  // members without rights to manage the organization see none of its other lists
   expect((await ask(eve, 'GET', `${home}/resources`)).lists).toEqual([]);
 
   const users = [
@@ -91,7 +91,7 @@ it('knows its people: members, guests, and users whom it manages', async () => {
     existingExternalUsers: [],
   });
 
-  // the managed user signs in by the mailed link, works, and leaves the work behind
+  // the managed user signs in through the link in the e-mail, adds data, and is then removed without it
   const mails = (await request(service.url, 'GET', '/mails')).body;
   const [, shortId, hash] = /organization-invite\/(\w+)\/([^"<\s]+)/.exec(mails.slice(mails.indexOf('mia@example.com')))!;
   const confirm = { userShortId: shortId, hash, password: 'engine1843' };

@@ -21,7 +21,7 @@ function give(access: Partial<StoredAccess>) {
 }
 
 describe('what is withheld from a member of a list', () => {
-  // the last two are what the formulas make of the salary
+  // the last two are computed from the salary by formulas
   const SECRETS = ['Hidden entry', '471142', 'Salary', '942284', '942285'];
   let list: TestList;
   let hidden: any;
@@ -214,7 +214,7 @@ describe('requests that nobody may send', () => {
 
   type Case = [string, string, () => string, () => unknown, string];
   const cases: Case[] = [
-    // another user's things are not there
+    // records of another user must look as if they did not exist
     ['GET', 'a list', () => `lists/${list.id}`, () => undefined, 'C2'],
     ['GET', 'a list by uuid', () => `lists/${list.uuid}`, () => undefined, 'C2'],
     ['GET', 'a workspace', () => `workspaces/${list.workspaceId}`, () => undefined, 'C2'],
@@ -239,11 +239,11 @@ describe('requests that nobody may send', () => {
       'C2',
     ],
     ['POST', 'a workspace for a foreign organization', () => 'workspaces', () => ({ name: 'x', organizationId: foreign }), 'C2'],
-    // what everybody may read, not everybody may change
+    // public data can be read, but not changed
     ['POST', 'an entry in a public list', () => `lists/${shared.id}/entries`, () => ({}), 'A7'],
     ['DELETE', 'a public list', () => `lists/${shared.id}`, () => undefined, 'A7'],
     ['PUT', 'the role of everybody', () => `lists/${shared.id}/publish`, () => ({ roleId: 'listUser' }), 'A7'],
-    // hostile ids and texts
+    // malicious ids and texts
     ['GET', 'SQL as an id', () => `lists/${encodeURIComponent("1' OR '1'='1")}`, () => undefined, 'C2'],
     ['GET', 'a key of every object as an id', () => 'lists/__proto__/elements', () => undefined, 'C2'],
     ['POST', 'SQL as a uuid', () => `lists/${own.id}/entries`, () => ({ uuid: "'; DROP TABLE entries; --" }), 'C21'],
@@ -296,7 +296,7 @@ describe('requests that nobody may send', () => {
       created_by: eve.id,
     });
     expect(Object.keys(stored)).not.toEqual(expect.arrayContaining([list.title]));
-    // a person who shares nothing with the caller cannot be looked up by entering the id
+    // a caller cannot find people without a common resource by guessing their id
     const [who] = await ask(eve, 'POST', `${own.path}/elements`, [{ uuid: uuid(), name: 'Who', elementcategory: 14 }]);
     const changed = await ask(eve, 'PUT', `${own.path}/entries/${stored.id}`, { [`${who.uuid}_persons`]: [stranger.id, eve.id] });
     expect(changed[`${who.uuid}_persons`]).toEqual([eve.id]);

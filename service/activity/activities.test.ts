@@ -220,7 +220,7 @@ describe('notifications', () => {
 
     const entry = await list.add('Task', { [`${list.byName.Who.uuid}_persons`]: [eve.id] });
     expect((await notificationsOf(eve))[0]).toMatchObject({ notificationType: 7, elementName: 'Who', listEntryDisplayString: 'Task' });
-    // users who are assigned to an entry follow it from then on
+    // users who are assigned to an entry are subscribed to it
     expect((await ask(eve, 'GET', `users/me/subscriptions/${list.path}/entries/${entry.id}`)).listEntryId).toBe(entry.id);
 
     const newOnes = async () => (await ask(eve, 'GET', 'users/me/new-notifications-in-minimal-format')).length;
@@ -231,7 +231,7 @@ describe('notifications', () => {
     });
     expect([read.length, await newOnes()]).toEqual([1, before - 1]);
 
-    // what somebody can no longer see is not shown either
+    // activities of lists to which the user has lost access are not returned
     const { accesses } = await ask(ada, 'GET', `${list.path}/accesses`);
     await ask(ada, 'DELETE', `${list.path}/accesses/${accesses.find(({ userId }: any) => userId === eve.id).id}`);
     expect((await notificationsOf(eve)).filter(({ listId }: any) => listId === list.id)).toEqual([]);
@@ -341,7 +341,7 @@ it('refuses comments that nobody may send, and changes nothing', async () => {
   for (const [method, path, body, code] of cases) expect([path, body, await codeOf(eve, method, path, body)]).toEqual([path, body, code]);
   expect(await state()).toBe(before);
 
-  // everybody may read a public list, without the addresses of its people and what they say to each other
+  // visitors can read a public list, but neither the members' e-mail addresses nor their comments
   await ask(ada, 'PUT', `${list.path}/publish`, {});
   const visits = await Promise.all(
     ['activities', 'accesses', 'users'].map((path) => request(service.url, 'GET', `/api/v1/${list.path}/${path}`)),

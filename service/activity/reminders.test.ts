@@ -30,7 +30,7 @@ it('goes off when its time has come, once, for its user alone', async () => {
   );
   const { reminders } = await ask(ada, 'GET', 'users/me/reminders?overdue=true');
   expect(reminders.map(({ uuid }: any) => uuid)).toEqual([reminder.uuid]);
-  // the next round of the clock says nothing more
+  // the next check does not send the reminder again
   const later = await add(entry, { elementId: null, alarmDate: inTime(1200) });
   await vi.waitFor(() => expect(activations()[0].map(({ data }) => data.uuid)).toEqual([reminder.uuid, later.uuid]), 10_000);
   expect(activations()[1]).toEqual([]);

@@ -7,7 +7,7 @@ afterAll(() => service.close());
 
 const pemmo = service.url.replace('//', '//pemmo.');
 
-/** One step of a browser's navigation. Node need not resolve the subdomains of localhost, so the host goes into the header. */
+/** Sends one request of a browser's navigation. Node may not resolve subdomains of localhost, so the host is set in the header. */
 function visit(url: string, cookie = '') {
   const { host, pathname, search } = new URL(url, service.url);
   return new Promise<{ status?: number; location?: string; cookie?: string }>((resolve, reject) => {

@@ -6,7 +6,7 @@ import { codeAt } from './twoFactor';
 afterEach(() => void vi.useRealTimers());
 
 it('computes the codes that every authenticator app shows', () => {
-  // the secret "12345678901234567890" and its codes stand in RFC 6238
+  // the secret "12345678901234567890" and its codes are from RFC 6238
   const secret = 'GEZDGNBVGY3TQOJQGEZDGNBVGY3TQOJQ';
   expect([59, 1_111_111_109, 20_000_000_000].map((seconds) => codeAt(secret, seconds * 1000))).toEqual(['287082', '081804', '353130']);
 });
@@ -39,7 +39,7 @@ it('lets nobody in with the password alone once a second proof is asked for', as
   expect([await signIn(code()), await signIn(code())]).toEqual(['in', '2FA2']);
   expect([await signIn(backupCodes[0]), await signIn(backupCodes[0])]).toEqual(['in', '2FA2']);
 
-  // the link that welcomes a new user would sign in
+  // the link in the welcome e-mail would sign the user in
   const [, timestamp, hash] = /\/emails\/verify\/\w+\/(\d+)\/([\w-]+)/.exec((await request(service.url, 'GET', '/mails')).body)!;
   const verified = await request(service.url, 'PUT', `/api/v1/emails/${emails[0].id}/verify`, { timestamp, hash });
   expect(verified).toMatchObject({ status: 200, body: { user: { id: ada.id } } });

@@ -45,7 +45,7 @@ it('makes a proven address the primary one', async () => {
   const path = `/api/v1/emails/${added.id}/verify`;
   expect((await ada.request('PUT', path, { timestamp: String(Number(timestamp) + 1), hash })).body.error.code).toBe('E2');
   expect((await ada.request('PUT', path, { timestamp, hash })).status).toBe(200);
-  // users who only have the link learn nothing but the e-mail addresses
+  // users who only have the link can see nothing except the e-mail addresses
   expect(Object.keys((await request(service.url, 'PUT', path, { timestamp, hash })).body.user)).toEqual(['id', 'emails']);
   const primary = await ada.request('PUT', `/api/v1/emails/${added.id}/setToPrimary`, { password });
   expect(primary.body.user).toMatchObject({ email: 'countess@example.com', emails: [{ isPrimary: false }, { isPrimary: true }] });

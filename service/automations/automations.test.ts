@@ -45,7 +45,7 @@ async function automate(trigger: AutomationTrigger, ...actions: AutomationAction
 }
 const errorOf = (run: { changedData: { failedAction?: { error: { message: string } } } }) => run.changedData.failedAction?.error.message;
 
-/** Events run in order: once a new one has run, so have all before it. */
+/** Waits until all automations have run. They run in order, so the test triggers another one and waits for that. */
 async function settle() {
   const list = await makeList(ada);
   const marker = await automate(onCreated(list), comment);

@@ -22,7 +22,7 @@ it('means the same by "done" wherever it counts, shows, passes on or deletes tas
   const put = (uuid: string, values: object) => ask(ada, 'PUT', `${list.path}/entries/${uuid}`, values, headers);
   const post = (path: string, body: object) => ask(ada, 'POST', `${list.path}/entries/${path}`, body, headers);
 
-  // a task that is done and in review is not done, in whatever order it got there
+  // a task that is done and in review does not count as done, regardless of the order
   const chosen = { Done: [done], 'Done, in review': [done, review], 'In review, done': [review, done], Doing: [doing], New: [] };
   for (const [title, categories] of Object.entries(chosen)) await list.add(title, { [key]: categories });
   const child = await list.add('Below', { [key]: [open] });

@@ -204,7 +204,7 @@ it('sends new paths apart from the entries to clients that take them, and whole 
   expect({ ...latest.newPaths[0].paths, [first.uuid]: '000001' }).toEqual(paths);
   expect((await sync(latest.nextWatermark)).listEntries).toEqual([]);
 
-  // this client has not heard of the new name yet, and that one does not know new paths
+  // the first client does not know the new name yet, and the second one does not support new paths
   expect(uuidsOf(await sync(before)).sort()).toEqual([entries[0].uuid, first.uuid].sort());
   expect(uuidsOf(await sync(watermark, false))).toHaveLength(131);
 });

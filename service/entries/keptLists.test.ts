@@ -35,7 +35,7 @@ test('while a long list is first read others are answered, and what they change 
     note('edit', ask(ada, 'PUT', nameOf(0), { [list.title]: 'Changed' })),
     note('late edit', ask(ada, 'PUT', nameOf(COUNT - 1), { [list.title]: 'Changed too' })),
     note('new entry', ask(ada, 'POST', `${list.path}/entries`, { uuid: added, [list.title]: 'New' })),
-    // what is rolled back makes the server forget what it has read of the list
+    // a rollback discards the cached entries of the list
     note('refusal', ada.request('POST', `/api/v1/${list.path}/entries-bulk`, [{ uuid: uuid(), [list.title]: 'Refused' }, made[1]])),
   ]);
   expect(answered.slice(-2).sort()).toEqual(['page', 'the same page']);
@@ -88,7 +88,7 @@ test('a refused write makes the server read its list anew and keep the others, u
   expect(read()[1]).toEqual(second);
   expect(read()[1].entries).toBe(second.entries);
 
-  // what was written before the savepoint stays
+  // changes made before the savepoint are kept
   database.transaction(() => {
     add(2);
     expect(() => withSavepoint(write)).toThrow('refused');

@@ -41,7 +41,7 @@ beforeAll(async () => {
 });
 afterAll(() => service.close());
 
-/** Asks twice: the second response comes from what the first one has left. */
+/** Sends the request twice, so that the second response comes from the cache. */
 async function find(text: string, user = grace): Promise<string[]> {
   const filter = { OR: { TERMS: [{ elementId: allElementsFilterId, modus: 'contains', text }] } };
   const load = () => ask(user, 'POST', 'users/me/entries', { sources: [{ listId: books.id, filter }] });
@@ -133,7 +133,7 @@ test('after every kind of write a page reads like one that is made anew', async 
     expect(listEntries.map(({ displayString }: { displayString: string }) => displayString).join(' ')).toBe(longestFirst);
   }
   const kept = await load();
-  // after a change of a person, all rows are rebuilt
+  // after a change to a user, all rows are rebuilt
   await ask(ada, 'PUT', 'users/me/changeProfile', { fullname: 'Byron' });
   expect(await load()).toEqual(kept);
 });

@@ -57,7 +57,7 @@ it('gives what comes from another list places of its own, and takes along what w
     sortBy(Object.values(await list.byTitle()), ['sortOrder', 'id']).map(({ displayString }) => displayString);
   expect(await order()).toEqual(['C', 'D', 'A', 'B']);
 
-  // as copies were stored before
+  // copies used to be stored like this
   await to.add('E', { sortOrder: 1 });
   await to.add('F', { sortOrder: 1 });
   await ask(ada, 'PUT', `${to.path}/entries/${d.uuid}/reorder`, { beforeAnchorUuid: c.uuid });
@@ -118,7 +118,7 @@ it('removes, restores, copies and deletes selected entries', async () => {
   await post('deprecated-entries/restore/filter', { listEntryUuids: [b.uuid] });
   expect(Object.keys(await list.byTitle())).toEqual(['A', 'B']);
   expect(titles(await post('entries/copy/filter', { shouldCopyAll: true }))).toEqual(['B', 'A']);
-  // live ones are never deleted for good
+  // live entries are never deleted permanently
   expect(titles((await post('deprecated-entries/delete/filter', { shouldDeleteAll: true })).entries)).toEqual(['C']);
   expect(await list.all()).toHaveLength(4);
 });
@@ -163,7 +163,7 @@ it('moves dates until every dependency holds, and names the chain that fixes the
   const dig = await add('Dig', '2024-03-05');
   const build = await add('Build', '2024-03-05', [dig]);
   const paint = await add('Paint', '2024-03-01', [build], { [build.uuid]: { type: 'sf', lag: '2 day', text: '' } });
-  // the next day is late enough, whatever the time
+  // the next day is late enough, regardless of the time
   await add('Morning', '2024-03-02T09:00:00Z', [await add('Evening', '2024-03-01T18:00:00Z')]);
   const path = `${list.path}/dependencies/${after}/dates/${date}`;
   const changed = await ask(ada, 'PUT', path, { strategy: 'moveLater' });

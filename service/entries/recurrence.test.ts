@@ -26,7 +26,7 @@ it('makes the next entry when its time has come, and shows those to come in the 
     { name: 'Count', elementcategory: 2 },
   ]);
   const key = list.byName.Day.uuid;
-  // the third one is due in a moment
+  // the third occurrence is due in a moment
   const start = new Date(Date.now() - 2 * DAY + 1500).toISOString();
   const entry = await list.add('Water', { [`${key}_date`]: start, [`${key}_hasTime`]: true, [`${list.byName.Count.uuid}_number`]: 5 });
   const socket = await connect(service, ada.token, [`tavrin_room_user_${ada.id}`]);
@@ -43,7 +43,7 @@ it('makes the next entry when its time has come, and shows those to come in the 
   const calendar = async () =>
     (await ask(ada, 'POST', 'users/me/entries/calendar', span)).virtualOccurrences.map(({ occurrence }: any) => occurrence.sequence);
   expect(await calendar()).toContain(2);
-  // what lies in the past already is not made up for
+  // occurrences in the past are not created afterwards
   const due = new Date(Date.parse(start) + 2 * DAY).toISOString();
   await vi.waitFor(
     async () =>

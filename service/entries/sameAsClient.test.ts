@@ -45,10 +45,13 @@ afterAll(async () => {
   vi.restoreAllMocks();
 });
 
-/** The data that client and server must agree on: columns that users see, and all values. Records inside an entry are compared by name. */
+/**
+ * Returns the data that must be equal on client and server: columns that users see, and all values. Records inside an entry are
+ * compared by name.
+ */
 function comparable(entry: Record<string, any>) {
   const values = Object.entries(entry).flatMap(([key, value]) => {
-    // ids are assigned by the server; places at the top of a tree begin with them, and show in the path
+    // ids are assigned by the server, and positions at the top of a tree depend on them, which also affects the paths
     const isOwn = !key.includes('-') || key.endsWith('_textType') || key.endsWith('_sortOrder');
     const isEmpty = (value ?? null) === null || (typeof value === 'object' && !Object.keys(value).length);
     if (isOwn || isEmpty) return [];
@@ -107,7 +110,7 @@ it('does the same with every change of entries as a client without a connection'
     ],
     ['DEPRECATE_LIST_ENTRY', { listId, uuid: f }, { deprecated_at: new Date(), removeEntriesFromReferences: false }],
     ['UPDATE_LIST_ENTRY', { listId, uuid: a }, { [`${Below.uuid}_references`]: [b] }],
-    // the first of them is below the other one
+    // the first entry is a descendant of the other one
     ['DEPRECATE_LIST_ENTRIES', { listId }, { listEntryUuids: [b, a], shouldDeleteAll: false }],
     ['RESTORE_LIST_ENTRIES', { listId }, { listEntryUuids: [b, a], shouldRestoreAll: false }],
   ];

@@ -12,7 +12,7 @@ it('tells other devices of new entries, not the sender, and still has them after
   await ask(ada, 'POST', `${list.path}/entries-bulk`, entries, { 'tavrin-spark-id': sender.id });
   expect(await second.next()).toEqual({ messagetype: 'sync', modelName: 'entries', action: 'update', listIdentifier: list.id });
   await ask(ada, 'PUT', list.path, { name: 'Renamed' }, { 'tavrin-spark-id': sender.id });
-  // the ten entries were one message
+  // a single message was sent for the ten entries
   expect(await second.next()).toMatchObject({ messagetype: 'push', modelName: 'lists', data: { name: 'Renamed' }, user: { id: ada.id } });
   expect(sender.messages).toEqual([]);
   await first.close();

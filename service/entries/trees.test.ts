@@ -83,7 +83,7 @@ test('a new tree holds what the list holds, in its order; what comes later waits
   await service.close();
 });
 
-/** A tree in which X was added to C after C had been archived, and stands below Y now. */
+/** Creates a tree in which X was added to C after C had been archived, and was then moved below Y. */
 async function addToArchived(ada: TestUser) {
   const list = await makeList(ada, [{ name: 'Steps', elementcategory: 18 }]);
   const tree = list.byName.Steps.uuid;

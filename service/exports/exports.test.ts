@@ -9,7 +9,10 @@ let service: TestService;
 let ada: TestUser;
 let list: TestList;
 
-/** Tasks: one is done, one is removed, one has been commented; one holds what a spreadsheet would compute. */
+/**
+ * Creates tasks: one is done, one removed and one has a comment. Another one contains a text that a spreadsheet would interpret as a
+ * formula.
+ */
 beforeAll(async () => {
   [service, ada] = await startWith('Ada');
   const predefinedCategories = ['todo', 'done'].map((tag) => ({ name: tag, resourceTags: [{ tag }] }));
@@ -46,7 +49,7 @@ beforeAll(async () => {
 });
 afterAll(() => service.close());
 
-/** As the client writes addresses: lists repeat their key, objects are JSON. */
+/** Builds URLs like the client does: the key is repeated for each item of an array, and objects are converted to JSON. */
 const withQuery = (path: string, values: Record<string, unknown>) =>
   `${path}?${new URLSearchParams(
     Object.entries(values).flatMap(([key, value]) =>

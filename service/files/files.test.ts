@@ -89,7 +89,7 @@ it('takes a deleted file out of its comments, and leaves one without anything el
     [null, [], true],
     ['Both', [other.id], false],
   ]);
-  // clients read again what has changed since
+  // clients reload the data that has changed since
   expect((await ask(ada, 'GET', `${list.path}/updated-at`)).activities > stamp).toBe(true);
 });
 

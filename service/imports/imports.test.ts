@@ -17,7 +17,7 @@ const source = (csvString: string, more = {}) => ({ csvString, delimiter: 'autom
 const importCsv = async (csv: string) =>
   (await ask(ada, 'POST', 'workspaces/default/lists/import/csv', source(csv, { list: { name: 'Shop' } }))).list;
 
-/** The entries of a list as rows of the named fields' values. */
+/** Returns the entries of a list as rows with the values of the given fields. */
 async function rowsOf({ id }: { id: number }, ...keys: [name: string, suffix: string][]) {
   const elements: { name: string; uuid: string }[] = await ask(ada, 'GET', `lists/${id}/elements`);
   const entries: Record<string, unknown>[] = await ask(ada, 'POST', `lists/${id}/entries/filter`, { filter: null, limit: 100 });

@@ -98,7 +98,7 @@ it('makes lists of templates, which belong to the edition of whoever takes them'
   const codes = [
     codeOf(eve, 'POST', path, {}),
     codeOf(eve, 'POST', `${all}/${id}`, {}),
-    // what is no template is copied with the rights that a copy takes
+    // copying a list that is no template requires the same rights as any other copy
     codeOf(ada, 'POST', `clone/template/list/${own.id}/workspace/${id}`, {}),
     codeOf(ada, 'POST', `clone/template/source-workspace/${own.workspaceId}/target-workspace/${id}`, {}),
   ];

@@ -14,7 +14,7 @@ const options = (...names: string[]) => ({ predefinedCategories: names.map((name
 it('computes formulas over fields, trees and other lists, and again when these change', async () => {
   const tasks = await makeList(ada, [{ name: 'Hours', elementcategory: 2 }]);
   const list = await makeList(ada, [
-    // it names fields that come after it
+    // refers to fields that are created after it
     { name: 'Total', elementcategory: 17, elementData: { formula: '{Own hours} + sum({Tasks:Hours}) + sum({Parts:Total})' } },
     { name: 'Own hours', elementcategory: 2 },
     { name: 'Parts', elementcategory: 18 },
@@ -119,7 +119,7 @@ it('removes, restores and deletes a field with its values', async () => {
   const before = (await ask(ada, 'GET', `${list.path}/updated-at`)).listEntries;
   await ask(ada, 'PUT', `${list.path}/elements/${uuid}/restore`);
   expect(await read()).toBe('https://example.com');
-  // clients hold the entry without the value
+  // clients still have the entry without this value
   expect((await ask(ada, 'GET', `${list.path}/updated-at`)).listEntries > before).toBe(true);
   await ask(ada, 'DELETE', `${list.path}/elements/${uuid}`);
   await ask(ada, 'DELETE', `${list.path}/deprecated-elements/${uuid}`);
@@ -184,7 +184,7 @@ it('keeps the order of a board, and shows new names of options in the entries', 
   const page = await ask(ada, 'POST', `${list.path}/entries/sync`, { watermark: { id: entry.id, updated_at: entry.updated_at } });
   expect(page.listEntries).toMatchObject([{ id: entry.id, [`${stage.uuid}_categories_sort`]: [{ name: 'Busy' }] }]);
 
-  // from a copy older than the third option, which removes the first one
+  // sent by a client that does not know the third option yet, and removes the first one
   const removed = { ...first, deprecated_at: new Date().toISOString() };
   const changed = await ask(ada, 'PUT', `${list.path}/elements/${stage.id}`, {
     elementData: { predefinedCategories: [second, removed, { name: 'D' }] },

@@ -26,7 +26,7 @@ it('takes filled forms of visitors who have solved the captcha, and mails what t
       ...{ key: 'b', title: 'More', conditionalLogic: [{}] },
       controls: [
         { key: 'm', type: 'emailInput', elementId: Mail.id, sendConfirmationEmail: true },
-        // only the client knows whether anybody came past it
+        // only the client knows whether this page was shown
         { key: 's', type: 'numberInput', elementId: Seats.id, required: true },
       ],
     },
@@ -40,7 +40,7 @@ it('takes filled forms of visitors who have solved the captcha, and mails what t
   const solve = async () => {
     const { key } = (await request(service.url, 'GET', '/api/v1/auth/captcha/challenge')).body;
     const database = openDatabase(service.folder);
-    // the picture cannot be read here: another solution takes the place of its own
+    // the test cannot read the image, so it replaces the solution in the database
     database.transaction(() => captchas.update(captchas.first({ key })!.id, { solution: hashToken(`${key}12345`) }));
     database.close();
     return { 'tavrin-captcha-key': key, 'tavrin-captcha-solution': '12345' };
@@ -58,7 +58,7 @@ it('takes filled forms of visitors who have solved the captcha, and mails what t
   const mails = (await request(service.url, 'GET', '/mails')).body;
   for (const text of ['desk@example.com', 'carl@example.com', 'Your name: Carl']) expect(mails).toContain(text);
 
-  // together with the entries that it refers to, as clients send it
+  // clients send it together with the entries that it refers to
   const send = (actions: object[], headers = {}) => request(service.url, 'POST', '/api/v1/actions', { actions }, headers);
   const submission = (entry: object) => ({
     action: 'SUBMIT_LIST_ENTRY_FORM',
@@ -71,7 +71,7 @@ it('takes filled forms of visitors who have solved the captcha, and mails what t
   expect((await send(members, await solve())).status).toBe(200);
   expect(Object.keys(await list.byTitle()).sort()).toEqual(['Carl', 'Guest of Carl']);
 
-  // a form that nobody has edited asks for the title
+  // a form that was never edited only asks for the title
   const plain = await makeForm({ confirmationEmail: ['plain@example.com'], captcha: 'none' });
   expect(await submit(plain, {})).toBe('C21');
   expect(await submit(plain, { [`${Title.uuid}_text`]: '**Dora** <b>' })).toBe('taken');

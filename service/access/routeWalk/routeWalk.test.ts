@@ -31,7 +31,7 @@ const nameOf = ({ method, path }: Route) => `${method} ${path.replace('/api/v1/'
 const isAmong = (route: Route, patterns: readonly string[]) =>
   patterns.some((pattern) => new RegExp(`^${escapeRegExp(pattern).replaceAll('\\*', '.*')}$`).test(nameOf(route)));
 
-/** A parameter that is not known gets the id 1: the first record of most tables is the owner's. */
+/** Unknown parameters get the id 1, because the first record of most tables belongs to the owner. */
 const fill = ({ path }: Route, ids: Record<string, unknown>) =>
   path.replace(/:(\w+)/g, (_, name: string) => String(ids[name.replace(/(All)?Id$/, '').toLowerCase()] ?? 1));
 
@@ -56,14 +56,17 @@ async function send(route: Route, token: string | null, path: string) {
   return { status: uploaded.status, text: JSON.stringify(uploaded.body) };
 }
 
-/** Removing things, giving one's own list away, and then signing out, come last: each would spoil the requests after it. */
+/** Call routes that delete records, transfer the caller's own list or sign out last, because they would affect the requests after them. */
 const inOrder = sortBy(routes, [
   ({ path }) => path.includes('logout'),
   ({ path }) => path.includes('/owner/'),
   ({ method, path }) => method === 'DELETE' || path.includes('/delete/'),
 ]);
 
-/** Every route with the owner's ids, and again with the caller's own list and workspace around the owner's other ids. */
+/**
+ * Calls every route with the owner's ids, and again with a combination of the caller's own list and workspace and the owner's other
+ * ids.
+ */
 async function walk(user: TestUser | null, token: string | null, who: keyof typeof allowed, hiddenMarks: string[]): Promise<string[]> {
   const own = user && (await makeList(user));
   const ownIds = own && { list: own.id, workspace: own.workspaceId, targetlist: own.id, targetworkspace: own.workspaceId };
@@ -77,7 +80,7 @@ async function walk(user: TestUser | null, token: string | null, who: keyof type
       const { status, text } = response;
       if (status >= 500) report(`fails with ${status}`);
       if (status < 400 && index === 0 && !isAmong(route, allowed[who].answers)) report(`answers ${status}`);
-      // The mail page stands for everybody's mailbox on this machine.
+      // the page with e-mails intentionally shows those of all users on this machine
       if (route.path !== '/mails' && hiddenMarks.some((mark) => text.includes(mark))) report("shows the owner's data");
       const changed = records.changedTables();
       if (changed.length && !isAmong(route, allowed[who].changes)) report(`changes the owner's ${changed.join(', ')}`);
@@ -115,7 +118,7 @@ const walks: [string, () => Promise<string[]>][] = [
       return problems;
     },
   ],
-  // changes what the others look at
+  // changes data that the other users read
   [
     'a restricted member of a list',
     async () => {
