@@ -4,7 +4,7 @@ import type { InstructionsFor } from './contracts';
 import { ObservableValue } from './observableValue';
 import { isAttributeTruthy } from './utils/attributes';
 
-/** Optional mark, kind, attribute name. */
+/** Matches the optional mark, the kind and the name of the attribute. */
 const instructionPattern = /^(\??)([&@=<$!*]+)(.*)$/;
 
 function parseInstruction(binding: string, instruction: string) {

@@ -1,7 +1,7 @@
-// The build gives this file to the markdown parser in place of the package `entities`, whose tables the browser has already.
+// The build replaces the package `entities` by this file in the Markdown parser, because browsers already contain its tables.
 let decoder: HTMLTextAreaElement | undefined;
 
-/** Decodes one named entity, such as "&amp;". Anything else comes back unchanged. */
+/** Decodes a single named entity, such as "&amp;". Returns all other texts unchanged. */
 export function decodeHTMLStrict(entity: string): string {
   if (!/^&[a-z][a-z0-9]*;$/i.test(entity)) return entity;
   decoder ??= document.createElement('textarea');

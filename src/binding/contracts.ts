@@ -1,4 +1,4 @@
-/** The contracts of the binding kit and the page's utilities: what other areas may use. */
+/** The contracts of the directives and utilities that other areas may use. */
 export type * from './contracts/bindings';
 export type * from './contracts/constants';
 export type * from './contracts/globalEvents';

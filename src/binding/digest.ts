@@ -1,6 +1,6 @@
 /**
- * Runs inside a digest: the one under way, else one of its own. Not for a scope that has ended: an event still reaches the
- * handlers of what its earlier handlers took away.
+ * Runs the function in the current digest, or starts one. Skips destroyed scopes, because events still reach the handlers of elements
+ * that an earlier handler has removed.
  */
 export function inDigest(scope: angular.IScope, run: () => void) {
   if (!scope.$root) return;

@@ -4,10 +4,10 @@ import type { ExpressionOptions } from './contracts';
 import { ObservableValue } from './observableValue';
 import { onScopeEnd } from './scopeEnd';
 
-/** A name or path that ends in `$`. */
+/** Matches a name or path that ends in `$`. */
 const observableName = /[\w$]+(?:\.\w+)*\$/g;
 
-/** Templates read `isHidden$`; the framework evaluates `isHidden$.getValue()`. */
+/** Templates contain `isHidden$`, and AngularJS evaluates `isHidden$.getValue()`. */
 export function parseExpression(expression = '') {
   return {
     observableVariableNames: [...new Set(expression.match(observableName))],
@@ -17,7 +17,7 @@ export function parseExpression(expression = '') {
 
 declare module '../framework/injectables' {
   interface Injectables {
-    /** Returns what evaluates the expression, and calls back whenever that has to be done again. Ends with the scope. */
+    /** Returns a function that evaluates the expression, and calls back when its result may have changed, until the scope is destroyed. */
     tavgularObserveExpression: (scope: angular.IScope, expression: string | undefined, changed: () => void) => () => unknown;
   }
 }
@@ -31,7 +31,7 @@ module('tavgular')
     'tavgularObserveExpression',
     inject(['$parse'], ($parse) => {
       type Compiled = { names: [name: string, read: angular.ICompiledExpression][]; evaluate: angular.ICompiledExpression };
-      // rows of a repeat share their few expressions
+      // cached, because the rows of a list share their expressions
       const compiledExpressions = new Map<string, Compiled>();
 
       function compile(text = ''): Compiled {
@@ -66,7 +66,7 @@ module('tavgular')
         const update = () => value$.setValue(transform(evaluate()));
         const evaluate = observe(scope, expression, update);
         const value$ = ObservableValue<Value>(transform(evaluate()));
-        // controllers may put values on their scope after the template has been linked
+        // controllers may add values to their scope after the template has been linked
         if (value$.getValue() == null) scope.$evalAsync(update);
         return value$;
       };

@@ -3,7 +3,7 @@ import type { ToastFields } from '../ui/contracts';
 import { inDigest } from './digest';
 import { onScopeEnd } from './scopeEnd';
 
-/** Loads again what could not be loaded: as soon as there is a connection, and when the user clicks the tab of the view that is shown. */
+/** Repeats a failed load as soon as there is a connection, or when the user clicks the tab of the current view. */
 export function retryFailedLoad(scope: angular.IScope, $injector: Injector, hasFailed: () => boolean, reload: () => unknown) {
   const retry = () => hasFailed() && inDigest(scope, () => void reload());
   onScopeEnd(
@@ -17,7 +17,7 @@ export function retryFailedLoad(scope: angular.IScope, $injector: Injector, hasF
   );
 }
 
-/** The toast of a view that could not be loaded, which stays until the view has been loaded again or left. */
+/** Shows a toast for a view that could not be loaded. It stays until the view has been loaded or closed. */
 export function makeLoadFailure(scope: angular.IScope, $injector: Injector, reload: () => unknown) {
   let dismiss: (() => void) | undefined;
   function clear() {

@@ -10,7 +10,7 @@ interface Tab {
   name: string;
 }
 
-/** Finds the views that fit side by side. The others move behind a last tab. The template provides the widths. */
+/** Returns the views whose tabs fit next to each other. The others are listed in a last tab. The template provides the widths. */
 export function makeFittingTabs<View extends Tab>(
   scope: angular.IScope,
   views$: ReadOnlyObservableValue<readonly View[]>,
@@ -23,12 +23,12 @@ export function makeFittingTabs<View extends Tab>(
     scope,
     [views$, availableWidth$, addViewButtonWidth$, viewSelectionButtonWidth$],
     (views, available, add, more) =>
-      // until the width is known, a last tab would only flash
+      // show all tabs until the width is known, because the last tab would only flash
       available === 0 ? views.length : countFittingTabs(views, available, add + more),
   );
   const visibleViews$ = computed(scope, [views$, limit$], (views, limit) => views.slice(0, limit));
 
-  // the marker moves at once; the page follows
+  // the selection changes immediately, and the page follows
   const optimisticSelectedView$ = ObservableValue<Pick<Tab, 'uuid'> | null>(null);
   onScopeEnd(
     scope,
@@ -49,7 +49,7 @@ export function makeFittingTabs<View extends Tab>(
   };
 }
 
-/** A click on the tab of the view on screen opens its settings, and the next one closes them. */
+/** Opens the settings when the user clicks the tab of the current view, and closes them with the next click. */
 export function makeSettingsToggle() {
   let isOpen = false;
   let settings: DialogHandle | undefined;
@@ -60,7 +60,7 @@ export function makeSettingsToggle() {
       settings = await makeSettings();
       await settings.open({ mode: 'dropdown', toggleElement });
     } catch {
-      // cancelled, or the loader has told of its failure
+      // the user has cancelled, or the loader has already reported its error
     }
     isOpen = false;
     settings = undefined;

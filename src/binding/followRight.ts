@@ -30,13 +30,13 @@ const makeFollow =
     });
   };
 
-/** Whether the user has a permission in the current list or workspace. False until that is known. */
+/** Whether the user has a permission in the current list or workspace. False until it is known. */
 export const followRight = makeFollow(false);
 
-/** Whether the user lacks a permission there. False, too, until that is known. */
+/** Whether the user lacks a permission in the current list or workspace. Also false until it is known. */
 export const followMissingRight = makeFollow(true);
 
-/** The first list in which the user has the permission. */
+/** Returns the first list in which the user has the permission. */
 export async function findListWithRight<Item extends Pick<List, 'id' | 'workspaceId'>>(
   store: Pick<TavrinStore, 'currentUser'>,
   lists: readonly Item[],

@@ -27,12 +27,12 @@ test('the newest listener that accepts a key owns it, from the next turn on', as
   await nextTurn();
   expect([owners(), owners(enter), owners(letter)]).toEqual([['B'], ['A'], ['B']]);
 
-  // asking again puts a listener on top, with what it accepts now
+  // requesting access again moves the listener to the top, with its new filter
   service.requestExclusiveKeyListenerAccess('A', ({ keyCode }) => keyCode === 65);
   await nextTurn();
   expect([owners(), owners(enter), owners(letter)]).toEqual([['A'], [], ['A']]);
 
-  // requests and releases take effect in the order in which they were made
+  // requests and releases take effect in their order
   releaseB();
   service.requestExclusiveKeyListenerAccess('B');
   service.releaseExclusiveKeyListenerAccess('A');
@@ -50,7 +50,7 @@ test('the newest listener that accepts a key owns it, from the next turn on', as
 });
 
 test('a release takes effect after its request, however old the timers are', async () => {
-  // a browser makes the timers of timers of timers wait longer
+  // browsers delay deeply nested timers
   for (let depth = 0; depth < 8; depth += 1) await nextTurn();
   const { port1, port2 } = new MessageChannel();
   const released = new Promise<void>((resolve) => {
@@ -76,11 +76,11 @@ test('a click is told from a drag by more than five pixels', () => {
     return service.didCursorMoveDuringLastClick();
   });
   expect(didMove).toEqual([false, true]);
-  // a key makes the next click
+  // the next click is caused by a key
   document.body.dispatchEvent(new KeyboardEvent('keydown', { key: ' ' }));
   expect(service.didCursorMoveDuringLastClick()).toBe(false);
   expect(service.clientX$.getValue()).toBe(106);
-  // the browser's own dragging ends without a release, and the pointer goes on
+  // the browser's own drag ends without mouseup, and the pointer continues to move
   fire('mousedown', 100);
   fire('dragend', 300);
   fire('mousemove', 300);
@@ -98,7 +98,7 @@ test('the focus, the keys held and new sizes are followed', async () => {
   field[0].blur();
   expect(service.focusedElement$.getValue()).toBe(null);
 
-  // it leaves with its page, of which some browsers do not tell
+  // simulate browsers without an event when the focused field is removed with its page
   field[0].addEventListener('focusout', (event) => event.stopPropagation());
   field[0].focus();
   field[0].remove();

@@ -10,14 +10,17 @@ import { uniqueId } from './utils/uniqueId';
 
 const clickTolerance = 5;
 const doubleTapMilliseconds = 300;
-/** Taps further apart than this are no double tap: users tap the checkboxes of a column in quick succession. */
+/** The distance in pixels up to which two taps count as a double tap. Users also tap the checkboxes of a column in quick succession. */
 const doubleTapDistance = 24;
 const acceptEverything = () => true;
 
-/** The browser's own event, whether it came wrapped or not. */
+/** Returns the native event. */
 const nativeOf = (event: AnyEvent) => (('originalEvent' in event && event.originalEvent) || event) as Partial<TouchEvent & MouseEvent>;
 
-/** Tracks which component owns which keys. Requests and releases take effect one timer turn later, in the order in which they were made. */
+/**
+ * Keeps track of the component that handles each key. Requests and releases take effect in the next turn of the event loop, in their
+ * order.
+ */
 function makeKeyListenerStack() {
   let stack: KeyListenerAccess[] = [];
   const { onChange, triggerChange } = ChangeCallbackMixin();
@@ -26,14 +29,14 @@ function makeKeyListenerStack() {
     if (identifier === undefined || identifier === null) throw new Error('identifier is required');
   };
 
-  // timers of different ages may fire in another order than they were made: each runs whatever is next
+  // timers may fire in a different order than they were created, so each runs the next function in the queue
   const waiting: (() => void)[] = [];
   function inNextTurn(change: () => void) {
     waiting.push(change);
     setTimeout(() => waiting.shift()?.());
   }
 
-  // A busy browser runs input before timers. The user's next key is a later turn too, and must not reach the former owner.
+  // A busy browser handles input before timers. So also run the queue before the next key, which must not reach the previous listener.
   window.addEventListener(
     'keydown',
     ({ isTrusted }) => {
@@ -68,7 +71,7 @@ function makeKeyListenerStack() {
       return members.getHandlerForEvent(event)?.identifier === identifier;
     },
 
-    /** Without an event, this returns the topmost handler. */
+    /** Without an event, returns the topmost handler. */
     getHandlerForEvent: (event?: KeyPress) => (event ? members.getHandlerForEventFrom(stack.length - 1, event) : stack.at(-1)),
 
     getHandlerForEventFrom: (index: number, event: KeyPress): KeyListenerAccess | null =>
@@ -81,7 +84,7 @@ function makeKeyListenerStack() {
   return members;
 }
 
-/** Returns the position of an event along one axis. For touches, the first finger counts. Undefined after the last finger has left. */
+/** Returns the position of an event along one axis. For touches, the first finger is used. Undefined after the last finger has left. */
 const makeGetClient = (axis: 'X' | 'Y') => (event: AnyEvent) => {
   if (['touchmove', 'touchstart', 'touchend'].includes(String(event.type))) return nativeOf(event).touches?.[0]?.[`client${axis}`];
   if (['gesturestart', 'gesturechange', 'gestureend'].includes(String(event.type))) return nativeOf(event)[`page${axis}`];
@@ -148,9 +151,10 @@ module('kelbro.utils').factory(
           end();
         };
       });
-      // the browser's own dragging swallows the release
+      // mouseup is missing after the browser's own drag
       $document.on('mouseup dragend', () => endPress());
-      // the next click is one of the keyboard, whatever the pointer did before; nobody may keep the key from here
+      // The next click is caused by the keyboard, regardless of the pointer. Uses the capture phase, so that no other listener can stop the
+      // event.
       document.addEventListener(
         'keydown',
         () => {
@@ -166,14 +170,14 @@ module('kelbro.utils').factory(
           element$.setValue(activeElement && activeElement !== body ? jQuery(activeElement as HTMLElement) : null);
         };
         $document.on('focusin focusout click', update);
-        // Firefox sends no event when a focused field is removed from the page
+        // Firefox triggers no event when a focused field is removed from the page
         const unsubscribe = $rootScope.$on('$viewContentLoaded', update);
         return () => {
           unsubscribe();
           $document.off('focusin focusout click', update);
         };
       });
-      // the phone app reports neither focus nor visibility itself
+      // the phone app does not report focus and visibility
       const whileRunning = () => computed($rootScope, [mobileAppIsPaused$], (isPaused) => !isPaused);
       const documentHasFocus$ = isMobileApp
         ? whileRunning()
@@ -193,7 +197,7 @@ module('kelbro.utils').factory(
           });
 
       if (tavrinIsOnMobile) {
-        // no zooming of the page by pinching or tapping twice; the browser must be told that the default may be prevented
+        // Disables zooming by pinching or double tapping. The listener must not be passive, or it could not prevent the default.
         let last = { time: 0, x: 0, y: 0 };
         document.addEventListener('touchstart', (event) => isMultiTouchGesture(event) && event.preventDefault(), { passive: false });
         document.addEventListener(
@@ -201,7 +205,7 @@ module('kelbro.utils').factory(
           (event) => {
             const { clientX: x, clientY: y } = event.changedTouches[0] ?? { clientX: 0, clientY: 0 };
             const now = Date.now();
-            // another place is another tap, and a button may be tapped on and on: neither must lose its click
+            // Taps at different positions, or repeated taps on a button, are no double taps and must keep their clicks.
             const isSamePlace = Math.hypot(x - last.x, y - last.y) <= doubleTapDistance;
             const isOnButton = event.target instanceof Element && event.target.closest('button');
             if (now - last.time <= doubleTapMilliseconds && isSamePlace && !isOnButton) event.preventDefault();
@@ -218,10 +222,10 @@ module('kelbro.utils').factory(
           isDraggingOwnElement = false;
         });
       });
-      // a file that is dropped outside a drop zone must not replace the page
+      // dropping a file outside of a drop zone would replace the page
       $window.on(namespaced('dragover drop'), (event) => event.preventDefault());
 
-      // a browser that copies a tab also copies what its fields hold
+      // duplicating a tab also copies the values of its fields
       const tabMark = document.querySelector<HTMLInputElement>('#tavrin-duplicate-tab-checker');
       const currentTabIsADuplicate = Boolean(tabMark?.value);
       if (tabMark && !currentTabIsADuplicate) tabMark.value = 'loaded';
@@ -304,7 +308,7 @@ module('kelbro.utils').factory(
 
         registerAndroidBackbuttonHandler(handler) {
           if (!hasBackButton) return () => {};
-          // an entry of its own, so that a handler that is registered twice is removed once at a time
+          // a new function, so that a handler that is registered twice can be removed once
           const entry = () => handler();
           backButtonHandlers = [...backButtonHandlers, entry];
           return () => {

@@ -2,7 +2,7 @@ import type { ReadOnlyObservableValue } from './contracts';
 import { ObservableValue } from './observableValue';
 import { onScopeEnd } from './screen';
 
-/** A switch that changes at once, although saving takes a moment. A second click reverts the first one. */
+/** Creates a switch that changes immediately, although saving takes a moment. A second click reverts the first one. */
 export function makeToggle(
   scope: angular.IScope,
   stored$: ReadOnlyObservableValue<boolean | undefined>,

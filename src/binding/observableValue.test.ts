@@ -80,7 +80,7 @@ test('when calls once, with the value as it is', () => {
   user$.setValue({ id: 2 });
   expect(observer.mock.calls).toEqual([[{ id: 2 }]]);
 
-  // also when somebody else changes the value while it is being told
+  // also if an observer changes the value while others are being notified
   const step$ = ObservableValue(0);
   const once = vi.fn();
   step$.onChange((step) => step === 1 && step$.setValue(2));

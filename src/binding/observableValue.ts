@@ -17,13 +17,11 @@ type Several =
   readonly (ReadOnlyObservableValue<unknown> | null | undefined)[] | Record<string, ReadOnlyObservableValue<unknown> | null | undefined>;
 
 const members = ['onChange', 'getValue', 'setValue', 'modify', 'readOnly', 'stream'];
-/** Equal values of this kind are the same value. */
+/** Values of these types are the same if they are equal. */
 export const isSimple = (value: unknown) => value === null || (typeof value !== 'object' && typeof value !== 'function');
 
-/*
- * A screen with many cards holds ten thousand observables. A function of its own is therefore only what others take off an
- * observable and pass on, such as `selected$.setValue`; they call the other members on it, and all observables share those.
- */
+/* A page with many cards has ten thousand observables. To save memory, only functions that are often passed on, such as
+   `selected$.setValue`, are created for each of them. The others are shared methods. */
 class Followable<Value> {
   constructor(
     readonly getValue: Observable<Value>['getValue'],
@@ -67,12 +65,12 @@ class Cell<Value> extends Followable<Value> implements Observable<Value> {
 
 const nobody: readonly Observer[] = [];
 
-/** `options` has no default value: with one, the browser keeps the arguments of every observable apart from its state. */
+/** `options` has no default value, because browsers would then need more memory for each observable. */
 function makeObservable<Value>(initial: Unchecked, options?: ObservableValueOptions<Value>): Observable<Value> {
   if (ObservableValue.isObservable(initial)) return initial;
 
   let current: Value = options?.normalize ? options.normalize(initial) : initial;
-  /** Replaced on every change: observers may come and go while they are called. */
+  /** Replaced on every change, because observers may subscribe or unsubscribe while they are called. */
   let observers = nobody;
 
   function onChange(observer: Observer): Unsubscribe {
@@ -87,7 +85,7 @@ function makeObservable<Value>(initial: Unchecked, options?: ObservableValueOpti
 
   function setValue(incoming: Value) {
     const value = options?.normalize ? options.normalize(incoming) : incoming;
-    // the very same list or record counts as changed: its owner may have changed it in place
+    // the same array or object counts as changed, because its owner may have changed it in place
     if (options?.distinctUntilChanged ? isEqual(value, current) : isSimple(value) && value === current) return;
     const lastValue = current;
     current = value;
@@ -95,7 +93,7 @@ function makeObservable<Value>(initial: Unchecked, options?: ObservableValueOpti
       try {
         observer(value, lastValue);
       } catch (error) {
-        // the others must still hear of the change
+        // continue, so that the other observers are notified
         console.error(error);
       }
     }
@@ -104,7 +102,7 @@ function makeObservable<Value>(initial: Unchecked, options?: ObservableValueOpti
   return new Cell(() => current, onChange, setValue);
 }
 
-/** The current values of several observables, as the arguments that their common observer gets. */
+/** Returns the current values of several observables, in the form in which their common observer receives them. */
 export function currentValues(observables: Several): unknown[] {
   if (Array.isArray(observables)) return observables.map((observable) => observable?.getValue());
   return [Object.fromEntries(Object.entries(observables).map(([name, observable]) => [name, observable?.getValue()]))];
@@ -120,7 +118,7 @@ function followSeveral(observables: Several, observer: (...values: unknown[]) =>
       try {
         end?.();
       } catch {
-        // one that cannot be ended must not keep the others
+        // continue, so that the other subscriptions end
       }
     }
   };
@@ -136,7 +134,7 @@ function followOnce(test: (value: unknown) => boolean) {
     }
     let isTold = false;
     const end = observable.onChange((value) => {
-      // a pass that is under way still calls those that have ended
+      // an observer that has unsubscribed may still be called in the current pass
       if (isTold || !passes(value)) return;
       isTold = true;
       end();
@@ -146,7 +144,7 @@ function followOnce(test: (value: unknown) => boolean) {
   };
 }
 
-/** A copy of the observable that delivers to each observer through a timer of its own. */
+/** Creates a copy that notifies each observer with its own timer. */
 const delayed =
   (delay: (observer: Observer) => Observer) =>
   <Value>(observable: ReadOnlyObservableValue<Value>): Observable<Value> => {

@@ -1,6 +1,6 @@
 import type { Injector } from '../framework/injectables';
 
-/** Somebody else has removed the place of a text that was being written: it can still be copied. */
+/** Shows unsaved text whose field or entry was removed by somebody else, so that the user can copy it. */
 export function offerLostText($injector: Injector, title: string, text: string) {
   return $injector.get('ToastService').create({
     type: 'warning',

@@ -10,7 +10,7 @@ import { uniqueId } from './utils/uniqueId';
 
 type Portals = Map<string, Observable<Portal[]>>;
 
-/** Priority of a host's default content. Any portal with a normal priority replaces it. */
+/** The priority of a host's default content. Any normal portal replaces it. */
 const defaultPriority = -1;
 
 interface NamespaceController {
@@ -73,7 +73,7 @@ module('tavgular')
         function (this: NamespaceController, $attrs, $scope, { initNamespace }, tavgularBindings) {
           this.namespace = tavgularBindings<NamespaceController>($scope, $attrs, { namespace: '*tavPortalNamespace' }).namespace;
           const end = initNamespace(this.namespace);
-          // after the portals and hosts inside have taken themselves out
+          // wait until the portals and hosts inside have been removed
           onScopeEnd($scope, () => setTimeout(end));
         },
       ),
@@ -84,7 +84,7 @@ module('tavgular')
     inject(['$interpolate', 'TavPortalService'], ($interpolate, { addPortal, isNamespaceAvailable }) => ({
       restrict: 'E',
       transclude: 'element',
-      // before the directives of the content, which belong to its copy
+      // runs before the directives of the content, which belong to its copy
       priority: 500,
       terminal: true,
       require: '?^^tavPortalNamespace',
@@ -126,7 +126,7 @@ module('tavgular')
           console.error('tavPortalHost: key is required');
           return;
         }
-        // dialogs keep their portals to themselves, but may show one of the page
+        // portals in a dialog are only available there, but a host in a dialog can show one of the page
         const isGlobal = isAttributeTruthy(attributes, 'useGlobalNamespace');
         const namespace = isGlobal ? undefined : (controller as unknown as NamespaceController | null)?.namespace;
         const ownContent = document.createElement('tav-default-portal');
@@ -137,7 +137,7 @@ module('tavgular')
         let shown: HTMLElement | undefined;
         const end = portals$.stream((portals) => {
           const next = portals.at(-1)?.element;
-          // what is here already keeps its focus and scroll offsets
+          // do not touch content that is already here, so that it keeps its focus and scroll position
           if (next === shown && shown?.parentNode === host[0]) return;
           if (shown?.parentNode === host[0]) jQuery(shown as HTMLElement).detach();
           shown = next;
@@ -148,7 +148,7 @@ module('tavgular')
           end();
           removeOwnContent();
           jQuery(ownContent).remove();
-          // the portals stay: another host may show them
+          // keep the portals, because another host may show them
           for (const { element } of portals$.getValue()) {
             if (host[0].contains(element)) jQuery(element).detach();
           }

@@ -1,8 +1,8 @@
 import { pull } from 'lodash-es';
 
 /**
- * AngularJS leaves a hole in `$$listeners` for each listener that is removed, and closes it only when the event is next sent
- * to that scope. A long-lived scope would grow with every dialog that has listened for its `$destroy`.
+ * When a listener is removed, AngularJS leaves an empty slot in `$$listeners`, which it only removes when the event is sent to that
+ * scope. So the array of a long-lived scope would grow with every dialog that has listened for its `$destroy`.
  */
 export function closeListenerHoles(scopeType: angular.IScope) {
   const { $on } = scopeType;
@@ -18,7 +18,7 @@ export function closeListenerHoles(scopeType: angular.IScope) {
     return () => {
       remove();
       if (!listeners) return;
-      // not now: an event that is being sent walks this array by index
+      // not immediately, because an event that is being sent iterates over this array by index
       if (withHoles.size === 0) queueMicrotask(compact);
       withHoles.add(listeners);
     };

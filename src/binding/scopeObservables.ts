@@ -18,7 +18,7 @@ interface Services {
   LocalStorageService: KeyValueStorage;
 }
 
-/** The initial value of a persisted observable. Only the member `value` of the stored record counts. */
+/** Returns the initial value of a persisted observable, which is stored in the property `value`. */
 function readPersisted(storage: Pick<KeyValueStorage, 'getItem'>, key: string, defaultValue: unknown) {
   try {
     const stored = JSON.parse(storage.getItem(key) as string);
@@ -48,7 +48,7 @@ function makeScopeObservables(services: Services): ScopeObservables {
           const run = started;
           services.$q.when(compute(...values)).then(
             (value) => {
-              // a result that a newer one has overtaken is out of date
+              // ignore outdated results
               if (run < applied) return;
               applied = run;
               computed$.setValue(value);
@@ -83,11 +83,11 @@ function makeScopeObservables(services: Services): ScopeObservables {
   } as ScopeObservables;
 }
 
-// on the type of all scopes, isolated ones and the root scope included
+// added to the prototype of all scopes, including isolated ones and the root scope
 module('tavgular').decorator(
   '$rootScope',
   inject(['$delegate' as '$rootScope', '$injector'], ($rootScope, $injector) => {
-    // asked for when they are needed: some of these services need the root scope
+    // injected when they are needed, because some of these services need the root scope
     const services: Services = {
       get $q() {
         return $injector.get('$q');

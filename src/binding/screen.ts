@@ -1,4 +1,4 @@
-/** Helpers that connect a controller's state to its template. Everything made here is cleaned up with the scope. */
+/** Helpers that connect a controller's state to its template. Everything is cleaned up when the scope is destroyed. */
 import type {
   NamedObservables,
   NamedValuesOf,
@@ -13,7 +13,7 @@ import { onScopeEnd } from './scopeEnd';
 
 export { onScopeEnd };
 
-/** Templates follow a name that ends in `$` and read every other one as it is, so a name must say which it is. */
+/** Templates observe names that end in `$`, and read all others once. So the name must match the type of the value. */
 type Exposed<Values> = {
   [Name in keyof Values]: Name extends keyof angular.IScope & `$${string}`
     ? 'AngularJS owns this name'
@@ -22,13 +22,13 @@ type Exposed<Values> = {
       : unknown;
 };
 
-/** Puts names on the scope for the template. `npm run check` compares them with the names that the template uses. */
+/** Adds values to the scope for the template. `npm run check` compares them with the names in the template. */
 export function expose<Values extends object>(scope: angular.IScope, values: Values & Exposed<Values>): Values {
   Object.assign(scope, values);
   return values;
 }
 
-/** An observable that is computed at once, and again on every change of a dependency. */
+/** Creates an observable that is computed immediately, and again on every change of a dependency. */
 export function computed<const Dependencies extends Observables, Result>(
   scope: angular.IScope,
   dependencies: Dependencies,
@@ -50,7 +50,7 @@ export function computed(
   const computed$ = ObservableValue.withOptions<unknown>(undefined, options);
   const update = () => computed$.setValue(compute(...(currentValues(dependencies) as never[])));
   update();
-  // without `stream`, which needs three more functions: a card has fifteen computed values
+  // does not use `stream`, which needs three more functions, because a card has fifteen computed values
   onScopeEnd(scope, ...followEach(dependencies, update).filter((end) => end !== undefined));
   return computed$.readOnly();
 }
@@ -60,7 +60,7 @@ interface Resource<Change> {
   subscribe(callback: (change: Change) => unknown, options?: { catchUp?: boolean }): Unsubscribe;
 }
 
-/** Keeps a value that is already loaded up to date, also with what has changed since. `pick` takes the value out of a change that holds more than it. */
+/** Keeps a value that is already loaded up to date. `pick` selects the value from a change that contains more. */
 export function followResource<Value>(
   scope: angular.IScope,
   resource: Resource<Value>,
@@ -82,14 +82,14 @@ export function followResource(scope: angular.IScope, resource: Resource<unknown
 }
 
 interface LoadedResource<Value> {
-  /** Undefined until the first load has succeeded. A later failure keeps the last value. */
+  /** Undefined until the first load has succeeded. If a later load fails, the last value is kept. */
   value$: ReadOnlyObservableValue<Value | undefined>;
-  /** Whether the latest load failed. If so, show a message with a button that calls `reload`. */
+  /** Whether the latest load has failed. If so, show a message with a button that calls `reload`. */
   hasFailed$: ReadOnlyObservableValue<boolean>;
   reload(): void;
 }
 
-/** Loads a value, and loads it again whenever the resource changes. A response that a newer request has overtaken is dropped. */
+/** Loads a value, and reloads it whenever the resource changes. Outdated responses are ignored. */
 export function loadResource<Value>(
   scope: angular.IScope,
   resource: { subscribe(callback: () => void): Unsubscribe },
@@ -104,7 +104,7 @@ export function loadResource<Value>(
     const settle = (apply: () => void) => {
       if (request !== latestRequest) return;
       apply();
-      // a native promise settles outside the digest
+      // native promises resolve outside of the digest
       scope.$applyAsync();
     };
     load().then(

@@ -8,7 +8,7 @@ import { getMentionUsernameRegex } from '../shared/utils/names';
 import { getReadableFileSize } from '../shared/utils/numbers';
 import { shorten } from '../shared/utils/text';
 
-/** People mentioned in a text stand out. What is put into the page afterwards is HTML: the text is made safe first. */
+/** Highlights mentions in a text. The result is inserted as HTML, so the text is sanitized first. */
 function highlightMentions(text: string | null | undefined, { htmlIsAlreadyEscaped = false } = {}): string {
   const html = htmlIsAlreadyEscaped === true ? (text ?? '') : escapeHtml(text ?? '');
   const mention = getMentionUsernameRegex();

@@ -26,7 +26,7 @@ type ReadBindings = <Bindings = never>(
   config: NoInfer<InstructionsFor<Bindings>>,
 ) => Bindings;
 
-/** The controller of `tav-scheduler`: when the directives below it bring changes onto the page. */
+/** The controller of `tav-scheduler`, which determines when the directives inside of it update the page. */
 export interface TavSchedulerController {
   scheduleFn: 'requestAnimationFrame' | 'requestIdleCallback' | 'applyAsync' | 'instant' | (string & {});
 }
@@ -38,7 +38,7 @@ export interface ExpressionOptions<Value> {
 }
 
 interface TavgularUtils {
-  /** Runs the update when the scheduler says, later in the digest without one, and never on a destroyed scope. */
+  /** Runs the update when the scheduler allows it, or later in the digest if there is none. Skips destroyed scopes. */
   apply(scope: angular.IScope, update: () => void, scheduler?: TavSchedulerController | null): void;
   /** Returns all nodes from the first to the last one of a block, including nodes inserted later. */
   getBlockNodes(nodes: ArrayLike<Node>): ArrayLike<Node>;
@@ -49,14 +49,14 @@ declare module '../../framework/injectables' {
   interface Injectables {
     /** Finds the observables of a template expression and rewrites it to read their values. */
     tavgularParseExpression: (expression?: string) => { observableVariableNames: string[]; expression: string };
-    /** The caller names the type of the expression. */
+    /** The caller specifies the type of the expression. */
     ObservableValueFromTavgularExpression: <Value = unknown>(options: ExpressionOptions<Value>) => ObservableValue<Value>;
     /** Reads a directive's attributes on its own scope. */
     tavgularBindings: ReadBindings;
     /** Reads a component's attributes on the scope around it. */
     tavgularComponentBindings: ReadBindings;
     tavgularUtils: TavgularUtils;
-    /** Keeps a field and an observable alike. */
+    /** Keeps a field and an observable in sync. */
     attachTavModel: (options: { scope: angular.IScope; element: JQuery; model$: ObservableValue<string> }) => void;
   }
 }

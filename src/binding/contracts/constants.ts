@@ -18,14 +18,14 @@ declare module '../../framework/injectables' {
     TavrinErrorCodes: typeof TavrinErrorCodes;
     produceState: typeof produceState;
     TavrinPerfectScrollbarInterface: TavrinPerfectScrollbarInterface;
-    /** Holds each element category under its id. */
+    /** Maps the ids of element categories to the categories. */
     ElementcategoryHashmap: new (
       categories: readonly ElementCategory[],
     ) => Record<number, ElementCategory>;
     /** Colours of category chips. */
     KelbroUiCategoryConfig: Readonly<Record<'backgroundColorInactive' | 'backgroundColorActiveDefault' | 'textColorActiveDefault', string>>;
     KelbroUiNumbertextfieldConfig: {
-      /** Takes the element's currency symbol off the end of a typed text. */
+      /** Removes the field's currency symbol from the end of the input. */
       currencyParser(element: ListElement): (text: string) => string;
     };
   }

@@ -1,12 +1,12 @@
 import type { ReadOnlyObservableValue, Unsubscribe } from './observables';
 
-/** A browser event, wrapped or not. */
+/** A native or jQuery event. */
 export type AnyEvent = Event | JQuery.Event | JQuery.TriggeredEvent;
 
-/** A key event, wrapped or not. */
+/** A native or jQuery key event. */
 export type KeyPress = KeyboardEvent | JQuery.TriggeredEvent;
 
-/** An entry of the key-listener stack. The top-most one that accepts a key owns it. */
+/** An entry in the stack of key listeners. The topmost listener that accepts a key handles it. */
 export interface KeyListenerAccess {
   identifier: unknown;
   accepts(event: KeyPress): unknown;
@@ -14,20 +14,20 @@ export interface KeyListenerAccess {
 
 interface EndOptions {
   element: JQuery;
-  /** Skips the event if this returns exactly false. */
+  /** The event is only skipped if this returns false, not another falsy value. */
   eventFilter?(event: JQuery.TriggeredEvent): unknown;
 }
 
-/** Owns all window and document listeners of the page. */
+/** Manages all listeners of the window and the document. */
 export interface TavrinGlobalEventService {
-  /** On top of the stack from the next turn on. Returns the function that releases the access. */
+  /** Adds a listener on top of the stack in the next turn of the event loop. Returns a function that removes it. */
   requestExclusiveKeyListenerAccess(
     identifier: unknown,
     accepts?: KeyListenerAccess['accepts'],
   ): (options?: { useTimeout?: boolean }) => unknown;
-  /** Takes effect one timer turn later, or at once if `useTimeout` is false. */
+  /** Takes effect in the next turn of the event loop, or immediately if `useTimeout` is false. */
   releaseExclusiveKeyListenerAccess(identifier: unknown, options?: { useTimeout?: boolean }): TavrinGlobalEventService;
-  /** Key handlers leave alone every event for which this is false. */
+  /** Key handlers must ignore all events for which this returns false. */
   hasKeyListenerAccess(identifier: unknown, event?: KeyPress): boolean;
   getHandlerForEvent(event?: KeyPress): KeyListenerAccess | null | undefined;
   getHandlerForEventFrom(index: number, event: KeyPress): KeyListenerAccess | null;
@@ -40,7 +40,7 @@ export interface TavrinGlobalEventService {
   /** Null if no key is pressed. */
   getCurrentKeyCode(): number | null;
 
-  /** Pointer position in the window. Undefined after the last finger has left the screen. */
+  /** The position of the pointer in the window. Undefined after the last finger has left the screen. */
   clientX$: ReadOnlyObservableValue<number | undefined>;
   clientY$: ReadOnlyObservableValue<number | undefined>;
   getClientX(event: AnyEvent): number | undefined;
@@ -55,11 +55,11 @@ export interface TavrinGlobalEventService {
   focusedElement$: ReadOnlyObservableValue<JQuery | null>;
   documentHasFocus$: ReadOnlyObservableValue<boolean>;
   documentIsVisible$: ReadOnlyObservableValue<boolean>;
-  /** This tab was opened as a copy of another. */
+  /** Whether this tab was duplicated from another one. */
   readonly currentTabIsADuplicate: boolean;
   readonly theUserIsDraggingAnElementFromOurOwnSite: boolean;
 
-  /** Makes everything measure again that follows "tavrin-resize". */
+  /** Tells all listeners of "tavrin-resize" to measure again. */
   triggerResize(event?: AnyEvent): void;
   onTransitionEnd(options: EndOptions & { callback: (event: JQuery.TriggeredEvent) => void }): Unsubscribe;
   onAnimationEnd(options: EndOptions & { callback: (event: JQuery.TriggeredEvent) => void }): Unsubscribe;

@@ -6,7 +6,7 @@ export interface ReadOnlyObservableValue<Value> {
   getValue(): Value;
   /** Calls the observer on every later change. */
   onChange(observer: (value: Value, lastValue: Value | undefined) => void): Unsubscribe;
-  /** Calls the observer at once and on every later change. */
+  /** Calls the observer immediately and on every later change. */
   stream(observer: (value: Value, lastValue: Value | undefined) => void): Unsubscribe;
   readOnly(): ReadOnlyObservableValue<Value>;
 }
@@ -14,14 +14,14 @@ export interface ReadOnlyObservableValue<Value> {
 /** An observable value that holds the state of screens and services. Observers are notified synchronously. */
 export interface ObservableValue<Value> extends ReadOnlyObservableValue<Value> {
   setValue(value: Value): void;
-  /** Changes a working copy, or returns a new value; says nothing when nothing changed. */
+  /** Changes a copy of the value, or returns a new one. Observers are only notified if the result is different. */
   modify(recipe: (draft: Value) => unknown): void;
 }
 
 export interface ObservableValueOptions<Value> {
-  /** Applied to every value before it is stored. */
+  /** Converts every value before it is stored. */
   normalize?: (value: Value) => Value;
-  /** Compare deeply: an equal list or record is no change. */
+  /** Compares values deeply, so that equal arrays and objects are not treated as changes. */
   distinctUntilChanged?: boolean;
 }
 
@@ -37,28 +37,28 @@ interface FollowSeveral {
   <Several extends NamedObservables>(observables: Several, observer: (values: NamedValuesOf<Several>) => void): Unsubscribe;
 }
 
-/** Calls the observer once, as soon as the value passes. */
+/** Calls the observer once, as soon as the value satisfies the condition. */
 interface FollowOnce {
   <Value>(observable: ReadOnlyObservableValue<Value>, observer: (value: Value) => void): Unsubscribe;
   <Value>(observable: ReadOnlyObservableValue<Value>, transform: (value: Value) => unknown, observer: (value: Value) => void): Unsubscribe;
 }
 
 export interface ObservableValueFactory {
-  /** A new observable; an observable given as the value is returned itself. */
+  /** Creates an observable. If the value is already an observable, it is returned unchanged. */
   <Value>(value: ObservableValue<Value> | Value): ObservableValue<Value>;
   <Value = unknown>(): ObservableValue<Value | undefined>;
   withOptions<Value>(value: Value, options?: ObservableValueOptions<Value>): ObservableValue<Value>;
   normalized<Value, Input = Value>(value: Input, normalize: (value: Input) => Value): ObservableValue<Value>;
-  /** Holds the default until the promise fulfils; a rejection is ignored. */
+  /** Has the default value until the promise is fulfilled. A rejection is ignored. */
   fromPromise<Value, Default = undefined>(promise: PromiseLike<Value>, defaultValue?: Default): ObservableValue<Value | Default>;
   isObservable<Value>(candidate: Value | ReadOnlyObservableValue<Value>): candidate is ObservableValue<Value>;
   onChange: FollowSeveral;
   stream: FollowSeveral;
   when: FollowOnce;
   whenNot: FollowOnce;
-  /** A copy whose observers are called once a burst of changes is over. */
+  /** Returns a copy that notifies its observers after a series of changes has ended. */
   debounce<Value>(observable: ReadOnlyObservableValue<Value>, milliseconds: number): ObservableValue<Value>;
-  /** A copy whose observers are called at most once in that time. */
+  /** Returns a copy that notifies its observers at most once per interval. */
   throttle<Value>(observable: ReadOnlyObservableValue<Value>, milliseconds: number): ObservableValue<Value>;
 }
 

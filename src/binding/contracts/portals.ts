@@ -1,19 +1,19 @@
 import type { ReadOnlyObservableValue } from './observables';
 
-/** Content that is offered for the host of its key. */
+/** Content that a host with the same key can show. */
 export interface Portal {
   id: string;
   element: HTMLElement;
-  /** The highest is shown, the last added among equals; a host's own content has -1. */
+  /** The portal with the highest priority is shown, or the last one if several have the same. The host's own content has -1. */
   priority: number;
 }
 
 export interface TavPortalService {
-  /** Ascending by priority: the host shows the last. */
+  /** Sorted by priority. The host shows the last one. */
   getPortals$(options: { key: string; namespace?: string }): ReadOnlyObservableValue<Portal[]>;
-  /** Returns the function that removes the portal. */
+  /** Returns a function that removes the portal. */
   addPortal(options: { key: string; namespace?: string; element: HTMLElement; priority?: number }): () => void;
-  /** Returns the function that ends the namespace. */
+  /** Returns a function that ends the namespace. */
   initNamespace(namespace: string): () => void;
   isNamespaceAvailable(namespace: string): boolean;
 }

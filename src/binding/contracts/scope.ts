@@ -9,7 +9,7 @@ import type {
 } from './observables';
 import type { KeyValueStorage } from './storage';
 
-/** Holds the default until the first result arrives; a rejection is logged and keeps the value. */
+/** Has the default value until the first result arrives. Errors are logged, and the value is kept. */
 interface MakeAsyncComputed {
   <const Several extends Observables, Result, Default = undefined>(
     dependencies: Several,
@@ -27,12 +27,12 @@ interface MakeAsyncComputed {
 
 type CleanUp = () => void;
 
-/** Observables that stop following their sources when the scope is destroyed. Services make theirs on the root scope. */
+/** Observables that unsubscribe from their sources when the scope is destroyed. Services create theirs on the root scope. */
 export interface ScopeObservables {
   AsyncComputedObservableValue: MakeAsyncComputed;
-  /** The setup fills the observable and returns what ends its subscriptions. */
+  /** The setup function updates the observable, and returns the functions that end its subscriptions. */
   setupObservableValue<Value>(setup: (observable: ObservableValue<Value>) => CleanUp | readonly CleanUp[]): ReadOnlyObservableValue<Value>;
-  /** Kept in local storage, or in the storage given. */
+  /** Stored in local storage, or in the given storage. */
   PersistedObservableValue<Value>(options: {
     key: string;
     value: Value;
@@ -40,7 +40,7 @@ export interface ScopeObservables {
   }): ObservableValue<Value>;
 }
 
-/** Flags that every template can read. */
+/** Flags that are available in every template. */
 interface ScopeFlags {
   /** A phone or a tablet. */
   isOnMobile: boolean;
@@ -53,7 +53,7 @@ interface ScopeFlags {
 
 declare module 'angular' {
   interface IRootScopeService extends ScopeObservables, ScopeFlags {
-    /** AngularJS sets this when the scope ends. */
+    /** AngularJS sets this when the scope is destroyed. */
     readonly $$destroyed?: boolean;
   }
 

@@ -30,7 +30,7 @@ export interface VirtualScrollerLogicOptions {
   viewportWidth$: Size$;
   viewportHeight$: Size$;
   columnWidth$: Size$;
-  /** With individual row heights, this is the height of all rows that have none of their own. */
+  /** If rows have individual heights, this is the default for all others. */
   rowHeight$: Size$;
   rowHeights$?: ReadOnlyObservableValue<(number | undefined)[] | null | undefined>;
   columnCount$: Size$;
@@ -53,7 +53,7 @@ interface TransformOptions {
   rowHeights?: (number | undefined)[] | null;
 }
 
-/** Which part of a large grid is in view and what to render of it. It draws nothing. */
+/** Determines which part of a large grid is visible, and which rows and columns have to be rendered. It does not render anything. */
 export interface VirtualScrollerLogic
   extends Pick<
     VirtualScrollerLogicOptions,
@@ -68,10 +68,10 @@ export interface VirtualScrollerLogic
   totalRenderedColumns$: Size$;
   canvasWidth$: Size$;
   canvasHeight$: Size$;
-  /** Position of the first rendered row and column on the canvas. */
+  /** The position of the first rendered row and column on the canvas. */
   canvasOffsetTop$: Size$;
   canvasOffsetLeft$: Size$;
-  /** Kept within their limits. */
+  /** Limited to the valid range. */
   scrollTop$: ObservableValue<number>;
   scrollLeft$: ObservableValue<number>;
   maxScrollTop$: Size$;
@@ -80,7 +80,7 @@ export interface VirtualScrollerLogic
   getTransformFollowX(options: TransformOptions): string;
   getTransformFollowY(options: TransformOptions): string;
   isRowPartiallyVisible(options: { viewport: VirtualScrollerLogicViewport; rowIndex: number }): boolean;
-  /** With `minimalMovement`, a row that is already visible stays where it is. */
+  /** With `minimalMovement`, the offset does not change if the row is already visible. */
   getScrollTopForRow(options: { rowIndex: number; minimalMovement?: boolean }): number;
   destroy(): void;
 }
@@ -96,7 +96,7 @@ declare module '../../framework/injectables' {
 
 declare module '../../framework/rootScope' {
   interface RootScopeEvents {
-    /** Prevented by what has failed to load and now loads again. */
+    /** A view that failed to load calls `preventDefault` and loads again. */
     'tavrin-retry-failed-view': [];
   }
 }

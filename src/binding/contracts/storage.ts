@@ -1,4 +1,4 @@
-/** Browser storage that can be missing: then every read finds nothing and every write is dropped. */
+/** Browser storage that may be unavailable. In this case, reads return nothing and writes are ignored. */
 export interface KeyValueStorage {
   getItem(key: string): string | null;
   setItem(key: string, value: unknown): void;
@@ -8,9 +8,9 @@ export interface KeyValueStorage {
 
 declare module '../../framework/injectables' {
   interface Injectables {
-    /** Kept across visits, shared by the tabs. */
+    /** Persistent, and shared by all tabs. */
     LocalStorageService: KeyValueStorage;
-    /** Kept for one tab. */
+    /** Only for the current tab. */
     SessionStorageService: KeyValueStorage;
   }
 }

@@ -6,7 +6,7 @@ import type { AnyEvent } from './globalEvents';
 
 type AnyElement = HTMLElement | JQuery;
 
-/** Positions count the characters of the element's plain text. */
+/** Positions are character indices in the plain text of the element. */
 export interface CaretUtils {
   placeCaretAtStartOfContentEditableElement(element: AnyElement): void;
   placeCaretAtEndOfContentEditableElement(element: AnyElement): void;
@@ -19,11 +19,11 @@ export interface CaretUtils {
   /** Returns false for input types that do not report a caret position, such as numbers. */
   canGetCaretPositionOfElement(element: AnyElement): boolean;
   getCaretPositionInElement(element: AnyElement): number;
-  /** The position in the source text that the element shows rendered. */
+  /** Returns the position in the source text that corresponds to the cursor in the rendered text. */
   getCaretPositionInRawTextForElement(options: { element: JQuery; rawText: string }): number;
   selectTextOfContentEditableElement(element: AnyElement): void;
   getPlainTextValueOfContentEditableElement(options: { element: AnyElement | DocumentFragment; trim?: boolean }): string;
-  /** As typing would, with the browser's own undo. */
+  /** Inserts the text as if it were typed, so that the browser can undo it. */
   insertTextAtCaretPosition(text: string): void;
   insertElementAtCaretPosition(element: AnyElement): void;
   isTextNode(node: Node | JQuery | null | undefined): boolean;
@@ -36,7 +36,7 @@ export interface CaretUtils {
 interface PageUtils {
   loadScript(url: string): angular.IPromise<void>;
   openPopupCenter(url: string, name: string, width: number, height: number): Window | null;
-  /** The text that the pop-up posts first. */
+  /** Resolves with the first text that the pop-up posts. */
   openPostMessagePopup(options: {
     url: string;
     popupName: string;
@@ -47,9 +47,9 @@ interface PageUtils {
   scrollIntoView(options: { element: JQuery; container?: JQuery; animationDuration?: number; axis?: 'x' | 'y' }): void;
   scrollDown(options: { element: JQuery; animationDuration?: number }): void;
   copyToClipboard(text: string): angular.IPromise<unknown>;
-  /** Always resolves. */
+  /** Always resolves, even if copying fails. */
   copyToClipboardWithToast(text: string): angular.IPromise<void>;
-  /** A box flies from one element to the other. */
+  /** Animates a box that moves from one element to the other. */
   transferElement(options: {
     fromElement: JQuery;
     toElement: JQuery;
@@ -60,7 +60,7 @@ interface PageUtils {
   }): angular.IPromise<void>;
 }
 
-/** Markup as a record: of `text`, `html` and `children` the first that is not empty counts. */
+/** Describes markup as an object. The first non-empty value of `text`, `html` and `children` is used. */
 export interface MarkupDescription {
   tag?: string;
   classes?: string | string[];
@@ -75,13 +75,13 @@ type SortKey = string | ((entry: ListEntry) => unknown);
 export type DateLike = Date | string | number | { toDate(): Date };
 
 interface RenderUtils {
-  /** Puts names in the places of ids. */
+  /** Replaces ids by names. */
   getReadableFormulaString(options: { formulaWithIds: string; formula?: string; listElements: ListElement[] }): angular.IPromise<string>;
   renderJson(markup: MarkupDescription | MarkupDescription[]): string;
   hexToRgba(hex: string, alpha?: number): string;
   getIconClassNamesForViewType(viewType: ViewType): string;
   getIconColorForViewType(viewType: ViewType): string;
-  /** Widened to whole units of the interval. */
+  /** Extended to whole units of the interval. */
   calculateMinimumAndMaximumDate(
     range: { minimum: DateLike; maximum: DateLike },
     graphInterval: unknown,
@@ -93,14 +93,14 @@ interface RenderUtils {
     preSort?: SortKey[];
     postSort?: SortKey[];
   }): number;
-  /** Names events so that listeners can be removed together; without names, the namespace alone. */
+  /** Adds a namespace to event names, so that their listeners can be removed together. Without names, returns only the namespace. */
   getNamespaceEventsFn(namespace: string | number): (names?: string | string[]) => string;
 }
 
 export interface SmallUtils {
-  /** On phones and tablets: the context menu belongs to selected text or a caret. */
+  /** On phones and tablets, whether the context menu is for selected text or a text cursor. */
   isTextContextMenuEvent(event: AnyEvent): boolean;
-  /** Milliseconds until views load again after a filter has changed. */
+  /** The delay in ms before views reload after a filter has changed. */
   debounceValueForReloadingViewsAfterFilterChanged: number;
   isSaturday(date: { isoWeekday(): number }): boolean;
   isSunday(date: { isoWeekday(): number }): boolean;
@@ -108,35 +108,35 @@ export interface SmallUtils {
   capitaliseFirstLetter(text: string): string;
   /** Removes the trailing slash. */
   normalizePath(path: string): string;
-  /** An empty set when nothing matches. */
+  /** Returns an empty set if nothing matches. */
   selfOrClosest(element: AnyElement, selector?: string): JQuery;
   isElementDisplayed(element?: AnyElement | null): boolean;
-  /** Letter case does not count. */
+  /** Case-insensitive. */
   anyStringMatches(texts: string[], query: string): boolean;
   matchAll(text: string, pattern: RegExp): RegExpMatchArray[];
-  /** Returns the function that logs the time and hands its value on. */
+  /** Returns a function that logs the elapsed time and returns its argument. */
   startPerformanceTest(label: string): <Value>(value: Value) => Value;
   createNumberArray(options: { start?: number; length: number }): number[];
-  /** Calls again at once after a failure, that many times. */
+  /** After an error, calls the function again immediately, up to the given number of times. */
   executePromiseFn<Result>(options: { fn: () => PromiseLike<Result>; retries?: number }): angular.IPromise<Result>;
-  /** Runs the steps one after another. */
+  /** Runs the steps one after the other. */
   waterfall(steps: (() => unknown)[]): angular.IPromise<unknown>;
-  /** An occurrence of a recurrence rule that is computed, not stored. */
+  /** Whether the entry is a computed occurrence of a recurrence rule that is not stored yet. */
   isVirtualOccurrence(entry: Partial<ListEntry>): boolean;
   getUniqueKeyForVirtualOccurrence(entry: Partial<ListEntry>): string;
-  /** Present without a value, "true" or its own name. */
+  /** True for an attribute without a value, "true" or its own name. */
   isAttributeTruthy(attributes: Readonly<Record<string, unknown>>, name: string): boolean;
   /** Returns the message about the connection's state that the user sees. Empty when the connection works. */
   stringifyConnection(connection: { status: number }): string;
   sanitizeHTML(html: unknown): string;
 }
 
-/** The running edition is filled in, also in the record that was given. */
+/** Adds the current edition to the parameters, also in the given object. */
 type EditionAware<Member extends (parameters: never) => unknown> = (
   parameters: Omit<Parameters<Member>[0], 'appType'> & { appType?: AppType },
 ) => ReturnType<Member>;
 
-/** Shared members that know the page's language and edition. */
+/** Shared functions that use the page's language and edition by default. */
 interface EditionAwareUtils {
   getListEntryNameForList(
     parameters?: Omit<NonNullable<Parameters<SharedUtils['getListEntryNameForList']>[0]>, 'defaultName' | 'defaultNamePlural'>,
@@ -156,17 +156,20 @@ export type Utils = CaretUtils &
 
 declare module '../../framework/injectables' {
   interface Injectables {
-    /** The page's functions together with the shared utility library. */
+    /** The page's functions and the shared utilities. */
     utils: Utils;
-    /** The AngularJS filter `highlightMultiple`: escaped HTML in which the search terms are marked. */
+    /** The AngularJS filter `highlightMultiple`. Returns escaped HTML in which the search terms are highlighted. */
     highlightMultipleFilter: (
       text: unknown,
       terms?: string | readonly string[] | null,
       options?: { htmlIsAlreadyEscaped?: boolean; truncateAroundTerms?: boolean },
     ) => string;
-    /** The AngularJS filter `replaceUrlsWithLinks`: escaped HTML in which URLs are links. Nothing for what is no text. */
+    /**
+     * The AngularJS filter `replaceUrlsWithLinks`. Returns escaped HTML in which URLs are links, or an empty text if the value is no
+     * text.
+     */
     replaceUrlsWithLinksFilter: (text: unknown, options?: { htmlIsAlreadyEscaped?: boolean }) => string;
-    /** The AngularJS filter `shortenHtml`: at most 500 or that many characters with the markup around them. */
+    /** The AngularJS filter `shortenHtml`. Shortens HTML to 500 or the given number of characters, without breaking its tags. */
     shortenHtmlFilter: (html: unknown, limit?: number) => string;
   }
 }

@@ -1,5 +1,5 @@
 import type { DragEventName, DragEvents } from '../../ui/contracts';
-/** A set of page elements; a grid works with the first one. */
+/** A jQuery set of elements. The grid uses the first one. */
 export type Wrapper = JQuery;
 
 interface RowIndex {
@@ -31,18 +31,18 @@ export interface ScrollerConfig {
   container: JQuery;
   /** The element that contains the rows. Created if missing. */
   canvas?: JQuery;
-  /** Sticky ones included. */
+  /** Including sticky rows. */
   rowCount?: number;
   columnCount?: number;
   /** With dynamic heights, this is the estimate for rows that have not been measured yet. */
   rowHeight?: number;
   columnWidth?: number;
-  /** The element of a row that holds its cells. */
+  /** The element inside of a row that contains its cells. */
   columnCanvasSelector?: string;
-  /** Beyond each edge of the visible area. */
+  /** The number of rows to render beyond each edge of the visible area. */
   preRenderRows?: number;
   preRenderColumns?: number;
-  /** Leading ones that stay in view. */
+  /** The number of rows at the top that do not scroll. */
   stickyRows?: number;
   stickyColumns?: number;
   /** Return false to keep the element in the DOM. The caller is then responsible for it. */
@@ -57,28 +57,28 @@ export interface ScrollerConfig {
     canvasHeight: number;
     containerWidth: number;
     scrollLeft: number;
-    /** Defined only in a grid with columns. */
+    /** Only defined if the grid has columns. */
     canvasWidth: number | undefined;
   }): void;
   dynamicRowHeight?: boolean;
   dynamicColumnWidth?: boolean;
-  /** Asked instead of measuring. */
+  /** Called instead of measuring the row. */
   getDynamicRowHeight?(options: RowIndex): number;
   getDynamicColumnWidth?(options: ColumnIndex): number;
   skipParameterValidation?: boolean;
-  /** New elements can be measured before they are in the page. */
+  /** Set if new elements can be measured before they are added to the page. */
   rowHeightIsAccurate?: boolean;
   columnWidthIsAccurate?: boolean;
   renderRow?(options: RowIndex & { viewport: VirtualScrollerViewport }): Wrapper;
-  /** Makes the grid two-dimensional. */
+  /** If given, the grid also has columns. */
   renderColumn?(options: RowIndex & ColumnIndex & { viewport: VirtualScrollerViewport }): Wrapper;
-  /** Fills a row that leaves the view, and its cells, for another index. False: this row must go. */
+  /** Updates a row that was scrolled out of view, with its cells, for another index. Returns false if the row cannot be reused. */
   refillRow?(options: RowIndex & { row: Wrapper }): boolean;
   fps?: number;
   showScrollbars?: boolean;
   minHeightScrollbarY?: number;
   minWidthScrollbarX?: number;
-  /** Possible when nothing is sticky. */
+  /** Only possible without sticky rows and columns. */
   useNativeScrollingWhenPossible?: boolean;
   paddingScrollbarRailY?: number;
   paddingScrollbarRailX?: number;
@@ -95,28 +95,28 @@ interface ScrollOffset {
   (offset: number): void;
 }
 
-/** Drives one grid; the container holds it as element data under `DATA.API`. */
+/** Controls a grid. The container has it as element data under `DATA.API`. */
 export interface VirtualScrollerApi {
-  /** Measures again: everything, one row or column, or with new sizes for all. */
+  /** Measures everything, a single row or column, or sets new sizes for all. */
   sizeChanged(options?: { rowHeight?: number; columnWidth?: number; rowIndex?: number; columnIndex?: number }): void;
-  /** Measures everything now, and renders when the returned function is called: several grids can share one layout. */
+  /** Measures everything immediately, and renders when the returned function is called, so that several grids can share one layout. */
   measure(): () => void;
   getSize(options: { rowIndex?: number; columnIndex?: number }): number | undefined;
   removeRowAt(options: RowIndex): void;
-  /** Indices of the numbering before the call. */
+  /** The indices before the removal. */
   removeRows(options: { rowIndices: number[] }): void;
   removeColumnAt(options: ColumnIndex): void;
   removeColumns(options: { columnIndices: number[] }): void;
   moveRow(options: { oldRowIndex: number; newRowIndex: number }): void;
   addRowAt(options: RowIndex): void;
-  /** Indices of the numbering after the call. */
+  /** The indices after the insertion. */
   addRows(options: { rowIndices: number[] }): void;
   addColumnAt(options: ColumnIndex): void;
   addColumns(options: { columnIndices: number[] }): void;
   /** Call this after other code has moved a row's element in the DOM. The row gets the index of its new position. */
   rowWasMovedInDom(options: { row: Wrapper }): void;
   columnWasMovedInDom(options: RowIndex & { column: Wrapper }): void;
-  /** -1 when there is none. */
+  /** Returns -1 if there is none. */
   getFirstRenderedRowIndex(): number;
   getFirstRenderedColumnIndex(): number;
   getViewport(): VirtualScrollerViewport;
@@ -128,9 +128,9 @@ export interface VirtualScrollerApi {
   getMaxScrollLeft(): number;
   isScrolling(): boolean;
   onScroll(callback: (offsets: { scrollLeft: number; scrollTop: number }) => void): () => void;
-  /** Renders everything from scratch and measures it again. */
+  /** Renders and measures everything again. */
   rerender(options?: NewCounts): void;
-  /** Keeps the scroll offsets and the sizes. */
+  /** Renders again, but keeps the scroll position and the sizes. */
   rerenderViewport(options?: NewCounts): void;
   disableManualScrolling(): void;
   enableManualScrolling(): void;
@@ -151,12 +151,12 @@ export interface DataAdapter<Item> {
 }
 
 interface DragHooks {
-  /** The drag-and-drop kit's instance. */
+  /** The instance of the drag-and-drop library. */
   drake: { on<Name extends DragEventName>(name: Name, listener: (...values: DragEvents[Name]) => void): unknown };
 }
 
 export interface DragAdapter {
-  /** Before the scroller is made of the configuration. */
+  /** Call this before you create the scroller with the configuration. */
   attachToConfig<Config extends ScrollerConfig>(config: Config): Config;
   /** Returns the current index of the dragged item, or -1 if there is none. */
   getDragIndex(): number;
@@ -190,14 +190,14 @@ export interface DragulaColumnAdapterConfig extends DragHooks, RowIndex {
 }
 
 export interface DataAdapterConfig<Item> {
-  /** Both ends belong to the range; the end may lie past the last item. */
+  /** Both ends are inclusive. The end may be after the last item. */
   loadRange(range: { start: number; end: number }): PromiseLike<Item[]>;
   rangeSize?: number;
 }
 
 type MakeAdapter<Config, Adapter> = { (config: Config): Adapter; new (config: Config): Adapter };
 
-/** Reads or sets the scroll offset of an element, with or without a grid. Setting it returns the element. */
+/** Reads or sets the scroll position of an element, with or without a grid. Setting it returns the element. */
 interface ScrollOffsetOf {
   (element: JQuery): number;
   (element: JQuery, offset: number): JQuery;
@@ -224,7 +224,7 @@ type ClassKey =
   | 'scrollbarYIsBeingDragged'
   | 'hiddenDuringDragAndDrop';
 
-/** A grid of which only the part in view is in the page. */
+/** A grid that only renders its visible part. */
 export interface VirtualScroller {
   (config: ScrollerConfig): VirtualScrollerApi;
   new (config: ScrollerConfig): VirtualScrollerApi;
@@ -239,7 +239,7 @@ export interface VirtualScroller {
     <Item>(config: DataAdapterConfig<Item>): DataAdapter<Item>;
     new <Item>(config: DataAdapterConfig<Item>): DataAdapter<Item>;
   };
-  /** Rows out of view stay detached and come back. */
+  /** Rows that are scrolled out of view are kept in memory and reused. */
   DomCacheAdapter: MakeAdapter<ScrollerConfig, { getConfig(): ScrollerConfig; reset(): void }>;
   DragulaAdapter: MakeAdapter<DragulaRowAdapterConfig, DragAdapter>;
   DragulaRowAdapter: MakeAdapter<DragulaRowAdapterConfig, DragAdapter>;

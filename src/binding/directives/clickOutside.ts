@@ -6,8 +6,8 @@ import { onScopeEnd } from '../screen';
 import { uniqueId } from '../utils/uniqueId';
 
 /**
- * Evaluates its expression when the user clicks outside the element. The press and the release must both be outside, without a drag
- * in between.
+ * Evaluates its expression when the user clicks outside of the element. Both mousedown and mouseup must be outside, without a drag in
+ * between.
  */
 module('kelbro.utils').directive(
   'tavrinOnClickOutside',
@@ -35,7 +35,7 @@ module('kelbro.utils').directive(
           const { target } = $event;
           if (!isWhole || TavrinGlobalEventService.didCursorMoveDuringLastClick() || !document.contains(target)) return;
           if (element[0].contains(target) || (assumeInside && target.closest(assumeInside))) return;
-          // a button may press another one while it does its own work
+          // there may already be a digest, because a button can click another one
           inDigest(scope, () => scope.$eval(attributes.tavrinOnClickOutside, { $event }));
         });
       onScopeEnd(scope, () => container.off(namespace));

@@ -13,7 +13,7 @@ const onElementEvent = (directive: string, eventName: string): angular.IDirectiv
 });
 
 module('kelbro.utils')
-  /** A click that is known not to become a double click or a long press. */
+  /** Handles a click once it is certain that it is neither a double click nor a long press. */
   .directive(
     'tavrinClick',
     inject(['$parse'], ($parse) => ({
@@ -29,7 +29,7 @@ module('kelbro.utils')
     })),
   )
 
-  /** For elements without a double-click action: every click counts immediately. */
+  /** For elements without a double-click action, in which every click counts immediately. */
   .directive(
     'tavrinTransformClick',
     inject(['TavrinGlobalEventService'], (TavrinGlobalEventService) => ({
@@ -51,7 +51,7 @@ module('kelbro.utils')
     inject([], () => onElementEvent('tavrinImgOnError', 'error')),
   )
 
-  /** Computes an expensive title only when the user hovers over the element. */
+  /** Computes a title only when the user hovers over the element. */
   .directive(
     'tavrinLazyTitle',
     inject([], () => ({
@@ -61,7 +61,7 @@ module('kelbro.utils')
     })),
   )
 
-  /** For buttons beside a text field: clicking them leaves the focus in the field. */
+  /** For buttons next to a text field. Clicking them does not move the focus out of the field. */
   .directive(
     'keepCurrentFocus',
     inject([], () => ({
@@ -70,11 +70,11 @@ module('kelbro.utils')
     })),
   )
 
-  /** The browser does not drag the link, so that something else can. */
+  /** Prevents the browser from dragging the link, so that another drag can start. */
   .directive(
     'tavrinPreventNativeLinkDrag',
     inject([], () => {
-      // one listener for all of them, from the first one on
+      // a single listener for all elements, added with the first one
       jQuery(document.body).on('mousedown.tavrinPreventNativeLinkDrag', '.tavrin-undraggable-link', (press) => press.preventDefault());
       return {
         restrict: 'A',

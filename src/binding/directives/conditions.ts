@@ -3,11 +3,11 @@ import { module } from '../../framework/modules';
 import { appendEndMarker, blockOf, type Clone } from './blocks';
 
 type Leaving = ReturnType<angular.animate.IAnimateService['leave']>;
-/** The animation passes false only if the removal was cancelled. Without an animation it passes nothing. */
+/** The animation only passes false if the removal was cancelled. Without an animation, the parameter is undefined. */
 const whenDone = (leaving: Leaving, callback: (wasCancelled: boolean) => void) =>
   (leaving as unknown as { done(callback: (answer?: boolean) => void): void }).done((answer?: boolean) => callback(answer === false));
 
-/** The whole element becomes a template for copies. */
+/** Uses the whole element as a template. */
 const elementTemplate = { restrict: 'A', transclude: 'element', multiElement: true } as const;
 
 interface SwitchCase {
@@ -16,7 +16,7 @@ interface SwitchCase {
 }
 
 interface SwitchController {
-  /** "!" and the value, or "?" for the default, to what is shown then. */
+  /** Maps "!" and the value, or "?" for the default, to the cases to show. */
   cases: Map<string, SwitchCase[]>;
 }
 

@@ -1,10 +1,10 @@
 interface Place {
   parent: Node;
-  /** The comment with which a template closes the block. */
+  /** The comment node that marks the end of the block. */
   next: Node;
 }
 
-/** Elements that were dragged away from where a template had drawn them. Copies have no place of their own. */
+/** Elements that were dragged away from the position where a template has rendered them. Copies have no position. */
 const dragged = new Map<Element, Place | undefined>();
 
 /** Remembers where the template rendered an element. Call this before moving the element by hand. */

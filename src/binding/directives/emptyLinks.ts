@@ -1,4 +1,5 @@
-// The sanitizer empties an unsafe `href`, and an empty one resolves to the home page. On the body, so that it runs before `$location`.
+// The sanitizer removes an unsafe `href`, and an empty one would open the home page. The listener is on the body, so that it runs before
+// that of `$location`.
 for (const type of ['click', 'auxclick']) {
   document.body.addEventListener(type, (event) => {
     if (event.target instanceof Element && event.target.closest('a[href=""]')) event.preventDefault();

@@ -5,7 +5,7 @@ import { findScheduler } from '../scheduler';
 
 interface FollowOptions {
   scope: angular.IScope;
-  /** The nearest `tav-scheduler` of this element decides when updates are applied. */
+  /** The nearest `tav-scheduler` of this element determines when updates are applied. */
   element: JQuery;
   expression?: string;
   update(value: unknown): void;
@@ -15,7 +15,7 @@ export type Follow = (options: FollowOptions) => void;
 
 declare module '../../framework/injectables' {
   interface Injectables {
-    /** Applies the expression's value, at once and after every change. Ends with the scope. */
+    /** Applies the value of the expression immediately and after every change, until the scope is destroyed. */
     tavgularFollow: Follow;
   }
 }
@@ -30,10 +30,10 @@ module('tavgular').factory(
       let isOutdated = false;
       let value = evaluate();
       applyValue();
-      // controllers may put values on their scope after the template has been linked
+      // controllers may add values to their scope after the template has been linked
       if (value == null) scope.$evalAsync(evaluateAgain);
 
-      // what ObservableValue does, without an observable for each binding of a long list
+      // does the same as ObservableValue, but without an observable for each binding of a long list
       function evaluateAgain() {
         if (isWaiting) {
           isOutdated = true;
@@ -45,7 +45,7 @@ module('tavgular').factory(
         applyValue();
       }
 
-      /** Runs once for all observables that change together. */
+      /** Runs once if several observables change at the same time. */
       function applyValue() {
         isWaiting = true;
         apply(
@@ -63,11 +63,11 @@ module('tavgular').factory(
   }),
 );
 
-/** A directive that keeps something of its element in line with its attribute's expression. */
+/** Creates a directive that updates its element whenever the expression in its attribute changes. */
 export function followingDirective<Value = unknown>(
   name: string,
   follow: Follow,
-  /** Called once for each element; returns what every value does. */
+  /** Called once per element. Returns the function that applies each value. */
   start: (element: JQuery<HTMLElement>, attributes: angular.IAttributes) => (value: Value) => void,
 ) {
   return {

@@ -17,7 +17,7 @@ const focusable = ['a[href]', 'button', 'input', 'textarea', 'select', 'details'
 const isTextField = (target: HTMLElement) => target.matches('input, textarea') || target.isContentEditable;
 
 module('kelbro.utils')
-  /** Rows that belong together: Tab goes from one group to the next. */
+  /** A group of items. Tab moves from one group to the next. */
   .directive(
     'tvnGroup',
     inject([], () => ({
@@ -26,7 +26,7 @@ module('kelbro.utils')
     })),
   )
 
-  /** A stop of the arrow keys. Enter and Space do what a click on it does, or its `tvn-action`. */
+  /** An item that can be reached with the arrow keys. Enter and Space click it, or run its `tvn-action`. */
   .directive(
     'tvnItem',
     inject([], () => ({
@@ -50,7 +50,7 @@ module('kelbro.utils')
 
         element.on('tvn-action', ($event) => {
           if (attributes.tvnAction) inDigest(scope, () => scope.$eval(attributes.tvnAction, { $event }));
-          // a button that has got the focus from its row is pressed itself; the row sees the click too
+          // If the row has passed the focus to a button, click that button. The event also reaches the row.
           else (getOwnFocusable() ?? element[0]).click();
         });
         element.trigger('tvn-item-rendered');
@@ -58,11 +58,11 @@ module('kelbro.utils')
     })),
   )
 
-  /** Leads the keyboard through the groups and items inside. Of containers within each other the innermost one reacts. */
+  /** Handles keyboard navigation between the groups and items inside of it. Of nested containers, the innermost one handles the key. */
   .directive(
     'tavrinKeyboardNavigation',
     inject(['EventKeyCodes', 'tavrinIsOnMobile', 'utils'], (keys, tavrinIsOnMobile, utils) => {
-      /** Whether the field itself needs the arrow key, to move the caret or to change its value. */
+      /** Whether the field needs the arrow key itself, to move the text cursor or to change its value. */
       function isKeyOfField(field: HTMLElement, direction: 1 | -1) {
         if (!isTextField(field)) return false;
         if (!utils.canGetCaretPositionOfElement(field)) return true;
@@ -80,7 +80,7 @@ module('kelbro.utils')
         const { autofocus, continuousAutofocus, wraps } = {
           autofocus: true,
           continuousAutofocus: false,
-          // false: Tab also stops at what belongs to no group, and leaves the container at its ends
+          // If false, Tab also stops at elements outside of groups, and leaves the container at its ends.
           wraps: true,
           ...scope.$eval(attributes.tavrinKeyboardNavigation),
         };
@@ -117,18 +117,18 @@ module('kelbro.utils')
           if (item && !hasFocusInside(item)) jQuery(item).triggerHandler('tvn-item-focus');
         }
 
-        /** Past the last one comes the first. */
+        /** The first element follows after the last one. */
         const step = (elements: HTMLElement[], index: number, direction: 1 | -1) => elements.at((index + direction) % elements.length);
 
         function moveToGroup(direction: 1 | -1) {
-          // a group that has nothing to focus is no stop
+          // skip groups without a focusable element
           const groups = findAll('[tvn-group]').filter(getFirstItem);
           const index = groups.findIndex((group) => group.getAttribute('tvn-group-key') === position$.getValue()?.groupKey);
           const group = step(groups, index, direction);
           if (group) position$.setValue(getPositionOf(getFirstItem(group)));
         }
 
-        /** Returns false at the ends: the browser goes on from there. */
+        /** Returns false at the ends, so that the browser handles the key. */
         function moveOn(from: HTMLElement, direction: 1 | -1): boolean {
           const groupOf = (element: Element) => element.closest('[tvn-group]');
           const all = findAll(focusable).filter(
@@ -147,7 +147,7 @@ module('kelbro.utils')
           position$.setValue(getPositionOf(step(items, index, direction)));
         }
 
-        /** Returns whether the key was used. */
+        /** Returns whether the key was handled. */
         function handleKey(event: JQuery.TriggeredEvent): boolean {
           const { target, shiftKey, ctrlKey, metaKey } = event;
           const keyCode: number = event.keyCode || event.which || 0;
@@ -181,7 +181,7 @@ module('kelbro.utils')
                 return true;
               }
               if (isTextField(target)) return false;
-              // a button of its own inside the item, such as "Delete"
+              // a separate button inside of the item, such as "Delete"
               if (target.matches('button, a[href]') && !target.matches('[tvn-item], [tvn-delegate-focus] *')) return false;
               jQuery(getItemAt(position)!).triggerHandler('tvn-action');
               return true;
@@ -237,7 +237,7 @@ module('kelbro.utils')
         });
       }
 
-      // before the items inside are linked: they say so to this element
+      // runs before the items are linked, because they register themselves with this element
       return { restrict: 'A', link: { pre: link } };
     }),
   );

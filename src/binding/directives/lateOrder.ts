@@ -1,23 +1,23 @@
 import { blockOf, type Clone } from './blocks';
 
-/** After so many milliseconds without scrolling, rows are moved to their places. */
+/** The time in ms without scrolling after which the rows are moved. */
 const restMilliseconds = 200;
-/** As many as fit into a frame. */
+/** The number of rows that can be moved within a frame. */
 const rowsPerFrame = 4;
 
 interface Shown {
-  /** The rows stand behind it. */
+  /** The node before the first row. */
   start: ChildNode;
-  /** As they are to stand. */
+  /** The rows in their final order. */
   rows: readonly Clone[];
-  /** One that was there before, if any: it keeps its number, and so do its neighbours. */
+  /** The index of a row that already existed, if any. It keeps its position, so that its neighbours do not move either. */
   stayed: number;
 }
 
 const pending = new Map<Node, (held: Element) => void>();
 let drags = 0;
 
-/** For a drag, which relies on where rows stand: until the end of it they all stand in order. The held one is not moved. */
+/** Keeps the rows in order until the end of a drag, because the drag relies on their positions. The dragged element is not moved. */
 export function keepRowsInOrder(held: Element): () => void {
   for (const sort of [...pending.values()]) sort(held);
   drags += 1;
@@ -29,9 +29,9 @@ export function keepRowsInOrder(held: Element): () => void {
 const elementOf = (row: Clone): HTMLElement => row[0];
 
 /**
- * Moving a row costs the browser as much as making it: all its styles and its layout are computed again. Rows that are recycled
- * while the user scrolls therefore stay where they are, and `order` shows them in their places. The page itself is put in
- * order when the scrolling has ended, a few rows in each idle moment. Their parent must be a flexible column.
+ * Moving a row takes the browser as long as creating it, because its styles and layout are computed again. So recycled rows are not
+ * moved while the user scrolls, but positioned with `order`. Their DOM order is corrected after scrolling, a few rows at a time while
+ * the browser is idle. The parent must be a flex container with one column.
  */
 export function makeLateOrder(findStaying: (oldPositions: number[], fixed?: number) => Set<number>) {
   let shown: Shown | undefined;
@@ -41,10 +41,10 @@ export function makeLateOrder(findStaying: (oldPositions: number[], fixed?: numb
     const parent = start.parentNode;
     const places = new Map([...(parent?.childNodes ?? [])].map((node, index) => [node as Node, index]));
     const positions = rows.map((row) => places.get(elementOf(row)) ?? -1);
-    // one is elsewhere, as when it is swiped
+    // one row is somewhere else, for example while it is swiped
     if (positions.includes(-1)) return sortSoon(restMilliseconds);
 
-    // a row loses the focus when it moves, and under the pointer it would flicker and miss the end of a click
+    // Moving a row removes its focus, and under the pointer it would flicker and lose a click.
     const focused = rows.findIndex((row) => elementOf(row).contains(document.activeElement));
     const fixed = focused === -1 ? rows.findIndex((row) => elementOf(row).contains(held) || elementOf(row).matches(':hover')) : focused;
     const staying = findStaying(positions, fixed);
@@ -70,7 +70,7 @@ export function makeLateOrder(findStaying: (oldPositions: number[], fixed?: numb
     timer = setTimeout(() => {
       const waiting = shown;
       const sortSome = () => {
-        // the user may have gone on scrolling
+        // the user may have continued to scroll
         if (waiting && shown === waiting) sort(waiting, rowsPerFrame);
       };
       if (window.requestIdleCallback) window.requestIdleCallback(sortSome, { timeout: restMilliseconds });
@@ -79,7 +79,7 @@ export function makeLateOrder(findStaying: (oldPositions: number[], fixed?: numb
   }
 
   return {
-    /** Whether rows may move late now. Once some have, all others must too. */
+    /** Whether rows may be moved later. Once some are out of order, this also applies to all others. */
     isAllowed: () => drags === 0 || shown !== undefined,
     isPending: () => shown !== undefined,
     show(next: Shown) {

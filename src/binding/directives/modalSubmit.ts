@@ -1,7 +1,7 @@
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 
-/** A dialog tells its scopes when its submit shortcut was pressed. */
+/** The event that a dialog sends to its scopes when its submit shortcut was pressed. */
 const submitShortcut = 'tavrin-modal-submit-shortcut';
 
 module('kelbro.utils')
@@ -13,7 +13,7 @@ module('kelbro.utils')
     })),
   )
 
-  /** A button that the shortcut presses too. */
+  /** A button that is also clicked by the shortcut. */
   .directive(
     'modalSubmitButton',
     inject([], () => ({

@@ -1,7 +1,7 @@
 import type { ObservableValue as Observable } from '../contracts';
 import { ObservableValue } from '../observableValue';
 
-/** Position values on the scope of each repeated item. */
+/** The position values on the scope of each repeated item. */
 const values = {
   index$: (index: number) => index,
   first$: (index: number) => index === 0,
@@ -38,7 +38,7 @@ export class Place {
   }
 }
 
-/** Lets every scope name the place of the row that it belongs to; `$$place` stands on the scope of the row. */
+/** Defines the position values on all scopes, so that nested scopes can read those of their row. `$$place` is on the scope of the row. */
 export function definePlaceNames(scopeType: object) {
   for (const name of names) {
     Object.defineProperty(scopeType, name, {
@@ -46,7 +46,7 @@ export function definePlaceNames(scopeType: object) {
       get() {
         return this.$$place?.get(name);
       },
-      // a scope may have a member of its own under that name
+      // a scope may define its own member with this name
       set(value) {
         Object.defineProperty(this, name, { value, writable: true, enumerable: true, configurable: true });
       },

@@ -57,7 +57,7 @@ describe('one element with every gesture', () => {
     );
     page.element.on('tavrin-long-click', () => void seen.push('long'));
     release = page.release;
-    // the gesture has a clock of its own: a busy machine would make two clicks of a double one
+    // use a fake clock, because a busy machine would turn a double click into two clicks
     vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] });
     for (const step of gesture.split(' ')) await steps[step](device === 'finger' ? finger : mouse);
     await expect
@@ -66,7 +66,7 @@ describe('one element with every gesture', () => {
         return seen.join(' ');
       })
       .toBe(expected);
-    // and nothing more
+    // and no other events
     vi.useRealTimers();
     await wait(100);
     expect(seen.join(' ')).toBe(expected);
@@ -117,7 +117,7 @@ describe('links', () => {
       release = page.release;
       for (const type of ['mouseover', 'contextmenu', 'click']) {
         const event = new MouseEvent(type, { bubbles: true, cancelable: true, ctrlKey: true });
-        // the old address must not be followed by the test either
+        // the test must not follow the previous URL either
         page.element.one(type, () => event.preventDefault());
         page.element[0].dispatchEvent(event);
         expect(page.element.attr('href')).toBeUndefined();
@@ -187,7 +187,7 @@ describe('people', () => {
       { assigned },
     );
     release = page.release;
-    // as the page's body, where it stands, it hears every key
+    // it is a child of the body, so it receives every key
     page.element[0].focus();
     const target = page.element.find('section')[0];
     const drag = async (...places: number[]) => {

@@ -42,7 +42,7 @@ test.each(['tav-repeat', 'tav-repeat-v2'])(
     });
     observer.observe(page.element[0], { childList: true });
 
-    // the first row goes to the end, the focused one three places up, one row goes, one comes
+    // move the first row to the end and the focused one up by three, remove a row and add one
     const next = ids.slice(1).filter((id) => id !== 4000 && id !== 3000);
     next.splice(next.indexOf(2997), 0, 3000);
     next.push(0, 5000);
@@ -55,7 +55,7 @@ test.each(['tav-repeat', 'tav-repeat-v2'])(
     expect(next.slice(0, -1).every((id, index) => (jQuery(after[index]) as any).scope() === scopes[id])).toBe(true);
     expect(document.activeElement).toBe(inputs[3000]);
     expect(inputs[3000].value).toBe('typed');
-    // three neighbours of the focused row and the first row moved, with their end markers; one came, one went
+    // three neighbours of the focused row and the first row were moved, with their end markers; one row was added, and one removed
     for (const record of observer.takeRecords()) changed.push(...record.addedNodes, ...record.removedNodes);
     expect(changed.filter((node) => node instanceof HTMLElement)).toHaveLength(4 * 2 + 2);
     page.release();
@@ -73,7 +73,7 @@ test.each([
   page.digest();
   expect(textsOf(page.element)).toEqual(['1', '2']);
   expect(String(logged.mock.calls[0])).toContain('Duplicates in a repeater are not allowed.');
-  // and goes on from there
+  // and continues from there
   list$.setValue([2, 1]);
   page.digest();
   expect(page.element.find('li').get()).toEqual(elements.toReversed());
@@ -142,7 +142,7 @@ test('a recycled row takes over element and scope', () => {
   expect(textsOf(page.element)).toEqual(['A', 'C']);
   expect(page.element.find('li').get(1)).toBe(second);
 
-  // all at once, as after a far jump: no element has to move
+  // all rows change, as after scrolling far, and no element has to move
   const before = page.element.find('li').get();
   rows$.setValue(rows(['X', 'Y']));
   page.digest();

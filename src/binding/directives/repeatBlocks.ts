@@ -16,15 +16,15 @@ interface Block {
 }
 
 /**
- * Which blocks may stay where they are, so that as few as possible move: the longest run of growing old positions.
- * -1 is a new block. The one at `fixed` always stays: moving it would take the focus from it.
+ * Finds the blocks that can stay in place, so that as few as possible have to move. This is the longest increasing subsequence of the
+ * old positions. -1 is a new block. The block at `fixed` always stays, because moving it would remove its focus.
  */
 export function findStaying(oldPositions: number[], fixed = -1): Set<number> {
   const fixedPosition = oldPositions[fixed];
   const fits = (position: number, index: number) =>
     position !== -1 && (fixedPosition === undefined || index === fixed || index < fixed === position < fixedPosition);
 
-  // ends[n] is the index that ends the best run of n + 1 positions; before[i] is the one ahead of i in its run
+  // ends[n] is the index at which the best sequence of n + 1 positions ends. before[i] is the index before i in its sequence.
   const ends: number[] = [];
   const before: number[] = [];
   oldPositions.forEach((position, index) => {
@@ -45,7 +45,7 @@ export function findStaying(oldPositions: number[], fixed = -1): Set<number> {
   return staying;
 }
 
-/** Nothing has to move. */
+/** Whether no block has to move. */
 function isGrowing(oldPositions: number[]): boolean {
   let last = -1;
   for (const position of oldPositions) {
@@ -68,13 +68,13 @@ interface Options {
   anchor: JQLite;
   transclude: angular.ITranscludeFunction;
   /**
-   * Blocks of rows that are gone serve new rows, with their scopes, unless their element has the attribute `tav-no-recycle`. They
-   * move late: see there.
+   * Reuses the blocks of removed rows for new ones, with their scopes, unless the element has the attribute `tav-no-recycle`. They
+   * are moved later: see `lateOrder.ts`.
    */
   recycles?: boolean;
 }
 
-/** Keeps one block for each item on the page: elements and scopes of rows that stay are kept, and only what moved is moved. */
+/** Keeps one block for each item. The elements and scopes of remaining rows are reused, and only rows with a new position are moved. */
 export function makeRepeatBlocks({ $animate, $compile }: Services, options: Options) {
   const { directive, expression, names, anchor, transclude, recycles } = options;
   let blocks = new Map<string, Block>();
@@ -86,16 +86,16 @@ export function makeRepeatBlocks({ $animate, $compile }: Services, options: Opti
     scope.$$place = place;
   }
 
-  /** Told even when the record is the same: its owner may have changed it in place. */
+  /** Updates the scope even if it is the same object, because its owner may have changed it in place. */
   function updateScope(scope: Block['scope'], { key, value }: TrackedItem) {
     const item$ = scope[names.item];
-    // an element that is an observable stands on the scope itself
+    // if the item is an observable itself, it is directly on the scope
     if (item$ !== value) item$.setValue(value);
     if (names.key) scope[names.key].setValue(key);
   }
 
   function remove({ clone, scope }: Block) {
-    // portal hosts in the block let go of what they show before its elements are cleaned up
+    // portal hosts in the block must release their content before its elements are removed
     scope.$destroy();
     $animate.leave(blockOf(clone));
   }
@@ -125,7 +125,7 @@ export function makeRepeatBlocks({ $animate, $compile }: Services, options: Opti
         gone,
         ({ clone }) => recycles && clone[0] instanceof Element && clone[0].hasAttribute('tav-no-recycle'),
       );
-      // in their order, so that none has to move when all rows are others
+      // keep their order, so that none has to move if all rows are replaced
       const recycled = recycles ? spare.splice(0, kept.filter((block) => !block).length) : [];
       const isRecycling = recycled.length > 0;
       for (let index = 0; index < kept.length && recycled.length > 0; index += 1) kept[index] ??= recycled.shift();

@@ -1,7 +1,7 @@
 import { isArrayLike, isPlainObject } from 'lodash-es';
 import { uniqueId } from '../utils/uniqueId';
 
-/** The terms of `_item_ in _collection_ as _alias_ track by _expression_`. */
+/** The parts of `_item_ in _collection_ as _alias_ track by _expression_`. */
 export interface RepeatExpression {
   item: string;
   key?: string;
@@ -34,7 +34,7 @@ export function parseRepeatExpression(text: string): RepeatExpression {
   return { item: plainItem ?? keyedItem, key, collection, alias, trackBy };
 }
 
-/** An element of the collection with what identifies it from one render to the next. */
+/** An item of the collection, with a key that identifies it in later renders. */
 export interface TrackedItem {
   id: string;
   key: string | number;
@@ -43,7 +43,7 @@ export interface TrackedItem {
 
 const identities = new WeakMap<object, string>();
 
-/** Records carry their identity with them, so that a changed copy is still the same row. */
+/** Objects store their identity in a property, so that a changed copy still belongs to the same row. */
 function identityOf(value: unknown): string {
   const kind = typeof value;
   if (value === null || (typeof value !== 'object' && typeof value !== 'function')) return `${kind}:${value}`;
@@ -59,7 +59,7 @@ function identityOf(value: unknown): string {
 const isList = (collection: unknown): collection is ArrayLike<unknown> =>
   Array.isArray(collection) || (isArrayLike(collection) && !isPlainObject(collection));
 
-/** Returns the function that lists a collection's elements with their identities. */
+/** Returns a function that lists the items of a collection with their identities. */
 export function makeTracking(
   { item, key: keyName, trackBy }: RepeatExpression,
   $parse: angular.IParseService,
@@ -86,7 +86,7 @@ export function makeTracking(
   };
 }
 
-/** The first item whose identity another one has already. */
+/** Returns the first item with the same identity as an earlier one. */
 export function findDuplicate(items: TrackedItem[]): TrackedItem | undefined {
   const seen = new Set<string>();
   return items.find(({ id }) => seen.size === seen.add(id).size);

@@ -16,7 +16,7 @@ module('kelbro.utils')
     })),
   )
 
-  /** Tells the scopes above when the last item of a framework repeat has been drawn. */
+  /** Notifies the parent scopes when the last item of an `ng-repeat` was rendered. */
   .directive(
     'tavrinEmitOnLastRepeatElementRendered',
     inject([], () => ({
@@ -50,7 +50,7 @@ module('kelbro.utils')
     })),
   );
 
-/** On phones the keyboard that opens would cover the field. */
+/** On phones, the on-screen keyboard would cover the field. */
 runBlock(
   'kelbro.utils',
   'scrollFocusedIntoView',

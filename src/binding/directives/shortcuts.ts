@@ -7,7 +7,10 @@ import { onScopeEnd } from '../screen';
 /** Lets directives on the same element as `tavrin-shortcuts` check whether a key belongs to this view. */
 export type ShortcutsController = Pick<ShortcutMatcher, 'hasKeyListenerAccess'>;
 
-/** A view's keyboard shortcuts. The view that came last owns the keys that it knows; the others go to the views below. */
+/**
+ * Registers the keyboard shortcuts of a view. The newest view handles the keys that it knows, and all others are passed to the views
+ * below it.
+ */
 module('tavrin.shortcut').directive(
   'tavrinShortcuts',
   inject([], () => ({

@@ -10,7 +10,7 @@ module('tavgular')
       const read = () => (isCheckbox ? element.prop('checked') : element.val());
       const write = (value: string) => {
         if (isCheckbox) element.prop('checked', Boolean(value));
-        // writing the same text again would move the caret
+        // setting the same text again would move the text cursor
         else if (value !== element.val()) element.val(value);
       };
 

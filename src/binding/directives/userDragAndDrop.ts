@@ -24,7 +24,7 @@ module('kelbro.utils')
     })),
   )
 
-  /** Takes dragged users: the expression gets each as `user`. */
+  /** Accepts dragged users. The expression receives each one as `user`. */
   .directive(
     'tavrinUserDndTarget',
     inject([], () => ({
@@ -40,7 +40,7 @@ module('kelbro.utils')
     })),
   )
 
-  /** On the page's body: lets people be dragged from where they are shown to where they can be assigned. */
+  /** An attribute of the body that lets users drag people to the places where they can be assigned. */
   .directive(
     'tavrinUserDnd',
     inject(
@@ -103,7 +103,7 @@ module('kelbro.utils')
                 .load()
                 .then(
                   (user) => void jQuery(target).trigger('tavrin-assign-user', [user]),
-                  () => {}, // nobody is assigned, as the target shows
+                  () => {}, // the drop target shows that nobody was assigned
                 );
             });
 

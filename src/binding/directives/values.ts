@@ -9,7 +9,7 @@ import { type Follow, followingDirective } from './follow';
 
 const textOf = (value: unknown) => (value == null ? '' : String(value));
 
-/** Tells the framework's debugging aids that the element shows a value. */
+/** Marks the element as having a binding, for the debugging tools of AngularJS. */
 function asBinding(
   $compile: angular.ICompileService,
   name: string,
@@ -27,7 +27,7 @@ function asBinding(
   };
 }
 
-/** Texts as they are, lists of any of these, and of a record the keys whose values are truthy. */
+/** Returns the class names. Accepts texts, arrays, and objects, of which the keys with truthy values are used. */
 function classTextOf(value: unknown): string {
   if (!value) return '';
   if (Array.isArray(value)) return value.map(classTextOf).join(' ');
@@ -40,16 +40,16 @@ function classTextOf(value: unknown): string {
 
 const without = (names: Set<string>, others: Set<string>) => [...names].filter((name) => name && !others.has(name)).join(' ');
 
-/** `listId` is written `list-id`; names with digits are taken as they are. */
+/** `listId` becomes `list-id`. Names with digits are not converted. */
 const attributeNameOf = memoize((key: string) => (/\d/.test(key) ? key : toKebabCase(key)));
 const linkAttributes = new Set(['href', 'action', 'formaction']);
 
-/** Keys whose value has gone since the last record. */
+/** Keys that are missing in the new object are removed. */
 type Values = Record<string, unknown> | null | undefined;
 const keysGone = (previous: Values, next: Values) =>
   previous && previous !== next ? Object.keys(previous).filter((key) => next?.[key] == null) : [];
 
-/** Adds or removes the framework's hiding class. */
+/** Adds or removes the class `ng-hide`. */
 const visibilityDirective = (
   name: string,
   follow: Follow,
@@ -132,12 +132,12 @@ module('tavgular')
             function follow(value: unknown, last: unknown) {
               if (value == null && last == null) return;
               const show = (text: unknown) => () => {
-                // a result that comes after the expression has moved on is not its value any more
+                // ignore the result if the expression has changed in the meantime
                 if (value$.getValue() === value) element[0].textContent = textOf(text);
               };
               $q.when(value).then(
                 (result) => apply(scope, show(result), scheduler),
-                () => {}, // the text stays as it was
+                () => {}, // the text does not change
               );
             }
             onScopeEnd(scope, value$.stream(follow));

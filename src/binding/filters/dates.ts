@@ -9,7 +9,7 @@ const nearDays: Record<number, string> = {
   1: 'DATE_AND_TIME.TOMORROW',
 };
 
-/** Returns null for a missing or invalid date. The date library would treat a missing date as now. */
+/** Returns null for a missing or invalid date, because moment would interpret undefined as now. */
 function read(date: MomentInput): Moment | null {
   if (date === undefined || date === null || date === '') return null;
   const parsed = readDate(date);
@@ -17,7 +17,7 @@ function read(date: MomentInput): Moment | null {
 }
 
 const distances = new Map<string, string>();
-/** Formats a distance such as "in 3 days". Results are cached, because lists repeat the same few and the date library is slow. */
+/** Formats a distance such as "in 3 days". Results are cached, because lists contain the same ones repeatedly and moment is slow. */
 function describeDistance(days: number): string {
   const key = `${moment.locale()} ${days}`;
   const known = distances.get(key) ?? moment.duration(days, 'days').humanize(true);
@@ -45,7 +45,7 @@ module('kelbro.utils')
     }),
   )
 
-  /** Days near today in words. */
+  /** Formats days near today with words, such as "Tomorrow". */
   .filter(
     'dateLocaleHumanized',
     inject(['$translate', 'AuthenticationService'], ($translate, { getUserSettings }) => (date: MomentInput, isTimeShown?: boolean) => {
@@ -61,7 +61,7 @@ module('kelbro.utils')
     }),
   )
 
-  /** Formats how long ago a date was, or how far ahead it is. */
+  /** Formats how long ago a date was, or how far in the future it is. */
   .filter(
     'dateLocaleDurationHumanized',
     inject(['$translate', 'AuthenticationService'], ($translate, { getUserSettings }) => (date: MomentInput, isTimeShown?: boolean) => {

@@ -117,6 +117,6 @@ test.each(['.', ';', '&amp;', 'www.', '+1 '])('links are found in linear time in
   const text = `https://example.org/${unit.repeat(100_000 / unit.length)}x`;
   const start = performance.now();
   expect(link(text)).toContain('<a href="https://example.org/');
-  // Quadratic time is half a minute.
+  // With quadratic runtime, this would take half a minute.
   expect(performance.now() - start).toBeLessThan(3000);
 });

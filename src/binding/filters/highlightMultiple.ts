@@ -6,11 +6,11 @@ import { escapeHtml } from '../../shared/utils/html';
 import { shorten } from '../../shared/utils/text';
 import { splitAtTags } from './markupPieces';
 
-/** Number of blanks shown on each side of a term. */
+/** The number of spaces up to which the text on each side of a term is included. */
 const blanksAround = 11;
 const lengthWithoutTerm = 200;
 
-/** Keeps a match from starting inside an HTML entity such as "&amp;". */
+/** Prevents a match inside of an HTML entity such as "&amp;". */
 const outsideEntity = '(?<!&#?\\w{0,30}(?=#?\\w{0,30};))';
 
 interface Piece {
@@ -18,7 +18,7 @@ interface Piece {
   end: number;
 }
 
-/** The term with the words around it, or nothing when the text does not hold it. */
+/** Returns the term with the words around it, or null if the text does not contain it. */
 function findPiece(text: string, term: string): Piece | null {
   const found = text.search(new RegExp(escapeRegExp(term), 'i'));
   if (found < 0) return null;
@@ -33,7 +33,7 @@ function findPiece(text: string, term: string): Piece | null {
   return { start, end };
 }
 
-/** In their order; none begins before the last one has ended. */
+/** Returns the parts in their order, without overlaps. */
 function findPieces(text: string, terms: string[]): Piece[] {
   let lastEnd = 0;
   return terms

@@ -5,15 +5,15 @@ import { escapeHtml, unescapeHtml } from '../../shared/utils/html';
 import { escapeAttribute } from '../utils/escapeAttribute';
 import { isInTagOrLink } from './markupPieces';
 
-/** Replaces only behind the last tag: a link is never put into another one. */
+/** Replaces matches only outside of tags and links. */
 function replaceBehindTags(html: string, pattern: RegExp, replace: (match: string) => string): string {
   const start = Math.max(html.lastIndexOf('<'), html.lastIndexOf('>')) + 1;
   return html.slice(0, start) + html.slice(start).replace(pattern, replace);
 }
 
-/** Trailing punctuation belongs to the sentence around a URL; the ";" of "&amp;" does not. */
+/** Removes punctuation after a URL, but keeps the ";" of "&amp;". */
 function trimPunctuation(url: string): string {
-  // A loop, because a pattern anchored at the end takes quadratic time on a long run of punctuation.
+  // This is a loop, because a regular expression anchored at the end has quadratic runtime for long punctuation.
   let end = url.length;
   while (end > 0 && '.,:!?;'.includes(url[end - 1]) && !/&\w{1,6};$/.test(url.slice(Math.max(0, end - 8), end))) end -= 1;
   return url.slice(0, end);
@@ -36,7 +36,7 @@ module('kelbro.utils').filter(
     const emailPattern = new RegExp(getEmailRegExpString(), 'gim');
 
     function linkUrl(match: string): string {
-      // a URL between angle brackets ends at the closing one
+      // a URL in angle brackets ends at the closing one
       const text = trimPunctuation(match.split(/&[lg]t;/)[0]);
       const url = unescapeHtml(text);
       if (!isSafeLink(url)) return match;

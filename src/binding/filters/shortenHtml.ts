@@ -4,7 +4,7 @@ import { textEllipsis } from '../../shared/constants/texts';
 
 const lengthOf = (node: Node) => (node instanceof Comment ? 0 : (node.textContent?.length ?? 0));
 
-/** Takes that many characters off the end, and one more for the ellipsis. */
+/** Removes the given number of characters from the end, and one more for the ellipsis. */
 function cut(node: Node, excess: number): void {
   let left = excess;
   for (const child of [...node.childNodes].reverse()) {
@@ -14,7 +14,7 @@ function cut(node: Node, excess: number): void {
       left -= length;
       continue;
     }
-    // half of a character that takes two places would be shown as a box
+    // do not split surrogate pairs, because half of one is displayed as a box
     if (child instanceof Text) child.data = child.data.slice(0, length - left - 1).replace(/[\ud800-\udbff]$/, '') + textEllipsis;
     else cut(child, left);
     return;
@@ -24,7 +24,7 @@ function cut(node: Node, excess: number): void {
 module('kelbro.utils').filter(
   'shortenHtml',
   inject(['$sce'], ($sce) => (html: unknown, limit?: unknown) => {
-    // nothing in a template loads or runs
+    // content of a template element neither loads files nor runs scripts
     const template = document.createElement('template');
     template.innerHTML = $sce.getTrustedHtml(html) ?? '';
     const excess = lengthOf(template.content) - (Number.isFinite(limit) ? (limit as number) : 500);

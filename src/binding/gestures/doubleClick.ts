@@ -7,8 +7,8 @@ import { getNamespaceEventsFn } from '../utils/eventNames';
 import { uniqueId } from '../utils/uniqueId';
 
 /**
- * Tells one click from two: "tavrin-click" once no second one has followed in time, else "tavrin-double-click" and the
- * attribute's expression. A press that was held or dragged is neither.
+ * Distinguishes single and double clicks: triggers "tavrin-click" if no second click follows in time, and otherwise
+ * "tavrin-double-click" and the attribute's expression. Long presses and drags trigger neither.
  */
 module('kelbro.utils').directive(
   'tavrinDoubleClick',
@@ -45,7 +45,7 @@ module('kelbro.utils').directive(
       if (tavrinIsOnMobile) {
         listening.on(namespaced('touchstart'), (touch) => {
           if (timer === undefined) return;
-          // the browser will make a click of it
+          // the browser will also trigger a click
           claimPress(listening[0]);
           finishDouble(touch);
         });

@@ -8,7 +8,7 @@ const longPressMilliseconds = 500;
 /** Allowed movement in pixels, because a finger is never completely still. */
 const tolerance = 2;
 
-/** Triggers "tavrin-long-click" for a press that is held still. The value "mobile" or "desktop" limits it to such devices. */
+/** Triggers "tavrin-long-click" for a long press without movement. The value "mobile" or "desktop" restricts it to such devices. */
 module('kelbro.utils').directive(
   'tavrinLongClick',
   inject(['TavrinGlobalEventService', 'tavrinIsOnMobile'], (TavrinGlobalEventService, tavrinIsOnMobile) => ({
@@ -25,7 +25,7 @@ module('kelbro.utils').directive(
       element.on(tavrinIsOnMobile ? 'touchstart' : 'mousedown', (press) => {
         end();
         if (isOnOtherLink(press) || TavrinGlobalEventService.isMultiTouchGesture(press)) return;
-        // its menu has opened already
+        // the context menu has already opened
         if (TavrinGlobalEventService.isRightClick(press)) return;
 
         const followMove = (client$: Pick<ReadOnlyObservableValue<number | undefined>, 'onChange'>, start = 0) =>
@@ -51,7 +51,7 @@ module('kelbro.utils').directive(
       element.on(tavrinIsOnMobile ? 'touchend touchcancel' : 'mouseup', () => end());
 
       if (tavrinIsOnMobile) {
-        // The browser may still take the touch for a tap, whose click would close the menu that has just opened.
+        // The browser may still interpret the touch as a tap, whose click would close the menu that has just opened.
         element.on('touchend', (event) => {
           if (isPressClaimed(element[0]) && event.cancelable) event.preventDefault();
         });

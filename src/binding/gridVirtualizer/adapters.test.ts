@@ -17,7 +17,7 @@ test('items are loaded in ranges, each of them once', async () => {
     [4, 29],
     [0, 3],
   ]);
-  // 0 is no item
+  // 0 is a falsy value, but no item
   expect(await adapter.get({ index: 0 })).toBeUndefined();
   adapter.reset();
   loadRange.mockRejectedValueOnce(new Error('offline'));
@@ -44,7 +44,7 @@ test('rows out of view wait detached and come back', async () => {
   expect(onBeforeRowRemoved).toHaveBeenCalledWith(expect.objectContaining({ rowIndex: 0 }));
 });
 
-/** A drag-and-drop kit as far as the adapters know it: the dragged element itself is the placeholder. */
+/** Simulates the drag-and-drop library. The dragged element itself is the placeholder. */
 function makeDrake() {
   const listeners: Record<string, ((...elements: unknown[]) => void)[]> = {};
   const emit = (name: string, ...elements: unknown[]) => {
@@ -56,7 +56,7 @@ function makeDrake() {
       const source = element.parentElement!;
       emit('drag', element, source);
       return {
-        /** Before `sibling`, or at the container's end. */
+        /** Moves the element before `sibling`, or to the end of the container. */
         over(container: Element, sibling: Element | null) {
           container.insertBefore(element, sibling);
           emit('shadow', element, container, source);
@@ -71,7 +71,7 @@ function makeDrake() {
   };
 }
 
-/** A grid over an array that the adapter keeps in step with it. */
+/** Renders a grid for an array that the adapter updates. */
 async function drawList(drake: ReturnType<typeof makeDrake>, items: string[]) {
   const log: string[] = [];
   const container = jQuery('<div>').appendTo(document.body);
@@ -129,7 +129,7 @@ test('a row dragged within its list moves its data step by step, and back when t
 
 test('a row dragged to another list leaves the one and joins the other', async () => {
   const drake = makeDrake();
-  // the last rendered row: another one takes its index at once
+  // drag the last rendered row, whose index is then used by another one
   const from = await drawList(drake, letters(40, 'a'));
   const to = await drawList(drake, letters(3, 'b'));
   const row = from.rows().at(-1)!;
@@ -193,7 +193,7 @@ test('a header dragged to the right moves its column one place at a time', async
   drag.over(header, header.children[3]);
   drag.over(header, header.children[4]);
 
-  // out of view and back: only the dragged cell is kept, and it stays in its row
+  // scroll out of view and back: only the dragged cell is kept, and it stays in its row
   for (const columnIndex of [20, 0]) {
     grid.api.scrollTo({ columnIndex });
     await afterScrolling();

@@ -36,7 +36,7 @@ function makeConfig(options: ScrollerConfig): GridConfig {
   return config;
 }
 
-/** Builds the canvases. Later ones are drawn on top of earlier ones. */
+/** Creates the canvases. Later ones are above earlier ones. */
 function buildFrame(config: GridConfig) {
   const { container, scrollerId, stickyRows, stickyColumns } = config;
   const create = (className?: string): Wrapper => {
@@ -61,7 +61,7 @@ function buildFrame(config: GridConfig) {
 const readOrSet = (read: () => number, set: (offset: number) => void) =>
   ((offset?: number) => (offset === undefined ? read() : set(offset))) as VirtualScrollerApi['scrollTop'];
 
-/** Returns the nearest scroll offset at which the whole item is visible beside the sticky ones. */
+/** Returns the nearest scroll position at which the item is completely visible next to the sticky ones. */
 function getMinimalTarget(target: number, current: number, freeExtent: number, itemExtent: number) {
   if (target >= current && target + itemExtent <= current + freeExtent) return current;
   return target > current ? target - freeExtent + itemExtent : target;
@@ -101,7 +101,7 @@ function createScroller(options: ScrollerConfig): VirtualScrollerApi {
 
   const renderThrottled = throttle(renderUnlessDestroyed, frameTime(config));
   const lastRender = { scrollLeft: 0, scrollTop: 0 };
-  /** The browser scrolls what is rendered; the grid follows when the view nears its end. */
+  /** The browser scrolls the rendered part, and the grid renders more when its end is near. */
   const renderAfterNativeScrolling = (scrollLeft: number, scrollTop: number) => {
     if (isDestroyed) return;
     const movedFar =
@@ -159,7 +159,7 @@ function createScroller(options: ScrollerConfig): VirtualScrollerApi {
 
   function destroy(parameters?: { clearDOM?: boolean }) {
     const { clearDOM } = validate(parameters, { clearDOM: { type: 'boolean', default: true } });
-    // the owners of rows release them first, while their elements still have their data
+    // call the hooks of the rows first, while their elements still have their data
     renderManager.resetState({ clearDOM });
     if (clearDOM) {
       config.canvas.empty();
@@ -274,7 +274,7 @@ function createScroller(options: ScrollerConfig): VirtualScrollerApi {
 
     rerender(parameters) {
       storeCounts(parameters);
-      // before the scrolling, which would render what is about to go
+      // before scrolling, which would otherwise render rows that are about to be removed
       renderManager.resetState();
       scrollTo();
       render();
@@ -306,7 +306,7 @@ function createScroller(options: ScrollerConfig): VirtualScrollerApi {
   return api;
 }
 
-/** Treats grids and ordinary scrolling elements alike. */
+/** Works with grids and normal scroll containers. */
 const makeScrollOffset = (name: 'scrollTop' | 'scrollLeft') =>
   ((element: Wrapper, offset?: number) => {
     const api: VirtualScrollerApi | undefined = element.data(DATA.API);
@@ -323,7 +323,7 @@ function preventBodyScrollingOnIOS() {
     .attr('inline-styles-were-set-by', 'VirtualScroller.preventBodyScrollingOnIOS');
 }
 
-// a function that returns an object can also be called with `new`
+// because it returns an object, it can also be called with `new`
 function makeVirtualScroller(options: ScrollerConfig) {
   return createScroller(options);
 }

@@ -25,13 +25,13 @@ export const CLASSES = {
 } as const;
 
 export const ATTRIBUTES = {
-  /** The grid's id, on what it created for its frame. */
+  /** Marks the elements that the grid has created for its frame with the grid's id. */
   createdByScroller: 'created-by-virtual-scroller',
-  /** The row index on rows, the column index on cells. */
+  /** The row index of rows, and the column index of cells. */
   index: 'virtual-scroller-index',
 } as const;
 
-/** Triggered on the container with the grid's id; they bubble. */
+/** Triggered on the container with the grid's id. They bubble. */
 export const EVENTS = {
   scrollStart: 'virtual-scroller-scroll-start',
   scrollEnd: 'virtual-scroller-scroll-end',
@@ -41,11 +41,14 @@ export const EVENTS = {
 
 export const DATA = { API: 'VirtualScrollerApi' } as const;
 
-/** The options with their defaults, and the frame. One record for all parts of a grid: counts and sizes change while it lives. */
+/**
+ * The options with their defaults, and the elements of the frame. All parts of a grid share this object, because counts and sizes can
+ * change.
+ */
 export interface GridConfig extends Required<Omit<ScrollerConfig, Absent>>, Pick<ScrollerConfig, Absent> {
   canvas: Wrapper;
   scrollerId: string;
-  /** The container scrolls by itself; otherwise the grid moves its canvases and draws its scrollbars. */
+  /** If true, the browser scrolls the container. Otherwise, the grid moves its canvases and renders its own scroll bars. */
   useNativeScrolling: boolean;
   stickyCanvasContainer?: Wrapper;
   stickyColumnsCanvas?: Wrapper;
@@ -92,7 +95,7 @@ export const configDescription = {
   skipParameterValidation: { type: 'boolean', default: false },
   rowHeightIsAccurate: { type: 'boolean', default: false },
   columnWidthIsAccurate: { type: 'boolean', default: false },
-  // what it draws depends on the row height: the grid fills it in
+  // set by the grid, because it depends on the row height
   renderRow: { type: ['function', 'absent'] },
   renderColumn: { type: ['function', 'absent'] },
   refillRow: { type: ['function', 'absent'] },
@@ -106,7 +109,7 @@ export const configDescription = {
   reduceToOneScrollDirection: { type: 'boolean', default: true },
 } satisfies { [Name in keyof Required<ScrollerConfig>]: Description };
 
-/** The pause between two renders, and between two steps of a touch that runs out, in milliseconds. */
+/** The interval in ms between two renders, and between two steps of the movement after a swipe. */
 export const frameTime = (config: GridConfig) => Math.round(1000 / config.fps);
 
 export const iOSDetection = () => /iPad|iPhone|iPod/.test(navigator.userAgent) && !('MSStream' in window);

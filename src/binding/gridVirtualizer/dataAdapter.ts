@@ -7,7 +7,7 @@ interface RequestedRange<Item> {
   getPromiseForIndex(place: { index: number }): PromiseLike<Item | undefined>;
 }
 
-/** Hands out the items of a long list by index. Rows that are rendered one by one lead to one request a range. */
+/** Returns the items of a long list by index. Several rows of the same range only cause one request. */
 export function DataAdapter<Item>(options: DataAdapterConfig<Item>): Adapter<Item> {
   const { loadRange, rangeSize } = validate(options, {
     loadRange: { type: 'function' },
@@ -17,7 +17,7 @@ export function DataAdapter<Item>(options: DataAdapterConfig<Item>): Adapter<Ite
   const findRange = (index: number) => requestedRanges.find(({ start, end }) => start <= index && index <= end);
 
   function requestRange(index: number) {
-    // the next item is there already: the user scrolls towards the top
+    // the next item is already loaded, so the user is scrolling up
     const scrollsUp = findRange(index + 1) !== undefined;
     const range: RequestedRange<Item> = {
       start: scrollsUp ? Math.max(0, index - rangeSize) : index,
@@ -42,8 +42,8 @@ export function DataAdapter<Item>(options: DataAdapterConfig<Item>): Adapter<Ite
 }
 
 /**
- * Options for a grid whose rows stay detached when they scroll out of view, and come back when their index does. After
- * rows were added, removed or moved the caller resets the cache.
+ * Returns options for a grid that keeps the elements of rows that are scrolled out of view, and reuses them for the same index. Reset
+ * the cache after adding, removing or moving rows.
  */
 export function DomCacheAdapter(given: ScrollerConfig) {
   let detachedRows = new Map<number, Wrapper>();

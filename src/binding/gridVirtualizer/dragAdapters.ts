@@ -15,7 +15,7 @@ type Drake = DragulaRowAdapterConfig['drake'];
 /** The operations that differ between dragging rows and dragging cells. */
 interface Kind {
   drake: Drake;
-  /** Puts the dragged item's exceptions around the functions that render and remove items. */
+  /** Wraps the functions that render and remove items, to exclude the dragged item. */
   wrapConfig(config: ScrollerConfig, dragged: DraggedItem): void;
   getFirstRenderedIndex(api: VirtualScrollerApi): number;
   addToScroller(api: VirtualScrollerApi, index: number): void;
@@ -29,9 +29,9 @@ interface Kind {
 }
 
 interface DraggedItem {
-  /** Returns the dragged element, ready to be shown, if the grid requests its index. */
+  /** Returns the dragged element if it belongs at this index. */
   show(index: number): Wrapper | undefined;
-  /** Hides the dragged element instead of letting the grid remove it. Returns whether the item was the dragged one. */
+  /** Hides the dragged element instead of removing it. Returns false for all other items. */
   keep(item: Wrapper): boolean;
 }
 
@@ -49,13 +49,13 @@ const getScrollContainer = (element: Wrapper): Wrapper => element.closest(`.${CL
 const getApi = (scrollContainer: Wrapper): VirtualScrollerApi => scrollContainer.data(DATA.API);
 
 /**
- * A drag-and-drop kit moves one element around in the page; a grid takes elements away and renders new ones. This keeps
- * the dragged element alive until the drop, and indices and data in step with where it stands. Several grids may share
- * one drag: each of them hears all of it.
+ * Connects a drag-and-drop library, which moves an element within the page, with a grid, which removes elements and renders new ones.
+ * Keeps the dragged element until it is dropped, and updates indices and data according to its position. Several grids can share a
+ * drag. Each of them receives all of its events.
  */
 function makeDragAdapter(kind: Kind): DragAdapter {
   let drag = atRest();
-  /** Index at which the drag began, if it began in this grid. */
+  /** The index at which the drag has started, if it has started in this grid. */
   let homeIndex = -1;
   let attachedContainer: Wrapper | undefined;
 
@@ -78,7 +78,7 @@ function makeDragAdapter(kind: Kind): DragAdapter {
       const { currentIndex } = drag;
       const scrollContainer = getScrollContainer(drag.container!);
       kind.removeData(scrollContainer, item, currentIndex);
-      // the item that takes the free index is an ordinary one; the dragged element stays where it went
+      // the item at the free index is a normal one again, and the dragged element stays in the other grid
       drag.currentIndex = -1;
       kind.removeFromScroller(getApi(scrollContainer), currentIndex);
       drag = atRest();
@@ -101,7 +101,7 @@ function makeDragAdapter(kind: Kind): DragAdapter {
     drag.currentIndex = newIndex;
   }
 
-  /** The kit puts an item back between its old neighbours; when they have left the view, only the index tells its place. */
+  /** The library moves an item back between its old neighbours. If they are no longer rendered, only the index shows its position. */
   function goHome() {
     const { currentIndex, element, container } = drag;
     if (homeIndex === -1 || currentIndex === -1 || currentIndex === homeIndex) return;
@@ -109,7 +109,7 @@ function makeDragAdapter(kind: Kind): DragAdapter {
     const api = getApi(scrollContainer);
     if (kind.isRendered(api, homeIndex)) return;
     kind.moveData(scrollContainer, element!, currentIndex, homeIndex);
-    // from here on an ordinary item, to be rendered when its place comes into view
+    // from now on it is a normal item, which is rendered when its position is visible
     drag = atRest();
     kind.removeFromScroller(api, currentIndex);
     kind.addToScroller(api, homeIndex);
@@ -181,7 +181,7 @@ export function DragulaRowAdapter(options: DragulaRowAdapterConfig): DragAdapter
   });
 }
 
-/** For dragging the cells of one row, such as the headers of a board. */
+/** For dragging the cells of a row, such as the headers of a board. */
 export function DragulaColumnAdapter(options: DragulaColumnAdapterConfig): DragAdapter {
   const { rowIndex, drake, moveDataOfColumn, removeDataOfColumn, addDataOfColumn, onDrop } = validate(options, {
     rowIndex: { type: 'number' },
@@ -197,7 +197,7 @@ export function DragulaColumnAdapter(options: DragulaColumnAdapterConfig): DragA
     wrapConfig(config, dragged) {
       const { renderColumn, onBeforeColumnRemoved } = config;
       if (!renderColumn) throw new Error('config.renderColumn is required in order to use DragulaAdapter');
-      // the other rows keep their own cells of that column
+      // the other rows keep their cells of this column
       config.renderColumn = (cell) => (cell.rowIndex === rowIndex && dragged.show(cell.columnIndex)) || renderColumn(cell);
       config.onBeforeColumnRemoved = (removed) => !dragged.keep(removed.column) && (onBeforeColumnRemoved?.(removed) ?? true);
     },

@@ -3,5 +3,5 @@ import { VirtualScroller } from './api';
 
 module('tavrin.libraries').constant('VirtualScroller', VirtualScroller);
 
-// also for callers outside the injector
+// also available to scripts without the injector
 Object.assign(window, { VirtualScroller });

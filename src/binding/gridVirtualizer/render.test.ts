@@ -70,7 +70,7 @@ test('rows that leave serve those that enter, in their order and with their cell
     expect(grid.indices()).toEqual(range(rowIndex - 1, rowIndex + 10));
     for (const index of grid.indices()) expect(shown(index)).toEqual(range(0, 2).map((column) => `${index}:${column}`));
   }
-  // the row that refused has gone, and one was made in its place
+  // the row that could not be reused was removed, and a new one was created
   expect(grid.take()).toMatchObject({ removedRows: [0], rows: [expect.any(Number), expect.any(Number)] });
   expect(refilled).toContain(47);
 });
@@ -79,7 +79,7 @@ test('a native list follows the browser, covers the whole view at rest and write
   const grid = await drawGrid({ container: jQuery('<div>').css('font-size', 10).appendTo(document.body) });
   expect(grid.container[0].scrollHeight).toBe(2000);
 
-  // never more than a row at once, and not in step with the rows
+  // never more than one row at a time, and not in multiples of the row height
   for (let scrollTop = 0; scrollTop <= 119; scrollTop += 17) {
     grid.container[0].scrollTop = scrollTop;
     await nextFrame();
@@ -113,7 +113,7 @@ test('the work of a step does not depend on the number of rows', async () => {
     grid.take();
     const start = performance.now();
     for (let step = 0; step < 200; step++) grid.api.rerenderViewport();
-    // a walk over all rows would take minutes
+    // iterating over all rows would take minutes
     expect(performance.now() - start).toBeLessThan(20_000);
     const { rows, cells } = grid.take();
     work.push([rows.length, cells.length]);
@@ -132,7 +132,7 @@ test('sticky rows and columns: every cell is rendered once, in its canvas', asyn
   };
   const { rows, cells } = grid.take();
   expect(new Set(cells).size).toBe(cells.length);
-  // a row stands in two canvases
+  // each row exists in two canvases
   expect(rows.toSorted((a, b) => a - b)).toEqual(range(0, 10).flatMap((row) => [row, row]));
 
   grid.api.scrollTop(200);
@@ -147,13 +147,13 @@ test('sticky rows and columns: every cell is rendered once, in its canvas', asyn
   for (const [text, canvas, left, top] of expected) {
     const found = canvasOf(text);
     expect([text, found.canvas, grid.leftOf(found.cell), grid.topOf(found.cell)]).toEqual([text, canvas, left, top]);
-    // what the pointer meets there is this cell and no placeholder above it
+    // the pointer must reach this cell, and not a placeholder above it
     const { left: x, top: y } = found.cell.getBoundingClientRect();
     expect(document.elementFromPoint(x + 5, y + 5)).toBe(found.cell);
   }
   expect(grid.container.is('.virtual-scroller-scrolled-x.virtual-scroller-scrolled-y')).toBe(true);
 
-  // the target of a row stands right under the sticky one
+  // the row is directly below the sticky one
   grid.api.scrollTo({ rowIndex: 30, columnIndex: 10 });
   await afterScrolling();
   const { cell } = canvasOf('30:10');

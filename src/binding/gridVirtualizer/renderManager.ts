@@ -12,23 +12,23 @@ export interface ScrollPosition {
   getScrollLeft(): number;
 }
 
-/** The rendered rows and cells with their sizes. All parts of the render manager share this record. */
+/** The rendered rows and cells with their sizes. All parts of the render manager share this object. */
 export interface Rendered {
-  /** The rows of each canvas. In the main and the sticky columns canvas a sticky row is a placeholder. */
+  /** The rows of each canvas. In the main canvas and the sticky columns canvas, sticky rows are placeholders. */
   state: AxisState;
   stickyState: AxisState;
   stickyColumnState: AxisState;
   fixedState: AxisState;
-  /** The cells of a rendered row, by its element: they go where the row goes. */
+  /** The cells of a rendered row, by the element of the row. */
   cells: WeakMap<Element, AxisState>;
   rowSizes: Sizes;
   columnSizes: Sizes;
-  /** Undefined until measured. */
+  /** Undefined until it is measured. */
   containerHeight?: number;
   containerWidth?: number;
 }
 
-/** The checks of a grid's operations, which its configuration can switch off. */
+/** Validates the parameters of a grid's functions. The configuration can disable this. */
 export type Check = <const All extends Descriptions>(given: object | undefined, descriptions: All) => Parameters<All>;
 
 const atLeastZero = (index: number) => index >= 0;
@@ -44,7 +44,7 @@ function makeSizeOperations(config: GridConfig, rendered: Rendered, check: Check
     rendered.containerWidth = undefined;
   }
 
-  /** The cells of the first or the last row that has cells. */
+  /** Returns the cells of the first or last row that has cells. */
   function getCells(which: 'first' | 'last'): AxisState | undefined {
     const { start, items } = rendered.state.children;
     const hasCells = (row: Wrapper | undefined) => row !== undefined && rendered.cells.has(row[0]);
@@ -145,7 +145,7 @@ const fillIn = (given: object | undefined, descriptions: Descriptions) => {
 
 export type RenderManager = ReturnType<typeof makeRenderManager>;
 
-/** Decides which rows and cells are in the DOM, and positions the canvases. */
+/** Determines which rows and cells are in the DOM, and positions the canvases. */
 export function makeRenderManager(config: GridConfig) {
   const check = (config.skipParameterValidation ? fillIn : validate) as Check;
   const rendered: Rendered = {
@@ -172,10 +172,10 @@ export function makeRenderManager(config: GridConfig) {
     getFirstRenderedColumnIndex: pass.getFirstRenderedColumnIndex,
     resetState: pass.resetState,
     resetRenderedState: pass.resetRenderedState,
-    /** The extent of all rows, and of all cells of a row; 0 while nothing is rendered. */
+    /** The total size of all rows or columns. 0 while nothing is rendered. */
     getCanvasHeight: () => rendered.state.canvasSize,
     getCanvasWidth: (which: 'first' | 'last') => sizes.getCells(which)?.canvasSize,
-    /** Undefined until measured. */
+    /** Undefined until it is measured. */
     getKnownContainerSize: () => ({ height: rendered.containerHeight, width: rendered.containerWidth }),
     getKnownRowHeight: (rowIndex: number) => rendered.rowSizes.get(rowIndex),
     getKnownColumnWidth: (columnIndex: number) => rendered.columnSizes.get(columnIndex),

@@ -8,7 +8,7 @@ import { Sizes } from './sizes';
 import type { Slots } from './slots';
 import { validate } from './validate';
 
-/** Which sticky items a canvas shows; the others are placeholders in it. */
+/** The sticky items that each canvas shows. The others are placeholders in it. */
 const shows = {
   state: { stickyRows: false, stickyColumns: false },
   stickyState: { stickyRows: true, stickyColumns: false },
@@ -19,7 +19,7 @@ export type CanvasName = keyof typeof shows;
 
 const renderedItem = { item: { type: 'object', isValid: isWrapper } } as const;
 
-/** Sets what differs from what was set last: unchanged styles cost the page nothing. */
+/** Only sets styles that have changed, because unchanged ones then cost nothing. */
 function makeStyleWriter() {
   const written = new Map<string, string>();
   return (
@@ -33,7 +33,10 @@ function makeStyleWriter() {
   };
 }
 
-/** Puts an element right after its predecessor, or first in its parent. Where it stands already it is not touched: it may be dragged. */
+/**
+ * Moves an element directly after its predecessor, or to the start of its parent. Does nothing if it is already there, because it may
+ * be dragged.
+ */
 export function placeAfter(previous: Wrapper | undefined, parent: Element | null, element: Element) {
   const isInPlace = previous ? previous[0].nextElementSibling === element : parent?.firstElementChild === element;
   if (isInPlace) return;
@@ -46,8 +49,7 @@ const translation = (x: number, y: number) => `translate3d(${x}px, ${y}px, 0)`;
 export type RenderPass = ReturnType<typeof makeRenderPass>;
 
 /**
- * Brings the page in line with the scroll position. Every pair of a row and a column is rendered in exactly one canvas;
- * placeholders keep its place in the others:
+ * Updates the page for a scroll position. Each cell is rendered in exactly one canvas. Placeholders take up its space in the others:
  *
  * | canvas         | rows                                | cells                                       |
  * |----------------|-------------------------------------|---------------------------------------------|
@@ -71,7 +73,7 @@ export function makeRenderPass(config: GridConfig, rendered: Rendered, sizes: Si
     return { item: jQuery(element), size };
   }
 
-  /** A row that leaves the view serves one that enters, with its cells: filling them costs much less than making them. */
+  /** Reuses a row that was scrolled out of view for another index, with its cells. Updating them is much faster than creating them. */
   function reuseRow(rowIndex: number, leaving: Wrapper[]) {
     if (!config.refillRow) return undefined;
     for (let row = leaving.pop(); row; row = leaving.pop()) if (config.refillRow({ row, rowIndex })) return row;
@@ -103,26 +105,26 @@ export function makeRenderPass(config: GridConfig, rendered: Rendered, sizes: Si
     if (!config.dynamicColumnWidth) return { item };
     if (config.getDynamicColumnWidth) return { item, size: config.getDynamicColumnWidth({ columnIndex }) };
     if (!config.columnWidthIsAccurate) {
-      // a new row has no layout before it is in the page
+      // a new row has no layout before it is added to the page
       if (!row[0].isConnected) config.canvas[0].append(row[0]);
       (getCellContainer(row) ?? row[0]).append(item[0]);
     }
     return { item, size: () => item.outerWidth() ?? 0 };
   }
 
-  /** Asks the owner first, who may keep the element. A cell has a column index. */
+  /** Calls the owner's hook first, which may keep the element. Cells have a column index. */
   function removeItemElement(item: Wrapper, rowIndex: number, columnIndex?: number) {
     const result =
       columnIndex === undefined
         ? config.onBeforeRowRemoved({ row: item, rowIndex })
         : config.onBeforeColumnRemoved({ column: item, rowIndex, columnIndex });
-    // what the hook has detached belongs to its owner, with data and listeners
+    // if the hook has detached the element, it belongs to the owner, with its data and listeners
     if (result !== false && item[0].parentNode) item.remove();
   }
 
   /**
-   * Takes the items that left out of the page and places those that came. Kept elements are never moved: they would lose
-   * their focus, their scroll offsets and a drag in progress.
+   * Removes the old items from the page and inserts the new ones. Remaining elements are never moved, because they would lose their
+   * focus, their scroll position or a drag.
    */
   function reconcileChildren(
     target: Element | null | undefined,
@@ -150,7 +152,7 @@ export function makeRenderPass(config: GridConfig, rendered: Rendered, sizes: Si
       }
       placeAfter(children.get(index - 1), target, item[0]);
     });
-    // those that were measured in the page may stand in their places already
+    // items that were measured in the page may already be in place
     let last = target.lastElementChild;
     let place = following.length - 1;
     for (; place >= 0 && last === following[place]; place--) last = last.previousElementSibling;
@@ -165,7 +167,7 @@ export function makeRenderPass(config: GridConfig, rendered: Rendered, sizes: Si
   const getCellContainer = (row: Wrapper): Element | null =>
     config.columnCanvasSelector ? row[0].querySelector(config.columnCanvasSelector) : row[0];
 
-  /** A row that comes back as the same element still holds the cells with which it left: they make way for new ones. */
+  /** If the same element is used for a row again, its old cells are removed first. */
   function releaseFormerCells(row: Wrapper, rowIndex: number) {
     rendered.cells.get(row[0])?.children.forEach((cell, columnIndex) => {
       if (row[0].contains(cell[0])) removeItemElement(cell, rowIndex, columnIndex);
@@ -173,7 +175,7 @@ export function makeRenderPass(config: GridConfig, rendered: Rendered, sizes: Si
     rendered.cells.delete(row[0]);
   }
 
-  /** Brings the cells of one row of a canvas in line with the horizontal window. */
+  /** Updates the cells of a row for the visible columns. */
   function renderCells(name: CanvasName, rowIndex: number, row: Wrapper, axis: Axis, viewport: Viewport) {
     let last = rendered.cells.get(row[0]);
     if (!last) {
@@ -258,7 +260,7 @@ export function makeRenderPass(config: GridConfig, rendered: Rendered, sizes: Si
     Object.assign(flags, next);
   }
 
-  /** The grid scrolls by itself: it moves the canvases and its thumbs in the same frame in which it changed the rows. */
+  /** Without native scrolling, moves the canvases and the scroll bars in the same frame in which the rows are updated. */
   function applyScrollPosition(x: number, y: number) {
     let scrollableX = false;
     let scrollableY = false;
@@ -306,13 +308,13 @@ export function makeRenderPass(config: GridConfig, rendered: Rendered, sizes: Si
   function render(position: ScrollPosition) {
     if (config.rowCount <= 0) return;
     const viewport = sizes.getViewport(position);
-    // Read before anything changes: afterwards it would cost another layout.
+    // Read this before anything changes. Later, it would cause another layout.
     const containerWidth = sizes.getContainerWidth();
     const scrollTop = position.getScrollTop();
     const scrollLeft = config.renderColumn ? position.getScrollLeft() : 0;
     const { stickyRowsCanvas, stickyColumnsCanvas, fixedCanvas } = config;
 
-    /** Stores the new rows of a canvas and returns the old ones, for the reconciliation. */
+    /** Stores the new rows of a canvas and returns the old ones. */
     const updateRows = (name: CanvasName, axis: Axis) => {
       const last = rendered[name];
       rendered[name] = updateState(last, axis, (rowIndex, leaving) => renderRow(name, rowIndex, viewport, leaving));
@@ -365,7 +367,7 @@ export function makeRenderPass(config: GridConfig, rendered: Rendered, sizes: Si
     });
   }
 
-  /** Whether everything visible at that scroll position is rendered. */
+  /** Whether everything that is visible at this scroll position is rendered. */
   function coversView(position: ScrollPosition) {
     const covers = ({ children, offset, canvasSize }: AxisState, axis: Axis) => {
       const extent = axis.sizes.sum(children.start, children.items.length, axis.itemSize);
@@ -420,7 +422,7 @@ export function makeRenderPass(config: GridConfig, rendered: Rendered, sizes: Si
     getFirstRenderedRowIndex: () => rendered.state.children.firstIndex(),
     getFirstRenderedColumnIndex: () => sizes.getCells('first')?.children.firstIndex() ?? -1,
 
-    /** Clears all state, including measurements. Without `clearDOM`, the elements stay and no callbacks run. */
+    /** Resets everything, including measurements. Without `clearDOM`, the elements are kept and no hooks are called. */
     resetState(parameters?: { clearDOM?: boolean }) {
       const { clearDOM } = validate(parameters, { clearDOM: { type: 'boolean', default: true } });
       empty(clearDOM);

@@ -9,7 +9,7 @@ const makeSizes = (known: Record<number, number> = {}) => {
   return sizes;
 };
 
-/** 100 items of 20 in a view of 100, each element measured by `measure`. */
+/** Updates a window of 100 px over 100 items of 20 px. `measure` returns the size of each element. */
 function update(options: Partial<Axis> & { oldState?: AxisState; measure?: (index: number) => number }) {
   const { oldState = emptyState(), measure = () => 20, ...axis } = options;
   const rendered: number[] = [];
@@ -83,7 +83,7 @@ test('items that stay in the window are neither rendered nor measured again', ()
 test.each([
   [10, 100, { firstIndex: 0, lastIndex: 5, total: 6 }, { firstIndex: 1, lastIndex: 4, total: 4 }],
   [20, 100, { firstIndex: 1, lastIndex: 5, total: 5 }, { firstIndex: 1, lastIndex: 5, total: 5 }],
-  // runs on past the last item
+  // the range continues after the last item
   [0, 500, { firstIndex: 0, lastIndex: 24, total: 25 }, { firstIndex: 0, lastIndex: 24, total: 25 }],
 ])('what is visible at %d in a view of %d', (scrollOffset, containerSize, partially, completely) => {
   const axis = { sizes: new Sizes(), itemSize: 20, scrollOffset, containerSize };

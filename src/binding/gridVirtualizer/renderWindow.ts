@@ -3,16 +3,19 @@ import { ATTRIBUTES } from './config';
 import type { Sizes } from './sizes';
 import { Slots } from './slots';
 
-/** The rendered items along one axis: the rows of a canvas, or the cells of one of its rows. */
+/** The rendered items along one axis: the rows of a canvas, or the cells of a row. */
 export interface AxisState {
   children: Slots<Wrapper>;
-  /** The extent of all items before the first rendered one. */
+  /** The total size of all items before the first rendered one. */
   offset: number;
-  /** The scroll offset that the window was computed for, after limiting and adjusting it. */
+  /** The scroll position for which the window was computed, after it was limited and adjusted. */
   scrollOffset: number;
-  /** How much the items rendered above the view differ from their estimates: it keeps what is in view in place. */
+  /**
+   * The difference between the measured and the estimated size of the items rendered above the visible part. It prevents visible
+   * items from moving.
+   */
   adjustedScrollOffsetBy: number;
-  /** The extent of all items. */
+  /** The total size of all items. */
   canvasSize: number;
 }
 
@@ -24,30 +27,33 @@ export const emptyState = (): AxisState => ({
   canvasSize: 0,
 });
 
-/** Items of one axis, as far as the arithmetic needs to know them. */
+/** The items along one axis, with the values that are needed for the computation. */
 export interface Axis {
   sizes: Sizes;
-  /** The size of every item, or with individual sizes the estimate. */
+  /** The size of every item. For items with individual sizes, the estimate. */
   itemSize: number;
   dynamicItemSize: boolean;
   itemCount: number;
-  /** Number of items to render beyond each edge. */
+  /** The number of items to render beyond each edge. */
   preRender: number;
   scrollOffset: number;
   containerSize: number;
-  /** Empty space behind the last item that can be scrolled into view. */
+  /** Additional space after the last item. */
   roomBehind?: number;
 }
 
 export interface RenderedItem {
   item: Wrapper;
-  /** Only asked for with individual sizes. A function is called once all new items are in the page, so that one layout serves all. */
+  /**
+   * Only needed for individual sizes. Functions are called after all new items were added to the page, so that there is only one
+   * layout.
+   */
   size?: number | (() => number);
 }
 
 /**
- * Which items to render. With fixed sizes the item that the leading edge cuts counts as visible; with individual sizes it
- * counts as before the view, and only pre-rendering shows it.
+ * Determines which items to render. With fixed sizes, an item that is cut off at the start counts as visible. With individual sizes,
+ * it does not, and is only rendered because of `preRender`.
  */
 export function computeRenderWindow({ sizes, itemSize, dynamicItemSize, itemCount, preRender, scrollOffset, containerSize }: Axis) {
   const itemsBefore = dynamicItemSize ? sizes.countThatFit(0, scrollOffset, itemSize) : Math.floor(scrollOffset / itemSize);
@@ -66,8 +72,8 @@ export function computeRenderWindow({ sizes, itemSize, dynamicItemSize, itemCoun
 }
 
 /**
- * Moves the window of one axis to a scroll offset. Items that stay in it keep their elements and are neither rendered nor
- * measured again; `renderItem` makes those that enter, and may take the elements of those that leave. Leaves the page alone.
+ * Updates the window along one axis for a scroll position. Remaining items keep their elements, and are neither rendered nor measured
+ * again. `renderItem` creates new items, and may reuse the elements of old ones. Does not change the page.
  */
 export function updateState(oldState: AxisState, axis: Axis, renderItem: (index: number, leaving: Wrapper[]) => RenderedItem): AxisState {
   const { sizes, itemSize, dynamicItemSize, itemCount, containerSize } = axis;
@@ -119,8 +125,8 @@ export function updateState(oldState: AxisState, axis: Axis, renderItem: (index:
 }
 
 /**
- * The items that can be seen, completely or also in part. Not bounded by the number of items: when they end inside the
- * view, the range runs on with estimated ones.
+ * Returns the items that are completely or partly visible. Ignores the number of items: if they end within the visible part, the
+ * range continues with estimated sizes.
  */
 export function measureVisibleItems(
   { sizes, itemSize, scrollOffset, containerSize }: Pick<Axis, 'sizes' | 'itemSize' | 'scrollOffset' | 'containerSize'>,

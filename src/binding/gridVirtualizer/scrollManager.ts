@@ -4,11 +4,11 @@ import { CLASSES, EVENTS, frameTime, type GridConfig, iOSDetection } from './con
 import type { RenderManager } from './renderManager';
 import { validate } from './validate';
 
-/** The grid that is scrolling now. In nested grids, a gesture scrolls only one of them. */
+/** The grid that is currently scrolling. In nested grids, a gesture only scrolls one of them. */
 let activeScrollerId: string | undefined;
 
 const END_OF_SCROLLING = 100;
-/** Below this speed, in pixels per millisecond, a flick has run out. */
+/** The speed in pixels per millisecond below which the movement after a swipe ends. */
 const SLOWEST = 0.01;
 const MOMENTUM_STEP = 30;
 const MOMENTUM_LOSS = 0.85;
@@ -25,7 +25,7 @@ interface TouchPoint {
 
 export type ScrollManager = ReturnType<typeof makeScrollManager>;
 
-/** Owns the two scroll offsets of a grid. All scrolling goes through here, and all subscribers are notified. */
+/** Manages the scroll position of a grid. All scrolling uses this, and all subscribers are notified. */
 export function makeScrollManager(config: GridConfig, renderManager: RenderManager) {
   const { container, scrollerId, useNativeScrolling } = config;
   const element: HTMLElement = container[0];
@@ -69,7 +69,7 @@ export function makeScrollManager(config: GridConfig, renderManager: RenderManag
     notify();
   }
 
-  /** Scrolls by the given pixels to the right and down. Returns whether the view moved. */
+  /** Scrolls by the given distance. Returns whether the position has changed. */
   function scrollBy({ x, y }: Movement) {
     const before = { scrollLeft, scrollTop };
     setScrollLeft(scrollLeft + x);
@@ -138,7 +138,7 @@ export function makeScrollManager(config: GridConfig, renderManager: RenderManag
   let momentum: number | undefined;
   let endTouch: (() => void) | undefined;
 
-  /** The point of a gesture with one finger; nothing for other gestures and for the mouse. */
+  /** Returns the position of a touch with one finger. Undefined for all other gestures and for the mouse. */
   function getTouchPoint(event: Event | undefined): TouchPoint | undefined {
     const { targetTouches, pointerType } = event as Partial<TouchEvent & PointerEvent>;
     if (targetTouches) return targetTouches.length === 1 ? targetTouches[0] : undefined;
@@ -191,8 +191,8 @@ export function makeScrollManager(config: GridConfig, renderManager: RenderManag
       else setScrolling(false);
     };
 
-    // The row under the finger may leave the page while it scrolls. A touch stays with its element all the same, and
-    // its events no longer reach the container then.
+    // The touched row may be removed while it scrolls. Touch events are then still sent to this element, but no longer reach the container,
+    // so listen on the element.
     const target = event.target as HTMLElement;
     const onLostMove = (moveEvent: Event) => {
       if (element.contains(target)) return;
@@ -250,7 +250,7 @@ export function makeScrollManager(config: GridConfig, renderManager: RenderManag
     setScrollTop,
     setScrollLeft,
 
-    /** Linear in time. A newer animation sends a running one straight to its end. */
+    /** Scrolls at a constant speed. A new animation completes the current one immediately. */
     animatedScrolling(parameters: { scrollTop?: number; scrollLeft?: number; duration?: number; callback?: () => void }) {
       const target = validate(parameters, {
         scrollTop: { type: ['number', 'absent'] },
@@ -292,7 +292,7 @@ export function makeScrollManager(config: GridConfig, renderManager: RenderManag
     start,
     stop,
 
-    /** For the end of the grid: `stop` leaves native scrolling followed. */
+    /** Called when the grid is removed. `stop` does not remove the listener for native scrolling. */
     destroy() {
       stop();
       container.off(namespace);

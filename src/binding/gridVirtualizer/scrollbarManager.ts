@@ -5,11 +5,11 @@ import { CLASSES, type GridConfig } from './config';
 import type { RenderManager } from './renderManager';
 import type { ScrollManager } from './scrollManager';
 
-/** Builds the scrollbars of a grid that scrolls by itself. The render pass sizes and moves the thumbs. */
+/** Creates the scroll bars of a grid without native scrolling. The render pass sets their size and position. */
 export function makeScrollbarManager(config: GridConfig, renderManager: RenderManager, scrollManager: ScrollManager) {
   const namespace = uniqueId('.VirtualScroller-ScrollbarManager-');
 
-  /** Converts a distance on the scrollbar to one in the content. Undefined while either size is unknown. */
+  /** Converts a distance on the scroll bar to one in the content. Undefined until both sizes are known. */
   function convertScrollbarToCanvasCoords({ x, y }: { x?: number; y?: number }) {
     const { width, height } = renderManager.getKnownContainerSize();
     const convert = (distance: number | undefined, canvasSize: number | undefined, containerSize: number | undefined) =>
@@ -55,7 +55,7 @@ export function makeScrollbarManager(config: GridConfig, renderManager: RenderMa
     rail.on(`mousedown${namespace}`, (event) => {
       const pointer = getPointer(event);
       if (event.target !== thumb[0]) {
-        // the middle of the thumb jumps under the pointer
+        // the centre of the thumb jumps to the pointer
         scrollTo(0, pointer - getStart(rail[0]) - getLength(thumb[0]) / 2);
         return;
       }

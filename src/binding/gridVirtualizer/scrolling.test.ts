@@ -11,7 +11,7 @@ afterEach(() => {
 
 const own = { useNativeScrollingWhenPossible: false, renderColumn, columnCount: 40, columnWidth: 50 };
 
-/** Tells whether the grid took the event from the browser. */
+/** Returns whether the grid has prevented the browser's default. */
 const wheel = (element: Element, options: WheelEventInit) =>
   !element.dispatchEvent(new WheelEvent('wheel', { bubbles: true, cancelable: true, ...options }));
 
@@ -77,7 +77,7 @@ test('of grids in one another, one gesture moves only one', async () => {
   wheel(inner.canvas, { deltaY: 30 });
   expect(tops()).toEqual([40, 0]);
   vi.advanceTimersByTime(100);
-  // at its edge the inner one leaves the gesture to the outer one, which keeps it
+  // at its end, the inner grid leaves the gesture to the outer one, which keeps it
   wheel(inner.canvas, { deltaY: 30 });
   wheel(inner.canvas, { deltaY: -30 });
   expect(tops()).toEqual([40, 0]);
@@ -106,7 +106,7 @@ test('a flick runs out, also when the touched row has left the page', async () =
               cancelable: true,
               targetTouches: name === 'up' ? [] : [new Touch(point)],
             });
-      // a pointer whose element is gone meets the next one, a touch stays with its element
+      // if the element was removed, a mouse event reaches the next one, but a touch event is still sent to the same element
       (target.isConnected || kind === 'touch' ? target : grid.canvas).dispatchEvent(event);
     };
 

@@ -1,13 +1,13 @@
 /**
- * The sizes of a grid's rows or columns: known ones by index, an estimate for all others. Sums and counts walk over the
- * known ones only, so that their cost grows with what has been measured and not with the length of the list. A known
- * size of 0 (an element that was hidden when it was measured) counts as the estimate.
+ * The sizes of a grid's rows or columns. Known sizes are stored by index, and all others are estimated. Sums and counts only iterate
+ * over the known sizes, so they do not take longer for long lists. A known size of 0 is replaced by the estimate, because the element
+ * was hidden when it was measured.
  */
 export class Sizes {
   private indices: number[] = [];
   private values: number[] = [];
 
-  /** Where the index stands among the known ones, or would stand. */
+  /** Returns the position of the index among the known ones, or the position at which it would be inserted. */
   private position(index: number) {
     let low = 0;
     let high = this.indices.length;
@@ -44,7 +44,7 @@ export class Sizes {
     }
   }
 
-  /** The sizes of later items move with them. */
+  /** Also moves the sizes of later items. */
   insert(index: number, size?: number) {
     this.shift(this.position(index), 1);
     if (size !== undefined) this.set(index, size);
@@ -65,7 +65,7 @@ export class Sizes {
     this.insert(to, this.remove(from));
   }
 
-  /** Measures all items up to the last known one again. If `measure` returns undefined, the item keeps its size. */
+  /** Measures all items up to the last known one again. If `measure` returns undefined, the size is kept. */
   remeasure(measure: (index: number) => number | undefined) {
     const indices: number[] = [];
     const values: number[] = [];
@@ -90,15 +90,15 @@ export class Sizes {
   }
 
   /**
-   * How many items it takes from that index on to fill the extent. Not bounded by the number of items. The last one may
-   * stick out; without `includePartial` it is left out then.
+   * Returns how many items are needed from an index to fill the given space. Ignores the number of items. The last one may only fit
+   * partly. Without `includePartial`, it is not counted then.
    */
   countThatFit(startIndex: number, extent: number, estimate: number, includePartial = true) {
     if (extent <= 0) return 0;
     let index = startIndex;
     let sum = 0;
     for (let position = this.position(startIndex); sum < extent; position++) {
-      // the items up to the next known one
+      // the items before the next known one
       const estimated = (position < this.indices.length ? this.indices[position] : Number.POSITIVE_INFINITY) - index;
       const needed = Math.min(estimated, Math.ceil((extent - sum) / estimate));
       index += needed;

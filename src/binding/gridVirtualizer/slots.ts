@@ -1,6 +1,6 @@
 /**
- * A list by index of which only neighbouring places are filled, however far along they lie: a grid of millions of rows
- * costs no more than one that is as long as its window.
+ * An array in which only a range of neighbouring indices is filled. It only uses memory for this range, even if the indices are very
+ * high.
  */
 export class Slots<Item> {
   /** The index of the first of `items`. */
@@ -23,7 +23,7 @@ export class Slots<Item> {
     }
   }
 
-  /** -1 when no place is filled. */
+  /** Returns -1 if it is empty. */
   firstIndex() {
     const place = this.items.findIndex((item) => item !== undefined);
     return place < 0 ? -1 : this.start + place;
@@ -34,7 +34,7 @@ export class Slots<Item> {
     return place < 0 ? -1 : this.start + place;
   }
 
-  /** Later items move one index up. An item beyond the end goes to the end; an empty place there changes nothing. */
+  /** Moves later items up by one. An item after the end is added at the end, and an empty slot there changes nothing. */
   insert(index: number, item: Item | undefined) {
     if (this.items.length === 0) {
       this.start = index;
@@ -47,7 +47,7 @@ export class Slots<Item> {
     }
   }
 
-  /** Later items move one index down. */
+  /** Moves later items down by one. */
   remove(index: number): Item | undefined {
     if (index >= this.start) return this.items.splice(index - this.start, 1)[0];
     if (index >= 0) this.start -= 1;

@@ -6,7 +6,7 @@ afterEach(removeGrids);
 
 const names = (elements: Iterable<Element>) => [...elements].map((element) => element.getAttribute('data-row'));
 
-/** Rows named after the place at which they were rendered first: a row that keeps its element keeps its name. */
+/** Renders rows that are named after their first index, to check which elements are reused. */
 async function drawRows(options: Parameters<typeof drawGrid>[0] = {}) {
   const onAfterIndicesChanged = vi.fn();
   const onAfterRowCountChanged = vi.fn();
@@ -57,7 +57,7 @@ test('adding rows in the view, at its start, above and below it', async () => {
   grid.take();
   grid.api.addRowAt({ rowIndex: 10 });
   await afterScrolling();
-  // the rows in view stay where they are
+  // the visible rows do not move
   expect([grid.api.scrollTop(), grid.row(56) === row, grid.topOf(row)]).toEqual([1020, true, 100]);
   expect(grid.take().rows).not.toContain(10);
 
@@ -119,7 +119,7 @@ test('columns come and go in every row, sticky ones included', async () => {
   expect(grid.take().removedCells.filter((cell) => cell.endsWith(':1'))).toEqual(['0:1', '0:1', '1:1', '2:1']);
   expect(text(grid.row(1)).slice(0, 3)).toEqual(['', '1:2', '1:2']);
 
-  // left of the view no cell is made, and the others keep their contents
+  // columns to the left of the visible part are not rendered, and the others keep their content
   grid.api.scrollTo({ columnIndex: 12 });
   await afterScrolling();
   const cell = grid.row(1).children[3];
@@ -127,7 +127,7 @@ test('columns come and go in every row, sticky ones included', async () => {
   grid.api.addColumnAt({ columnIndex: 3 });
   expect(Number(cell.getAttribute('virtual-scroller-index'))).toBe(index + 1);
 
-  // inside the sticky band everything is rendered anew: in all canvases the columns agree
+  // if a sticky column is removed, everything is rendered again, so that the columns of all canvases match
   grid.api.removeColumnAt({ columnIndex: 0 });
   expect(grid.api.getColumnCount()).toBe(20);
   expect(grid.container.find('.virtual-scroller-fixed-canvas').text()).toBe('0:0');

@@ -5,14 +5,14 @@ import { type CanvasName, placeAfter, type RenderPass } from './renderPass';
 import { computeRenderWindow } from './renderWindow';
 import type { Slots } from './slots';
 
-/** The scroll manager, as far as an added row needs it. */
+/** The part of the scroll manager that is needed to add a row. */
 interface Scrollable extends ScrollPosition {
   setScrollTop(offset: number): void;
 }
 
 const atLeastZero = (index: number | undefined) => index === undefined || index >= 0;
 
-/** One row or one column, never both. */
+/** Either a row or a column. */
 const place = {
   rowIndex: { type: ['number', 'absent'], default: undefined, isValid: atLeastZero },
   columnIndex: {
@@ -25,7 +25,7 @@ const place = {
 
 type Place = { rowIndex: number; columnIndex?: undefined } | { columnIndex: number; rowIndex?: undefined };
 
-/** Adds, removes and moves rows and columns without rendering the rest of the window again. */
+/** Adds, removes and moves rows and columns without rendering the other visible ones again. */
 export function makeStructure(config: GridConfig, rendered: Rendered, sizes: SizeOperations, pass: RenderPass, check: Check) {
   const isSticky = (index: number, count: number) => index >= 0 && index < count;
 
@@ -56,7 +56,7 @@ export function makeStructure(config: GridConfig, rendered: Rendered, sizes: Siz
     reportOutOfBounds(rowIndex, config.rowCount);
     const reportCount = changeRowCount(-1);
     if (isSticky(rowIndex, config.stickyRows)) {
-      // the first row after the band takes its last place, in all canvases
+      // the first row after the sticky ones becomes sticky in all canvases
       pass.resetRenderedState();
     } else {
       for (const { children } of [rendered.state, rendered.stickyColumnState]) {
@@ -70,7 +70,7 @@ export function makeStructure(config: GridConfig, rendered: Rendered, sizes: Siz
     reportCount();
   }
 
-  /** The rows of the canvases that show columns beyond the sticky ones. */
+  /** Calls the function for each row of the canvases with scrolling columns. */
   function forEachRow(visit: (row: Wrapper, rowIndex: number, name: CanvasName) => void) {
     for (const name of ['stickyState', 'state'] as const) {
       rendered[name].children.forEach((row, rowIndex) => {
@@ -130,7 +130,7 @@ export function makeStructure(config: GridConfig, rendered: Rendered, sizes: Siz
     reportCount();
     pass.render(scrollManager);
 
-    // a row above the view: what was in view stays in view
+    // the row is above the visible part, which must not move
     if (!isInWindow && rowIndex < pass.getFirstRenderedRowIndex())
       scrollManager.setScrollTop(scrollManager.getScrollTop() + config.rowHeight);
   }
@@ -174,7 +174,7 @@ export function makeStructure(config: GridConfig, rendered: Rendered, sizes: Siz
   }
 
   return {
-    /** Leaves the render pass to the caller, who may remove several. */
+    /** Does not render, because the caller may remove several items. */
     removeItemAt(parameters: Place) {
       const { rowIndex, columnIndex } = check(parameters, place);
       if (rowIndex !== undefined) removeRow(rowIndex);
@@ -187,7 +187,7 @@ export function makeStructure(config: GridConfig, rendered: Rendered, sizes: Siz
       else addColumn(columnIndex!, scrollManager as Scrollable);
     },
 
-    /** In a grid with sticky columns, only the main canvas is updated. Such grids must render their viewport again after a move. */
+    /** In a grid with sticky columns, this only updates the main canvas. Call `rerenderViewport` afterwards. */
     moveRow(parameters: { oldRowIndex: number; newRowIndex: number; scrollManager: Scrollable }) {
       const { oldRowIndex, newRowIndex, scrollManager } = check(parameters, {
         oldRowIndex: { type: 'number' },

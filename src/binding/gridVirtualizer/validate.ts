@@ -1,8 +1,8 @@
-/** The words by which a description names types, and what they accept. */
+/** Maps the names of types in a description to the values that they accept. */
 interface TypeWords {
   number: number;
   string: string;
-  /** Anything but null that is not a plain value: lists and functions too. */
+  /** Anything except null and primitive values. Includes arrays and functions. */
   object: object;
   array: number[];
   function: (...values: never[]) => unknown;
@@ -16,9 +16,12 @@ type TypeWord = keyof TypeWords;
 
 export interface Description {
   type?: TypeWord | readonly TypeWord[];
-  /** Value for a missing parameter. The default may itself be undefined. */
+  /** Used if the parameter is missing. The default can also be undefined. */
   default?: unknown;
-  /** Rejects the value by returning exactly false. The second parameter holds all parameters as the caller passed them. */
+  /**
+   * The value is only rejected if this returns false, not another falsy value. The second parameter contains all parameters of the
+   * caller.
+   */
   isValid?(value: unknown, given: Record<string, unknown>): unknown;
 }
 
@@ -27,7 +30,7 @@ export type Descriptions = Record<string, Description>;
 type Word<Type> = Type extends readonly (infer Each)[] ? Each : Type;
 type Value<Each extends Description> = Each extends { type: infer Type } ? TypeWords[Word<Type> & TypeWord] : unknown;
 
-/** The parameters that a description lets through. */
+/** The type of the validated parameters. */
 export type Parameters<All extends Descriptions> = { [Name in keyof All]: Value<All[Name]> };
 
 const accepts: Record<string, (value: unknown) => boolean> = {
@@ -55,7 +58,7 @@ function requireType(name: string, value: unknown, words: string[]) {
   refuse(`${name} is not of type ${words.join(' or ')}`);
 }
 
-/** A checked copy of the parameters with their defaults. Throws at the first one that does not pass. */
+/** Returns a copy of the parameters with their defaults. Throws at the first invalid one. */
 export function validate<const All extends Descriptions, Given extends object>(
   given: Given | undefined,
   descriptions: All,

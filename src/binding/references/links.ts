@@ -5,7 +5,7 @@ import { inDigest } from '../digest';
 
 /**
  * Adds a real URL to an element that navigates by script, so that users can open it in a new tab, copy it or drag it. The URL is
- * computed when the pointer enters.
+ * computed when the pointer enters the element.
  */
 module('kelbro.utils').directive(
   'tavrinHref',
@@ -16,7 +16,7 @@ module('kelbro.utils').directive(
       link(scope: angular.IScope, element: JQuery, attributes: angular.IAttributes) {
         if (tavrinIsOnMobile && attributes.tavrinHrefOnMobile === 'false') return;
 
-        /** Returns an empty string if there is no URL to open. URLs may come from users, so they are checked. */
+        /** Returns an empty text if there is no URL to open. URLs may be entered by users, so they are checked. */
         function getUrl($event: JQueryEventObject): string {
           if (scope.$eval(attributes.tavrinHrefDisabled) === true) return '';
           const url = TavrinUrlService.normalizeUrl(scope.$eval(attributes.tavrinHref, { $event }));

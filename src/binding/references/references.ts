@@ -8,7 +8,7 @@ import { onScopeEnd } from '../screen';
 const dataKey = 'tavData$';
 const dataOf = (element: JQuery): ReadOnlyObservableValue<unknown> | undefined => element.data(dataKey);
 
-// for code that has only the page's element, such as drag and drop
+// for code that only has the DOM element, such as drag and drop
 Object.assign(jQuery.fn, {
   tavData(this: JQuery, path?: string, ...rest: unknown[]) {
     if (rest.length > 0) throw new Error('Setting values via tavData() is not supported.');

@@ -7,7 +7,7 @@ import { computed, onScopeEnd } from '../screen';
 import type { CustomScrollingController } from './customScrolling';
 
 const smallestHandle = 50;
-/** The bar is that much shorter than the pane. */
+/** The difference in length between the pane and its scroll bar. */
 const gap = 4;
 
 const axes = {
@@ -28,7 +28,7 @@ interface Bindings {
   scrollOffsetIsReversed: boolean;
 }
 
-/** The bar of a container with `tavrin-custom-scrolling`. Its handle can be dragged; a press beside it goes there. */
+/** Creates the scroll bar of a container with `tavrin-custom-scrolling`. Users can drag its thumb, or click next to it. */
 module('kelbro.utils').directive(
   'tavrinCustomScrollbar',
   inject(['tavgularComponentBindings', 'tavrinIsOnMobile'], (tavgularComponentBindings, tavrinIsOnMobile) => ({
@@ -62,7 +62,7 @@ module('kelbro.utils').directive(
 
         const endDrag = () => jQuery(document).off('.tavrinCustomScrollbar');
         element.on('mousedown', (press) => {
-          // no text is selected on the way
+          // prevents selecting text during the drag
           press.preventDefault();
           const { available, canvas } = sizes$.getValue();
           const zoom = available / canvas;

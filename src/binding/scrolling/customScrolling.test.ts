@@ -12,13 +12,13 @@ const injector = testInjector({
   provide: { globals: { isMobileApp: false }, mobileAppIsPaused$: ObservableValue(false), tavrinIsOnMobile: false },
 });
 
-/** A pixel on the bar is about ten on the canvas. */
+/** One pixel on the scroll bar is about ten in the content. */
 const near = (value: number, expected: number) => Math.abs(value - expected) < 16;
 
 let release = () => {};
 afterEach(() => release());
 
-/** A view of 104 by 100 pixels; its bar has 100 pixels less 4. */
+/** Renders a view of 104 by 100 pixels. Its scroll bar is 4 pixels shorter. */
 function open(values: Record<string, unknown> = {}, barAttributes = '') {
   const offsets = { top$: ObservableValue(0), left$: ObservableValue(0), isOff$: ObservableValue(false), canvas$: ObservableValue(1000) };
   const page = draw(
@@ -36,7 +36,7 @@ function open(values: Record<string, unknown> = {}, barAttributes = '') {
 test.each<[event: object, movement: [right: number, down: number]]>([
   [{ deltaX: 0, deltaY: 100 }, [0, 100]],
   [{ deltaX: 0, deltaY: 100, shiftKey: true }, [100, 0]],
-  // turned by the system already
+  // the system has already swapped the axes
   [{ deltaX: 100, deltaY: 0, shiftKey: true }, [100, 0]],
   [{ deltaX: 0, deltaY: 3, deltaMode: 1 }, [0, 30]],
   [{ wheelDeltaX: 0, wheelDeltaY: 120 }, [0, -20]],
@@ -61,7 +61,7 @@ test('the wheel moves along one axis, and nothing while scrolling is off', async
 
 test('the content follows the finger and runs out after it, until the next touch', async () => {
   const { at, element, top$ } = open({}, '');
-  // the row under the finger goes while it moves
+  // the touched row is removed during the swipe
   element.append('<p style="position: absolute; inset: 0">row</p>');
   await finger.down([50, 90]);
   await finger.move([48, 70]);

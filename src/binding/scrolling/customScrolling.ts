@@ -10,11 +10,11 @@ export interface CustomScrollingController {
   scrollLeft$: Observable<number>;
 }
 
-/** Milliseconds between two steps of what goes on after a swipe. */
+/** The interval in ms between two steps of the movement after a swipe. */
 const tick = Math.round(1000 / 60);
 const distanceOfTick = 30;
 const slowdown = 0.95;
-/** Pixels in a millisecond. */
+/** In pixels per millisecond. */
 const slowest = 0.01;
 
 interface Movement {
@@ -29,7 +29,7 @@ interface Bindings {
   manualScrollingDisabled$?: Observable<boolean>;
 }
 
-/** Wheel and swipes change two offsets, for views that draw only what is visible and move it themselves. */
+/** Updates two offsets on wheel events and swipes, for views that only render their visible part and position it themselves. */
 module('kelbro.utils').directive(
   'tavrinCustomScrolling',
   inject(['TavrinGlobalEventService', 'tavgularBindings'], (TavrinGlobalEventService, tavgularBindings) => ({
@@ -77,7 +77,7 @@ module('kelbro.utils').directive(
 
         const end = new AbortController();
         stopSwipe = () => end.abort();
-        // on the touched element: the view may have removed it by the end of the swipe, and its events with it
+        // on the touched element, because its events no longer reach the container if the view has removed it
         const follow = <Name extends 'touchmove' | 'touchend' | 'touchcancel'>(name: Name, handler: (event: TouchEvent) => void) =>
           (start.target as HTMLElement).addEventListener(name, handler, { passive: false, signal: end.signal });
 

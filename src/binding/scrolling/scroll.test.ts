@@ -5,7 +5,7 @@ import '../../framework/styleSheets';
 import { ObservableValue } from '../observableValue';
 import { mouse } from '../testing/devices';
 
-/** Until the browser has drawn what the page says: the wheel scrolls what is drawn. */
+/** Waits until the browser has painted the page, because wheel events scroll what is visible. */
 async function frames(count = 4) {
   for (let frame = 0; frame < count; frame += 1) await new Promise((resolve) => requestAnimationFrame(resolve));
 }
@@ -19,7 +19,7 @@ afterEach(() => {
   release();
 });
 
-/** What depends on the time between two steps counts the test's own time, however slow the machine is. */
+/** Use fake timers for tests that depend on the speed of scrolling, so that a slow machine does not matter. */
 const stopClock = () => vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] });
 
 test('scrolling is told to the elements around the pane: a start, the steps, an end', async () => {
@@ -54,7 +54,7 @@ test.each(['x', 'y'])('a board that prefers %s rests its other panes until a whi
   const [board, column] = page.element.find('[tavrin-bubble-scroll]').toArray();
   const overflows = () => [getComputedStyle(board).overflowX, getComputedStyle(column).overflowY];
 
-  // both begin at once, as under a slanting swipe
+  // both axes start at the same time, as with a diagonal swipe
   stopClock();
   board.scrollLeft = 10;
   column.scrollTop = 10;
@@ -89,7 +89,7 @@ test('of nested panes one scrolls, and at its end the one around it', async () =
     [80, 100],
   ]) {
     const before = String(at());
-    // on a crowded machine the browser can lose a turn of the wheel
+    // a busy browser may lose a wheel event
     for (let turn = 0; turn < 10 && String(at()) === before; turn += 1) {
       await frames();
       await mouse.wheel([50, 50], 0, 80);

@@ -11,7 +11,7 @@ const measures = {
   y: { offset: 'scrollTop', content: 'scrollHeight', room: 'clientHeight', overflow: 'overflowY' },
 } as const;
 
-/** Whether the pane has something to scroll along the axis, and may. */
+/** Whether the pane can be scrolled along the axis. */
 function scrolls(pane: HTMLElement, axis: Axis) {
   const { content, room, overflow } = measures[axis];
   return pane[content] > pane[room] && ['auto', 'scroll'].includes(getComputedStyle(pane)[overflow]);
@@ -20,7 +20,7 @@ function scrolls(pane: HTMLElement, axis: Axis) {
 const restingClass = (axis: Axis) => `tavrin-scroll-rests-${axis}`;
 
 module('kelbro.utils')
-  /** On a pane: tells the elements around it when scrolling starts, every step, and when it ends, for each axis. */
+  /** Notifies the parent elements of a pane when scrolling starts, at every step, and when it ends, for each axis. */
   .directive(
     'tavrinBubbleScroll',
     inject(['TavrinPerfectScrollbarInterface'], ({ events }) => ({
@@ -32,7 +32,7 @@ module('kelbro.utils')
           y: { start: events.scrollYStart, step: events.scrollY, end: events.scrollYEnd, delta: 'deltaY' },
         };
         const lastOffsets = { x: pane.scrollLeft, y: pane.scrollTop };
-        // one gesture has one start and one end, whichever axis moves
+        // a gesture has a single start and end, regardless of the axis
         let isStart = true;
         const end = debounce((name: string) => {
           element.trigger(name);
@@ -56,7 +56,10 @@ module('kelbro.utils')
     })),
   )
 
-  /** Around panes with `tavrin-bubble-scroll`: while they scroll along one axis, those of the other rest. Its value wins when both begin. */
+  /**
+   * For parents of panes with `tavrin-bubble-scroll`: while panes scroll along one axis, those of the other axis are disabled. If
+   * both start at the same time, the attribute's value determines the axis.
+   */
   .directive(
     'tavrinPerfectScrollbarPrefer',
     inject(['TavrinPerfectScrollbarInterface'], ({ classes, durations, events }) => ({
@@ -79,7 +82,7 @@ module('kelbro.utils')
             () => {
               if (scrolling === other) return;
               if (!scrolling) {
-                // without a listener, Chromium's wheel goes on moving a pane whose overflow has become hidden
+                // without a listener, wheel events in Chromium continue to scroll a pane after its overflow was set to hidden
                 const wheel = `wheel.${events.namespace}`;
                 const resting = getPanes(other)
                   .addClass(restingClass(other))

@@ -11,7 +11,7 @@ import { isAttributeTruthy } from '../utils/attributes';
 
 const nextFrame = () => new Promise<unknown>(requestAnimationFrame);
 
-/** Slides an element that stands in its new place already from its old one, which is that many pixels away. */
+/** Animates an element from its old position, which is the given distance away, to its current one. */
 async function slide(element: HTMLElement, x: number, y: number, zIndex: number, events: TavrinGlobalEventService) {
   const wrapped = jQuery(element);
   const from = `translate(${x}px, ${y}px)`;
@@ -129,7 +129,7 @@ module('tavgular').directive(
               } else void animate(items);
             }),
           );
-          // changes that came during an animation are one more animation, of the newest collection
+          // changes during an animation are shown in a single further animation with the latest collection
           animating$.onChange((isAnimating) => {
             if (isAnimating || !hasSkippedOne) return;
             hasSkippedOne = false;

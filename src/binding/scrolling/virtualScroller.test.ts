@@ -5,7 +5,7 @@ import { ObservableValue } from '../observableValue';
 
 const VirtualScrollerLogic = testInjector({ modules: ['tavgular', 'kelbro.utils'] }).get('VirtualScrollerLogic');
 
-/** 100 rows of 30 pixels and 10 columns of 50 in a view of 100 by 100, unless told otherwise. */
+/** By default, 100 rows of 30 pixels and 10 columns of 50 pixels in a view of 100 by 100 pixels. */
 function make({ rowCount = 100, rowHeight = 30, height = 100, rowHeights, ...options }: Record<string, any> = {}) {
   const given = {
     viewportWidth$: ObservableValue(100),
@@ -39,7 +39,7 @@ test.each<[view: object, scrollTop: number, completelyAndPartially: string]>([
   [{ rowHeight: 10, height: 25 }, 10, '1-2 1-3'],
   [{ rowHeight: 10, height: 25, rowHeights: tens }, 10, '1-3 0-4'],
   [{ rowHeights: [10, 0, 50] }, 95, '4-6 3-7'],
-  // one row fills the view, far behind where rows of the usual height would be
+  // one row fills the whole view, far below the position that the default height would give
   [{ rowHeights: [...tens, 1000], rowCount: 101 }, 1200, '101-42 100-100'],
 ])('visible rows of %j at %i', (view, scrollTop, expected) => {
   const { scroller } = make(view);

@@ -27,7 +27,7 @@ const parameters = {
   cleanUpThresholdColumns: threshold,
 } as const;
 
-/** The height of the rows from one up to, not including, the other. */
+/** Returns the total height of the rows from the first index (inclusive) to the second (exclusive). */
 function sumHeights(from: number, to: number, rowHeight: number, rowHeights: RowHeights): number {
   if (!rowHeights) return (to - from) * rowHeight;
   let sum = 0;
@@ -70,7 +70,7 @@ function findVisibleRows(
     row += 1;
     last = end - offset < room ? row - 1 : row;
   }
-  // one row that fills the whole view is still in view
+  // a row that fills the whole view is partly visible
   return { completelyVisible: range(firstComplete, lastComplete), partiallyVisible: range(first, Math.max(first, last)) };
 }
 
@@ -78,12 +78,12 @@ interface RenderOptions {
   count: number;
   preRender: number;
   chunkSize: number;
-  /** Up to this many items before the last one stay rendered while the view scrolls on. */
+  /** Up to this number of rows before the visible ones are kept while the view scrolls. */
   cleanUpThreshold?: number;
   previousLast?: number;
 }
 
-/** Finds the range to render: the visible items and a margin on both sides. */
+/** Returns the range to render: the visible rows or columns and a margin on both sides. */
 function findRendered(
   { firstIndex, lastIndex }: VisibleRanges['partiallyVisible'],
   { count, preRender, chunkSize, cleanUpThreshold, previousLast }: RenderOptions,
@@ -112,7 +112,7 @@ const translate = (x: number, y: number) => `translate(${x}px,${y}px)`;
 const xOf = ({ columnIndex, columnWidth, scrollLeft = 0 }: Transform) => columnIndex * columnWidth - scrollLeft;
 const yOf = ({ rowIndex, rowHeight, rowHeights, scrollTop = 0 }: Transform) => sumHeights(0, rowIndex, rowHeight, rowHeights) - scrollTop;
 
-/** An offset that stays within its limits, also when they shrink. */
+/** Creates an offset that is limited to the valid range, even if that shrinks. */
 function makeOffset(maximum$: { getValue(): number; onChange(observer: (maximum: number) => void): () => void }) {
   const offset$ = ObservableValue.normalized(0, (offset: number) => Math.min(Math.max(offset, 0), maximum$.getValue() || 0));
   const end = maximum$.onChange((maximum) => {
@@ -142,7 +142,7 @@ function makeVirtualScroller(options: VirtualScrollerLogicOptions) {
   const { offset$: scrollTop$, end: endTop } = makeOffset(maxScrollTop$);
   const { offset$: scrollLeft$, end: endLeft } = makeOffset(maxScrollLeft$);
 
-  // this and the rendered ranges get their values at once from the streams below
+  // this and the rendered ranges are set immediately by the streams below
   const viewport$ = ObservableValue.withOptions<VirtualScrollerLogicViewport>(undefined!, { distinctUntilChanged: true });
   const endViewport = ObservableValue.stream(
     [viewportWidth$, viewportHeight$, scrollLeft$, scrollTop$, rowHeight$, columnWidth$, rowHeights$, rowCount$],

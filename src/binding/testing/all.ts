@@ -1,2 +1,2 @@
-// Everything that the area registers, also what comes with the second part.
+// Loads everything that the area registers, including the part that is loaded later.
 import.meta.glob(['../index.ts', '../**/later.ts'], { eager: true });

@@ -2,7 +2,7 @@ import { cdp } from 'vitest/browser';
 
 const send = (method: string, parameters: object): Promise<unknown> => (cdp() as any).send(method, parameters);
 
-/** The test's page is drawn in a scaled frame. */
+/** Converts the position, because the test page is displayed in a scaled frame. */
 function inWindow([x, y]: Point) {
   const frame = window.frameElement!.getBoundingClientRect();
   const scale = frame.width / window.innerWidth;
@@ -11,7 +11,7 @@ function inWindow([x, y]: Point) {
 
 export type Point = readonly [x: number, y: number];
 
-/** In the middle of the element with this id, so far down. */
+/** Returns a point in the element with this id: horizontally in the centre, vertically at the given fraction. */
 export function pointIn(id: string, down = 0.5): Point {
   const { left, top, width, height } = document.getElementById(id)!.getBoundingClientRect();
   return [left + width / 2, top + height * down];
@@ -21,7 +21,7 @@ const mouseEvent = (type: string, point: Point, more: object = {}) =>
   send('Input.dispatchMouseEvent', { type, ...inWindow(point), button: 'left', clickCount: 1, ...more });
 const touchEvent = (type: string, points: Point[]) => send('Input.dispatchTouchEvent', { type, touchPoints: points.map(inWindow) });
 
-/** Real input: the browser makes of it what it makes of a user's, such as the click after a touch, scrolling and focus. */
+/** Sends real input events, so that the browser also triggers clicks after touches, scrolling and focus changes. */
 export const mouse = {
   down: (point: Point, more?: object) => mouseEvent('mousePressed', point, more),
   move: (point: Point) => mouseEvent('mouseMoved', point, { buttons: 1 }),
@@ -34,7 +34,7 @@ export const finger = {
   up: () => touchEvent('touchEnd', []),
 };
 
-/** By the key's name and code; a character is typed. */
+/** Presses a key by its name and code. Characters are typed. */
 export async function pressKey(key: string, keyCode: number, modifiers: { ctrl?: boolean; shift?: boolean; meta?: boolean } = {}) {
   const { ctrl, shift, meta } = modifiers;
   const event = { key, code: key, windowsVirtualKeyCode: keyCode, modifiers: (ctrl ? 2 : 0) + (meta ? 4 : 0) + (shift ? 8 : 0) };

@@ -1,6 +1,6 @@
 import { vi } from 'vitest';
 
-/** Scripts load, or fail, when the test says so. */
+/** Intercepts scripts, so that the test determines when they load or fail. */
 export function holdScripts() {
   const scripts: HTMLScriptElement[] = [];
   vi.spyOn(document.head, 'append').mockImplementation((script) => void scripts.push(script as HTMLScriptElement));

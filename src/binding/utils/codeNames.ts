@@ -1,4 +1,4 @@
-// names in code have neither accents nor blanks: the general functions for words are much larger
+// Names in code have neither accents nor spaces, so these functions are much smaller than those of lodash.
 
 /** "fontSize" becomes "font-size". */
 export const toKebabCase = (name: string): string =>

@@ -1,6 +1,9 @@
 let height = 0;
 
-/** Pixels at the lower edge of the window that toasts cover. Grids and lists can be scrolled so much further, to show their last rows. */
+/**
+ * The height in pixels that toasts cover at the bottom of the window. Grids and lists add this space at the end, so that their last
+ * rows can be scrolled into view.
+ */
 export const getCoveredBottom = () => height;
 
 export function setCoveredBottom(pixels: number) {

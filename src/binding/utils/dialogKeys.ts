@@ -1,9 +1,9 @@
 import { isTextField } from './focus';
 import { holdKeysDuring } from './typeAhead';
 
-/** Loading reports its own errors. This timeout only ends the wait for a response that never comes. */
+/** The maximum time in ms to wait for a dialog to load. Errors are reported elsewhere. */
 const longestLoad = 10_000;
-/** A dialog may have no field that the user can edit. */
+/** The maximum time in ms to wait for the focus, because a dialog may have no editable field. */
 const longestWaitForField = 1500;
 
 interface OpeningDialog {
@@ -13,8 +13,8 @@ interface OpeningDialog {
 }
 
 /**
- * Resolves when a dialog that is about to open can take keys: when its field has the focus or, without a field, the dialog itself.
- * False means that it has not opened, or that the user has gone to another field meanwhile.
+ * Resolves when the new dialog can handle keys, that is, when its field or, without a field, the dialog itself has the focus.
+ * Resolves with false if the dialog has not opened, or if the user has focused another field in the meantime.
  */
 const awaitFocus = ({ closed, hasField }: OpeningDialog) =>
   new Promise<boolean>((resolve) => {
@@ -37,5 +37,5 @@ const awaitFocus = ({ closed, hasField }: OpeningDialog) =>
     closed.then(end, end);
   });
 
-/** Holds back what the user types right after the key that opens a dialog, and replays it in the dialog's field. */
+/** Delays keys that the user presses right after opening a dialog, and replays them in the dialog's field. */
 export const holdKeysForDialog = (dialog: OpeningDialog, onEscape?: () => void) => holdKeysDuring(() => awaitFocus(dialog), onEscape);

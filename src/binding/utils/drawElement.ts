@@ -1,8 +1,8 @@
-/** An element for content that is built by hand. Texts stay texts: nothing becomes markup. */
+/** Creates an element with the given content. Texts are never interpreted as markup. */
 export function drawElement<Tag extends keyof HTMLElementTagNameMap>(tag: Tag, className: string, ...content: (Node | string)[]) {
   const element = document.createElement(tag);
   if (className) element.className = className;
-  // one by one: `append` takes the browser more than twice as long
+  // one by one, because `append` takes more than twice as long
   for (const part of content) element.appendChild(typeof part === 'string' ? document.createTextNode(part) : part);
   return element;
 }
@@ -10,7 +10,7 @@ export function drawElement<Tag extends keyof HTMLElementTagNameMap>(tag: Tag, c
 export const drawIcon = (className: string) => drawElement('i', className);
 
 function takeAttributes(shown: Element, next: Element) {
-  // the names alone: the browser makes an object of every attribute that is read from `attributes`
+  // only read the names, because browsers create an object for every item of `attributes`
   const names = next.getAttributeNames();
   for (const name of names) {
     const value = next.getAttribute(name)!;
@@ -32,9 +32,9 @@ function haveEqualLength(one: Node, other: Node) {
 }
 
 /**
- * Brings what is in the page in line with a newer drawing. Most drawings differ in a text or a class, and changing those costs the
- * browser much less than new elements. Pictures are always replaced: they follow their own loading. A grid does this for
- * hundreds of cells per frame, so it goes from node to node without making lists of them.
+ * Updates existing nodes to match a new version. Usually only a text or a class has changed, and updating it is much faster than
+ * creating new elements. Images are always replaced, because they handle their own loading. A grid does this for hundreds of cells
+ * per frame, so no arrays are created.
  */
 export function redraw(shown: ChildNode, next: ChildNode) {
   if (shown instanceof Text && next instanceof Text) {
@@ -52,7 +52,7 @@ export function redraw(shown: ChildNode, next: ChildNode) {
   let part = shown.firstChild;
   let nextPart = next.firstChild;
   while (part && nextPart) {
-    // read first: a part that is replaced takes the newer one out of its drawing
+    // read this first, because replacing a part removes the new one from its parent
     const following = part.nextSibling;
     const nextFollowing = nextPart.nextSibling;
     redraw(part, nextPart);

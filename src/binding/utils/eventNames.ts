@@ -1,4 +1,4 @@
-/** Names events so that their listeners can be removed together; without names, the namespace alone. */
+/** Adds a namespace to event names, so that their listeners can be removed together. Without names, returns only the namespace. */
 export const getNamespaceEventsFn =
   (namespace: string | number) =>
   (names?: string | string[], ...unexpected: unknown[]): string => {

@@ -13,7 +13,7 @@ export const isTextField = (element: Element | null) => Boolean(element?.matches
 /** Whether the element handles Enter itself, so that shortcuts must ignore that key. */
 export const isControl = (target: unknown) => target instanceof Element && (isTextField(target) || target.matches(controlSelector));
 
-/** The Tab stops inside the element, in their order. */
+/** Returns the elements that can be reached with Tab, in their order. */
 export const findTabStops = (parent: Element) =>
   [...parent.querySelectorAll<HTMLElement>(focusableSelector)].filter(
     (element) =>
@@ -24,9 +24,9 @@ export const findTabStops = (parent: Element) =>
 export const getFocused = () => (document.activeElement === document.body ? null : (document.activeElement as HTMLElement | null));
 
 let isHandingBack = false;
-/** Whether the focus moves right now only because what had taken it is closing. */
+/** Whether the current focus event was caused by closing a dialog. */
 export const isFocusHandedBack = () => isHandingBack;
-/** Gives the focus back to an element that had it before a dialog opened. */
+/** Returns the focus to an element that had it before a dialog opened. */
 export function handFocusBack(element: HTMLElement) {
   isHandingBack = true;
   element.focus({ preventScroll: true });
@@ -50,5 +50,5 @@ export const isUsingKeyboard = () => lastInput instanceof KeyboardEvent;
 /** Whether the user's last input was a character. */
 export const isTyping = () => lastInput instanceof KeyboardEvent && lastInput.key.length === 1;
 
-/** The key whose handlers are running right now. */
+/** Returns the key event that is currently being handled. */
 export const getCurrentKey = () => (lastInput instanceof KeyboardEvent && lastInput.eventPhase !== Event.NONE ? lastInput.key : undefined);

@@ -3,15 +3,15 @@ import type { TavrinUrlService } from '../../shell/contracts';
 export interface ImageUrlParameters {
   fileId: number | string;
   listId?: number | null;
-  /** CSS pixels. */
+  /** In CSS pixels. */
   width?: number;
   height?: number;
   relative?: boolean;
 }
 
 /**
- * Returns the URL of an image. The server resizes it if a size is given. The first screen needs this before the file service has
- * loaded.
+ * Returns the URL of an image. The server resizes it if a size is given. This is a separate function, because the first screen needs
+ * it before the file service is loaded.
  */
 export function getImageUrl(urls: Pick<TavrinUrlService, 'fileUrl'>, { fileId, listId, width, height, relative }: ImageUrlParameters) {
   const url = urls.fileUrl({ fileId, listId, relative });

@@ -2,7 +2,7 @@ import { inject } from '../../framework/injectables';
 import { validateParameters } from '../../shared/utils/validateParameters';
 import type { Utils } from '../contracts';
 
-/** Pixels that stay free around an element that is scrolled into view. */
+/** The margin in pixels around an element that is scrolled into view. */
 const margin = 50;
 
 const axes = {
@@ -31,7 +31,7 @@ export default inject(
         const place = element.offset()![position] - container.offset()![position];
         const start = place - margin;
         const end = place + element[size]()! + margin;
-        // the end first: of an element that is larger than its pane the end is shown
+        // if the element is larger than the pane, show its end
         const distance = end > available ? end - available : Math.min(start, 0);
         if (distance === 0) return;
         const target = container[offset]()! + distance;

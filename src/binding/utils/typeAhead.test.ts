@@ -3,7 +3,7 @@ import { holdKeysDuring } from './typeAhead';
 
 afterEach(() => document.body.replaceChildren());
 
-/** Whether the key has reached the page at once. */
+/** Returns whether the key has reached the page immediately. */
 const press = (key: string) =>
   (document.activeElement ?? document.body).dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true }));
 

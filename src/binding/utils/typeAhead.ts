@@ -2,9 +2,9 @@ import { wait } from '../../shared/utils/wait';
 import { findTabStops, isControl, isTextField } from './focus';
 
 /**
- * A split of a block takes a few trips to the data SDK, and the field of a dialog is there a moment after the key that opens it.
- * Until then there is no right place for the next key. What is typed or pasted meanwhile is held back, and played afterwards into
- * what has the focus.
+ * Delays keys while there is no correct target for them. Splitting a block needs several requests to the data SDK, and the field of a
+ * dialog only exists shortly after the key that opens it. Text that is typed or pasted in the meantime is held back, and then
+ * replayed in the focused element.
  */
 
 type Movement = [direction: 'left' | 'right' | 'backward' | 'forward', granularity: string];
@@ -17,10 +17,10 @@ const movements: Record<string, Movement | undefined> = {
   End: ['forward', 'lineboundary'],
 };
 const editingKeys = new Set(['Enter', 'Tab', 'Backspace', 'Delete', 'Escape', ...Object.keys(movements)]);
-/** With Ctrl or Cmd. The others belong to the browser, and a paste is held when its own event comes. */
+/** Shortcuts with Ctrl or Cmd. All others are handled by the browser, and pasting is delayed with its own event. */
 const editingShortcuts = new Set('abiyzo.,<>');
 
-/** AltGr reports itself as Ctrl with Alt on Windows. */
+/** On Windows, AltGr is reported as Ctrl with Alt. */
 export const hasCommandKey = (event: KeyboardEvent) => (event.ctrlKey || event.metaKey) && !event.getModifierState('AltGraph');
 const isCharacter = ({ key }: KeyboardEvent) => [...key].length === 1;
 
@@ -40,7 +40,7 @@ function write<Result>(action: () => Result) {
   return result;
 }
 
-/** As typing would, with the browser's own undo. */
+/** Runs the command as if the user had typed, so that the browser can undo it. */
 export const runEditCommand = (command: string, text?: string) => write(() => void document.execCommand(command, false, text));
 
 function moveFocus(isBackward: boolean) {
@@ -50,7 +50,7 @@ function moveFocus(isBackward: boolean) {
   stops.at(isBackward ? -1 : 0)?.focus();
 }
 
-/** The browser does nothing for an event that a script has made. */
+/** Does what the browser would do for the key, because it ignores events that are created by scripts. */
 function runDefaultAction(event: KeyboardEvent): boolean {
   const { key, shiftKey, ctrlKey, altKey } = event;
   const target = document.activeElement as HTMLElement;
@@ -76,7 +76,7 @@ function runDefaultAction(event: KeyboardEvent): boolean {
   return true;
 }
 
-/** Elsewhere a key could hit something that the user did not mean, such as the selected entries. */
+/** Only text fields receive delayed keys. Elsewhere, a key could change something by mistake, such as the selected entries. */
 const takesHeldKeys = (target: Element | null): target is HTMLElement =>
   isTextField(target) || Boolean(target?.closest('.tavrin-ui-dialog-window, [role="grid"]'));
 
@@ -92,7 +92,7 @@ function playKey(held: KeyboardEvent) {
   return runDefaultAction(held);
 }
 
-/** The browser empties the clipboard data of an event once it is over. */
+/** Browsers clear the clipboard data after the event. */
 function copyClipboard(source: DataTransfer) {
   const copy = new DataTransfer();
   for (const type of source.types) if (type !== 'Files') copy.setData(type, source.getData(type));
@@ -100,9 +100,9 @@ function copyClipboard(source: DataTransfer) {
   return copy;
 }
 
-/** The input method (IME) composition that began during a step. It cannot be held back, and it ends when the focus moves. */
+/** The input method (IME) composition that has started during a step. It cannot be delayed, and it ends when the focus moves. */
 let composition: Promise<void> | undefined;
-/** Waits for that composition. Call it before a step changes the edited text or moves the focus. */
+/** Waits for that composition. Call this before a step changes the edited text or moves the focus. */
 export const whenComposed = async () => composition;
 
 function insert(text: string) {
@@ -113,15 +113,15 @@ function insert(text: string) {
 function playPaste(clipboardData: DataTransfer | null) {
   const target = document.activeElement;
   const paste = new ClipboardEvent('paste', { bubbles: true, cancelable: true });
-  // Firefox ignores the clipboard data that the constructor is given.
+  // Firefox ignores the clipboard data in the constructor.
   Object.defineProperty(paste, 'clipboardData', { value: clipboardData });
   if (!takesHeldKeys(target) || !target.dispatchEvent(paste) || !isTextField(target)) return false;
   return insert(clipboardData?.getData('text/plain') ?? '');
 }
 
-/** Returns true if it has only edited the text of the focused field. */
+/** Returns true if it has only changed the text of the focused field. */
 type Play = () => boolean;
-/** Returns a function that repeats the event later. */
+/** Returns a function that replays the event later. */
 export function record(event: KeyboardEvent | ClipboardEvent): Play {
   if (event instanceof KeyboardEvent) return () => playKey(event);
   const clipboardData = event.clipboardData && copyClipboard(event.clipboardData);
@@ -131,13 +131,13 @@ export function record(event: KeyboardEvent | ClipboardEvent): Play {
 const queue: Play[] = [];
 let runningSteps = 0;
 let isPlaying = false;
-/** Number of keys at the start of the queue that were pressed before the step. */
+/** The number of keys at the start of the queue that were pressed before the step. */
 let lateCount = 0;
-/** The field that the last played key has edited. What follows is meant for it as well. */
+/** The field that was changed by the last replayed key. The following keys are meant for the same field. */
 let field: Element | null = null;
 let hasLeftField = false;
 const isHolding = () => runningSteps > 0 || (isPlaying && !hasLeftField);
-/** Gives up the place that the running step waits for. */
+/** Cancels waiting for the target of the current step. */
 let escape: (() => void) | undefined;
 let listening: AbortController | undefined;
 
@@ -160,7 +160,7 @@ function listen() {
     },
     options,
   );
-  // A click may take the focus from the field: what was typed before it comes first.
+  // A click may move the focus out of the field, so replay earlier text first.
   window.addEventListener(
     'pointerdown',
     () => {
@@ -180,7 +180,7 @@ function listen() {
     },
     options,
   );
-  // Text that comes without a key: from an on-screen keyboard, or from dictation.
+  // Handles text without key events, from an on-screen keyboard or dictation.
   window.addEventListener(
     'beforeinput',
     (event) => event.inputType === 'insertText' && holdBack(event, () => insert(event.data ?? '')),
@@ -193,7 +193,7 @@ function listen() {
       composition = new Promise((resolve) => {
         const finish = ({ data }: CompositionEvent) => {
           composition = undefined;
-          // It belongs where the caret is after the step.
+          // Insert it at the position of the text cursor after the step.
           for (const _character of data) document.getSelection()?.modify('extend', 'backward', 'character');
           if (data) runEditCommand('delete');
           if (data) queue.push(() => insert(data));
@@ -207,7 +207,7 @@ function listen() {
   window.addEventListener('paste', (event) => holdBack(event, record(event)), options);
 }
 
-/** For a key that came before the step, but whose turn comes only now. False if nothing is held back. */
+/** Adds a key that was pressed before the step, but is only handled now. Returns false if no keys are being held back. */
 export function holdLate(play: Play) {
   if (runningSteps === 0) return false;
   queue.splice(lateCount++, 0, play);
@@ -217,12 +217,13 @@ export function holdLate(play: Play) {
 async function playQueue() {
   if (isPlaying) return;
   isPlaying = true;
-  // A key that is played may start the next step.
+  // a replayed key may start the next step
   while (runningSteps === 0 && queue.length > 0) {
     field = null;
     hasLeftField = false;
     if (write(queue.shift()!)) field = document.activeElement;
-    // Its consequences come before the next key, and so do the timers that they start: a dialog that closes gives the keys back in one.
+    // Wait for the effects of the key, including their timers, before the next one. For example, a dialog returns the focus with a timer
+    // when it closes.
     await wait();
     await wait();
   }
@@ -234,8 +235,8 @@ async function playQueue() {
 }
 
 /**
- * Runs one step of editing, and holds the keyboard back until it has settled. The store tells the user of a failure. False means that
- * the place for the held keys has not come: they are dropped. With `onEscape`, Escape does not wait for the step: it ends the holding.
+ * Runs an editing step, and delays all keys until it is complete. The store reports errors to the user. If the step resolves with
+ * false, there is no target for the delayed keys, and they are dropped. With `onEscape`, Escape cancels the delay immediately.
  */
 export function holdKeysDuring(step: () => PromiseLike<unknown>, onEscape?: () => void): void {
   let giveUp: (() => void) | undefined;

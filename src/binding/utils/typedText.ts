@@ -4,8 +4,8 @@ import { isTextField } from './focus';
 const readText = (field: HTMLElement) => ('value' in field ? String(field.value) : field.innerText).trim();
 
 /**
- * Remembers what the text fields inside an element held before the user came to them. The returned function gives the texts that the
- * user has changed since, in a part of the element. Search fields do not count.
+ * Stores the initial texts of all fields inside of an element. The returned function returns the texts that the user has changed
+ * since, within a part of the element. Search fields are excluded.
  */
 export function followTypedText(element: HTMLElement) {
   const before = new Map<HTMLElement, string>();

@@ -1,8 +1,8 @@
 import { getFocused, isTextField } from './focus';
 
-/** Milliseconds. */
+/** In milliseconds. */
 const longestLoad = 10_000;
-/** Limits the wait, because a dialog may have no field that takes the focus. */
+/** In milliseconds. A dialog may have no field that receives the focus. */
 const longestWaitForField = 5000;
 
 const openDialog = '.tavrin-ui-dialog-window:not(.tavrin-ui-dialog-window--inline)';
@@ -10,23 +10,23 @@ const openDialog = '.tavrin-ui-dialog-window:not(.tavrin-ui-dialog-window--inlin
 let endLast = () => {};
 
 /**
- * Holds back what the user types right after the key or click that opens a dialog, and passes it to the dialog's field, which may
- * have to load first. Call the returned function to stop waiting when the dialog does not open. This is a small version of
- * `typeAhead` for the first screens: it holds text only.
+ * Holds back text that the user types right after opening a dialog, and inserts it into the dialog's field, which may have to load
+ * first. Call the returned function to stop waiting if the dialog does not open. This is a small version of `typeAhead` for the first
+ * screens that only handles text.
  */
 export function holdTextForDialog(): () => void {
   const opener = getFocused();
-  // that one may be the dialog itself, which is open already, or a field that keeps the focus while it shows suggestions
+  // The focused element may already be in the dialog, or it is a field that keeps the focus while it shows suggestions.
   if (isTextField(opener) && opener!.closest(`${openDialog}, [tavrin-ui-dialog-toggle]`)) return () => {};
   const holding = new AbortController();
   const options = { capture: true, signal: holding.signal };
   let text = '';
   function stop() {
     holding.abort();
-    // it may be a password
+    // do not keep it, because it may be a password
     text = '';
   }
-  // a menu that was opened by a key has been left for this dialog
+  // this dialog replaces a menu that was opened by a key
   endLast();
   endLast = stop;
 
@@ -34,7 +34,7 @@ export function holdTextForDialog(): () => void {
     const { key, ctrlKey, metaKey, altKey, isComposing } = event;
     const isCharacter = [...key].length === 1 && ((!ctrlKey && !metaKey && !altKey) || event.getModifierState('AltGraph'));
     if (isComposing || !(isCharacter || key === 'Backspace' || key === 'Enter')) return;
-    // a dialog without a field has its own use for them
+    // a dialog without a field handles these keys itself
     if ((key === ' ' || !isCharacter) && !text && getFocused() !== opener) return;
     event.preventDefault();
     event.stopImmediatePropagation();
@@ -44,10 +44,10 @@ export function holdTextForDialog(): () => void {
   function onFocus({ target }: FocusEvent) {
     const isInDialog = (target as Element).closest('.tavrin-ui-dialog-window') !== null;
     const typed = text;
-    // back at the opener: the dialog has closed
+    // the focus has returned to the opener, so the dialog was closed
     if (target === opener || isTextField(target as Element)) stop();
     else if (isInDialog) setTimeout(stop, longestWaitForField);
-    // the code that focuses the field may select its content, which the typed text then replaces
+    // The code that focuses the field may select its content, which the typed text would then replace.
     if (typed && isInDialog && isTextField(target as Element)) queueMicrotask(() => document.execCommand('insertText', false, typed));
   }
   window.addEventListener('keydown', onKeyDown, options);

@@ -1,6 +1,6 @@
 let last = 0;
 
-/** The page-wide counter behind generated keys and event namespaces: one number a call, whatever the prefix. */
+/** Returns a number that is unique on this page, with an optional prefix. For generated keys and event namespaces. */
 export function uniqueId(prefix = ''): string {
   last += 1;
   return `${prefix}${last}`;

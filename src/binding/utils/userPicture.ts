@@ -1,6 +1,6 @@
 import type { User } from '../../shared/records';
 
-/** Pictures that were uploaded here come in the size that is needed; others as they are. */
+/** Matches images on this server, which can be requested in any size. All others are used unchanged. */
 const uploadedFile = /^(?:\/api\/v1\/files\/)?([\w-]+)$/;
 
 type ImageUrl = (parameters: { fileId: string; width: number; height: number }) => string;
@@ -13,5 +13,5 @@ export function getUserPictureSource({ imageLink }: Partial<User>, size: number,
   return fileId ? imageUrl({ fileId, width: pixels, height: pixels }) : imageLink!;
 }
 
-/** Returns one of eight tints. A user always gets the same one. */
+/** Returns one of eight colour classes. It is always the same for a user. */
 export const getUserTintClass = (user?: Partial<User> | null): string => `tavrin-user-profile--${(Math.abs(user?.id ?? 0) % 8) + 1}`;

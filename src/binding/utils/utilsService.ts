@@ -7,18 +7,18 @@ import type { Utils } from '../contracts';
 import generalMembers from './generalMembers';
 import scrollingMembers from './scrollingMembers';
 
-/** Members that know the running edition. */
+/** Adds the current edition as the default for `appType`. */
 export const withEdition =
   <Parameters extends { appType?: AppType }, Result>(appType: AppType, member: (parameters: never) => Result) =>
   (parameters: Parameters) => {
-    // callers read it from their own record afterwards
+    // callers read it from their own object afterwards
     parameters.appType ??= appType;
     return member(parameters as never);
   };
 
 /**
- * Factories of the `utils` members: first the page's own, then those of the shared libraries. A later member replaces an earlier one
- * of the same name. Members look up services only when they run, since many services depend on `utils`.
+ * The factories for the members of `utils`: first the page's own, then those of the shared libraries. A later member replaces an
+ * earlier one with the same name. Members request services only when they are called, because many services depend on `utils`.
  */
 export const membersOfUtils: angular.Injectable<(...values: never[]) => object>[] = [
   generalMembers,
@@ -39,7 +39,7 @@ export const membersOfUtils: angular.Injectable<(...values: never[]) => object>[
   })),
 ];
 
-/** Adds what was not there yet when `utils` was made. */
+/** Adds members that were registered after `utils` was created. */
 export let completeUtils = () => {};
 
 module('kelbro.utils').factory(

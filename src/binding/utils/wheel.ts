@@ -1,7 +1,7 @@
 export const wheelEventName = () => ['wheel', 'mousewheel'].find((name) => `on${name}` in document.body) ?? 'DOMMouseScroll';
 
 /** Returns the scroll distance of a wheel event in pixels, to the right and to the top. */
-/** With the names of older browsers. */
+/** Includes the names of older browsers. */
 type WheelLike = WheelEvent & { wheelDelta?: number; wheelDeltaX?: number; wheelDeltaY?: number };
 
 export function getWheelMovement(wheel: object): { x: number; y: number } {
@@ -20,6 +20,6 @@ export function getWheelMovement(wheel: object): { x: number; y: number } {
     x = 0;
     y = event.wheelDelta ?? 0;
   }
-  // with Shift the wheel scrolls sideways; some systems have turned the movement already
+  // with Shift, the wheel scrolls horizontally, but some systems have already swapped the axes
   return event.shiftKey && Math.abs(y) >= Math.abs(x) ? { x: -y, y: -x } : { x, y };
 }

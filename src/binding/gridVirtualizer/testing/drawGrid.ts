@@ -9,7 +9,7 @@ export { nextFrame };
 /** The numbers from the first to the last. */
 export const range = (first: number, last: number) => Array.from({ length: last - first + 1 }, (_, place) => first + place);
 
-/** A grid draws at most every few frames; the browser tells of scrolling in one, and the grid may draw in the next. */
+/** Waits until the grid has rendered. It is notified of scrolling in one frame, and may render in the next. */
 export async function afterScrolling() {
   await new Promise((resolve) => setTimeout(resolve, 40));
   await nextFrame();
@@ -26,7 +26,7 @@ export function removeGrids() {
   }
 }
 
-/** Renders a grid of 300 by 200 pixels with rows of 20, and records the calls that it makes. */
+/** Renders a grid of 300 by 200 pixels with rows of 20 pixels, and records the calls of its hooks. */
 export async function drawGrid({ container: given, ...options }: Partial<ScrollerConfig> = {}) {
   const container: Wrapper = given ?? jQuery('<div>').appendTo(document.body);
   container.css({ width: 300, height: 200 });
@@ -78,6 +78,6 @@ export async function drawGrid({ container: given, ...options }: Partial<Scrolle
   };
 }
 
-/** Cells of 50 pixels with their row and column as text. */
+/** Renders cells of 50 pixels that contain their row and column. */
 export const renderColumn: ScrollerConfig['renderColumn'] = ({ rowIndex, columnIndex }) =>
   jQuery('<div>').text(`${rowIndex}:${columnIndex}`).css('width', 50);

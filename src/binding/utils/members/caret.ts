@@ -3,11 +3,11 @@ import { jQuery } from '../../../framework/jquery';
 import type { CaretUtils } from '../../contracts';
 import { membersOfUtils } from '../utilsService';
 
-/** A page element, an input of which these functions read the caret, or a part of a text. */
+/** An element, an input, or a text node. */
 type AnyNode = HTMLElement & HTMLInputElement;
 const nodeOf = (element: unknown) => jQuery<AnyNode>(element as AnyNode)[0];
 
-/** Texts in their order; a line break for each `BR`, and before a block that does not begin a line. */
+/** Returns the plain text of an element, with a line break for each `BR` and before each block that does not start a line. */
 function plainTextOf(root: Node): string {
   let text = '';
   const read = (node: Node) => {
@@ -20,14 +20,14 @@ function plainTextOf(root: Node): string {
   return text;
 }
 
-/** A piece of the plain text: characters of a text node, or the line break that an element makes. */
+/** A part of the plain text: the characters of a text node, or the line break of an element. */
 interface Piece {
   node: Node;
   start: number;
   length: number;
 }
 
-/** The plain text as `plainTextOf` reads it, with the nodes that it comes from. */
+/** Returns the same plain text as `plainTextOf`, with the nodes that it comes from. */
 function piecesOf(root: Node): Piece[] {
   const pieces: Piece[] = [];
   let length = 0;
@@ -50,17 +50,17 @@ function piecesOf(root: Node): Piece[] {
 type Place = [node: Node, offset: number];
 const indexOf = (node: Node) => [...node.parentNode!.childNodes].indexOf(node as ChildNode);
 
-/** The place in front of that character. */
+/** Returns the position before the character with this index. */
 function placeBefore(pieces: Piece[], index: number): Place | undefined {
   const piece = pieces.find(({ start, length }) => index >= start && index < start + length);
   if (!piece) return undefined;
   if (piece.node.nodeType === Node.TEXT_NODE) return [piece.node, index - piece.start];
-  // the end of the line that a block has broken
+  // the end of the line before the block
   const last = piece.node.previousSibling?.nodeName === 'DIV' ? piece.node.previousSibling.lastChild : undefined;
   return last?.nodeType === Node.TEXT_NODE ? [last, (last as Text).length] : [piece.node.parentNode!, indexOf(piece.node)];
 }
 
-/** The place behind the last of that many characters. */
+/** Returns the position after the given number of characters. */
 function placeAfter(pieces: Piece[], count: number): Place | undefined {
   const piece = pieces.find(({ start, length }) => count > start && count <= start + length);
   if (!piece) return undefined;
@@ -90,7 +90,7 @@ function placeCaretInInput(element: unknown, index: number): boolean {
   return true;
 }
 
-/** Input types that report their caret position. */
+/** The input types that report the position of the text cursor. */
 const typesWithCaret = ['text', 'search', 'password', 'tel', 'url'];
 
 const members: CaretUtils = {
@@ -153,7 +153,7 @@ const members: CaretUtils = {
     const { startContainer, startOffset } = selection.getRangeAt(0);
     const length = (startContainer as Text).length ?? startContainer.childNodes.length;
     if (length > 0) {
-      // the character before the caret, at the very start the one behind it
+      // the character before the text cursor, or the one after it at the start of the text
       const from = Math.max(startOffset - 1, 0);
       const range = document.createRange();
       range.setStart(startContainer, from);
@@ -185,7 +185,7 @@ const members: CaretUtils = {
   getTextSelection: () => document.getSelection()?.toString() ?? '',
   clearTextSelection: () => document.getSelection()?.removeAllRanges(),
 
-  // the only way that the browser's undo knows
+  // this is the only way that supports the browser's undo
   insertTextAtCaretPosition: (text) => void document.execCommand('insertText', false, text),
   insertElementAtCaretPosition(element) {
     const selection = document.getSelection();

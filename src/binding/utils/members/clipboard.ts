@@ -2,7 +2,7 @@ import { inject } from '../../../framework/injectables';
 import type { Utils } from '../../contracts';
 import { membersOfUtils } from '../utilsService';
 
-/** The old way, for browsers and shells without the clipboard interface. */
+/** A fallback for browsers and shells without the Clipboard API. */
 function copyThroughTextArea(text: string): boolean {
   const area = document.createElement('textarea');
   area.setAttribute('created-by', 'utils.copyToClipboard');

@@ -16,7 +16,7 @@ const description = {
   html: { type: 'string', default: '' },
 } as const;
 
-/** Elements without content and without a closing tag. */
+/** HTML elements without content and closing tag. */
 const voidElements = new Set('area base br col command embed hr img input keygen link meta param source track wbr'.split(' '));
 
 function renderJson(markup: MarkupDescription | MarkupDescription[]): string {
@@ -39,7 +39,7 @@ function renderJson(markup: MarkupDescription | MarkupDescription[]): string {
   return `${opening}>${escapeHtml(text) || html || renderJson(children)}</${tag}>`;
 }
 
-/** "#fa0" or "#ffaa00". */
+/** Accepts "#fa0" and "#ffaa00". */
 function hexToRgba(hex: string, alpha = 1): string {
   if (!/^#(?:[0-9a-f]{3}|[0-9a-f]{6})$/i.test(hex)) {
     console.error('Invalid hexadecimal', hex);

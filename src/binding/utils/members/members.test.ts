@@ -34,7 +34,7 @@ test('ids in a formula are read as names', async () => {
   expect(await utils.getReadableFormulaString({ formulaWithIds, listElements })).toBe(
     `sum({Project:Hours})*Rate+{Extra cost}-sum({Project:Hours})/${id(5)}`,
   );
-  // deleted fields keep the names with which the formula was typed; the others have their present ones
+  // deleted fields keep the names from the formula as it was entered, and the others have their current names
   const typed = 'SUM({Old project:Hours}) * rate+{Extra} - sum( { Project : Gone hours } ) / {Net: price}';
   const withLostFields = formulaWithIds.replace(/(.*)sum\((.*?):.*?\)/, `$1sum($2:${id(6)})`);
   expect(await utils.getReadableFormulaString({ formulaWithIds: withLostFields, formula: typed, listElements })).toBe(

@@ -3,7 +3,7 @@ import { inject } from '../../../framework/injectables';
 import type { Utils } from '../../contracts';
 import { membersOfUtils } from '../utilsService';
 
-/** Milliseconds between two looks whether the user has closed the pop-up. */
+/** The interval in ms at which to check whether the user has closed the pop-up. */
 const closingCheck = 1000;
 
 membersOfUtils.push(
@@ -24,7 +24,7 @@ membersOfUtils.push(
           let popup: Window | null = null;
           const isFromPopup = (source: MessageEventSource | null) => {
             if (!source || !popup) return false;
-            // the desktop shell hands out another object for the same window
+            // the desktop shell returns a different object for the same window
             return source === popup || ($injector.get('tavrinIsInsideElectron') && isEqual(source, popup));
           };
           const onMessage = ({ source, origin: sender, data }: MessageEvent) => {
@@ -44,7 +44,7 @@ membersOfUtils.push(
             removeEventListener('message', onMessage);
           };
 
-          // before the pop-up opens: nothing that it says is missed
+          // before the pop-up opens, so that no message is missed
           addEventListener('message', onMessage);
           popup = members.openPopupCenter(url, popupName, width, height);
         }),

@@ -11,14 +11,14 @@ const parameterDescriptions = {
 } as const;
 
 const uuid = '[0-9a-f]{8}-[0-9a-f]{4}-4[0-9a-f]{3}-[89abAB][0-9a-f]{3}-[0-9a-f]{12}';
-/** "sum(reference:field)", over a field of the entries to which a reference field points, or the uuid of a field. */
+/** Matches "sum(reference:field)", which aggregates a field of the referenced entries, or the uuid of a field. */
 const operand = new RegExp(`(sum|avg|min|max|count)\\((${uuid}):(${uuid})\\)|${uuid}`, 'g');
 
-/** "sum({reference:field})", or the name of a field, which no parenthesis follows. */
+/** Matches "sum({reference:field})", or the name of a field, which is not followed by a parenthesis. */
 const namedOperand =
   /(?:sum|avg|min|max|count)\s*\(\s*\{([^:{}]*):([^{}]*)\}|\{([^{}]*)\}|([\p{L}\p{M}_][\p{L}\p{M}\p{N}_]*)(?![\p{L}\p{M}\p{N}_]|\s*\()/giu;
 
-/** Returns, by uuid, the names that the fields had when the formula was typed. */
+/** Returns the names that the fields had when the formula was entered, by uuid. */
 function findTypedNames(formula: string, formulaWithIds: string): Map<string, string> {
   const ids = formulaWithIds.match(new RegExp(uuid, 'g')) ?? [];
   const names = [...formula.matchAll(namedOperand)].flatMap(([, ...parts]) => parts.flatMap((name) => name?.trim() ?? []));
@@ -42,7 +42,7 @@ membersOfUtils.push(
           >;
           const typedNames = findTypedNames(formula, formulaWithIds);
           const find = (elements: readonly ListElement[], id: string) => elements.find((element) => element.uuid === id);
-          // a field that was deleted keeps the name by which users know it
+          // a deleted field keeps the name that users know
           const nameOf = (elements: readonly ListElement[], id: string) => find(elements, id)?.name ?? typedNames.get(id);
 
           async function readOperand([id, operator, referenceId, fieldId]: RegExpMatchArray): Promise<string> {
@@ -62,7 +62,7 @@ membersOfUtils.push(
 
           const operands = [...formulaWithIds.matchAll(operand)];
           return $q.all(operands.map((match) => $q.when(readOperand(match)))).then((readable) => {
-            // piece by piece: a name that looks like an id stays a name
+            // replace one part at a time, because a name may look like an id
             let text = '';
             let position = 0;
             for (const [index, match] of operands.entries()) {

@@ -8,7 +8,7 @@ import { membersOfUtils, withEdition } from '../utilsService';
 
 const units: unknown[] = Object.values(graphIntervals);
 
-/** Takes also dates of other libraries. */
+/** Also accepts dates of other libraries. */
 const toMoment = (date: DateLike) => moment(typeof date === 'object' && 'toDate' in date ? date.toDate() : date);
 
 const dateRanges = {

@@ -15,7 +15,7 @@ const parameterDescriptions = {
 type SortKey = string | ((entry: ListEntry) => unknown);
 interface Member {
   entry: ListEntry | undefined;
-  /** An empty slot stands behind the entry before it. */
+  /** The entry at this slot, or the previous one if the slot is empty. */
   place: ListEntry | undefined;
 }
 
