@@ -237,7 +237,7 @@ lazyModule('tavrin.viewModi.gantt').component('tavrinGanttView', {
           };
         },
         unconnectedCount$: followUnconnectedCountOfTree({ scope: $scope, TavrinStore, ...ofList, listElements$, subentriesElement$ }),
-        UnconnectedEntriesDialog: () => GanttViewUnconnectedEntriesDialog({ ...parts, connectListEntry }),
+        getUnconnectedEntriesDialog: () => GanttViewUnconnectedEntriesDialog({ ...parts, connectListEntry }),
         adjustDates,
 
         timeline,

@@ -1,3 +1,7 @@
 import type { LazyModule } from '../../framework/lazyModules';
 
-export default { name: 'tavrin.viewModi.hierarchy', viewTypes: ['HIERARCHY'] } satisfies LazyModule;
+export default {
+  name: 'tavrin.viewModi.hierarchy',
+  viewTypes: ['HIERARCHY'],
+  dependencies: ['tavrin.viewModi.entriesPanel'],
+} satisfies LazyModule;

@@ -1,3 +1,7 @@
 import type { LazyModule } from '../../framework/lazyModules';
 
-export default { name: 'tavrin.viewModi.mindmap', viewTypes: ['MINDMAP'] } satisfies LazyModule;
+export default {
+  name: 'tavrin.viewModi.mindmap',
+  viewTypes: ['MINDMAP'],
+  dependencies: ['tavrin.viewModi.entriesPanel'],
+} satisfies LazyModule;
