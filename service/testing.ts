@@ -1,4 +1,5 @@
 import { WebSocket } from 'ws';
+import { entryValueKey } from '../src/shared/utils/entries/entryValue';
 import { ask, signUp, startService, type TestService, type TestUser } from '../tests/fixtures/service';
 // Loaded with the test file: compiling it inside a hook can exceed the hook's timeout while the test runner warms up.
 import './service';
@@ -42,7 +43,7 @@ export async function makeList(
   const path = `lists/${list.id}`;
   const made: any[] = await ask(user, 'GET', `${path}/elements`);
   const byName = Object.fromEntries(made.map((element) => [element.name, element]));
-  const title = `${byName.Title.uuid}_text`;
+  const title = entryValueKey(byName.Title, 'text');
   const all = () => ask(user, 'POST', `${path}/entries/filter`, { filter: null, limit: 10_000, allowDeprecated: true });
   return {
     ...list,

@@ -1,4 +1,5 @@
 import { type AccessesResponse, CODES, type List } from '../../src/shared/records';
+import { getEntryValue } from '../../src/shared/utils/entries/entryValue';
 import { activities, readable } from '../activity/activities';
 import { accesses, lists, type StoredUser } from '../db/tables';
 import { visibleOf } from '../entries/responses';
@@ -28,7 +29,7 @@ function appearsIn(listId: number, personId: number): boolean {
   const naming = [...entriesOf(listId).values()].filter(
     (entry) =>
       [entry.created_by, entry.updated_by, entry.deprecated_by].includes(personId) ||
-      fields.some(({ uuid }) => entry[`${uuid}_persons`]?.includes(personId)),
+      fields.some((field) => getEntryValue(entry, field, 'persons')?.includes(personId)),
   );
   return visibleOf(listId, naming).length > 0;
 }
@@ -42,7 +43,7 @@ export function accessesForVisitors(list: List, grant: Grant): AccessesResponse 
   const fields = elementsOf(list.id).filter(isOfCategory('Persons'));
   const named = () =>
     visibleOf(list.id, [...entriesOf(list.id).values()]).flatMap((entry) =>
-      fields.flatMap(({ uuid }) => (entry[`${uuid}_persons`] ?? []) as number[]),
+      fields.flatMap((field) => getEntryValue(entry, field, 'persons') ?? []),
     );
   const shown = new Set(grant.permissions.includes('updateListEntries') ? members : named());
   const held = accesses

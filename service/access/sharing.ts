@@ -1,6 +1,7 @@
 import { uniq } from 'lodash-es';
 import { type Access, type AccessChange, type ActivityType, CODES, type List, type RoleId, type User } from '../../src/shared/records';
 import { roles } from '../../src/shared/roles';
+import { entryValueKey } from '../../src/shared/utils/entries/entryValue';
 import { recordActivity } from '../activity/activities';
 import { notify } from '../activity/notifications';
 import { createUser, findRecipient, mailInvitation, normalizeEmail } from '../auth/accounts';
@@ -232,7 +233,7 @@ export function handOverAccesses(invitedId: number, userId: number): void {
 function replaceInPersonFields(listId: number, userId: number, nextId: number): void {
   const keys = elementsOf(listId)
     .filter(isOfCategory('Persons'))
-    .map(({ uuid }) => `${uuid}_persons` as const);
+    .map((element) => entryValueKey(element, 'persons'));
   for (const entry of entriesOf(listId).values()) {
     const named = keys.filter((key) => entry[key]?.includes(userId));
     const replaced = named.map((key) => [key, uniq(entry[key]?.map((id) => (id === userId ? nextId : id)))]);

@@ -10,6 +10,7 @@ import {
   type PredefinedCategory,
   type ValueChange,
 } from '../../src/shared/records';
+import { getEntryValue } from '../../src/shared/utils/entries/entryValue';
 import { isTaskDone } from '../../src/shared/utils/entries/tasks';
 import { toPlainText } from '../../src/shared/utils/plainText';
 import { toUser } from '../auth/people';
@@ -57,7 +58,7 @@ function namesOf(key: string, element: ListElement, value: unknown): string[] | 
 
 /** Logs formatted text without its tags, which nobody has typed. The stored value keeps them, so that the change can be undone. */
 function readText(element: ListElement, entry: StoredEntry, text: unknown) {
-  const isHtml = entry[`${element.uuid}_textType`] === textTypes.HTML;
+  const isHtml = getEntryValue(entry, element, 'textType') === textTypes.HTML;
   return isHtml && typeof text === 'string' ? toPlainText(text, textTypes.HTML) : undefined;
 }
 

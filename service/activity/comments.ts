@@ -1,5 +1,6 @@
 import { CODES, type Enrichment, type List, type NewComment, type Workspace } from '../../src/shared/records';
 import { isSafeLink } from '../../src/shared/urls';
+import { entryValueKey } from '../../src/shared/utils/entries/entryValue';
 import { parseMentionUsernames } from '../../src/shared/utils/names';
 import { demand, type Grant } from '../access/rights';
 import { now } from '../db/database';
@@ -179,11 +180,11 @@ export function convertComment(comment: StoredActivity, list: List, grant: Grant
   const named = parseMentionUsernames(comment.message).flatMap((username) => users.first({ username })?.id ?? []);
   const entry = makeEntry(list, grant, {
     uuid: entryUuid,
-    [`${title.uuid}_text`]: comment.message,
+    [entryValueKey(title, 'text')]: comment.message,
     ...(filesField
-      ? { [`${filesField.uuid}_files`]: attached.map((file) => copyFile(file, { listId: list.id, elementId: filesField.id }).id) }
+      ? { [entryValueKey(filesField, 'files')]: attached.map((file) => copyFile(file, { listId: list.id, elementId: filesField.id }).id) }
       : {}),
-    ...(people ? { [`${people.uuid}_persons`]: named } : {}),
+    ...(people ? { [entryValueKey(people, 'persons')]: named } : {}),
   });
   const stays = ({ type }: Enrichment) => !isMoved || !filesField || type !== enrichmentTypes.FILE;
   const link: Enrichment = {

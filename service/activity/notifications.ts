@@ -9,6 +9,7 @@ import {
   type NotificationType,
   type ResourceTag,
 } from '../../src/shared/records';
+import { getEntryValue } from '../../src/shared/utils/entries/entryValue';
 import { parseMentionUsernames } from '../../src/shared/utils/names';
 import { getNotificationTriggerTypeId } from '../../src/shared/utils/notifications';
 import { getUserSettingsForAppWithDefaults } from '../../src/shared/utils/settings';
@@ -185,7 +186,7 @@ function addedPeople({ type, listId, listEntryId, elementId, changedData }: Stor
   const entry = type === activityTypes.CREATED_AT && listId && listEntryId ? getEntry(listEntryId) : undefined;
   if (!entry) return new Map();
   const fields = elementsOf(entry.listId).filter(isOfCategory('Persons'));
-  return new Map(fields.flatMap(({ id, uuid }) => ((entry[`${uuid}_persons`] ?? []) as number[]).map((person) => [person, id] as const)));
+  return new Map(fields.flatMap((field) => (getEntryValue(entry, field, 'persons') ?? []).map((person) => [person, field.id] as const)));
 }
 
 const chatTags: Record<string, NotificationType> = {

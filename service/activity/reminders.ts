@@ -1,6 +1,7 @@
 import type { Duration, ListElement, Reminder, ReminderTemplate, Stamp } from '../../src/shared/records';
 import { normalizeDurationString, splitDurationString } from '../../src/shared/utils/dates/durations';
 import { getUniversalMoment } from '../../src/shared/utils/dates/universalMoment';
+import { getEntryValue } from '../../src/shared/utils/entries/entryValue';
 import { grantOf } from '../access/rights';
 import { now, table } from '../db/database';
 import { lists, type StoredUser, users } from '../db/tables';
@@ -34,7 +35,7 @@ export const reminderTemplates = table<ReminderTemplate & { id: number }>('remin
 /* ------------------------------------------------------------------------- dates */
 
 const dateOf = (entry: StoredEntry | undefined, element: ListElement | undefined): string | null =>
-  (element && entry?.[`${element.uuid}_date`]) ?? null;
+  getEntryValue(entry, element, 'date') ?? null;
 
 /** Returns the time of an alarm, at an offset before a date. Days begin at midnight in the user's time zone. */
 function alarmFor(date: string | null, offset: Duration | null, user: StoredUser | undefined): Stamp | null {

@@ -144,7 +144,7 @@ function evaluatePiece(piece: unknown, run: Run): string {
       return String(piece.value ?? '');
     case types.FORMAT_TEXTFIELD_ELEMENT_VALUE: {
       const { entry, element } = evaluateField(piece.value, 'Textfield', run);
-      return searchTextOf(entry, element.uuid) ?? '';
+      return searchTextOf(entry, element) ?? '';
     }
     case types.FORMAT_NUMBER_ELEMENT_VALUE: {
       const { entry, element } = evaluateField(piece.value, 'Number', run);

@@ -1,6 +1,7 @@
 import { type Moment, moment } from '../../src/shared/dateTime';
 import type { List, ListElement } from '../../src/shared/records';
 import { getEndDate } from '../../src/shared/utils/dates/dates';
+import { getEntryValue } from '../../src/shared/utils/entries/entryValue';
 import { matchingEntries } from '../entries/responses';
 import { entriesOf, type StoredEntry } from '../entries/store';
 import { found } from '../http/errors';
@@ -30,10 +31,10 @@ function fold(line: string): string {
 }
 
 function spanOf(entry: StoredEntry, listElement: ListElement): string[] {
-  const start = entry[`${listElement.uuid}_date`] ?? '';
+  const start = getEntryValue(entry, listElement, 'date') ?? '';
   const end = getEndDate({ listEntry: entry, listElement, timezone: 'UTC' });
   // the end of whole days is exclusive
-  if (!entry[`${listElement.uuid}_hasTime`])
+  if (!getEntryValue(entry, listElement, 'hasTime'))
     return [`DTSTART;VALUE=DATE:${toDay(moment.utc(start))}`, `DTEND;VALUE=DATE:${toDay(end.add(1, 'day'))}`];
   return [`DTSTART:${toTime(start)}`, ...(end.isAfter(start) ? [`DTEND:${toTime(end)}`] : [])];
 }
@@ -49,9 +50,9 @@ export function writeFeed(list: List, filterUuid?: string): string {
   const summary = settings.summaryElementId ? chosenSummary : elements.find(({ isPrimary }) => isPrimary);
   const filter = filterUuid ? found(filters.first({ uuid: filterUuid, listId: list.id })).filterTree : null;
   const textOf = (entry: StoredEntry, element?: ListElement): string =>
-    escapeText((element && (entry[`${element.uuid}_searchText`] ?? entry[`${element.uuid}_text`])) ?? '');
+    escapeText(getEntryValue(entry, element, 'searchText') ?? getEntryValue(entry, element, 'text') ?? '');
 
-  const dated = [...entriesOf(list.id).values()].filter((entry) => !entry.deprecated_at && date && entry[`${date.uuid}_date`]);
+  const dated = [...entriesOf(list.id).values()].filter((entry) => !entry.deprecated_at && getEntryValue(entry, date, 'date'));
   const events = matchingEntries(list, dated, filter).flatMap((entry) => [
     'BEGIN:VEVENT',
     `UID:${entry.uuid}`,

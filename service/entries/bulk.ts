@@ -2,6 +2,7 @@ import { difference, isEqual, union, zip } from 'lodash-es';
 import { v4 as createUuid, v5 as deriveUuid } from 'uuid';
 import { CODES, type FilterTree, type List, type ListElement, type PredefinedCategory, type Uuid } from '../../src/shared/records';
 import { getUniversalMoment } from '../../src/shared/utils/dates/universalMoment';
+import { getEntryValue, toEntryValues } from '../../src/shared/utils/entries/entryValue';
 import type { Grant } from '../access/rights';
 import { recordActivity } from '../activity/activities';
 import { now } from '../db/database';
@@ -62,9 +63,7 @@ export function changeMany(list: List, grant: Grant, element: ListElement, entri
   const key = `${element.uuid}_${suffix}`;
   const isDate = isOfCategory('Date')(element);
   const wanted = isDate ? { ...change, value: toDay(change.value), replaceWith: toDay(change.replaceWith) } : change;
-  const extras = isDate
-    ? { [`${element.uuid}_hasTime`]: false, [`${element.uuid}_endDate`]: null, [`${element.uuid}_duration`]: null }
-    : {};
+  const extras = isDate ? toEntryValues(element, { hasTime: false, endDate: null, duration: null }) : {};
   let count = 0;
   for (const entry of entries) {
     const isList = categoryOf(element).businessDataDefinition[suffix].type === 'array';
@@ -104,9 +103,9 @@ function linkCopies(
 ) {
   for (const [from, to] of trees) {
     for (const entry of entries) {
-      const children = ((entry[`${from.uuid}_references`] ?? []) as Uuid[]).flatMap((uuid) => nameOf(uuid) ?? []);
+      const children = (getEntryValue(entry, from, 'references') ?? []).flatMap((uuid) => nameOf(uuid) ?? []);
       const copy = children.length ? getEntryByUuid(nameOf(entry.uuid)!) : undefined;
-      if (copy) writeEntry(copy.id, { [`${to.uuid}_references`]: children });
+      if (copy) writeEntry(copy.id, toEntryValues(to, { references: children }));
     }
     arrangeTree(to);
   }
@@ -184,7 +183,7 @@ export function moveToList(source: Side, target: Side, entries: readonly StoredE
     pairs
       .filter(([from]) => isOfCategory('Categories')(from))
       .map(([from, to]) => {
-        const used = new Set(entries.flatMap((entry) => (entry[`${from.uuid}_categories`] ?? []) as number[]));
+        const used = new Set(entries.flatMap((entry) => getEntryValue(entry, from, 'categories') ?? []));
         return [from.uuid, translateOptions(from, to, used, target)];
       }),
   );
@@ -226,8 +225,8 @@ export function moveToList(source: Side, target: Side, entries: readonly StoredE
   };
   const made = makeEntries(target.list, target.grant, given, { originOf, activity: { changedData } });
   const [trees, treesThere] = [source, target].map((side) => treesOf(side.list.id).filter((tree) => isVisible(tree, side.grant)));
-  const areLinkedIn = ({ uuid }: ListElement) =>
-    entries.some((entry) => entry[`${uuid}_references`]?.some((child: Uuid) => uuids.has(child)));
+  const areLinkedIn = (tree: ListElement) =>
+    entries.some((entry) => getEntryValue(entry, tree, 'references')?.some((child) => uuids.has(child)));
   linkCopies(
     entries,
     (uuid) => uuids.get(uuid),

@@ -1,5 +1,6 @@
 import { groupBy, partition, sortBy } from 'lodash-es';
 import type { List, NewPaths, Stamp, Uuid, Watermark } from '../../src/shared/records';
+import { entryValueKey } from '../../src/shared/utils/entries/entryValue';
 import type { Grant } from '../access/rights';
 import { isVisible } from '../lists/elements';
 import { isWithheld, toEntries, visibleOf } from './responses';
@@ -45,7 +46,7 @@ export function entriesAndPathsAfter(list: List, grant: Grant, watermark: Waterm
   const changed = [...kept.values()].filter((entry) => isAfter(entry, watermark));
   const [renumbered, others] = partition(changed, (entry) => isOnlyRenumbered(entry, watermark));
   if (renumbered.length < MANY || others.length >= limit) return undefined;
-  const key = `${tree.uuid}_path` as const;
+  const key = entryValueKey(tree, 'path');
   const newPaths: NewPaths[] = Object.entries(groupBy(renumbered, 'updated_at')).map(([updated_at, entries]) => ({
     key,
     updated_at,

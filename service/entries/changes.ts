@@ -2,6 +2,7 @@ import { isEqual, max, min, partition, sortBy } from 'lodash-es';
 import { CODES, type List, type ListElement, type ListEntry, type Stamp, type Uuid } from '../../src/shared/records';
 import { getUniversalMoment } from '../../src/shared/utils/dates/universalMoment';
 import { getEntryDefaultsForElement } from '../../src/shared/utils/entries/entryDefaults';
+import { entryValueKey, getEntryValue } from '../../src/shared/utils/entries/entryValue';
 import { makeRoomBehind } from '../../src/shared/utils/entries/makeRoom';
 import { putParentsFirst } from '../../src/shared/utils/entries/subentries';
 import { subentryPathToDepth } from '../../src/shared/utils/entries/subentryPaths';
@@ -74,7 +75,9 @@ export function demandFew(grant: Grant, given: readonly unknown[]): void {
 function defaultsOf(element: ListElement): Record<string, unknown> {
   const defaults = getEntryDefaultsForElement(element);
   const isToday = element.businessData.date === CODES.dateElementBusinessDataNow && !element.businessData.hasTime;
-  return isToday ? { ...defaults, [`${element.uuid}_date`]: getUniversalMoment(caller().user?.timezone)().format('YYYY-MM-DD') } : defaults;
+  return isToday
+    ? { ...defaults, [entryValueKey(element, 'date')]: getUniversalMoment(caller().user?.timezone)().format('YYYY-MM-DD') }
+    : defaults;
 }
 
 function placeOf(list: List, wanted: GivenEntry['sortOrder']): number {
@@ -152,7 +155,7 @@ export function makeSubentries(
   given: readonly GivenSubentry[],
 ): StoredEntry[] {
   demandForm(list, grant);
-  const top = subentryPathToDepth(parent[`${element.uuid}_path`]) + 1;
+  const top = subentryPathToDepth(getEntryValue(parent, element, 'path')) + 1;
   const childrenOf = new Map<number, Uuid[]>();
   /** The last entry of each depth that can still get children. */
   const branch = [{ id: parent.id, depth: top - 1 }];
@@ -207,7 +210,7 @@ export function makeEntries(list: List, grant: Grant, given: readonly GivenEntry
 function passTaskStateOn(task: TaskData, before: StoredEntry, after: StoredEntry, tree: ListElement): void {
   const [was, is] = [isTaskDone(before, task), isTaskDone(after, task)];
   if (was === is) return;
-  const ancestors = () => ((after[`${tree.uuid}_parents`] as Uuid[] | undefined) ?? []).flatMap((parent) => getEntryByUuid(parent) ?? []);
+  const ancestors = () => (getEntryValue(after, tree, 'parents') ?? []).flatMap((parent) => getEntryByUuid(parent) ?? []);
   const concerned = is ? descendantsOf(after, tree) : task.todo ? ancestors() : [];
   for (const entry of concerned) {
     if (isTaskDone(entry, task) !== is)
@@ -367,5 +370,5 @@ export function boardKey(listId: number, elementId: number): string {
   const element = found(elementsOf(listId).find(({ id }) => id === elementId));
   if (!isOfCategory('Categories', 'Persons')(element))
     throw failure('API_VALIDATION_FAILED', 'A board has no columns for this type of field.');
-  return `${element.uuid}_${categoryOf(element).name === 'Categories' ? 'categories' : 'persons'}`;
+  return entryValueKey(element, categoryOf(element).name === 'Categories' ? 'categories' : 'persons');
 }

@@ -29,7 +29,7 @@ function textsOf(entry: StoredEntry, element: ListElement): string[] {
   const filled = (text: unknown) => (isEmptyValue(text) ? [] : [String(text)]);
   switch (categoryOf(element).name) {
     case 'Textfield':
-      return filled(searchTextOf(entry, element.uuid));
+      return filled(searchTextOf(entry, element));
     case 'Number':
       return filled(at('number'));
     case 'Formula':

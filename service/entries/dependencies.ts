@@ -1,10 +1,12 @@
 import { isEqual, pick } from 'lodash-es';
 import type { ListElement, Uuid, ValuesByKey } from '../../src/shared/records';
+import { entryValueKey, getEntryValue } from '../../src/shared/utils/entries/entryValue';
 import { failure } from '../http/errors';
 import { elementsOf, isOfCategory } from '../lists/elements';
 import { entriesOf, type StoredEntry, writeEntry } from './store';
 
-const targetsOf = (entry: Readonly<ValuesByKey> | undefined, { uuid }: ListElement): Uuid[] => entry?.[`${uuid}_references`] ?? [];
+const targetsOf = (entry: Readonly<ValuesByKey> | undefined, element: ListElement): Uuid[] =>
+  getEntryValue(entry, element, 'references') ?? [];
 
 /** Whether an entry depends on itself, directly or through others. */
 function isInCircle(entry: StoredEntry, element: ListElement): boolean {
@@ -20,7 +22,7 @@ export function adjustDependencies(after: StoredEntry, before?: StoredEntry): vo
     const targets = targetsOf(after, element);
     if (isEqual(targets, targetsOf(before, element))) continue;
     if (isInCircle(after, element)) throw failure('DEPENDENCIES_CYCLE');
-    const key = `${element.uuid}_tags`;
+    const key = entryValueKey(element, 'tags');
     const tags = pick(after[key] ?? {}, targets);
     if (!isEqual(tags, after[key] ?? {})) writeEntry(after.id, { [key]: tags });
   }

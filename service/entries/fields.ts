@@ -1,5 +1,6 @@
 import { isEqual } from 'lodash-es';
 import type { ListElement, PredefinedCategory } from '../../src/shared/records';
+import { getEntryValue } from '../../src/shared/utils/entries/entryValue';
 import { syncEntries } from '../http/pushes';
 import { categoryOf, isOfCategory } from '../lists/elements';
 import { listsComputingWith } from './formulaValues';
@@ -35,7 +36,7 @@ export function fitEntries(after: ListElement, before?: ListElement): void {
     const changed = new Set(
       options.filter((option) => former.has(option.id) && !isEqual(former.get(option.id), shownOf(option))).map(({ id }) => id),
     );
-    const shows = (entry: StoredEntry) => ((entry[`${after.uuid}_categories`] ?? []) as number[]).some((id) => changed.has(id));
+    const shows = (entry: StoredEntry) => (getEntryValue(entry, after, 'categories') ?? []).some((id) => changed.has(id));
     for (const { id } of changed.size ? entriesWith(after, shows) : []) writeEntry(id);
   }
 }

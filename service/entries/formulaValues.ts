@@ -1,4 +1,5 @@
 import type { ListElement, Uuid } from '../../src/shared/records';
+import { entryValueKey, getEntryValue } from '../../src/shared/utils/entries/entryValue';
 import { type Failure, failure } from '../http/errors';
 import { allElementsOf, elementsOf, elementsReferringTo, isOfCategory } from '../lists/elements';
 import { evaluateFormula, formulaFailure, operandsOf, readStored } from '../lists/formulas';
@@ -6,8 +7,8 @@ import { evaluateFormula, formulaFailure, operandsOf, readStored } from '../list
 type Values = Readonly<Record<string, unknown>>;
 
 const isFormula = isOfCategory('Formula');
-const numberKey = (element: ListElement) => `${element.uuid}_${isFormula(element) ? 'value' : 'number'}`;
-const errorKey = ({ uuid }: ListElement) => `${uuid}_valueErrorMessage`;
+const numberKey = (element: ListElement) => entryValueKey(element, isFormula(element) ? 'value' : 'number');
+const errorKey = (element: ListElement) => entryValueKey(element, 'valueErrorMessage');
 const operandsOfField = ({ elementData }: ListElement) =>
   elementData.formulaWithIds ? operandsOf(readStored(elementData.formulaWithIds)) : [];
 
@@ -88,7 +89,7 @@ export function workOutFormulas(
   if (!formulas.length) return {};
   const results: Record<string, unknown> = {};
   for (const formula of formulas) {
-    const { uuid, elementData } = formula;
+    const { elementData } = formula;
     const gap = findGap(formula);
     const { value, valueErrorMessage } =
       elementData.formulaWithIds && !gap
@@ -100,14 +101,14 @@ export function workOutFormulas(
             valuesOf(reference, field) {
               const link = findField(listId, reference)!;
               const targetId = isOfCategory('References')(link) ? link.elementData.childList?.id : listId;
-              const targets = (values[`${reference}_references`] ?? []) as Uuid[];
+              const targets = getEntryValue(values, link, 'references') ?? [];
               if (!targetId || targets.length === 0) return [];
               const read = findField(targetId, field)!;
               return find(targets).map((entry) => readNumber(read, entry));
             },
           })
         : { value: null, valueErrorMessage: gap?.message ?? null };
-    results[`${uuid}_value`] = value;
+    results[numberKey(formula)] = value;
     results[errorKey(formula)] = valueErrorMessage;
   }
   return results;

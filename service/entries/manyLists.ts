@@ -11,6 +11,7 @@ import {
   type SearchResult,
   type Uuid,
 } from '../../src/shared/records';
+import { entryValueKey } from '../../src/shared/utils/entries/entryValue';
 import { findHits, getPageOfHits, toSearchWords } from '../../src/shared/utils/filters/searchScore';
 import { isOfEdition } from '../../src/shared/utils/isOfEdition';
 import { makeMatcher, remember } from '../../src/shared/utils/views/listData';
@@ -76,7 +77,7 @@ export const entriesAssignedTo = (userId: number, page: Page) =>
   findEverywhere(page, (list) => {
     const keys = visibleElements(list.id)
       .filter(isOfCategory('Persons'))
-      .map(({ uuid }) => `${uuid}_persons` as const);
+      .map((element) => entryValueKey(element, 'persons'));
     return (entry) => keys.some((key) => entry[key]?.includes(userId));
   });
 

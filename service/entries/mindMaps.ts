@@ -1,4 +1,5 @@
 import { CODES, type Json, type List, type ListElement, type Uuid, type View } from '../../src/shared/records';
+import { entryValueKey, toEntryValues } from '../../src/shared/utils/entries/entryValue';
 import type { Grant } from '../access/rights';
 import { failure, found } from '../http/errors';
 import { elementsOf, findElement, isOfCategory, makeElement } from '../lists/elements';
@@ -69,24 +70,24 @@ export function migrateMindMap(list: List, grant: Grant, view: View): { mindmapV
     // an entry can have only one place in a tree
     uuidOf.set(node, uuid && held.delete(uuid) ? uuid : crypto.randomUUID());
   }
-  const title = found(elementsOf(list.id).find(({ isPrimary }) => isPrimary)).uuid;
+  const title = found(elementsOf(list.id).find(({ isPrimary }) => isPrimary));
   const missing = nodes.filter((node) => !getEntryByUuid(uuidOf.get(node)!));
   makeEntries(
     list,
     grant,
-    missing.map((node) => ({ uuid: uuidOf.get(node)!, [`${title}_text`]: node.caption })),
+    missing.map((node) => ({ uuid: uuidOf.get(node)!, [entryValueKey(title, 'text')]: node.caption })),
   );
   const change = (node: MapNode, values: Record<string, unknown>) =>
     changeEntry(list, grant, found(getEntryByUuid(uuidOf.get(node)!)), values, { isOneOfMany: true });
   // from the bottom up, so that every child already has its own children when it is added
   for (const node of nodes.slice(1).toReversed()) {
     nodePositions[uuidOf.get(node)!] = node.offset;
-    if (node.children.length) change(node, { [`${element.uuid}_references`]: node.children.map((child) => uuidOf.get(child)!) });
+    if (node.children.length) change(node, toEntryValues(element, { references: node.children.map((child) => uuidOf.get(child)!) }));
   }
   // The root of the new map is the list itself, so the old root's children become the top level.
   for (const [index, branch] of (map?.root.children ?? []).entries()) {
     if (branch.color) branchColors[uuidOf.get(branch)!] = branch.color;
-    change(branch, { [`${element.uuid}_connected`]: true, [`${element.uuid}_sortOrder`]: index + 1 });
+    change(branch, toEntryValues(element, { connected: true, sortOrder: index + 1 }));
   }
   const settings = { nodePositions, branchColors, subentriesElementShortId: element.shortId };
   // beside the old map, which stays

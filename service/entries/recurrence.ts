@@ -11,6 +11,7 @@ import {
 } from '../../src/shared/records';
 import { roles } from '../../src/shared/roles';
 import { createRRule } from '../../src/shared/utils/dates/recurrence';
+import { entryValueKey, getEntryValue, toEntryValues } from '../../src/shared/utils/entries/entryValue';
 import { type Grant, grantOf } from '../access/rights';
 import { now, table } from '../db/database';
 import { accesses, lists, users } from '../db/tables';
@@ -74,16 +75,17 @@ export function dateOfSequence(rule: RecurrenceRule, sequence: number): Moment |
 const written = (date: Moment, hasTime: boolean) => (hasTime ? date.toISOString() : date.format('YYYY-MM-DD'));
 
 /** Returns the values of a date field for another occurrence. The end date moves along. */
-function movedDate({ uuid }: ListElement, entry: StoredEntry, date: Moment, timezone: string): Record<string, unknown> {
-  const [from, end, hasTime] = [entry[`${uuid}_date`], entry[`${uuid}_endDate`], Boolean(entry[`${uuid}_hasTime`])];
+function movedDate(element: ListElement, entry: StoredEntry, date: Moment, timezone: string): Record<string, unknown> {
+  const [from, end] = [getEntryValue(entry, element, 'date'), getEntryValue(entry, element, 'endDate')];
+  const hasTime = Boolean(getEntryValue(entry, element, 'hasTime'));
   const distance = from && end ? moment(end).diff(moment(from)) : 0;
   const movedEnd = end ? moment.tz(date, timezone).add(distance, 'milliseconds') : null;
-  return {
-    [`${uuid}_date`]: written(date, hasTime),
-    [`${uuid}_hasTime`]: hasTime,
-    [`${uuid}_endDate`]: movedEnd && written(movedEnd, hasTime),
-    [`${uuid}_duration`]: entry[`${uuid}_duration`] ?? null,
-  };
+  return toEntryValues(element, {
+    date: written(date, hasTime),
+    hasTime,
+    endDate: movedEnd && written(movedEnd, hasTime),
+    duration: getEntryValue(entry, element, 'duration') ?? null,
+  });
 }
 
 /* ------------------------------------------------------------------- occurrences */
@@ -134,7 +136,7 @@ function repeatedValues(list: List, entry: StoredEntry): Record<string, unknown>
     const own = Object.keys(entry).filter((key) => key.startsWith(`${element.uuid}_`));
     for (const key of own) values[key] = entry[key];
     if (isOfCategory('Files')(element)) {
-      const key = `${element.uuid}_files` as const;
+      const key = entryValueKey(element, 'files');
       const copies = files.where({ id: entry[key] ?? [] }).map((file) => copyFile(file, { listId: list.id, elementId: element.id }).id);
       values[key] = copies;
     }
@@ -173,7 +175,7 @@ const next = (rule: StoredRule, nextSequence: number): Pick<StoredRule, 'nextSeq
 
 export function makeRule(list: List, element: ListElement, entry: StoredEntry, given: GivenRule): StoredRule {
   if (entry.occurrence) throw failure('NOT_ELIGIBLE', 'The entry recurs already.');
-  const dateTimeStart = given.dateTimeStart ?? entry[`${element.uuid}_date`] ?? now();
+  const dateTimeStart = given.dateTimeStart ?? getEntryValue(entry, element, 'date') ?? now();
   if (dateTimeStart < EARLIEST_START) throw failure('API_VALIDATION_FAILED', `A recurrence cannot start before ${EARLIEST_START}.`);
   const rule = recurrenceRules.insert({
     ...given,
@@ -229,7 +231,7 @@ function followTask(entry: StoredEntry, isDone: boolean): void {
   const { state: _, ...open } = occurrence;
   writeEntry(entry.id, { occurrence: isDone ? { ...open, state: states.taskDone } : open });
   const sequence = occurrence.sequence + 1;
-  const date = entry[`${elements.get(rule.elementId)?.uuid}_date`];
+  const date = getEntryValue(entry, elements.get(rule.elementId), 'date');
   if (!isDone || !date || (rule.count && sequence >= rule.count) || findOccurrence(rule, sequence)) return;
   const nextDate = calculatorOf({ ...rule, count: undefined }, date).after(date);
   if (nextDate) makeOccurrence(rule, found(getEntry(entry.id)), sequence, nextDate);

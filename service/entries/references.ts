@@ -1,5 +1,6 @@
 import { uniqBy } from 'lodash-es';
 import type { ListElement, Uuid, ValuesByKey } from '../../src/shared/records';
+import { entryValueKey } from '../../src/shared/utils/entries/entryValue';
 import { elementsOf, elementsReferringTo, isOfCategory } from '../lists/elements';
 import { entriesOf, getEntryByUuid, referrersOf, type StoredEntry, writeEntry } from './store';
 
@@ -16,7 +17,7 @@ function changeMirror({ elementData }: ListElement, target: Uuid, change: (held:
 /** Updates the other side of mirrored references after an entry has changed. */
 export function mirrorReferences(after: StoredEntry, before?: Readonly<ValuesByKey>): void {
   for (const element of elementsOf(after.listId).filter(isOfCategory('References'))) {
-    const key = `${element.uuid}_references` as const;
+    const key = entryValueKey(element, 'references');
     const [held, former] = [uuidsOf(after, key), uuidsOf(before, key)];
     for (const target of held) {
       if (!former.includes(target)) changeMirror(element, target, (uuids) => [...uuids.filter((uuid) => uuid !== after.uuid), after.uuid]);
@@ -31,7 +32,7 @@ export function mirrorReferences(after: StoredEntry, before?: Readonly<ValuesByK
 export function clearReferences(entry: StoredEntry): StoredEntry {
   const keys = elementsOf(entry.listId)
     .filter(isOfCategory('References'))
-    .map(({ uuid }) => `${uuid}_references` as const)
+    .map((element) => entryValueKey(element, 'references'))
     .filter((key) => uuidsOf(entry, key).length);
   if (!keys.length) return entry;
   const cleared = writeEntry(entry.id, Object.fromEntries(keys.map((key) => [key, []])));
@@ -47,7 +48,7 @@ function entriesThatShow(entries: readonly StoredEntry[]): StoredEntry[] {
   const showing = linking.flatMap((element) => {
     // find the referrers of several entries in one pass
     if (entries.length === 1 || element.elementData.mirrorElementUUID) return entries.flatMap((entry) => referrersOf(entry, element));
-    const key = `${element.uuid}_references` as const;
+    const key = entryValueKey(element, 'references');
     return [...entriesOf(element.listId).values()].filter((other) => uuidsOf(other, key).some((uuid) => shown.has(uuid)));
   });
   return uniqBy(showing, 'id').filter(({ uuid }) => !shown.has(uuid));

@@ -11,6 +11,7 @@ import {
   type User,
   type Uuid,
 } from '../../src/shared/records';
+import { entryValueKey } from '../../src/shared/utils/entries/entryValue';
 import { getTaskData } from '../../src/shared/utils/entries/tasks';
 import { isFilterEmpty } from '../../src/shared/utils/filters/filterTrees';
 import { filterEntries, isLive, type ListData } from '../../src/shared/utils/views/listData';
@@ -97,7 +98,7 @@ export const findVisible = (listId: number, uuids: readonly Uuid[]): Uuid[] =>
 /** Looks up referenced entries: those already loaded first, all others in one query. */
 function referencesOf(entries: readonly StoredEntry[], elements: readonly ListElement[], viewer: Viewer, taskKey?: string) {
   const byUuid = new Map<Uuid, StoredEntry>(entries.map((entry) => [entry.uuid, entry]));
-  const keys = elements.map(({ uuid }) => `${uuid}_references`);
+  const keys = elements.map((element) => entryValueKey(element, 'references'));
   const missing = new Set(entries.flatMap((entry) => keys.flatMap((key) => (entry[key] as Uuid[] | undefined) ?? [])));
   for (const uuid of byUuid.keys()) missing.delete(uuid);
   for (const entry of missing.size ? entriesByUuid([...missing]) : []) byUuid.set(entry.uuid, entry);
@@ -171,7 +172,7 @@ function readersOfElement(
   switch (category.name) {
     case 'Textfield':
       copy('textType', () => 'plain');
-      readers[`${uuid}_searchText`] = (entry) => searchTextOf(entry, uuid);
+      readers[entryValueKey(element, 'searchText')] = (entry) => searchTextOf(entry, element);
       break;
     case 'Categories': {
       const options = keyBy(element.elementData.predefinedCategories as PredefinedCategory[], 'id');

@@ -1,9 +1,10 @@
-import { mapValues, maxBy, pickBy } from 'lodash-es';
+import { mapValues, maxBy, pick, pickBy } from 'lodash-es';
 import type { Moment, moment } from '../../src/shared/dateTime';
 import type { DependencyTag, List, ListElement, Uuid } from '../../src/shared/records';
 import { getDefaultDependencyTag, getEndDate, getMinDiffForDependencyType } from '../../src/shared/utils/dates/dates';
 import { splitDurationString } from '../../src/shared/utils/dates/durations';
 import { getUniversalMoment } from '../../src/shared/utils/dates/universalMoment';
+import { entryValueKey, getEntryValue } from '../../src/shared/utils/entries/entryValue';
 import type { Grant } from '../access/rights';
 import { caller } from '../http/caller';
 import { changeEntry } from './changes';
@@ -28,7 +29,7 @@ function tasksOf(list: List, { dependencies, date }: Fields): Task[] {
   const timezone = caller().user?.timezone;
   const tasks = new Map<Uuid, Task>();
   for (const entry of visibleOf(list.id, [...entriesOf(list.id).values()])) {
-    const start = entry[`${date.uuid}_date`];
+    const start = getEntryValue(entry, date, 'date');
     if (entry.deprecated_at || !start) continue;
     // Whole days, counted as the timeline does: otherwise dates would move for a dependency that it draws as kept.
     const time = getUniversalMoment(timezone)(start);
@@ -40,10 +41,10 @@ function tasksOf(list: List, { dependencies, date }: Fields): Task[] {
   const add = (task: Task) => {
     if (ordered.has(task)) return;
     const { entry } = task;
-    for (const uuid of (entry[`${dependencies.uuid}_references`] ?? []) as Uuid[]) {
+    for (const uuid of getEntryValue(entry, dependencies, 'references') ?? []) {
       const other = tasks.get(uuid);
       if (!other) continue;
-      task.needs.push({ task: other, tag: { ...getDefaultDependencyTag(), ...entry[`${dependencies.uuid}_tags`]?.[uuid] } });
+      task.needs.push({ task: other, tag: { ...getDefaultDependencyTag(), ...getEntryValue(entry, dependencies, 'tags')?.[uuid] } });
       add(other);
     }
     ordered.add(task);
@@ -63,7 +64,6 @@ function daysTooEarly(task: Task, { task: other, tag }: Task['needs'][number]): 
 
 /** Postpones tasks until all dependencies are satisfied. */
 export function adjustDates(list: List, grant: Grant, fields: Fields): StoredEntry[] {
-  const { uuid } = fields.date;
   return tasksOf(list, fields).flatMap((task) => {
     const days = Math.ceil(Math.max(0, ...task.needs.map((need) => daysTooEarly(task, need))));
     if (!days) return [];
@@ -74,7 +74,7 @@ export function adjustDates(list: List, grant: Grant, fields: Fields): StoredEnt
       const date = getUniversalMoment(caller().user?.timezone)(value).add(days, 'days');
       return value.length === 10 ? date.format('YYYY-MM-DD') : date.toISOString();
     };
-    const dates = pickBy({ [`${uuid}_date`]: entry[`${uuid}_date`], [`${uuid}_endDate`]: entry[`${uuid}_endDate`] }) as Record<
+    const dates = pickBy(pick(entry, [entryValueKey(fields.date, 'date'), entryValueKey(fields.date, 'endDate')])) as Record<
       string,
       string
     >;

@@ -1,4 +1,5 @@
 import type { EntryColumns, ListElement, Stamp, Uuid, ValuesByKey } from '../../src/shared/records';
+import { getEntryValue } from '../../src/shared/utils/entries/entryValue';
 import { toPlainText } from '../../src/shared/utils/plainText';
 import { type New, now, table } from '../db/database';
 import { entryDeleted, entryWritten } from '../events';
@@ -64,23 +65,23 @@ export const outermostPlace = (listId: number, end: 'highest' | 'lowest'): numbe
 type Values = Readonly<ValuesByKey & Record<string, unknown>>;
 
 /** The text without markup, for searches and titles. */
-export const searchTextOf = (entry: Values, uuid: Uuid): string | null => {
-  const text = entry[`${uuid}_text`];
-  return typeof text === 'string' ? toPlainText(text, entry[`${uuid}_textType`]) : null;
+export const searchTextOf = (entry: Values, element: ListElement): string | null => {
+  const text = getEntryValue(entry, element, 'text');
+  return typeof text === 'string' ? toPlainText(text, getEntryValue(entry, element, 'textType')) : null;
 };
 
 function titleOf(entry: Values, listId: number): string {
   const title = elementsOf(listId).find(({ isPrimary }) => isPrimary);
-  return (title && searchTextOf(entry, title.uuid)) ?? '';
+  return (title && searchTextOf(entry, title)) ?? '';
 }
 
 /** Returns the entries that refer to this one through a field. For a tree, that is its parent. */
 export function referrersOf(entry: StoredEntry, element: ListElement): readonly StoredEntry[] {
   const { mirrorElementUUID } = element.elementData;
-  if (isOfCategory('Subentries')(element)) return entriesByUuid(entry[`${element.uuid}_parents`]?.slice(-1) ?? []);
+  if (isOfCategory('Subentries')(element)) return entriesByUuid(getEntryValue(entry, element, 'parents')?.slice(-1) ?? []);
   // the mirrored field already has them
   if (mirrorElementUUID) return entriesByUuid(entry[`${mirrorElementUUID}_references`] ?? []);
-  return [...entriesOf(element.listId).values()].filter((other) => other[`${element.uuid}_references`]?.includes(entry.uuid));
+  return [...entriesOf(element.listId).values()].filter((other) => getEntryValue(other, element, 'references')?.includes(entry.uuid));
 }
 
 const workOut = (entry: Values, listId: number) =>

@@ -9,6 +9,7 @@ import {
   type PredefinedCategory,
 } from '../../src/shared/records';
 import { normalizeDurationString } from '../../src/shared/utils/dates/durations';
+import { entryValueKey, getEntryValue } from '../../src/shared/utils/entries/entryValue';
 import { userIdsOf } from '../access/accesses';
 import { collaboratorIdsOf, type Grant, grantOf } from '../access/rights';
 import { users } from '../db/tables';
@@ -78,7 +79,9 @@ function toPersonIds(value: unknown, name: string, context: Context): number[] {
 /** Visitors who fill in a form refer to a new upload by its claim id, and cannot read the file. */
 function findClaimed(claimId: number, { element, list }: Context): StoredFile | undefined {
   const file = files.first({ claimId, elementId: element.id });
-  return file && ![...entriesOf(list.id).values()].some((entry) => entry[`${element.uuid}_files`]?.includes(file.id)) ? file : undefined;
+  return file && ![...entriesOf(list.id).values()].some((entry) => getEntryValue(entry, element, 'files')?.includes(file.id))
+    ? file
+    : undefined;
 }
 
 function toFileIds(value: unknown, name: string, context: Context): number[] {
@@ -161,7 +164,7 @@ function settleDates(values: Values, before: Readonly<Values>, elements: Readonl
     const [elementUuid, suffix] = key.split('_');
     const element = elements.get(elementUuid);
     if (!element || categoryOf(element).name !== 'Date' || !values[key]) continue;
-    const [endKey, durationKey] = [`${elementUuid}_endDate`, `${elementUuid}_duration`];
+    const [endKey, durationKey] = [entryValueKey(element, 'endDate'), entryValueKey(element, 'duration')];
     if (suffix === 'duration' && (values[endKey] ?? before[endKey])) values[endKey] = null;
     if (suffix === 'endDate' && !values[durationKey] && before[durationKey]) values[durationKey] = null;
   }

@@ -1,6 +1,6 @@
 import { isEqual } from 'lodash-es';
 import { CODES, type FileRecord, type List, type ListElement } from '../../src/shared/records';
-import { getEntryValue } from '../../src/shared/utils/entries/entryValue';
+import { entryValueKey, getEntryValue } from '../../src/shared/utils/entries/entryValue';
 import { type Grant, grantOf } from '../access/rights';
 import { activities, syncActivitiesOf } from '../activity/activities';
 import { now } from '../db/database';
@@ -32,7 +32,7 @@ export function isFileShown(file: StoredFile, grant: Grant, isOwn = false): bool
     : activities.where({ listId }).filter(({ enrichments }) => enrichments.some(({ fileId }) => fileId === file.id));
   if (comments.length && !grant.permissions.includes('getListActivities')) return false;
   const holders = element
-    ? [...entriesOf(listId).values()].filter((entry) => entry[`${element.uuid}_files`]?.includes(file.id))
+    ? [...entriesOf(listId).values()].filter((entry) => getEntryValue(entry, element, 'files')?.includes(file.id))
     : comments.flatMap(({ listEntryId }) => entriesOf(listId).get(listEntryId ?? 0) ?? []);
   // a file that no entry refers to belongs to the list itself, or its owner is about to add it to a field
   return holders.length ? visibleOf(listId, holders).length > 0 : isOwn || !element;
@@ -41,7 +41,7 @@ export function isFileShown(file: StoredFile, grant: Grant, isOwn = false): bool
 function changeHolders({ id, elementId }: StoredFile, change: (ids: readonly number[]) => readonly number[]): void {
   const element = elements.get(elementId);
   if (!element) return;
-  const key = `${element.uuid}_files` as const;
+  const key = entryValueKey(element, 'files');
   for (const entry of [...entriesOf(element.listId).values()]) {
     const ids = entry[key];
     if (ids?.includes(id)) writeEntry(entry.id, { [key]: change(ids) });
@@ -52,7 +52,7 @@ entryWritten.listen((entry, before) => {
   const shownFiles = (one: typeof entry | undefined, key: `${string}_files`): number[] => (one && !one.deprecated_at && one[key]) || [];
   const keys = elementsOf(entry.listId)
     .filter(isOfCategory('Files'))
-    .map(({ uuid }) => `${uuid}_files` as const);
+    .map((element) => entryValueKey(element, 'files'));
   if (keys.some((key) => !isEqual(shownFiles(entry, key), shownFiles(before, key)))) syncFiles(entry.listId);
 });
 

@@ -1,7 +1,9 @@
 /** Builds lists for imports from all task services. The edition determines the tags of the list, its fields and its stages. */
+
 import { castArray } from 'lodash-es';
 import { apps } from '../../src/shared/editions';
 import { CODES, type List, type ResourceTag, type Uuid, type Workspace } from '../../src/shared/records';
+import { entryValueKey } from '../../src/shared/utils/entries/entryValue';
 import { demand } from '../access/rights';
 import { now } from '../db/database';
 import { makeEntries } from '../entries/changes';
@@ -66,10 +68,10 @@ export function fillTaskList(list: List, service: TaskService, tasks: readonly I
   );
   const stageIds = new Map(stage.elementData.predefinedCategories?.map(({ name, id }) => [name, id]));
   const entries = tasks.map((task) => ({
-    [`${title.uuid}_text`]: task.title,
-    [`${stage.uuid}_categories`]: [stageIds.get(task.stage ?? (task.isDone ? DONE : TO_DO))],
-    [`${due.uuid}_date`]: task.dueDate,
-    [`${notes.uuid}_text`]: task.notes,
+    [entryValueKey(title, 'text')]: task.title,
+    [entryValueKey(stage, 'categories')]: [stageIds.get(task.stage ?? (task.isDone ? DONE : TO_DO))],
+    [entryValueKey(due, 'date')]: task.dueDate,
+    [entryValueKey(notes, 'text')]: task.notes,
     checklists: task.checklist?.length
       ? [
           {

@@ -8,6 +8,7 @@ import {
   type Workspace,
   type WorkspaceWithLists,
 } from '../../src/shared/records';
+import { entryValueKey, getEntryValue } from '../../src/shared/utils/entries/entryValue';
 import { demand, grantOf } from '../access/rights';
 import { type StoredUser, workspaces } from '../db/tables';
 import { type GivenEntry, makeEntries } from '../entries/changes';
@@ -111,8 +112,8 @@ function copyEntriesOf(list: List, copy: List, pairs: readonly [ListElement, Lis
   entries.forEach((entry, index) => {
     const links: Record<string, unknown> = {};
     for (const [from, to] of pairs.filter(isInner)) {
-      const targets = ((entry[`${from.uuid}_references`] ?? []) as Uuid[]).flatMap((uuid) => replacements.texts.get(uuid) ?? []);
-      if (targets.length) links[`${to.uuid}_references`] = targets;
+      const targets = (getEntryValue(entry, from, 'references') ?? []).flatMap((uuid) => replacements.texts.get(uuid) ?? []);
+      if (targets.length) links[entryValueKey(to, 'references')] = targets;
       for (const suffix of ['tags', 'connected', 'milestone']) {
         const value = entry[`${from.uuid}_${suffix}`];
         if (value) links[`${to.uuid}_${suffix}`] = translate(value, replacements);

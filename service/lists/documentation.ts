@@ -1,3 +1,4 @@
+import { toEntryValues } from '../../src/shared/utils/entries/entryValue';
 import { publishList } from '../access/publishing';
 import { demand } from '../access/rights';
 import { createUser } from '../auth/accounts';
@@ -31,11 +32,10 @@ export function seedDocumentation() {
     const workspace = makeWorkspace(author, { name: 'Tavrin', organizationId: author.organizationId! });
     const fields = ['Title', 'Text'].map((name) => ({ name, elementcategory: categoryIdOf('Textfield') }));
     const list = lists.update(makeList(workspace, { name: 'Documentation' }, fields).id, { shortId: SHORT_ID });
-    const [title, text] = fields.map((field) => elementsOf(list.id).find(({ name }) => name === field.name)!.uuid);
+    const [title, text] = fields.map((field) => elementsOf(list.id).find(({ name }) => name === field.name)!);
     const entries = Object.entries(articles).map(([heading, markdown]) => ({
-      [`${title}_text`]: heading,
-      [`${text}_text`]: markdown,
-      [`${text}_textType`]: 'markdown',
+      ...toEntryValues(title, { text: heading }),
+      ...toEntryValues(text, { text: markdown, textType: 'markdown' }),
     }));
     makeEntries(list, demand('createListEntries', 'list', list.id), entries);
     publishList(list, 'readOnlyListUser');

@@ -1,4 +1,5 @@
 import type { Gallery, GalleryCategory, GalleryTemplate, List, ListEntry, Uuid, Workspace } from '../../src/shared/records';
+import { entryValueKey } from '../../src/shared/utils/entries/entryValue';
 import { publishList } from '../access/publishing';
 import { grantOf } from '../access/rights';
 import { createUser } from '../auth/accounts';
@@ -140,7 +141,10 @@ function seedList(owner: StoredUser, workspace: Omit<Workspace, 'lists'>, { fiel
   const choice = elements.find(({ elementcategory }) => elementcategory === categoryIds.Categories);
   const given = entries.map(([text, option]) => {
     const chosen = choice?.elementData.predefinedCategories?.find(({ name }) => name === option);
-    return { [`${title.uuid}_text`]: text, ...(chosen ? { [`${choice!.uuid}_categories`]: [chosen.id] } : {}) } as Partial<ListEntry>;
+    return {
+      [entryValueKey(title, 'text')]: text,
+      ...(chosen ? { [entryValueKey(choice!, 'categories')]: [chosen.id] } : {}),
+    } as Partial<ListEntry>;
   });
   makeEntries(list, found(grantOf({ userId: owner.id }, 'list', list.id)), given);
   return publishList(list, 'readOnlyListUser');

@@ -1,5 +1,6 @@
 import { moment } from '../../src/shared/dateTime';
 import type { CalendarAuthorization, CalendarSyncSettings, List } from '../../src/shared/records';
+import { entryValueKey, getEntryValue, toEntryValues } from '../../src/shared/utils/entries/entryValue';
 import { demand, type Grant } from '../access/rights';
 import { type SampleCalendar, sampleCalendars } from '../calendars/sampleAccount';
 import { lists } from '../db/tables';
@@ -75,16 +76,17 @@ function connect(list: List, calendar: SampleCalendar, body: Values<typeof conne
   const entries = [...entriesOf(list.id).values()].filter(({ deprecated_at }) => !deprecated_at);
   const events = calendar.events
     .filter(({ start, end = start }) => !fromDate || !moment.utc(end).isBefore(fromDate))
-    .filter((event) => !entries.some((entry) => entry[`${title.uuid}_text`] === event.title && entry[`${date.uuid}_date`] === event.start));
+    .filter(
+      (event) =>
+        !entries.some((entry) => getEntryValue(entry, title, 'text') === event.title && getEntryValue(entry, date, 'date') === event.start),
+    );
   makeEntries(
     list,
     grant,
     events.map((event) => ({
-      [`${title.uuid}_text`]: event.title,
-      [`${date.uuid}_date`]: event.start,
-      [`${date.uuid}_endDate`]: event.end,
-      [`${date.uuid}_hasTime`]: event.start.includes('T'),
-      ...(description && { [`${description.uuid}_text`]: event.description }),
+      [entryValueKey(title, 'text')]: event.title,
+      ...toEntryValues(date, { date: event.start, endDate: event.end, hasTime: event.start.includes('T') }),
+      ...(description && { [entryValueKey(description, 'text')]: event.description }),
     })),
   );
   syncEntries(list.id, { toSender: true });

@@ -1,7 +1,8 @@
 import { randomInt } from 'node:crypto';
 import { orderBy } from 'lodash-es';
-import { CODES, type FileRecord, type List } from '../../src/shared/records';
+import { CODES, type FileRecord, type List, type ListElement } from '../../src/shared/records';
 import { isSafeLink } from '../../src/shared/urls';
+import { entryValueKey } from '../../src/shared/utils/entries/entryValue';
 import { demand, type Grant, grantOf } from '../access/rights';
 import { lists } from '../db/tables';
 import { changeEntry } from '../entries/changes';
@@ -74,8 +75,8 @@ function storeLink(list: List, elementId: number, { fileUrl, size = null, mimety
   });
 }
 
-function setFiles(list: List, grant: Grant, entry: StoredEntry, uuid: string, change: (ids: readonly number[]) => number[]) {
-  const key = `${uuid}_files` as const;
+function setFiles(list: List, grant: Grant, entry: StoredEntry, element: ListElement, change: (ids: readonly number[]) => number[]) {
+  const key = entryValueKey(element, 'files');
   return toEntry(found(getEntry(changeEntry(list, grant, entry, { [key]: change(entry[key] ?? []) }).id)));
 }
 
@@ -180,29 +181,29 @@ export default [
   }),
   route('POST /api/v1/lists/:listAllId/elements/:elementAllId/entries/:entryAllId/files', 'list: updateListEntries', {
     handle({ list, grant, params, file }) {
-      const [{ id, uuid }, entry] = [findFilesField(list, grant, params.elementAllId), findReachable(list, grant, params.entryAllId)];
-      const stored = storeFile(admitted(file), { listId: list.id, elementId: id });
-      return setFiles(list, grant, entry, uuid, (ids) => [...ids, stored.id]);
+      const [element, entry] = [findFilesField(list, grant, params.elementAllId), findReachable(list, grant, params.entryAllId)];
+      const stored = storeFile(admitted(file), { listId: list.id, elementId: element.id });
+      return setFiles(list, grant, entry, element, (ids) => [...ids, stored.id]);
     },
   }),
   route('POST /api/v1/lists/:listAllId/entries/:entryAllId/elements/:elementAllId/files/copy', 'list: updateListEntries', {
     body: { fileIds: listOf(integer) },
     handle({ list, grant, params, body }) {
-      const [{ id, uuid }, entry] = [findFilesField(list, grant, params.elementAllId), findReachable(list, grant, params.entryAllId)];
+      const [element, entry] = [findFilesField(list, grant, params.elementAllId), findReachable(list, grant, params.entryAllId)];
       const copies = body.fileIds.map((fileId) => {
         const file = files.get(fileId);
         if (!file || !mayReadFile(file)) throw failure('MISSING_PERMISSIONS', 'A file cannot be read.');
-        return copyFile(file, { listId: list.id, elementId: id, userId: caller().user?.id ?? null }).id;
+        return copyFile(file, { listId: list.id, elementId: element.id, userId: caller().user?.id ?? null }).id;
       });
-      return setFiles(list, grant, entry, uuid, (ids) => [...ids, ...copies]);
+      return setFiles(list, grant, entry, element, (ids) => [...ids, ...copies]);
     },
   }),
   route('DELETE /api/v1/lists/:listAllId/listentries/:entryAllId/elements/:elementAllId/files/:fileAllId', 'list: updateListEntries', {
     handle({ list, grant, params }) {
-      const [{ uuid }, entry] = [findFilesField(list, grant, params.elementAllId), findReachable(list, grant, params.entryAllId)];
+      const [element, entry] = [findFilesField(list, grant, params.elementAllId), findReachable(list, grant, params.entryAllId)];
       // an entry may refer to a deleted file
       const id = files.find(params.fileAllId)?.id ?? Number(params.fileAllId);
-      setFiles(list, grant, entry, uuid, (ids) => ids.filter((other) => other !== id));
+      setFiles(list, grant, entry, element, (ids) => ids.filter((other) => other !== id));
     },
   }),
 

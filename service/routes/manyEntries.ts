@@ -1,5 +1,6 @@
 import { compact, unionBy, uniq } from 'lodash-es';
 import { CODES, type List } from '../../src/shared/records';
+import { entryValueKey } from '../../src/shared/utils/entries/entryValue';
 import { isLive, sortEntries } from '../../src/shared/utils/views/listData';
 import { demand, type Grant, refuseVisitors } from '../access/rights';
 import { recordActivity } from '../activity/activities';
@@ -138,10 +139,10 @@ export default [
         const element = findTree(list, grant, params.elementAllId);
         const checklist = found(parent.checklists.find(({ uuid }) => uuid === params.checklistUuid));
         const task = taskDataOf(list);
-        const title = found(elementsOf(list.id).find(({ isPrimary }) => isPrimary)).uuid;
+        const title = found(elementsOf(list.id).find(({ isPrimary }) => isPrimary));
         const given = checklist.items.map(({ text, checked }) => ({
           entry: {
-            [`${title}_text`]: text,
+            [entryValueKey(title, 'text')]: text,
             ...(task?.todo && task.done ? { [task.listElementKey]: [checked ? task.done.id : task.todo.id] } : {}),
           },
         }));

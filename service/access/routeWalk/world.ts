@@ -2,6 +2,7 @@ import { createRequire } from 'node:module';
 import { join } from 'node:path';
 import { buildAutomationTriggerEntryExpression } from '../../../src/shared/automations/expressions';
 import { buildCreatedEntryTrigger, buildDeprecateEntryAction } from '../../../src/shared/automations/steps';
+import { entryValueKey } from '../../../src/shared/utils/entries/entryValue';
 import { password, request, signUp, type TestService, type TestUser } from '../../../tests/fixtures/service';
 import { ask, makeList, meet, uuid } from '../../testing';
 
@@ -67,15 +68,15 @@ export async function makeWorld(service: TestService) {
   const [file] = (await upload(service, owner.token, 'POST', `/api/v1/${list.path}/elements/${Papers.id}/files`, `${SHARED}.png`)).body;
   const hidden = await post(`lists/${secret.id}/entries`, { checklists: [{ uuid: uuid(), name: PRIVATE, items: [] }] });
   const entry = await list.add(SHARED, {
-    [`${Due.uuid}_date`]: '2090-01-01',
-    [`${Papers.uuid}_files`]: [file.id],
-    [`${Note.uuid}_text`]: WITHHELD,
-    [`${list.byName.Link.uuid}_references`]: [hidden.uuid],
+    [entryValueKey(Due, 'date')]: '2090-01-01',
+    [entryValueKey(Papers, 'files')]: [file.id],
+    [entryValueKey(Note, 'text')]: WITHHELD,
+    [entryValueKey(list.byName.Link, 'references')]: [hidden.uuid],
   });
   const repeat = ({ id }: { id: number }) =>
     post(`${list.path}/elements/${Due.id}/entries/${id}/recurrence/rules`, { frequency: 'daily', interval: 1 });
   const rule = await repeat(entry);
-  const withheld = await list.add(`Hush ${WITHHELD}`, { [`${Due.uuid}_date`]: WITHHELD_DAY });
+  const withheld = await list.add(`Hush ${WITHHELD}`, { [entryValueKey(Due, 'date')]: WITHHELD_DAY });
   await repeat(withheld);
   await post(`users/me/${list.path}/entries/${withheld.id}/activities`, { message: WITHHELD });
   const comment = await post(`users/me/${list.path}/entries/${entry.id}/activities`, { message: SHARED });

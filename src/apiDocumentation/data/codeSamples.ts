@@ -1,5 +1,6 @@
 import { TavrinErrorCodes } from '../../shared/errorCodes';
 import { CODES } from '../../shared/records';
+import { entryValueKey } from '../../shared/utils/entries/entryValue';
 import { apiDocumentationData, findType } from './build';
 import { renderHttp, renderJson } from './html';
 import { uploadExample } from './routes';
@@ -32,7 +33,7 @@ const groupField = {
   },
 };
 const filesField = { id: 33, uuid: 'f85b02c9-7e31-4a6d-9b58-2c1d6a4e70f3', name: 'Business card', elementcategory: 15 };
-const values = { [`${nameField.uuid}_text`]: 'Mara Lindqvist', [`${groupField.uuid}_categories`]: [101] };
+const values = { [entryValueKey(nameField, 'text')]: 'Mara Lindqvist', [entryValueKey(groupField, 'categories')]: [101] };
 const contact = { ...exampleOf('Entry'), ...values };
 
 /** Highlighted code blocks for the overview pages. */
@@ -51,7 +52,7 @@ export const codeSamples = {
   elements: renderHttp('GET /api/v1/lists/5/elements', apiKey) + renderJson([nameField, groupField, filesField]),
   createEntry: request('POST /api/v1/lists/5/entries', values),
   createdEntry: renderJson(contact),
-  attachFile: request('PUT /api/v1/lists/5/entries/230', { [`${filesField.uuid}_files`]: [96] }),
+  attachFile: request('PUT /api/v1/lists/5/entries/230', { [entryValueKey(filesField, 'files')]: [96] }),
   upload:
     renderHttp('POST /api/v1/lists/5/elements/33/files', { ...apiKey, 'Content-Type': uploadExample.contentType }, uploadExample.text) +
     renderJson([exampleOf('File')]),

@@ -62,7 +62,7 @@ export const VALUE_PARSER_BY_ELEMENTCATEGORY_NAME: Partial<Record<ElementCategor
     const number = parseNumber(value, element, settings);
     return Number.isFinite(number) ? { [entryValueKey(element, 'number')]: number } : null;
   },
-  Date({ element: { uuid }, value, settings }) {
+  Date({ element, value, settings }) {
     const range = splitInTwo(value, ' - ');
     const span = range ? null : splitInTwo(value, ' for ');
     const start = parseDateString((range ?? span)?.[0] ?? value, settings);
@@ -70,10 +70,10 @@ export const VALUE_PARSER_BY_ELEMENTCATEGORY_NAME: Partial<Record<ElementCategor
     // store days instead of timestamps, because a date without a time is the same day in all time zones
     return (
       start && {
-        [`${uuid}_date`]: toDayString(start),
-        [`${uuid}_endDate`]: end && toDayString(end),
-        [`${uuid}_duration`]: span?.[1] ?? null,
-        [`${uuid}_hasTime`]: false,
+        [entryValueKey(element, 'date')]: toDayString(start),
+        [entryValueKey(element, 'endDate')]: end && toDayString(end),
+        [entryValueKey(element, 'duration')]: span?.[1] ?? null,
+        [entryValueKey(element, 'hasTime')]: false,
       }
     );
   },

@@ -1,5 +1,6 @@
 import { TavrinErrorCodes } from '../../shared/errorCodes';
 import type { ElementCategory, FileRecord, ListElement, ListEntry } from '../../shared/records';
+import { getEntryValue } from '../../shared/utils/entries/entryValue';
 import type { Loaders, LoaderTools } from '../types';
 import { makeLoaderRules } from './loaderRules';
 
@@ -17,11 +18,12 @@ export default (tools: LoaderTools): Loaders => {
             const category = rules.read('ELEMENTCATEGORIES').find(({ name }: ElementCategory) => name === 'Files');
             const elements = Object.values<ListElement>(rules.read('LIST_ELEMENTS', { listId }));
             const entries = Object.values<ListEntry>(rules.read('LIST_ENTRIES', { listId }));
-            for (const { uuid, elementcategory } of elements) {
-              if (elementcategory !== category?.id) continue;
+            for (const element of elements) {
+              if (element.elementcategory !== category?.id) continue;
               for (const entry of entries) {
-                const files = entry[`${uuid}_filesData`] as FileRecord[] | null | undefined;
-                const file = files?.find((candidate) => candidate.listId === listId && candidate.id === id);
+                const file = getEntryValue(entry, element, 'filesData')?.find(
+                  (candidate) => candidate.listId === listId && candidate.id === id,
+                );
                 if (file) return file;
               }
             }

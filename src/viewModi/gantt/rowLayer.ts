@@ -5,7 +5,7 @@ import { onScopeEnd } from '../../binding/screen';
 import { drawElement, drawIcon } from '../../binding/utils/drawElement';
 import type { SubentriesDragAndDrop } from '../../entries/contracts';
 import type { ListElement, ListEntry } from '../../shared/records';
-import { getEntryValue } from '../../shared/utils/entries/entryValue';
+import { entryValueKey, getEntryValue } from '../../shared/utils/entries/entryValue';
 import { subentryPathToDepth } from '../../shared/utils/entries/subentryPaths';
 import { isTaskDone } from '../../shared/utils/entries/tasks';
 import { type Drawn, drawMarker, drawOnChange, makeGuard, makeLayer, setAttributes } from '../timeAxis/drawing';
@@ -197,7 +197,7 @@ export function drawRows({ $injector, scope, list, element, fields, rows, timeli
     selection.replaceSelection({ ...ofList, selectedUuids: [listEntry.uuid] });
     if (!fields.canUpdateListEntries$.getValue()) return;
     if (target.closest('.tavrin-cell-checkbox')) {
-      void rows.updateEntry(listEntry, { [`${listElement.uuid}_checked`]: !getEntryValue(listEntry, listElement, 'checked') });
+      void rows.updateEntry(listEntry, { [entryValueKey(listElement, 'checked')]: !getEntryValue(listEntry, listElement, 'checked') });
     } else $injector.get('enterControlEditMode')({ list: fields.list$.getValue(), listElement, listEntry, domElement: cell });
   }
 

@@ -1,7 +1,7 @@
 import { omit, pick, pickBy, sortBy, uniq } from 'lodash-es';
 import { listEntryReorderConfig } from '../../../shared/constants/lists';
 import type { ElementCategory, FilterTree, List, ListElement, ListEntry, Uuid } from '../../../shared/records';
-import { entryValueKey } from '../../../shared/utils/entries/entryValue';
+import { entryValueKey, getEntryValue } from '../../../shared/utils/entries/entryValue';
 import { putParentsFirst } from '../../../shared/utils/entries/subentries';
 import { getPrimaryKey } from '../../../shared/utils/filters/entryMatchers';
 import { getListEntryNameForList } from '../../../shared/utils/text';
@@ -319,7 +319,7 @@ export default (tools: FamilyTools) => {
         const treesThere = routines.getElementsOfCategory(data, targetListId, 'Subentries');
         const trees = routines
           .getElementsOfCategory(data, listId, 'Subentries')
-          .filter(({ uuid }) => moved.some((entry) => entry[`${uuid}_references`]?.some((child: Uuid) => newUuids[child])));
+          .filter((tree) => moved.some((entry) => getEntryValue(entry, tree, 'references')?.some((child) => newUuids[child])));
         /** Returns the references to the entry's children, as far as these are moved too. */
         const childrenOf = (entry: Entry): Entry =>
           Object.fromEntries(

@@ -1,5 +1,6 @@
 import { listEntryReorderConfig } from '../../../shared/constants/lists';
 import type { EntryChange, ListElement, ListEntry, OrderTerm, Uuid } from '../../../shared/records';
+import { entryValueKey } from '../../../shared/utils/entries/entryValue';
 import { makeRoomBehind } from '../../../shared/utils/entries/makeRoom';
 import { getListEntrySortingHandler, sortListEntries } from '../../../shared/utils/entries/sorting';
 import { getListEntryNameForList, shorten } from '../../../shared/utils/text';
@@ -105,7 +106,7 @@ export default (tools: FamilyTools) => {
     if (!element) return null;
     const { name } = routines.getCategoryOfElement(data, element as ListElement);
     if (name !== 'Categories' && name !== 'Persons') throw new Error(`Field type not supported. ${element.elementcategory}`);
-    return `${element.uuid}_${name === 'Categories' ? 'categories' : 'persons'}`;
+    return entryValueKey(element, name === 'Categories' ? 'categories' : 'persons');
   }
 
   /** Returns the values that an entry gets from the board cell that it is moved to. */

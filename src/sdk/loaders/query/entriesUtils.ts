@@ -1,5 +1,6 @@
 import { keyBy, orderBy } from 'lodash-es';
 import type { List, ListElement, ListEntry, Uuid, WorkspaceWithLists } from '../../../shared/records';
+import { getEntryValue } from '../../../shared/utils/entries/entryValue';
 import { makeLuceneFilterForElements, makeLuceneMultiFilterForElements } from '../../../shared/utils/filters/luceneElementFilters';
 import type { QueryTreeNode } from '../../../shared/utils/filters/luceneUtils';
 import { isOfEdition } from '../../../shared/utils/isOfEdition';
@@ -99,9 +100,8 @@ export function makeEntriesUtils({ globals: { appType }, tavrinFetch, optimistic
         const subentries = Object.values(elementsByUUID).find(
           ({ elementcategory }) => elementcategoriesById[elementcategory]?.name === 'Subentries',
         );
-        const parentsKey = `${subentries?.uuid}_parents` as keyof ListEntry;
         for (const entry of entries) {
-          const path = [...((entry[parentsKey] as Uuid[] | null | undefined) ?? []), entry.uuid];
+          const path = [...(getEntryValue(entry, subentries, 'parents') ?? []), entry.uuid];
           if (restrictToEntryUUIDs && !path.some((uuid) => restrictToEntryUUIDs.includes(uuid))) continue;
           // ancestors that are not loaded cannot be shown, so the page starts below them
           const rootEntry = entriesByUuid[path.find((uuid) => entriesByUuid[uuid]) as Uuid];

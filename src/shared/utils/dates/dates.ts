@@ -1,6 +1,7 @@
 import { dateFormats, internalDateFormat, timeFormats } from '../../constants/formats';
 import { type Moment, type MomentInput, moment, type unitOfTime } from '../../dateTime';
 import type { Day, DependencyTag, Duration, ListElement, ListEntry, UserSettings } from '../../records';
+import { getEntryValue } from '../entries/entryValue';
 import { validateParameters } from '../validateParameters';
 import { type DurationPair, splitDurationString } from './durations';
 import { getUniversalMoment } from './universalMoment';
@@ -21,14 +22,9 @@ interface DateValue {
   hasTime: unknown;
 }
 
-function getDateValue({ listEntry, listElement: { uuid } }: DateOfEntry): DateValue {
-  const values = listEntry as Record<string, unknown>;
-  return {
-    date: values[`${uuid}_date`],
-    endDate: values[`${uuid}_endDate`],
-    duration: values[`${uuid}_duration`],
-    hasTime: values[`${uuid}_hasTime`],
-  } as DateValue;
+function getDateValue({ listEntry, listElement }: DateOfEntry): DateValue {
+  const valueOf = <Part extends keyof DateValue>(part: Part) => getEntryValue(listEntry, listElement, part) ?? null;
+  return { date: valueOf('date'), endDate: valueOf('endDate'), duration: valueOf('duration'), hasTime: valueOf('hasTime') };
 }
 
 /* -------------------------------------------------------------------- days */
@@ -214,7 +210,7 @@ export function getEndDate(parameters: DateOfEntry & { timezone?: string | null 
 /** Returns the difference between end and start in whole units, or NaN without a start. */
 export function getDurationDiff(parameters: DateOfEntry & { unit?: unitOfTime.Diff }): number {
   const { listEntry, listElement, unit } = validateParameters(parameters, diffParameters);
-  const start = getUniversalMoment()(getDateValue({ listEntry, listElement }).date ?? null);
+  const start = getUniversalMoment()(getDateValue({ listEntry, listElement }).date);
   return getEndDate({ listEntry, listElement }).diff(start, unit as unitOfTime.Diff);
 }
 

@@ -1,6 +1,7 @@
 import { sortBy, sumBy } from 'lodash-es';
 import { baseLengthOfHierarchyValue } from '../../constants/filters';
 import type { EntryColumns, ListElement, ListEntry, Uuid, ValuesByKey } from '../../records';
+import { entryValueKey, getEntryValue } from './entryValue';
 
 /** Says how an entry has changed after its position in the tree was recomputed. */
 type SubentryPublishType = 'ADDED' | 'CHANGED' | 'REMOVED';
@@ -19,10 +20,12 @@ const rankOf = (connected: unknown) => (connected === true ? 1 : connected === f
 /** Missing values come last. */
 const toNumber = (value: unknown) => (value === undefined || value === null || Number.isNaN(Number(value)) ? Infinity : Number(value));
 
-interface TopKeys {
-  connected: `${Uuid}_connected`;
-  sortOrder: `${Uuid}_sortOrder`;
-}
+const topKeysOf = (tree: Pick<ListElement, 'uuid'>) => ({
+  connected: entryValueKey(tree, 'connected'),
+  sortOrder: entryValueKey(tree, 'sortOrder'),
+});
+type TopKeys = ReturnType<typeof topKeysOf>;
+
 /** Sorts by the position that an entry gets below. Otherwise the next evaluation would move it again. */
 const orderAtTop = (entry: Values, keys: TopKeys) =>
   [rankOf(entry[keys.connected]), toNumber(entry[keys.sortOrder] || entry.id), toNumber(entry.id)] as const;
@@ -42,13 +45,13 @@ export interface TopLevel {
 }
 
 /** Returns undefined if the tree has not been evaluated yet. */
-export function findTopLevel({ uuid }: Pick<ListElement, 'uuid'>, entries: Iterable<Partial<ListEntry>>): TopLevel | undefined {
-  const keys = { connected: `${uuid}_connected`, sortOrder: `${uuid}_sortOrder` } as const;
+export function findTopLevel(tree: Pick<ListElement, 'uuid'>, entries: Iterable<Partial<ListEntry>>): TopLevel | undefined {
+  const keys = topKeysOf(tree);
   const orders = new Map<Uuid, Order>();
   let count = 0;
   for (const entry of entries as Iterable<object> as Iterable<Values>) {
     if (entry.deprecated_at) continue;
-    const parents = entry[`${uuid}_parents`];
+    const parents = getEntryValue(entry, tree, 'parents');
     if (!parents) return undefined;
     if (parents.length === 0) orders.set(entry.uuid, orderAtTop(entry, keys));
     count += 1;
@@ -68,14 +71,14 @@ export function arrangeTopLevel(orders: TopLevel['orders']) {
  * fewer than `least` entries may move.
  */
 export function findPathAtTop(
-  { uuid }: Pick<ListElement, 'uuid'>,
+  tree: Pick<ListElement, 'uuid'>,
   entry: Partial<ListEntry>,
   others: { topLevel: TopLevel | undefined; changed: TopLevel | undefined; isChanged(uuid: Uuid): boolean },
   least: number,
 ): string | undefined {
-  const keys = { connected: `${uuid}_connected`, sortOrder: `${uuid}_sortOrder` } as const;
+  const keys = topKeysOf(tree);
   const added = entry as object as Values;
-  if (added[keys.connected] !== true || !added[keys.sortOrder] || added[`${uuid}_references`]?.length) return undefined;
+  if (added[keys.connected] !== true || !added[keys.sortOrder] || getEntryValue(added, tree, 'references')?.length) return undefined;
   const { topLevel, changed, isChanged } = others;
   if (!topLevel || !changed) return undefined;
   const order = orderAtTop(added, keys);
@@ -206,4 +209,4 @@ export function evaluateSubentryPathsForElement<Entry extends Partial<ListEntry>
 
 /** Sorts parents before their children, so that entries that are removed or restored together keep their structure. */
 export const putParentsFirst = <Entry extends object>(entries: readonly Entry[], trees: readonly Pick<ListElement, 'uuid'>[]): Entry[] =>
-  sortBy(entries, (entry) => sumBy(trees, ({ uuid }) => (entry as object as Values)[`${uuid}_parents`]?.length ?? 0));
+  sortBy(entries, (entry) => sumBy(trees, (tree) => getEntryValue(entry, tree, 'parents')?.length ?? 0));

@@ -14,6 +14,7 @@ import type {
 import { getEndDate, isDateBetween } from '../dates/dates';
 import { readDate } from '../dates/universalMoment';
 import { validateParameters } from '../validateParameters';
+import { entryValueKey, getEntryValue } from './entryValue';
 import { findTaskInterface, isTaskList, isTaskListInAnyApp, type Tagged } from './taskLists';
 
 export { isTaskList, isTaskListInAnyApp };
@@ -90,7 +91,7 @@ export function getTaskData(parameters: {
   const categories = listElement.elementData?.predefinedCategories;
   return {
     listElement,
-    listElementKey: `${listElement.uuid}_categories`,
+    listElementKey: entryValueKey(listElement, 'categories'),
     todo: findByResourceTag(categories, tagged(task.todo)),
     done: findByResourceTag(categories, tagged(task.done)),
   };
@@ -163,7 +164,7 @@ export function getTaskStatusForEntry({
   now: Moment;
 }): TaskStatus {
   if (taskData && isTaskDone(entry, taskData)) return taskStatus.completed;
-  const start = (entry as Record<string, unknown>)[`${dateElement.uuid}_date`] as string | null | undefined;
+  const start = getEntryValue(entry, dateElement, 'date');
   return getTaskStatus({
     isDone: false,
     startDate: start ? readDate(start) : null,

@@ -5,6 +5,7 @@ import type { CurrentUser, DateFilterModus, FilterTerm, ListElement } from '../.
 import { buildDateRange } from '../dates/dateRanges';
 import { getEndDate } from '../dates/dates';
 import { getUniversalMoment } from '../dates/universalMoment';
+import { entryValueKey } from '../entries/entryValue';
 
 type Values = Readonly<Record<string, unknown>>;
 type InstantTest = (date: string) => boolean;
@@ -39,7 +40,7 @@ function makeBoundTest(bound: Moment, side: 'notBefore' | 'notAfter', timezone?:
 
 /** Returns a function that checks whether the end of a date is on or after the limit. */
 function makeEndTest(element: Pick<ListElement, 'uuid'>, isNotBefore: InstantTest, timezone?: string | null) {
-  const [endKey, durationKey] = [`${element.uuid}_endDate`, `${element.uuid}_duration`];
+  const [endKey, durationKey] = [entryValueKey(element, 'endDate'), entryValueKey(element, 'duration')];
   return (entry: Values, start: string): boolean => {
     const duration = entry[durationKey] as string | null | undefined;
     if (!duration) return isNotBefore((entry[endKey] as string | null) || start);

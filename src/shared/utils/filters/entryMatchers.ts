@@ -14,6 +14,7 @@ import type {
   TagAssignment,
   Uuid,
 } from '../../records';
+import { entryValueKey, getEntryValue } from '../entries/entryValue';
 import { subentryPathToDepth } from '../entries/subentryPaths';
 import { makeDateTest } from './dateTermMatcher';
 import { getFilterKeyForTerm } from './filterTrees';
@@ -79,8 +80,8 @@ export function makeSearchTest(
 
 /* ------------------------------------------------------------------- terms */
 
-function makeSubentriesTest(term: FilterTerm, { uuid }: ListElement): TermTest {
-  const [connectedKey, pathKey, parentsKey] = [`${uuid}_connected`, `${uuid}_path`, `${uuid}_parents`];
+function makeSubentriesTest(term: FilterTerm, element: ListElement): TermTest {
+  const [connectedKey, pathKey, parentsKey] = (['connected', 'path', 'parents'] as const).map((part) => entryValueKey(element, part));
   const { connected, ancestorUuid, includeAncestor, path } = term;
   const lower = Number.isFinite(term.lower) ? (term.lower as number) : Number.NEGATIVE_INFINITY;
   const upper = Number.isFinite(term.upper) ? (term.upper as number) : Number.POSITIVE_INFINITY;
@@ -100,10 +101,10 @@ function makeSubentriesTest(term: FilterTerm, { uuid }: ListElement): TermTest {
   };
 }
 
-function makeFilesTest(term: FilterTerm, { uuid }: ListElement): TermTest {
-  if (modusOf(term) === filterTermModi.EMPTY) return (entry) => isEmpty(entry[`${uuid}_files`]);
+function makeFilesTest(term: FilterTerm, element: ListElement): TermTest {
+  if (modusOf(term) === filterTermModi.EMPTY) return (entry) => isEmpty(getEntryValue(entry, element, 'files'));
   const matches = makeModusTest({ query: term.text, primaryType: 'text', modusServerName: modusOf(term) });
-  return (entry) => matches(((entry[`${uuid}_filesData`] ?? []) as Values[]).map(({ fileName }) => fileName).join(' '));
+  return (entry) => matches((getEntryValue(entry, element, 'filesData') ?? []).map(({ fileName }) => fileName).join(' '));
 }
 
 /** Filters by level. The root has level 0. */

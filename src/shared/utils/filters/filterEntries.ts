@@ -3,6 +3,7 @@ import { allElementsFilterId, dateTimeFilterModi, filterTermModi } from '../../c
 import type { DateFilterModus, ElementCategory, FilterTerm, FilterTermModus, FilterTree, ListElement, ListEntry } from '../../records';
 import { getUniversalMoment } from '../dates/universalMoment';
 import { toISODateString } from '../entries/entryDefaults';
+import { entryValueKey, getEntryValue } from '../entries/entryValue';
 import { validateParameters } from '../validateParameters';
 import { type FilterContext, getPrimaryKey, makeFilterTest, makeSearchTest } from './entryMatchers';
 import { getAllFilterTerms, getFilterKeyForTerm, isFilterEmpty } from './filterTrees';
@@ -121,7 +122,7 @@ export function tryToMatchEntryForFilter<Entry extends object>(parameters: {
   const filled: Record<string, unknown> = { ...entry };
 
   const isBlankText = (element: ListElement) =>
-    elementcategoriesById[element.elementcategory]?.name === 'Textfield' && isEmpty(filled[`${element.uuid}_text`]);
+    elementcategoriesById[element.elementcategory]?.name === 'Textfield' && isEmpty(getEntryValue(filled, element, 'text'));
 
   for (const term of getAllFilterTerms(filter)) {
     if (term.elementId === undefined || term.elementId === null) continue;
@@ -137,14 +138,14 @@ export function tryToMatchEntryForFilter<Entry extends object>(parameters: {
     if (!primaryKey || !isEmpty(filled[valueKey])) continue;
 
     if (elementcategory.name === 'Subentries') {
-      if (typeof term.connected === 'boolean') filled[`${element.uuid}_connected`] = term.connected;
+      if (typeof term.connected === 'boolean') filled[entryValueKey(element, 'connected')] = term.connected;
       continue;
     }
     const value = getValueForTerm(term, element, elementcategory, userId);
     if (value === undefined) continue;
     const isDate = elementcategory.name === 'Date' && value !== null;
     // a day that is stored as a timestamp would be a different day in other time zones
-    filled[valueKey] = isDate ? toISODateString({ date: value as string, hasTime: filled[`${element.uuid}_hasTime`] }) : value;
+    filled[valueKey] = isDate ? toISODateString({ date: value as string, hasTime: getEntryValue(filled, element, 'hasTime') }) : value;
   }
   return filled as Entry;
 }
