@@ -18,12 +18,14 @@ export function makeDiaryDate($injector: Injector, scope: angular.IScope, page$:
       element ? (getDate(page) ? moment(getDate(page)).format('ll') : '') : null,
     ),
 
-    getDatePicker: (page: ListEntry) =>
-      $injector.get('tavrinLazyLoad').makeDialog('tavrin.dialogs', 'DateEditDialog')({
+    getDatePicker(page: ListEntry) {
+      const date = getDate(page);
+      return $injector.get('tavrinLazyLoad').makeDialog('tavrin.dialogs', 'DateEditDialog')({
         title: $injector.get('OutlineRenderService').getName(page),
-        date: getDate(page),
+        date: date ? moment(date) : null,
         ...{ hasTime: false, showHasTime: false, showEndDate: false, showDuration: false, showReminder: false, showClearDate: true },
-      }),
+      });
+    },
 
     async handleDatePickerResult({ result, listEntry }: { result: DateEditResult; listEntry: ListEntry }) {
       const [element, stored] = [entries.diaryDateElement$.getValue(), getDate(listEntry)];
