@@ -73,7 +73,7 @@ export default async () => {
   await inMemoryDb.update('LIST_ELEMENTS', { listId }, elements);
   await inMemoryDb.update('LIST_ENTRIES', { listId }, entries);
 
-  const sources = [{ listId, filter, orderBy: [{ elementId: number.id, direction: 'desc' }] }];
+  const sources = [{ listId, filter, orderBy: [{ elementId: number.id, direction: 'desc' as const }] }];
   const loadPage = (skip = 0) => loaders.GLOBAL_ENTRIES.load({}, { sources, skip, limit: 100 }) as Promise<{ listEntries: Entry[] }>;
   const ids = (found: Entry[]) => found.map(({ id }) => id).join();
   if (ids((await loadPage()).listEntries) !== ids(filterByHand(entries))) throw new Error('The two do not find the same entries.');

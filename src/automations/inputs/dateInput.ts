@@ -55,7 +55,7 @@ lazyModule('tavrin.automations').component('tavrinAutomationDateElementValueInpu
         }),
         getStaticDateDialog() {
           const { date, endDate, ...rest } = readFixedDate(expression$.getValue());
-          const dates = { date: date && moment(date), endDate: endDate && moment(endDate) };
+          const dates = { date: date ? moment(date) : null, endDate: endDate ? moment(endDate) : null };
           return makeDialog(
             'tavrin.dialogs',
             'DateEditDialog',

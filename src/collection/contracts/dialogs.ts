@@ -52,7 +52,7 @@ declare module '../../framework/injectables' {
       savedFilters$?: Observable<ListFilter[]>;
       currentFilter$?: Observable<ListFilter | null>;
       currentElements$?: Observable<ListElement[]>;
-      onFilterChanged?: (filter: ListFilter) => void;
+      onFilterChanged?: (filter: ListFilter | null) => void;
       offerToSaveFilter?: boolean;
     }) => DialogHandle;
     FilterDetailsDialog: (parameters: { list: List; elements: readonly ListElement[]; filter: ListFilter }) => DialogHandle;

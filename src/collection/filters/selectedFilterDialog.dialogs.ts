@@ -1,5 +1,4 @@
 import { noop } from 'lodash-es';
-import type { ReadOnlyObservableValue } from '../../binding/contracts';
 import { ObservableValue } from '../../binding/observableValue';
 import { expose, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
@@ -38,9 +37,9 @@ lazyModule('tavrin.dialogs').factory(
       templateUrl: '/lazy-modules/tavrin.dialogs/selected-filter-dialog',
       resolve: { termEditors: tavrinLazyLoad.load('tavrin.controls.filter') },
       controller: inject(['$dialog', '$scope', 'FilterDialogService'], ($dialog, $scope, FilterDialogService) => {
-        const saved$ = ObservableValue<ListFilter[]>(savedFilters$ ?? []);
-        const selectedFilter$ = ObservableValue<ListFilter | null>(filter as ListFilter | null);
-        const tab$ = ObservableValue<(typeof tabs)[number]>(!filter || (filter as ListFilter).isStatic ? newTab : savedTab);
+        const saved$ = savedFilters$ ?? ObservableValue<ListFilter[]>([]);
+        const selectedFilter$ = ObservableValue<ListFilter | null>(filter);
+        const tab$ = ObservableValue<(typeof tabs)[number]>(!filter || filter.isStatic ? newTab : savedTab);
 
         let followed: ListFilter | null = null;
         let stopFollowing = () => {};
@@ -65,7 +64,7 @@ lazyModule('tavrin.dialogs').factory(
           saved$.onChange((filters) => {
             if (filters.length === 0) tab$.setValue(newTab);
           }),
-          (currentFilter$ as ReadOnlyObservableValue<ListFilter | null> | undefined)?.onChange((current) => {
+          currentFilter$?.onChange((current) => {
             if (current !== selectedFilter$.getValue()) selectedFilter$.setValue(current);
           }) ?? noop,
           () => stopFollowing(),

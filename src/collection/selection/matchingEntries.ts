@@ -10,7 +10,7 @@ export function getMatchingEntries(
     TavrinStore,
     AuthenticationService,
   }: Pick<Injectables, 'CollectionService' | 'TavrinStore' | 'AuthenticationService'>,
-): ListEntry[] {
+): readonly ListEntry[] {
   return TavrinStore.entries({ listId }).applyFilterSync({
     listEntries: entries,
     filter: CollectionService.getFilter()?.buildFilterCriteria() ?? null,

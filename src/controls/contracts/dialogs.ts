@@ -1,6 +1,6 @@
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
 import type { ListFilterTerm, ListFilterTermModus } from '../../collection/contracts';
-import type { MomentInput } from '../../shared/dateTime';
+import type { Moment } from '../../shared/dateTime';
 import type { Duration, ElementCategory, FileRecord, FilterTree, List, ListElement, ListEntry, TextType, Uuid } from '../../shared/records';
 import type { DialogHandle } from '../../ui/contracts';
 import type { ViewModel } from '../../workspaces/contracts';
@@ -8,9 +8,9 @@ import type { DateEditResult } from './values';
 
 export interface DateEditParameters {
   title: string;
-  date?: MomentInput;
-  minDate?: MomentInput;
-  endDate?: MomentInput;
+  date?: Moment | null;
+  minDate?: Moment | null;
+  endDate?: Moment | null;
   duration?: Duration | null;
   /** Defaults to true. */
   hasTime?: boolean | null;

@@ -2,30 +2,30 @@ import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
-import { moment } from '../../shared/dateTime';
+import { type Moment, moment } from '../../shared/dateTime';
 import { splitDurationString } from '../../shared/utils/dates/durations';
-import { validateParameters } from '../../shared/utils/validateParameters';
+import { typed, type ValidatedParameters, validateParameters } from '../../shared/utils/validateParameters';
 import type { DateEditParameters, DateEditResult, DurationUnitRecord } from '../contracts';
 import { type DateField, isEndValid, limitEndPickers, makeDateTimeControl, moveEndBehindStart, readDateTime } from './dateEditState';
 
 const flag = { type: 'boolean', default: true } as const;
 const date = {
-  type: ['object', 'null'],
+  ...typed<Moment | null>('object', 'null'),
   default: null,
   customCheck: (value: unknown) => value === null || moment.isMoment(value),
-} as const;
+};
 const descriptions = {
   title: { type: 'string', customCheck: (title: string) => title !== '' },
-  date: { ...date },
+  date,
   hasTime: { type: ['boolean', 'null'], default: true },
   showHasTime: { ...flag },
-  endDate: { ...date },
+  endDate: date,
   showEndDate: { ...flag },
   duration: { type: ['string', 'null'], default: null },
   showDuration: { ...flag },
-  reminder: { type: ['object', 'null'], default: null },
+  reminder: { ...typed<DateEditParameters['reminder'] | null>('object', 'null'), default: null },
   showReminder: { ...flag },
-  minDate: { ...date },
+  minDate: date,
   showClearDate: { ...flag },
 } as const;
 
@@ -33,7 +33,7 @@ const cleared: DateEditResult = { date: null, hasTime: null, endDate: null, dura
 
 const isSameResult = (one: DateEditResult, other: DateEditResult) => JSON.stringify(one) === JSON.stringify(other);
 
-type Parameters = ReturnType<typeof validateParameters<typeof descriptions>>;
+type Parameters = ValidatedParameters<typeof descriptions>;
 
 const makeController = (parameters: Parameters) =>
   inject(
@@ -58,9 +58,9 @@ const makeController = (parameters: Parameters) =>
       const start = makeDateTimeControl(parameters.date?.isValid() ? parameters.date : moment());
       start.date.min = parameters.minDate;
 
-      const hasEnd = Boolean(parameters.endDate?.isValid());
-      const end = makeDateTimeControl(hasEnd ? parameters.endDate : start.date.value.clone().add(1, hasTime$.getValue() ? 'hour' : 'day'));
-      const hasEnd$ = ObservableValue<boolean>(parameters.showEndDate && hasEnd);
+      const givenEnd = parameters.endDate?.isValid() ? parameters.endDate : null;
+      const end = makeDateTimeControl(givenEnd ?? start.date.value.clone().add(1, hasTime$.getValue() ? 'hour' : 'day'));
+      const hasEnd$ = ObservableValue<boolean>(parameters.showEndDate && givenEnd !== null);
 
       const [number, unitName] = splitDurationString(parameters.duration) ?? [];
       const hasDuration$ = ObservableValue<boolean>(parameters.showDuration && Boolean(parameters.duration));

@@ -1,8 +1,9 @@
 import type { ObservableValue, ReadOnlyObservableValue } from '../../binding/contracts';
 import type { MomentInput } from '../../shared/dateTime';
-import type { Checklist, List, ListElement, ListEntry, RecurrenceRule, Uuid } from '../../shared/records';
+import type { Activity, Checklist, List, ListElement, ListEntry, RecurrenceRule, Uuid } from '../../shared/records';
 import type { DialogHandle } from '../../ui/contracts';
 import type { FilterOrTree, ListsOfWorkspace, SetValueResult } from '../../workspaces/contracts';
+import type { OpenedEntry } from './entries';
 
 /** A date as picked by the user: date objects, strings or Moment.js values. */
 export interface EntryDate {
@@ -50,9 +51,9 @@ declare module '../../framework/injectables' {
     // In the lazy module "tavrin.dialogs".
     EntryDetailsDialog: (parameters: {
       list: List;
-      listEntry: Partial<ListEntry>;
+      listEntry: OpenedEntry;
       reloadListEntry?: boolean;
-      replyToActivity?: object | null;
+      replyToActivity?: Activity | null;
       editTitle?: boolean;
       closeOnStateChange?: boolean;
       collapsed?: boolean;

@@ -2,6 +2,7 @@ import type { ObservableValue, ReadOnlyObservableValue } from '../../binding/con
 import type { VirtualElement } from '../../collection/contracts';
 import type { Moment } from '../../shared/dateTime';
 import type {
+  Activity,
   ElementCategory,
   FilterTree,
   List,
@@ -29,13 +30,16 @@ export type CreateEntryDialogParameters = {
   filterTree?: FilterTree | null;
 };
 
+/** The details load what is missing. */
+export type OpenedEntry = Partial<ListEntry> & Pick<ListEntry, 'listId' | 'uuid'>;
+
 export interface EntryService {
   /** Opens the entry details of the running edition. Settles when they close. */
   openEntryModal(parameters: {
     list: List;
-    listEntry: Partial<ListEntry>;
+    listEntry: OpenedEntry;
     reloadListEntry?: boolean;
-    replyToActivity?: object | null;
+    replyToActivity?: Activity | null;
     /** Starts with the cursor in the title if the title is empty. */
     editTitle?: boolean;
   }): angular.IPromise<unknown>;

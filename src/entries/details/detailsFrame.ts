@@ -9,23 +9,24 @@ import { type Injectables, type Injector, inject } from '../../framework/injecta
 import { activityModes, activityTypes } from '../../shared/constants/activities';
 import type { Activity, List, ListElement, ListEntry } from '../../shared/records';
 import { unescapeHtml } from '../../shared/utils/html';
-import { flag, validateParameters } from '../../shared/utils/validateParameters';
+import { flag, typed, type ValidatedParameters, validateParameters } from '../../shared/utils/validateParameters';
 import type { DialogOptions, DialogPage } from '../../ui/contracts';
+import type { OpenedEntry } from '../contracts';
 import { followScrolling } from './scrolling';
 
 const describe = (collapsed: boolean, scrollDownInitially: boolean) =>
   ({
-    listEntry: { type: 'object' },
-    list: { type: 'object' },
+    listEntry: typed<OpenedEntry>('object'),
+    list: typed<List>('object'),
     reloadListEntry: flag(false),
     closeOnStateChange: flag(true),
     collapsed: flag(collapsed),
     scrollDownInitially: flag(scrollDownInitially),
-    replyToActivity: { type: ['object', 'null'], default: null },
+    replyToActivity: { ...typed<Activity | null>('object', 'null'), default: null },
     editTitle: flag(false),
     showActivities: flag(true),
   }) as const;
-export type DetailsParameters = ReturnType<typeof validateParameters<ReturnType<typeof describe>>>;
+export type DetailsParameters = ValidatedParameters<ReturnType<typeof describe>>;
 
 const { NONE, COMMENTS, SYSTEM_MESSAGES } = activityTypes.FILTER;
 const mode = activityModes.LIST_ENTRY;

@@ -21,7 +21,7 @@ interface Options {
   /** The order in which the store returns the entries. */
   getSorting(): EntrySortingHandler;
   /** Returns the entries that match the filter of their list. */
-  filter(listId: number, entries: ListEntry[]): ListEntry[];
+  filter(listId: number, entries: ListEntry[]): readonly ListEntry[];
 }
 
 /** A page is requested with this many entries before it, which show whether it directly follows the loaded ones. */

@@ -81,7 +81,7 @@ lazyModule('tavrin.dialogs').component('entryRestrictionControl', {
           filter: stored ?? DefaultListFilter(null, list, listElements),
           offerToSaveFilter: false,
           onFilterChanged: (filter) =>
-            restriction$.setValue(filter.getTotal() ? { ...restriction$.getValue(), filter: filter.buildFilterCriteria() } : null),
+            restriction$.setValue(filter?.getTotal() ? { ...restriction$.getValue(), filter: filter.buildFilterCriteria() } : null),
         });
       }
 

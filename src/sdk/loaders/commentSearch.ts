@@ -3,7 +3,7 @@ import { activityTypes } from '../../shared/constants/activities';
 import type { Activity } from '../../shared/records';
 import { getValidationForActivityLoader } from '../../shared/utils/activityLoaderParameters';
 import { makeLuceneUtils, type QueryTreeNode } from '../../shared/utils/filters/luceneUtils';
-import { type ParametersFor, validateParameters } from '../../shared/utils/validateParameters';
+import { type ParametersFor, typed, validateParameters } from '../../shared/utils/validateParameters';
 import type { LoaderTools } from '../types';
 
 const { LUCENE_IMPLICIT_KEYWORD, LUCENE_OPERATORS, getLuceneStringFilter } = makeLuceneUtils();
@@ -32,14 +32,14 @@ function compileCommentQuery(node: QueryTreeNode | null | undefined): Test {
 
 export const searchParameters = {
   ...getValidationForActivityLoader(),
-  query: { type: ['object', 'null', 'undefined'] },
-  created_in: { type: ['array', 'null'], default: null },
-  listIds: { type: ['array', 'null'], default: null },
+  query: typed<QueryTreeNode | null | undefined>('object', 'null', 'undefined'),
+  created_in: { ...typed<readonly Activity['created_in'][] | null>('array', 'null'), default: null },
+  listIds: { ...typed<readonly number[] | null>('array', 'null'), default: null },
 } as const;
 
 /** Finds the newest comments that match a query in the local data. */
 export function makeLuceneSearchComments({ inMemoryDb, optimisticState, resourceHandlers }: LoaderTools) {
-  async function readActivities(listIds: number[] | null): Promise<Activity[]> {
+  async function readActivities(listIds: readonly number[] | null): Promise<Activity[]> {
     if (!listIds) return inMemoryDb.loadAllActivities();
     await inMemoryDb.ensureStatesAreLoaded({ listIds, withEntries: false });
     return listIds.flatMap((listId) => Object.values(resourceHandlers.ACTIVITIES.get(optimisticState.getData(), { listId }) ?? {}));

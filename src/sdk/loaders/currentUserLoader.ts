@@ -3,7 +3,7 @@ import { activityTypes } from '../../shared/constants/activities';
 import { TavrinErrorCodes } from '../../shared/errorCodes';
 import type { Activity, CurrentUser, Enrichment, View } from '../../shared/records';
 import { getValidationForActivityLoader } from '../../shared/utils/activityLoaderParameters';
-import { type ParametersFor, validateParameters } from '../../shared/utils/validateParameters';
+import { type ParametersFor, type ValidatedParameters, validateParameters } from '../../shared/utils/validateParameters';
 import type { Loaders, LoaderTools } from '../types';
 import { makeLuceneSearchComments } from './commentSearch';
 import { makeLoadLatestActivities, passesFilter } from './latestActivities';
@@ -21,7 +21,7 @@ export const feedParameters = {
   listIds: { type: ['array', 'null'], default: null },
   abortKey: { type: ['string', 'null'], default: null },
 } as const;
-type FeedParameters = ReturnType<typeof validateParameters<typeof feedParameters>>;
+type FeedParameters = ValidatedParameters<typeof feedParameters>;
 
 export interface EnrichmentsOf {
   workspaceId?: number;

@@ -1,14 +1,25 @@
 import { chunk, isEmpty, keyBy } from 'lodash-es';
 import { TavrinErrorCodes } from '../../shared/errorCodes';
-import type { BoardData, BoardTotals, ListEntry, ListViewData, TableAggregations, Totals, Uuid } from '../../shared/records';
+import type {
+  BoardData,
+  BoardTotals,
+  FilterTree,
+  ListEntry,
+  ListViewData,
+  OrderTerm,
+  TableAggregations,
+  Totals,
+  Uuid,
+} from '../../shared/records';
+import type { DoneCriterion } from '../../shared/utils/entries/tasks';
 import { countEntries, filterAndPage, searchEntries } from '../../shared/utils/filters/filterAndPage';
 import { tryToMatchEntryForFilter } from '../../shared/utils/filters/filterEntries';
 import { isFilterEmpty } from '../../shared/utils/filters/filterTrees';
-import { validateParameters } from '../../shared/utils/validateParameters';
-import { buildKanbanTotals, buildKanbanViewData } from '../../shared/utils/views/kanbanViewData';
+import { typed, validateParameters } from '../../shared/utils/validateParameters';
+import { type BoardOptions, buildKanbanTotals, buildKanbanViewData } from '../../shared/utils/views/kanbanViewData';
 import { filterEntries, isLive } from '../../shared/utils/views/listData';
 import { buildListViewData } from '../../shared/utils/views/listViewData';
-import { buildTableAggregations } from '../../shared/utils/views/tableAggregations';
+import { type AggregationSettings, buildTableAggregations } from '../../shared/utils/views/tableAggregations';
 import { hasAllId } from '../hasAllId';
 import { entriesById } from '../runtime/state/entryIndex';
 import type { Loaders, LoaderTools } from '../types';
@@ -20,43 +31,43 @@ import { makeEntriesUtils } from './query/entriesUtils';
 const flag = { type: 'boolean', default: false } as const;
 const integer = (byDefault: number) => ({ type: 'number', customCheck: Number.isInteger, default: byDefault }) as const;
 const requiredInteger = { type: 'number', customCheck: Number.isInteger } as const;
-const recordOrNull = { type: ['object', 'null'], default: null } as const;
+const filter = { ...typed<FilterTree | null>('object', 'null'), default: null };
 /** One order term or several. */
-const order = { type: ['array', 'object', 'null'], default: null } as const;
+const order = { ...typed<readonly OrderTerm[] | OrderTerm | null>('array', 'object', 'null'), default: null };
 
 const scope = {
-  filter: recordOrNull,
+  filter,
   allowDeprecated: flag,
   onlyDeprecated: flag,
-  excludeListEntryUUIDs: { type: ['array', 'null', 'undefined'] },
+  excludeListEntryUUIDs: typed<readonly Uuid[] | null | undefined>('array', 'null', 'undefined'),
   loadFromCache: flag,
 } as const;
 const board = {
-  filter: recordOrNull,
+  filter,
   elementIdX: requiredInteger,
   elementIdY: { type: ['number', 'null'], default: null },
-  aggregateParams: recordOrNull,
+  aggregateParams: { ...typed<NonNullable<BoardOptions['aggregateParams']> | null>('object', 'null'), default: null },
   orderBy: order,
 } as const;
 
 export const parameters = {
   load: { ...scope, limit: { type: 'number', default: 100 }, skip: { type: 'number', default: 0 }, orderBy: order },
-  count: { filter: recordOrNull, allowDeprecated: flag },
-  loadViaUUID: { uuids: { type: 'array' }, allowDeprecated: flag },
+  count: { filter, allowDeprecated: flag },
+  loadViaUUID: { uuids: typed<readonly Uuid[]>('array'), allowDeprecated: flag },
   loadEntryUsingAllId: { listEntryAllId: { type: ['string', 'number'] } },
   search: { elementId: { type: 'number' }, query: { type: 'string' }, limit: { type: 'number', default: 5 } },
-  applyFilter: { listEntries: { type: 'array' }, filter: recordOrNull },
-  tryToMatchFilter: { listEntry: { type: 'object' }, filter: { type: 'object' }, userId: { type: ['number', 'undefined'] } },
+  applyFilter: { listEntries: typed<readonly ListEntry[]>('array'), filter },
+  tryToMatchFilter: { listEntry: { type: 'object' }, filter: typed<FilterTree>('object'), userId: { type: ['number', 'undefined'] } },
   loadForListView: {
-    filter: recordOrNull,
+    filter,
     skip: integer(0),
     limit: integer(100),
     sort: { type: ['object', 'undefined'] },
-    taskData: { type: ['object', 'null', 'undefined'] },
+    taskData: typed<DoneCriterion | null | undefined>('object', 'null', 'undefined'),
   },
   loadForKanbanView: { ...board, skipPerCategory: integer(0), limitPerCategory: integer(100) },
   loadAggregationsForKanbanView: board,
-  loadAggregationsForTableView: { ...scope, aggregate: { type: 'object', default: {} } },
+  loadAggregationsForTableView: { ...scope, aggregate: { ...typed<AggregationSettings>('object'), default: {} } },
 } as const;
 
 /** Requests with a higher limit read the whole list. Loading the first page from the server would only delay them. */
@@ -214,8 +225,8 @@ export default (tools: LoaderTools): Loaders => {
         if (rules.peek('ELEMENTCATEGORIES') && rules.peek('LIST_ELEMENTS', { listId })) {
           return filterEntries(readContext(listId), listEntries, filter);
         }
-        const byId = keyBy(listEntries as ListEntry[], 'id');
-        const listEntryIds = listEntries.flatMap(({ id }: Partial<ListEntry>) => id ?? []);
+        const byId = keyBy(listEntries, 'id');
+        const listEntryIds = listEntries.flatMap(({ id }) => id ?? []);
         if (!listEntryIds.length) return [];
         const matching: number[] = await post(listId, 'filter/listEntryIds', { listEntryIds, filter });
         return matching.map((id) => byId[id]);

@@ -2,7 +2,7 @@ import { castArray, groupBy, pick } from 'lodash-es';
 import type { Access, CalendarSource, EntrySource, FilterTree, ListEntry, OrderTerm, ValueColumns } from '../../shared/records';
 import { roles } from '../../shared/roles';
 import { getTaskData } from '../../shared/utils/entries/tasks';
-import { type ParametersFor, validateParameters } from '../../shared/utils/validateParameters';
+import { type ParametersFor, typed, validateParameters } from '../../shared/utils/validateParameters';
 import { getPageOfSources, type ListSource } from '../../shared/utils/views/pageOfSources';
 import { makeColumnReader } from '../../shared/utils/views/valueColumns';
 import type { Loader, Loaders, LoaderTools } from '../types';
@@ -13,19 +13,19 @@ import { makeGlobalSearch } from './query/globalSearch';
 
 const number = (byDefault: number) => ({ type: 'number', default: byDefault }) as const;
 export const calendarParameters = {
-  range: { type: 'object' },
+  range: typed<Record<'start' | 'end', { toISOString(): string } | string>>('object'),
   limitPerDay: number(1000),
   skipPerDay: number(0),
-  sources: { type: 'array', default: [] },
+  sources: { ...typed<readonly (CalendarSource & { visible?: boolean })[]>('array'), default: [] },
 } as const;
 const calendarSourceParameters = {
   listId: { type: 'number' },
   dateElementId: { type: 'number' },
-  filter: { type: ['object', 'null'], default: null },
+  filter: { ...typed<FilterTree | null>('object', 'null'), default: null },
   color: { type: ['string', 'null', 'undefined'] },
   visible: { type: 'boolean', default: true },
 } as const;
-export const pageParameters = { sources: { type: 'array' }, skip: number(0), limit: number(1000) } as const;
+export const pageParameters = { sources: typed<readonly EntrySource[]>('array'), skip: number(0), limit: number(1000) } as const;
 
 /**
  * The time in ms before the entries are also read locally. The server usually responds first, and reading all entries would block the
@@ -85,7 +85,7 @@ export default (tools: LoaderTools): Loaders => {
   /** Each list is filtered and ordered by its own fields. */
   async function readPage(params: ParametersFor<typeof pageParameters>) {
     const { sources, skip, limit } = validateParameters(params, pageParameters);
-    const perListId = new Map((sources as EntrySource[]).map((source) => [source.listId, source]));
+    const perListId = new Map(sources.map((source) => [source.listId, source]));
     await inMemoryDb.ensureStatesAreLoaded({ listIds: [...perListId.keys()] });
 
     const lists = [...perListId.values()].map(async ({ listId, filter, orderBy }): Promise<ListSource> => {
@@ -100,16 +100,13 @@ export default (tools: LoaderTools): Loaders => {
 
   function readCalendarQuestion(params: ParametersFor<typeof calendarParameters>) {
     const { range, sources, ...page } = validateParameters(params, calendarParameters);
-    const visible = (sources as (CalendarSource & { visible?: boolean })[])
-      .map((source) => validateParameters(source, calendarSourceParameters))
-      .filter((source) => source.visible);
-    const { start, end } = range as Record<'start' | 'end', string>;
+    const visible = sources.map((source) => validateParameters(source, calendarSourceParameters)).filter((source) => source.visible);
     return {
       page,
       question: {
         sources: visible.map((source) => pick(source, ['listId', 'dateElementId', 'filter'])),
-        dateFrom: toStamp(start),
-        dateTo: toStamp(end),
+        dateFrom: toStamp(range.start),
+        dateTo: toStamp(range.end),
       },
     };
   }

@@ -1,13 +1,13 @@
-import type { ElementCategory, ListElement, Uuid } from '../../shared/records';
-import { validateParameters } from '../../shared/utils/validateParameters';
+import type { CurrentUser, ElementCategory, ListElement, Uuid } from '../../shared/records';
+import { typed, validateParameters } from '../../shared/utils/validateParameters';
 import type { ListData } from '../../shared/utils/views/listData';
 import { entriesById } from '../runtime/state/entryIndex';
 import type { LoaderTools } from '../types';
 
 const needed = {
-  listElementsByUuid: { type: 'object' },
-  elementcategories: { type: 'array' },
-  currentUser: { type: ['object', 'null'] },
+  listElementsByUuid: typed<Record<Uuid, ListElement>>('object'),
+  elementcategories: typed<readonly ElementCategory[]>('array'),
+  currentUser: typed<CurrentUser | null>('object', 'null'),
 } as const;
 
 /** The results for each set of entries. They are garbage-collected together with the entries. */
@@ -39,7 +39,7 @@ export function makeListDataReader({
       {
         listElementsByUuid: resourceHandlers.LIST_ELEMENTS.get(data, { listId }) as Record<Uuid, ListElement>,
         elementcategories: resourceHandlers.ELEMENTCATEGORIES.get(data, {}) as ElementCategory[],
-        currentUser: resourceHandlers.CURRENT_USER.get(data, {}),
+        currentUser: resourceHandlers.CURRENT_USER.get(data, {}) as CurrentUser | null,
       },
       needed,
     );

@@ -2,7 +2,7 @@ import { sortBy } from 'lodash-es';
 import { viewTypes } from '../../shared/constants/views';
 import { TavrinErrorCodes } from '../../shared/errorCodes';
 import type { View } from '../../shared/records';
-import { validateParameters } from '../../shared/utils/validateParameters';
+import { type ValidatedParameters, validateParameters } from '../../shared/utils/validateParameters';
 import { hasAllId } from '../hasAllId';
 import type { Loaders, LoaderTools } from '../types';
 import { makeLoaderRules } from './loaderRules';
@@ -30,7 +30,7 @@ export default (tools: LoaderTools): Loaders => {
   const getHeld = (listId: number): View[] =>
     Object.values<View>(rules.peek('VIEWS', { listId }) ?? {}).filter(({ deprecated_at }) => !deprecated_at);
 
-  type Wish = ReturnType<typeof validateParameters<typeof wish>>;
+  type Wish = ValidatedParameters<typeof wish>;
 
   function pickOffline(listId: number, { viewType, similarViewAllId }: Wish): View {
     const views = getHeld(listId);

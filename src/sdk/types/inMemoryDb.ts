@@ -98,7 +98,7 @@ export interface InMemoryDb {
   markEntriesAsLoaded(params: { listId: number }): void;
   ensureWorkspaceStateIsLoaded(params: { workspaceId: number; triggerChange?: boolean }): Promise<void>;
   ensureOrganizationStateIsLoaded(params: { organizationId: number }): Promise<void>;
-  ensureStatesAreLoaded(params: { listIds?: number[]; workspaceIds?: number[]; withEntries?: boolean }): Promise<void>;
+  ensureStatesAreLoaded(params: { listIds?: readonly number[]; workspaceIds?: readonly number[]; withEntries?: boolean }): Promise<void>;
   loadAllActivities(): Promise<Activity[]>;
   getSizeOfStorageInBytes(): Promise<number>;
 }

@@ -1,6 +1,6 @@
 import { decimalFormats, decimalPatterns } from '../constants/formats';
 import type { ListElement } from '../records';
-import { validateParameters } from './validateParameters';
+import { type ValidatedParameters, validateParameters } from './validateParameters';
 
 type NumberElement = Pick<ListElement, 'elementData'> | { elementData?: Partial<ListElement['elementData']> | null };
 
@@ -28,7 +28,7 @@ export function getFormattedNumberText(parameters: {
   number?: number | string | null;
   listElement: NumberElement;
 }): string {
-  let valid: ReturnType<typeof validateParameters<typeof textParameters>>;
+  let valid: ValidatedParameters<typeof textParameters>;
   try {
     valid = validateParameters(parameters, textParameters);
   } catch (error) {
@@ -55,7 +55,7 @@ export function parseNumberFromInput(parameters: {
   numberInput: number | string;
   listElement: NumberElement;
 }): number | null {
-  let valid: ReturnType<typeof validateParameters<typeof inputParameters>>;
+  let valid: ValidatedParameters<typeof inputParameters>;
   try {
     valid = validateParameters(parameters, inputParameters);
   } catch (error) {

@@ -5,14 +5,14 @@ interface TypesByName {
   NaN: number;
   string: string;
   /** Any object, array, date or function. */
-  object: any;
-  array: any[];
-  function: (...values: any[]) => any;
+  object: object;
+  array: readonly unknown[];
+  function: (...values: never[]) => unknown;
   boolean: boolean;
   date: Date;
   undefined: undefined;
   null: null;
-  any: any;
+  any: unknown;
 }
 type ParameterTypeName = keyof TypesByName;
 
@@ -23,60 +23,76 @@ export interface ParameterDescription {
   /** Used if the value is missing. */
   default?: unknown;
   /** The value is invalid only if this returns false, not another falsy value. */
-  customCheck?: (value: any) => unknown;
+  customCheck?(value: unknown): unknown;
 }
 export type ParameterDescriptions = Record<string, ParameterDescription>;
 
 /** An optional boolean. */
 export const flag = (byDefault: boolean) => ({ type: 'boolean', default: byDefault }) as const;
 
-type TypeOf<Description> = Description extends { type: infer Type }
-  ? Type extends readonly ParameterTypeName[]
-    ? TypesByName[Type[number]]
-    : Type extends ParameterTypeName
-      ? TypesByName[Type]
-      : any
-  : any;
+declare const valueType: unique symbol;
+interface Typed<Value> {
+  type: readonly ParameterTypeName[];
+  /** Exists only for TypeScript. */
+  readonly [valueType]: Value;
+}
+type NamesFor<Value> = Value extends unknown
+  ? { [Name in ParameterTypeName]: Value extends TypesByName[Name] ? Name : never }[ParameterTypeName]
+  : never;
 
-type IsOptional<Description> = Description extends { type: infer Type }
-  ? 'undefined' extends (Type extends readonly unknown[] ? Type[number] : Type)
-    ? true
-    : false
-  : false;
+/** Says which records, lists or functions a parameter takes: `typed<FilterTree | null>('object', 'null')`. Only their kind is checked. */
+export const typed = <Value>(...type: NamesFor<Value>[]) => ({ type }) as unknown as Typed<Value>;
 
-type Present<Descriptions> = {
-  [Name in keyof Descriptions as Descriptions[Name] extends { default: unknown }
+type NamesIn<Description> = Description extends { type: infer Type } ? (Type extends readonly unknown[] ? Type[number] : Type) : 'any';
+type TypeOf<Description> = Description extends Typed<infer Value> ? Value : TypesByName[NamesIn<Description> & ParameterTypeName];
+
+type IsOptional<Description> =
+  Description extends Typed<infer Value>
+    ? undefined extends Value
+      ? true
+      : false
+    : 'undefined' extends NamesIn<Description>
+      ? true
+      : false;
+type HasDefault<Description> = Description extends { default: unknown } ? true : false;
+
+/** The type of the parameters that callers pass. */
+export type ParametersFor<Descriptions> = string extends keyof Descriptions
+  ? object
+  : {
+      [Name in keyof Descriptions as true extends HasDefault<Descriptions[Name]> | IsOptional<Descriptions[Name]> ? never : Name]: TypeOf<
+        Descriptions[Name]
+      >;
+    } & { -readonly [Name in keyof Descriptions]?: TypeOf<Descriptions[Name]> };
+/** If all parameters are optional, the object is optional too. */
+type GivenParameters<Descriptions> =
+  object extends ParametersFor<Descriptions> ? ParametersFor<Descriptions> | undefined : ParametersFor<Descriptions>;
+
+/** The type of the validated parameters, with defaults filled in. */
+export type ValidatedParameters<Descriptions> = {
+  [Name in keyof Descriptions as HasDefault<Descriptions[Name]> extends true
     ? Name
     : IsOptional<Descriptions[Name]> extends true
       ? never
       : Name]: TypeOf<Descriptions[Name]>;
-};
-type Required<Descriptions> = {
-  [Name in keyof Descriptions as Descriptions[Name] extends { default: unknown }
-    ? never
-    : IsOptional<Descriptions[Name]> extends true
-      ? never
-      : Name]: TypeOf<Descriptions[Name]>;
-};
+} & { [Name in keyof Descriptions]?: TypeOf<Descriptions[Name]> };
 
-/** Arrays may be readonly, because they are not modified. */
-type Given<Value> = unknown extends Value ? Value : Value extends unknown[] ? Readonly<Value> : Value;
+/** The caller's own types hold, since they say more than a description. Defaults are filled in. */
+type Validated<Given, Descriptions> = unknown extends Given
+  ? ValidatedParameters<Descriptions>
+  : NonNullable<Given> & {
+      [Name in keyof Descriptions as HasDefault<Descriptions[Name]> extends true ? Name : never]: Name extends keyof NonNullable<Given>
+        ? Exclude<NonNullable<Given>[Name], undefined>
+        : TypeOf<Descriptions[Name]>;
+    };
 
-/** The type of the parameters that callers pass. */
-export type ParametersFor<Descriptions> = { [Name in keyof Required<Descriptions>]: Given<Required<Descriptions>[Name]> } & {
-  -readonly [Name in keyof Descriptions]?: Given<TypeOf<Descriptions[Name]>>;
-};
-/** If all parameters are optional, the object is optional too. */
-type GivenParameters<Descriptions> =
-  object extends ParametersFor<Descriptions> ? ParametersFor<Descriptions> | undefined : ParametersFor<Descriptions>;
-/** The type of the validated parameters, with defaults filled in. */
-export type ValidatedParameters<Descriptions> = Present<Descriptions> & { [Name in keyof Descriptions]?: TypeOf<Descriptions[Name]> };
+const isObject = (value: unknown): value is object => (typeof value === 'object' && value !== null) || typeof value === 'function';
 
 const tests: Record<string, ((value: unknown) => boolean) | undefined> & Record<ParameterTypeName, (value: unknown) => boolean> = {
   number: (value) => Number.isFinite(value),
   NaN: (value) => Number.isNaN(value),
   string: (value) => typeof value === 'string',
-  object: (value) => (typeof value === 'object' && value !== null) || typeof value === 'function',
+  object: isObject,
   array: Array.isArray,
   function: (value) => typeof value === 'function',
   boolean: (value) => typeof value === 'boolean',
@@ -90,15 +106,15 @@ const secrets = new Set(['password', 'token', 'accessToken']);
 const isPlain = (value: unknown) => Array.isArray(value) || [Object.prototype, null].includes(Object.getPrototypeOf(value));
 
 /** Returns the value for an error message or the log, without secrets, even in nested objects. */
-function shown(name: string, value: any, seen = new Map<object, unknown>()): unknown {
+function shown(name: string, value: unknown, seen = new Map<object, unknown>()): unknown {
   if (typeof value === 'string') return secrets.has(name) ? 'Password cleared out by validateParameters' : value;
-  if (!tests.object(value)) return value;
+  if (!isObject(value)) return value;
   if (name === 'req') return 'request object (logging prevented by validateParameters)';
   if (!isPlain(value)) return value;
   if (seen.has(value)) return seen.get(value);
-  const copy: any = Array.isArray(value) ? [] : {};
+  const copy = Array.isArray(value) ? [] : {};
   seen.set(value, copy);
-  for (const key of Object.keys(value)) copy[key] = shown(Array.isArray(value) ? name : key, value[key], seen);
+  for (const [key, member] of Object.entries(value)) Object.assign(copy, { [key]: shown(Array.isArray(value) ? name : key, member, seen) });
   return copy;
 }
 
@@ -127,10 +143,10 @@ const makeError = (message: string) => new Error(`TavrinSharedUtils.validatePara
  * caller's object unless a default was added. This runs on almost every call, often once per entry, so valid parameters are neither
  * copied nor logged.
  */
-export function validateParameters<const Descriptions extends ParameterDescriptions>(
-  parameters: GivenParameters<Descriptions>,
+export function validateParameters<const Descriptions extends ParameterDescriptions, Given extends GivenParameters<Descriptions>>(
+  parameters: Given,
   descriptions: Descriptions,
-): ValidatedParameters<Descriptions> {
+): Validated<Given, Descriptions> {
   if (!tests.object(descriptions)) throw makeError('paramDescriptions is required');
 
   const given = (parameters || {}) as Record<string, unknown>;
@@ -174,5 +190,5 @@ export function validateParameters<const Descriptions extends ParameterDescripti
     logger.error('invalid parameters', shown('', result), 'validation: ', descriptions);
     throw makeError(problems.join(', '));
   }
-  return result as ValidatedParameters<Descriptions>;
+  return result as Validated<Given, Descriptions>;
 }

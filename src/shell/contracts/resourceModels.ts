@@ -127,7 +127,7 @@ export interface EntriesModel {
     /** Null for visitors. */
     currentUser: CurrentUser | null;
     userTagAssignments?: readonly TagAssignment[] | null;
-  }): ListEntry[];
+  }): readonly ListEntry[];
   subscribe: Subscribe<EntryChanges>;
   /** Fires when too much has changed to report single changes. Load the entries again. */
   onReloadNeeded: Subscribe<User | undefined>;

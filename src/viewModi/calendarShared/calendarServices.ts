@@ -14,7 +14,7 @@ export const toFilterTree = (filter: CalendarSource['filter']): FilterTree | nul
 const toPostable = ({ sources = [], range, ...rest }: CalendarDataRequest) => ({
   ...rest,
   range: { start: range.start.toDate(), end: range.end.toDate() },
-  sources: sources.map((source) => (source.filter ? { ...source, filter: toFilterTree(source.filter) } : source)),
+  sources: sources.map(({ filter, ...source }) => ({ ...source, filter: toFilterTree(filter) })),
 });
 
 lazyModule('tavrin.viewModi.calendarShared')

@@ -6,7 +6,7 @@ import type { SourceFilter } from '../../collection/contracts';
 import { dateTimeFilterModi, filterTermModi } from '../../shared/constants/filters';
 import { taskStatus } from '../../shared/constants/lists';
 import { moment } from '../../shared/dateTime';
-import type { FilterTerm, FilterTree, ListEntry } from '../../shared/records';
+import type { FilterTerm, FilterTree } from '../../shared/records';
 import { getTaskStatusForEntry, isTaskDone } from '../../shared/utils/entries/tasks';
 import { combineFilterTrees, isFilterEmpty } from '../../shared/utils/filters/filterTrees';
 import { getTimeSpan, getTimeSpanKeys, memoizePerDate, type TimeSpan } from '../timeAxis/days';
@@ -160,7 +160,7 @@ export function followWidgetData(screen: Screen, frame: UserViewFrame, { widgets
         return buildSources(lists, elementsByListId, (source) => frame.concretizeFilter(source, settings.virtualFilterTree ?? {})).flatMap(
           ({ listId, filter }) => {
             const listElements = elementsByListId[listId];
-            const matching: ListEntry[] = TavrinStore.entries({ listId }).applyFilterSync({
+            const matching = TavrinStore.entries({ listId }).applyFilterSync({
               listEntries: entriesByListId[listId] ?? [],
               filter: filter as FilterTree,
               listElements,

@@ -44,7 +44,7 @@ function makeLocalFilter(scope: angular.IScope, $injector: Injector, list: List,
         listElements,
         filter: localFilter$.getValue().filter,
         savedFilters$,
-        onFilterChanged: setFilterSoon,
+        onFilterChanged: (filter) => filter && setFilterSoon(filter),
       }),
   };
 }

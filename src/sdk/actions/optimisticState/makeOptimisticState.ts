@@ -221,7 +221,7 @@ export function makeOptimisticState(tools: OptimisticStateTools): OptimisticStat
   }
 
   async function enqueue(request: NewAction, { wasDispatchedBefore = false } = {}): Promise<unknown> {
-    const given = validateParameters(request, requestDescription) as NewAction;
+    const given = validateParameters(request as NewAction & { payload?: object | string }, requestDescription);
     const { actionHandler } = getHandlers(given.action);
     const { identifierValidation, payloadValidation, optimisticServerResponse } = actionHandler;
     const identifiers: Identifiers = validateParameters(given.identifiers, identifierValidation);

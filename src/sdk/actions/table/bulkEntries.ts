@@ -5,6 +5,7 @@ import { entryValueKey, getEntryValue } from '../../../shared/utils/entries/entr
 import { putParentsFirst } from '../../../shared/utils/entries/subentries';
 import { getPrimaryKey } from '../../../shared/utils/filters/entryMatchers';
 import { getListEntryNameForList } from '../../../shared/utils/text';
+import { typed } from '../../../shared/utils/validateParameters';
 import { getPlaceRange, placeOf } from '../../runtime/state/entryIndex';
 import type { ActionDefinition, ActionDefinitions, IdentifiersOf, StateTree } from '../../types';
 import { action, type FamilyTools, stampParameter } from '../actionHandler';
@@ -12,9 +13,9 @@ import type { Entry } from '../entryRoutines/derivedKeys';
 import { movesBackBelowParents } from '../entryRoutines/formerPlaces';
 import { makeEntryRoutines } from '../entryRoutines/makeEntryRoutines';
 
-const array = { type: 'array' } as const;
+const uuids = typed<readonly Uuid[]>('array');
 const flag = { type: 'boolean', default: false } as const;
-const filter = { type: ['object', 'null', 'undefined'] } as const;
+const filter = typed<FilterTree | null | undefined>('object', 'null', 'undefined');
 const idOfElement = { type: ['string', 'number'] } as const;
 
 /** Above this number, every change of the queue would block the client. */
@@ -23,7 +24,7 @@ const MOST_REMOVED_AT_ONCE = 1000;
 const bulkActions = ['set', 'add', 'remove', 'replace'];
 
 interface Selection {
-  listEntryUuids: Uuid[];
+  listEntryUuids: readonly Uuid[];
   filter?: FilterTree | null;
 }
 
@@ -181,7 +182,7 @@ export default (tools: FamilyTools) => {
       resource: 'LIST_ENTRIES',
       publishType: 'REMOVED',
       payloadValidation: {
-        listEntryUuids: array,
+        listEntryUuids: uuids,
         shouldDeleteAll: flag,
         removeEntriesFromReferences: flag,
         filter,
@@ -208,7 +209,7 @@ export default (tools: FamilyTools) => {
             data,
             listId,
             listEntryUuid,
-            deprecatedAt,
+            deprecatedAt: deprecatedAt as string,
             removeEntriesFromReferences,
             markResourceAsUpdated,
           });
@@ -235,7 +236,7 @@ export default (tools: FamilyTools) => {
     DELETE_LIST_ENTRIES: action({
       resource: 'LIST_ENTRIES',
       publishType: 'DELETED',
-      payloadValidation: { listEntryUuids: array, shouldDeleteAll: flag, filter },
+      payloadValidation: { listEntryUuids: uuids, shouldDeleteAll: flag, filter },
       save: async (_data, { listId }, payload) =>
         (await tavrinFetch.post<{ entries?: ListEntry[] }>(urlOf(listId, 'deprecated-entries/delete/filter'), payload))?.entries ?? null,
       updateInMemoryDb: ({ inMemoryDb, resource }) =>
@@ -246,7 +247,7 @@ export default (tools: FamilyTools) => {
     RESTORE_LIST_ENTRIES: action({
       resource: 'LIST_ENTRIES',
       publishType: 'ADDED',
-      payloadValidation: { listEntryUuids: array, shouldRestoreAll: flag, filter },
+      payloadValidation: { listEntryUuids: uuids, shouldRestoreAll: flag, filter },
       isOptimisticUpdatePossible: (data, { listId }, { listEntryUuids, filter: tree, shouldRestoreAll }) =>
         routines.areAffectedListEntriesCached({ data, listId, listEntryUuids, filter: tree, invert: shouldRestoreAll }),
       optimistic(data, { listId }, payload, markResourceAsUpdated) {
@@ -271,7 +272,7 @@ export default (tools: FamilyTools) => {
     COPY_LIST_ENTRIES: action({
       resource: 'LIST_ENTRIES',
       publishType: 'ADDED',
-      payloadValidation: { listEntryUuids: array, shouldCopyAll: flag, filter },
+      payloadValidation: { listEntryUuids: uuids, shouldCopyAll: flag, filter },
       // The server recognizes a repeated request by the uuid, and returns the existing copies.
       save: (_data, { listId }, payload, _updatePayload, { uuid }) =>
         tavrinFetch.post(urlOf(listId, 'entries/copy/filter'), { ...payload, uuid }),
@@ -284,18 +285,18 @@ export default (tools: FamilyTools) => {
       publishType: 'NONE',
       payloadValidation: {
         targetListId: { type: 'number' },
-        listEntryUuidMap: { type: ['object', 'null'] },
-        suggestionsMap: { type: 'object', default: {} },
+        listEntryUuidMap: typed<Move['listEntryUuidMap']>('object', 'null'),
+        suggestionsMap: { ...typed<Move['suggestionsMap']>('object'), default: {} },
         deprecateSourceEntries: { type: 'boolean', default: true },
         shouldMoveAll: flag,
-        filter: { type: ['object', 'null'], default: null },
-        listEntryUuids: array,
+        filter: { ...typed<FilterTree | null>('object', 'null'), default: null },
+        listEntryUuids: uuids,
       },
       isOptimisticUpdatePossible: (data, { listId }, { targetListId, shouldMoveAll, listEntryUuidMap }) =>
         !shouldMoveAll &&
         listEntryUuidMap !== null &&
         [listId, targetListId].every((id) => isListCached(data, { id }) && areListElementsCached(data, { listId: id })),
-      optimistic(data, { listId }, payload: Move, markResourceAsUpdated) {
+      optimistic(data, { listId }, payload, markResourceAsUpdated) {
         const { targetListId, listEntryUuidMap, listEntryUuids, deprecateSourceEntries } = payload;
         const newUuids = listEntryUuidMap ?? {};
         const listed = new Set(listEntryUuids);
@@ -395,8 +396,8 @@ export default (tools: FamilyTools) => {
         replaceWith: { type: ['any', 'undefined'] },
         returnLimit: { type: 'number' },
         selectAll: flag,
-        listEntryUuids: array,
-        filter: { type: 'object' },
+        listEntryUuids: uuids,
+        filter: typed<FilterTree>('object'),
       },
       save(_data, { listId }, payload) {
         const { listElementId, bulkAction } = payload;

@@ -4,6 +4,7 @@ import type { Activity, Enrichment, FileRecord, ListElement, User } from '../../
 import { entryValueKey } from '../../../shared/utils/entries/entryValue';
 import { parseMentionUsernames } from '../../../shared/utils/names';
 import { now } from '../../../shared/utils/now';
+import { typed } from '../../../shared/utils/validateParameters';
 import type {
   ActionDefinition,
   ActionDefinitions,
@@ -24,7 +25,7 @@ type NewEnrichment = Enrichment & { fileBlob?: File; fileUUID?: string };
 
 const { TYPE, CREATED_IN } = activityTypes;
 const string = { type: 'string' } as const;
-const object = { type: 'object' } as const;
+const idsOfComment = typed<Identifiers>('object');
 
 /** Temporary uuids for records that have none from the server yet. They change whenever the queue changes, so never store them. */
 let lastLocalUuid = 0;
@@ -118,7 +119,7 @@ export default (tools: FamilyTools) => {
         message: string,
         created_at: stampParameter,
         parentUUID: { type: ['string', 'null', 'undefined'] },
-        enrichments: { type: ['array', 'undefined'] },
+        enrichments: typed<NewEnrichment[] | undefined>('array', 'undefined'),
       },
       isOptimisticUpdatePossible: isPlaceCached,
       optimistic: (data, identifiers, payload, mark) => addComment(data, kind, identifiers, payload, mark),
@@ -147,7 +148,7 @@ export default (tools: FamilyTools) => {
       resource: kind,
       publishType: 'ADDED',
       createsIdentifiedResource: true,
-      payloadValidation: { sourceActivityIdentifiers: object },
+      payloadValidation: { sourceActivityIdentifiers: idsOfComment },
       isOptimisticUpdatePossible: (data, identifiers, { sourceActivityIdentifiers }) =>
         isCommentCached(data, sourceActivityIdentifiers) && isPlaceCached(data, identifiers),
       optimistic(data, identifiers, { sourceActivityIdentifiers }, mark) {
@@ -292,7 +293,7 @@ export default (tools: FamilyTools) => {
       resource: 'LIST_ENTRY',
       publishType: 'ADDED',
       createsIdentifiedResource: true,
-      payloadValidation: { activityIdentifiers: object },
+      payloadValidation: { activityIdentifiers: idsOfComment },
       isOptimisticUpdatePossible: (data, { listId }, { activityIdentifiers }) =>
         isCommentCached(data, activityIdentifiers) && areListElementsCached(data, { listId }),
       optimistic(data, { listId, uuid }, { activityIdentifiers }, markResourceAsUpdated) {

@@ -4,6 +4,7 @@ import { TavrinErrorCodes } from '../../../shared/errorCodes';
 import type { ListElement, ListEntry, Uuid } from '../../../shared/records';
 import { entryValueKey } from '../../../shared/utils/entries/entryValue';
 import { errorOf } from '../../../shared/utils/errorOf';
+import { typed } from '../../../shared/utils/validateParameters';
 import { getPlaceRange } from '../../runtime/state/entryIndex';
 import type { ActionDefinition, ActionDefinitions, EntryIdentifiers, MarkResourceAsUpdated, StateTree } from '../../types';
 import { action, type FamilyTools } from '../actionHandler';
@@ -227,7 +228,7 @@ export default (tools: FamilyTools) => {
       resource: 'LIST_ENTRY',
       publishType: 'ADDED',
       createsIdentifiedResource: true,
-      payloadValidation: { entry: { type: 'object' }, formViewId: { type: 'number' } },
+      payloadValidation: { entry: typed<Entry>('object'), formViewId: { type: 'number' } },
       isOptimisticUpdatePossible: areListElementsCached,
       optimistic: (data, identifiers, { entry }, markResourceAsUpdated) =>
         routines.optimisticallyCreateListEntry({ data, identifiers, entryPrototype: entry, markResourceAsUpdated }),
@@ -246,7 +247,7 @@ export default (tools: FamilyTools) => {
     CREATE_LIST_ENTRIES_BULK: action({
       resource: 'LIST_ENTRIES',
       publishType: 'ADDED',
-      payloadValidation: { entries: { type: 'array' } },
+      payloadValidation: { entries: typed<Entry[]>('array') },
       isOptimisticUpdatePossible: areListElementsCached,
       optimistic(data, { listId }, { entries }, markResourceAsUpdated) {
         const { highest } = getPlaceRange(data, listId);
@@ -269,7 +270,7 @@ export default (tools: FamilyTools) => {
     CREATE_SUBENTRY: action({
       resource: 'LIST_ENTRY',
       publishType: 'CHANGED',
-      payloadValidation: { subentry: { type: 'object' }, ...place },
+      payloadValidation: { subentry: typed<Entry>('object'), ...place },
       isOptimisticUpdatePossible: areListElementsCached,
       optimistic(data, identifiers, payload, markResourceAsUpdated) {
         const { subentry, listElementUuid } = payload;
@@ -306,7 +307,7 @@ export default (tools: FamilyTools) => {
     CREATE_SUBENTRIES_BULK: action({
       resource: 'LIST_ENTRY',
       publishType: 'CHANGED',
-      payloadValidation: { subentryWrappers: { type: 'array' }, ...place },
+      payloadValidation: { subentryWrappers: typed<SubentryWrapper[]>('array'), ...place },
       isOptimisticUpdatePossible: areListElementsCached,
       optimistic(data, identifiers, payload, markResourceAsUpdated) {
         const { listId } = identifiers;

@@ -1,6 +1,7 @@
 import { difference, union, unionBy, without } from 'lodash-es';
-import type { Uuid } from '../../../shared/records';
+import type { FileRecord, Uuid } from '../../../shared/records';
 import { shorten } from '../../../shared/utils/text';
+import { typed } from '../../../shared/utils/validateParameters';
 import type { ActionDefinitions, EntryIdentifiers, StateTree } from '../../types';
 import { action, type FamilyTools, formerValuesHeaders, getErrorMessageForFileUpload } from '../actionHandler';
 import type { Entry } from '../entryRoutines/derivedKeys';
@@ -50,7 +51,7 @@ export default (tools: FamilyTools) => {
     ADD_FILES_TO_LIST_ENTRY: action({
       resource: 'LIST_ENTRY',
       publishType: 'CHANGED',
-      payloadValidation: { files: { type: 'array' }, elementUuid: string },
+      payloadValidation: { files: typed<Entry[]>('array'), elementUuid: string },
       isOptimisticUpdatePossible: (data, identifiers) => isListEntryCached(data, identifiers) && areListElementsCached(data, identifiers),
       optimistic: (data, identifiers, { files, elementUuid }) =>
         change(data, identifiers, () => withFiles(data, identifiers, elementUuid, files)),
@@ -59,7 +60,7 @@ export default (tools: FamilyTools) => {
         const present = withFiles(data, identifiers, elementUuid, files)[key];
         const former = difference(
           present,
-          files.map(({ id }: Entry) => id),
+          files.map(({ id }) => id),
         );
         return tavrinFetch.put(urlOf(identifiers), { [key]: present }, { headers: formerValuesHeaders({ [key]: former }) });
       },
@@ -74,7 +75,7 @@ export default (tools: FamilyTools) => {
     UPDATE_LIST_ENTRY_FILE: action({
       resource: 'LIST_ENTRY',
       publishType: 'CHANGED',
-      payloadValidation: { elementUuid: string, fileId: number, updateParams: { type: 'object' } },
+      payloadValidation: { elementUuid: string, fileId: number, updateParams: typed<Partial<FileRecord>>('object') },
       isOptimisticUpdatePossible: isListEntryCached,
       optimistic: (data, identifiers, { elementUuid, fileId, updateParams }) =>
         change(data, identifiers, (entry) => {
@@ -100,7 +101,7 @@ export default (tools: FamilyTools) => {
     UPLOAD_FILE_FOR_LIST_ENTRY: action({
       resource: 'LIST_ENTRY',
       publishType: 'CHANGED',
-      payloadValidation: { uuid: string, file: { type: 'object' }, elementUUID: string },
+      payloadValidation: { uuid: string, file: typed<File>('object'), elementUUID: string },
       async save(_data, identifiers, payload) {
         const url = buildUrl('lists/:listAllId/elements/:elementAllId/entries/:entryAllId/files', {
           listAllId: identifiers.listId,

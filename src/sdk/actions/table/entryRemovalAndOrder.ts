@@ -4,6 +4,7 @@ import { entryValueKey } from '../../../shared/utils/entries/entryValue';
 import { makeRoomBehind } from '../../../shared/utils/entries/makeRoom';
 import { getListEntrySortingHandler, sortListEntries } from '../../../shared/utils/entries/sorting';
 import { getListEntryNameForList, shorten } from '../../../shared/utils/text';
+import { typed } from '../../../shared/utils/validateParameters';
 import { entriesById, placeOf } from '../../runtime/state/entryIndex';
 import type { ActionDefinition, ActionDefinitions, EntryIdentifiers, StateTree } from '../../types';
 import { action, type FamilyTools, stampParameter } from '../actionHandler';
@@ -14,7 +15,7 @@ import { makeEntryRoutines } from '../entryRoutines/makeEntryRoutines';
 const { defaultStart, step } = listEntryReorderConfig;
 
 const idOfElement = { type: ['string', 'number', 'null'], default: null } as const;
-const ids = { type: 'array', default: [] } as const;
+const ids = { ...typed<number[]>('array'), default: [] };
 
 interface Cell {
   elementIdX: string | number | null;
@@ -126,7 +127,7 @@ export default (tools: FamilyTools) => {
           data,
           listId,
           listEntryUuid: uuid,
-          deprecatedAt: deprecated_at,
+          deprecatedAt: deprecated_at as string,
           removeEntriesFromReferences,
           markResourceAsUpdated,
         }),
@@ -252,7 +253,7 @@ export default (tools: FamilyTools) => {
     SAVE_VOLATILE_LIST_SORT_ORDER: action({
       resource: 'LIST_ENTRIES',
       publishType: 'CHANGED',
-      payloadValidation: { orderBy: { type: ['array', 'object'] } },
+      payloadValidation: { orderBy: typed<OrderTerm | readonly OrderTerm[]>('array', 'object') },
       isOptimisticUpdatePossible: areListElementsCached,
       optimistic(data, { listId }, { orderBy }, markResourceAsUpdated) {
         const handler = getListEntrySortingHandler({

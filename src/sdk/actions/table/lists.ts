@@ -5,6 +5,7 @@ import { listVisibilityTypes } from '../../../shared/constants/lists';
 import type { List, ListVisibility } from '../../../shared/records';
 import { moveObjectInArrayInFrontOfAnchor } from '../../../shared/utils/arrays';
 import { now } from '../../../shared/utils/now';
+import { typed } from '../../../shared/utils/validateParameters';
 import type { ActionDefinitions, IdentifiersOf } from '../../types';
 import { action, type FamilyTools, heldRecord } from '../actionHandler';
 import { overwrittenKeysOf, presentValuesAndSettingsOf, withChangedSettings } from '../changes';
@@ -64,7 +65,9 @@ export default ({ resourceHandlers, tavrinFetch, isListCached }: FamilyTools) =>
     UPDATE_LIST_VISIBILITY: action({
       resource: 'LIST',
       publishType: 'CHANGED',
-      payloadValidation: { visibility: { type: 'number', customCheck: (value) => Object.values(listVisibilityTypes).includes(value) } },
+      payloadValidation: {
+        visibility: { type: 'number', customCheck: (value: ListVisibility) => Object.values(listVisibilityTypes).includes(value) },
+      },
       optimistic: (data, identifiers, payload) =>
         LIST.set(data, identifiers, { ...heldRecord(LIST, data, identifiers), visibility: payload.visibility as ListVisibility }),
       save: (_data, identifiers, payload) => tavrinFetch.put(urlOf('lists/:listAllId/visibility', identifiers), payload),
@@ -241,7 +244,7 @@ export default ({ resourceHandlers, tavrinFetch, isListCached }: FamilyTools) =>
       resource: 'LIST',
       publishType: 'ADDED',
       identifierValidation: { workspaceId: number },
-      payloadValidation: { list: { type: 'object' }, elements: { type: 'array' } },
+      payloadValidation: { list: typed<Partial<List>>('object'), elements: typed<readonly object[]>('array') },
       save(_data, { workspaceId }, { list, elements }, _updatePayload, { uuid: actionUuid }) {
         const uuid = list.uuid ?? actionUuid;
         const url = buildUrl('workspaces/:workspaceAllId/lists-with-elements', { workspaceAllId: workspaceId });

@@ -1,11 +1,15 @@
 import { differenceBy, isEmpty, matches, pick, sortBy } from 'lodash-es';
 import type { MinimalNotification, TagAssignment, UserTag } from '../../../shared/records';
+import { typed } from '../../../shared/utils/validateParameters';
 import type { ActionDefinition, ActionDefinitions, StateTree } from '../../types';
 import { action, type FamilyTools, heldRecord } from '../actionHandler';
 import { changedFirst } from '../changes';
 
 const number = { type: 'number' } as const;
 const entryAndTag = { listId: number, listEntryId: number, tagId: number };
+
+/** The notifications that a change applies to. */
+const where = typed<Partial<Record<'notificationId' | 'workspaceId' | 'listId' | 'listEntryId' | 'activityType', number>>>('object');
 
 /** Actions on the user's own tags, which can be added to entries of any list, and on new notifications. */
 export default ({ resourceHandlers, tavrinFetch }: FamilyTools) => {
@@ -129,7 +133,7 @@ export default ({ resourceHandlers, tavrinFetch }: FamilyTools) => {
     MARK_NOTIFICATIONS_AS_READ: action({
       resource: 'MINIMAL_NEW_NOTIFICATIONS',
       publishType: 'CHANGED',
-      payloadValidation: { where: { type: 'object' } },
+      payloadValidation: { where },
       optimistic(data, _identifiers, { where }) {
         const isMeant = matches({
           ...pick(where, 'listId', 'listEntryId', 'workspaceId', 'activityType'),
@@ -147,7 +151,7 @@ export default ({ resourceHandlers, tavrinFetch }: FamilyTools) => {
     MARK_NOTIFICATIONS_AS_NEW: action({
       resource: 'MINIMAL_NEW_NOTIFICATIONS',
       publishType: 'CHANGED',
-      payloadValidation: { where: { type: 'object' }, minimalNewNotifications: { type: ['array', 'undefined'] } },
+      payloadValidation: { where, minimalNewNotifications: typed<readonly MinimalNotification[] | undefined>('array', 'undefined') },
       isOptimisticUpdatePossible: (_data, _identifiers, { minimalNewNotifications }) => Boolean(minimalNewNotifications),
       optimistic(data, _identifiers, { minimalNewNotifications = [] }) {
         const held = newNotificationsIn(data);

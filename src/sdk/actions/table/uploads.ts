@@ -1,7 +1,8 @@
+import { typed } from '../../../shared/utils/validateParameters';
 import type { ActionDefinitions, Identifiers } from '../../types';
 import { action, type FamilyTools, getErrorMessageForFileUpload } from '../actionHandler';
 
-const aFile = { type: 'object' } as const;
+const aFile = typed<File>('object');
 const optionalText = { type: ['string', 'undefined'] } as const;
 const number = { type: 'number' } as const;
 
@@ -68,7 +69,7 @@ export default ({ tavrinFetch, uploadFile }: FamilyTools) => {
       resource: 'LIST_FILE',
       publishType: 'ADDED',
       identifierValidation: { listId: number },
-      payloadValidation: { file: aFile, elementUUID: { type: 'string' }, uuid: { type: ['any', 'undefined'] } },
+      payloadValidation: { file: aFile, elementUUID: { type: 'string' }, uuid: optionalText },
       async save(_data, { listId }, { elementUUID, ...payload }) {
         const url = buildUrl('lists/:listAllId/elements/:elementAllId/files', { listAllId: listId, elementAllId: elementUUID });
         return firstOf(await uploadFile(url, payload));

@@ -1,22 +1,20 @@
 import { keyBy, omit, sortBy, uniq, uniqBy } from 'lodash-es';
-import type { List, ListElement, ListEntry, SearchResult, Workspace, WorkspaceWithLists } from '../../../shared/records';
+import type { List, ListElement, ListEntry, SearchResult, Uuid, Workspace, WorkspaceWithLists } from '../../../shared/records';
 import { findHits, getPageOfHits, toSearchWords } from '../../../shared/utils/filters/searchScore';
 import { isOfEdition } from '../../../shared/utils/isOfEdition';
-import { flag, type ParametersFor, validateParameters } from '../../../shared/utils/validateParameters';
+import { flag, type ParametersFor, typed, validateParameters } from '../../../shared/utils/validateParameters';
 import type { LoaderTools } from '../../types';
 import { makeLoaderRules } from '../loaderRules';
 
-const emptyList = { type: 'array', default: [] } as const;
-
 export const parameters = {
   query: { type: 'string' },
-  listIds: { type: ['array', 'undefined'] },
+  listIds: typed<readonly number[] | undefined>('array', 'undefined'),
   /** Lists whose results come first. */
-  preferredListIds: emptyList,
+  preferredListIds: { ...typed<readonly number[]>('array'), default: [] },
   searchInArchive: flag(false),
   searchInAllApps: flag(false),
   /** Entries that are already shown. */
-  excludeListEntryUUIDs: emptyList,
+  excludeListEntryUUIDs: { ...typed<readonly Uuid[]>('array'), default: [] },
   includeRelatedLists: flag(true),
   includeRelatedWorkspaces: flag(true),
   includeRelatedListElements: flag(true),

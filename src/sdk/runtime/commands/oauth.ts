@@ -6,8 +6,10 @@ const string = { type: 'string' } as const;
 const optionalString = { type: ['string', 'undefined'] } as const;
 const clearableString = { type: ['string', 'null', 'undefined'] } as const;
 
+type Values = Partial<Record<'name' | 'url' | 'redirectUri' | 'isPublic' | 'privacyPolicyUrl' | 'termsOfServiceUrl', unknown>>;
+
 /** Maps the page's `name` and `url` to the fields of the OAuth client. Absent members are left out of the request body. */
-const bodyOf = ({ name, url, redirectUri, isPublic, privacyPolicyUrl, termsOfServiceUrl }: Record<string, unknown>) => ({
+const bodyOf = ({ name, url, redirectUri, isPublic, privacyPolicyUrl, termsOfServiceUrl }: Values) => ({
   clientName: name,
   clientUrl: url,
   redirectUri,

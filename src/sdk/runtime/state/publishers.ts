@@ -1,3 +1,4 @@
+import type { Organization } from '../../../shared/records';
 import type { ResourceKind } from '../../../shared/sdkConstants';
 import { type ParameterDescriptions, validateParameters } from '../../../shared/utils/validateParameters';
 import type { Identifiers, Publication, PublishType, ResourceChange, ResourceChanges } from '../../types';
@@ -46,7 +47,7 @@ export function makePublishers(emitResourceChanged: EmitResourceChanged) {
       const changes =
         resource === null
           ? { ...start, reloadNeeded: true as const }
-          : describeChange(start, { publishType: publishType as PublishType, resource: Object.values(resource) }, further);
+          : describeChange(start, { publishType: publishType as PublishType, resource: Object.values(resource as object) }, further);
       if (changes) emitResourceChanged({ resource: typeof kind === 'string' ? kind : kind(identifiers), identifiers, changes });
     };
   }
@@ -57,7 +58,12 @@ export function makePublishers(emitResourceChanged: EmitResourceChanged) {
     return (publication) => {
       const { identifiers, resource } = validateParameters(publication, parameters);
       const changes = describeChange({ user: publication.user }, publication);
-      if (changes) emitResourceChanged({ resource: kind, identifiers: keepIdentifiers ? identifiers : { id: resource.id }, changes });
+      if (changes)
+        emitResourceChanged({
+          resource: kind,
+          identifiers: keepIdentifiers ? identifiers : { id: (resource as { id: number }).id },
+          changes,
+        });
     };
   }
 
@@ -84,7 +90,7 @@ export function makePublishers(emitResourceChanged: EmitResourceChanged) {
       if (publication.publishType !== 'CHANGED') console.warn('Unsupported publish type for organizations');
       emitResourceChanged({
         resource: 'ORGANIZATION',
-        identifiers: { id: resource.id },
+        identifiers: { id: (resource as Organization).id },
         changes: { changed: resource, user: publication.user },
       });
     },

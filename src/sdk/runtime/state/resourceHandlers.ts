@@ -1,6 +1,6 @@
 import { sortBy } from 'lodash-es';
-import type { WorkspaceWithLists } from '../../../shared/records';
-import { type ParameterDescription, type ParameterDescriptions, validateParameters } from '../../../shared/utils/validateParameters';
+import type { Organization, WorkspaceWithLists } from '../../../shared/records';
+import { type ParameterDescription, validateParameters } from '../../../shared/utils/validateParameters';
 import type { HeldKind, Identifiers, Publication, ResourceChange, ResourceHandler, ResourceHandlers, StateTree } from '../../types';
 import { type EmitResourceChanged, makePublishers, publicationOf } from './publishers';
 import { type CollectionKey, type Member, memberOf, own, setMember, writable } from './workingCopy';
@@ -240,7 +240,7 @@ export function makeResources({ emitResourceChanged }: { emitResourceChanged: Em
       removable: true,
       publish(publication) {
         const { resource } = validateParameters(publication, publicationOf({ type: 'array' }));
-        for (const organization of resource) {
+        for (const organization of resource as Organization[]) {
           handlers.ORGANIZATION.publish({ ...publication, identifiers: { id: organization.id }, resource: organization });
         }
       },
@@ -365,8 +365,7 @@ export function makeResources({ emitResourceChanged }: { emitResourceChanged: Em
   };
 
   const checked = (handler: ResourceHandler): ResourceHandler => {
-    const identifiersOf = (identifiers: Identifiers): Identifiers =>
-      validateParameters<ParameterDescriptions>(identifiers, handler.identifierValidation);
+    const identifiersOf = (identifiers: Identifiers): Identifiers => validateParameters(identifiers, handler.identifierValidation);
     return {
       identifierValidation: handler.identifierValidation,
       get: (data, identifiers) => handler.get(data, identifiersOf(identifiers)),

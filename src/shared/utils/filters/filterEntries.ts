@@ -35,10 +35,10 @@ const filterParameters = {
 /** Returns the matching entries in their order. Returns the same array if the filter is empty. */
 export function filterListEntries<Entry extends ListEntry>(
   parameters: FilterContext & { listEntries: readonly Entry[]; filter: FilterTree | null },
-): Entry[] {
+): readonly Entry[] {
   const { listEntries, filter, ...context } = validateParameters(parameters, filterParameters);
-  if (isFilterEmpty(filter)) return listEntries;
-  return listEntries.filter(makeFilterTest(filter, context as FilterContext));
+  if (!filter || isFilterEmpty(filter)) return listEntries;
+  return listEntries.filter(makeFilterTest(filter, context));
 }
 
 /* ----------------------------------------------------------------- filling */
@@ -119,7 +119,7 @@ export function tryToMatchEntryForFilter<Entry extends object>(parameters: {
   userId?: number;
 }): Entry {
   const { entry, filter, elementsById, elementcategoriesById, userId } = validateParameters(parameters, fillParameters);
-  const filled: Record<string, unknown> = { ...entry };
+  const filled: Record<string, unknown> = { ...(entry as object) };
 
   const isBlankText = (element: ListElement) =>
     elementcategoriesById[element.elementcategory]?.name === 'Textfield' && isEmpty(getEntryValue(filled, element, 'text'));

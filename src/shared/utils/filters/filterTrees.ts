@@ -1,7 +1,7 @@
 import { cloneDeep, keyBy } from 'lodash-es';
 import { allElementsFilterId, dateTimeFilterModi, type FilterOperatorName, filterOperators, filterTermModi } from '../../constants/filters';
 import type { DateFilterModus, ElementCategory, FilterNode, FilterTerm, FilterTermModus, FilterTree, ListElement } from '../../records';
-import { validateParameters } from '../validateParameters';
+import { typed, validateParameters } from '../validateParameters';
 
 type AnyTree = FilterTree | FilterNode | null | undefined;
 
@@ -111,7 +111,7 @@ const subentryParameters = {
 const treeParameters = {
   terms: { type: 'array' },
   operator: { type: 'string', default: filterOperators.AND.serverName },
-  baseTree: { type: 'object', default: {} },
+  baseTree: { ...typed<FilterTree>('object'), default: {} },
 } as const;
 
 /** Returns functions that create terms and trees for the fields of a list. */
@@ -165,7 +165,7 @@ export function makeFilterTreeBuilder(parameters: {
 
     filterTree(treeOptions) {
       const { terms, operator, baseTree } = validateParameters(treeOptions, treeParameters);
-      const { TERMS: _, ...base } = isFilterEmpty(baseTree) ? {} : baseTree;
+      const { TERMS: _, ...base }: FilterNode = isFilterEmpty(baseTree) ? {} : baseTree;
       return { [operator]: { TERMS: terms, ...base } };
     },
   };

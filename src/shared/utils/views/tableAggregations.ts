@@ -7,7 +7,7 @@ import { isFilterEmpty } from '../filters/filterTrees';
 import type { ListData } from './listData';
 
 /** Keyed by the uuid of the field. Null means no aggregation. If missing, the default of its type is used. */
-type AggregationSettings = Readonly<Record<string, string | null | undefined>>;
+export type AggregationSettings = Readonly<Record<string, string | null | undefined>>;
 
 type Figures = Record<string, number>;
 

@@ -41,7 +41,7 @@ module('tavrin.ui').factory(
         const links = files.filter(isLink);
 
         const uploads = files
-          .filter((file) => !isLink(file))
+          .filter((file): file is File => !isLink(file))
           .map((file) =>
             TavrinStore.dispatch<ListEntry>(entry.uploadFile({ uuid: utils.createUUID(), file, elementUUID }), {
               priority: -1,
