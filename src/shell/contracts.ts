@@ -1,4 +1,4 @@
-/** The contracts of the application shell: what other areas may use. */
+/** The contracts of the application shell for other areas. */
 export type * from './contracts/apps';
 export type * from './contracts/authentication';
 export type * from './contracts/backgrounds';

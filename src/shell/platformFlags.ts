@@ -17,7 +17,7 @@ const isInsideAFrame = () => {
   try {
     return window.self !== window.top;
   } catch {
-    // a parent of another origin may refuse the question
+    // access may be denied if the parent has another origin
     return true;
   }
 };

@@ -9,7 +9,7 @@ interface Library {
   execute(siteKey: string, options: { action: string }): PromiseLike<string>;
 }
 
-/** Checks with a third-party captcha service whether a visitor is human. */
+/** Uses a third-party captcha service to check whether a visitor is human. */
 export const makeRecaptchaService = ({ $q, scriptUrl, siteKey }: { $q: angular.IQService; scriptUrl: string; siteKey: string }) => {
   async function load(): Promise<Library> {
     if (!scriptUrl || !siteKey) throw new Error('No captcha service is set up.');

@@ -25,7 +25,7 @@ test('requests carry version, edition and a body that the service can read', asy
   expect(await get('/lists/5', { ids: [1, 2], none: null })).toEqual({ id: 5 });
   await remove('lists/5', { withEntries: true });
   await expect(injector.get('TavrinRestInternal').get('users')).rejects.toMatchObject({ status: 404, data: { error: { code: 'C2' } } });
-  // where bytes are awaited too, the reason of a failure can be read
+  // the error can also be read if the response is binary data
   const asBytes = { responseType: 'arraybuffer' } as const;
   await expect(get('lists/5/export', {}, asBytes)).rejects.toMatchObject({ status: 403, data: { error: { code: 'A1' } } });
   expect((await get<ArrayBuffer>('lists/5/export', {}, asBytes)).byteLength).toBe(3);

@@ -12,7 +12,7 @@ const readFailure = (data: unknown, _headers: unknown, status: number) => {
   }
 };
 
-/** The access token is added where all requests of the page pass. */
+/** The HTTP interceptor adds the access token. */
 const makeClient = (root: string) =>
   inject(['$http', 'globals'], ($http, { appType, version }): RestClient => {
     const request = <Result>(method: string, path: string, options: Partial<angular.IRequestConfig>) =>
@@ -22,7 +22,7 @@ const makeClient = (root: string) =>
         headers: {
           'tavrin-client-version': version,
           'tavrin-app-type': appType,
-          // the server parses a body as JSON only with this header
+          // the server only parses the body as JSON if this header is set
           ...(options.data === undefined ? {} : { 'content-type': 'application/json' }),
         },
         ...(options.responseType === 'arraybuffer' ? { transformResponse: readFailure } : {}),

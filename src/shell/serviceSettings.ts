@@ -4,12 +4,12 @@ import { readBuildSetting } from '../shared/readBuildSetting';
 
 const environment = import.meta.env;
 
-/** If the operator has no website, a plain page of the server covers help, terms and support. */
+/** If the operator has no website, a simple page of the server contains help, terms and support. */
 const marketingSiteUrl = (environment.VITE_MARKETING_SITE_URL as string | undefined) ?? `${location.origin}/about-us`;
 
-/** Addresses and names of the operator's own, taken from the environment of the build. */
+/** The operator's own URLs and names, which are set by environment variables of the build. */
 export const serviceSettings = {
-  /** Root of the public web site, without a slash at its end. */
+  /** The root URL of the public website, without a trailing slash. */
   marketingSiteUrl,
   /** Sign-in URL for visitors of embedded pages. */
   loginAddress:
@@ -17,9 +17,9 @@ export const serviceSettings = {
     moveToSubdomain(`${location.origin}/login`, apps.fendra.subdomain, location.origin),
   /** Short id of the public list with the documentation. */
   documentationListShortId: (environment.VITE_DOCUMENTATION_LIST as string | undefined) ?? 'documentation',
-  /** The help article that a new wiki links to. Empty: no link. */
+  /** The help article that a new wiki links to. If empty, there is no link. */
   wikiHelpUrl: readBuildSetting('VITE_WIKI_HELP_URL'),
-  /** The help article that the view of tagged entries links to. Empty: no link. */
+  /** The help article that the view of tagged entries links to. If empty, there is no link. */
   userTagsHelpUrl: readBuildSetting('VITE_USER_TAGS_HELP_URL'),
   /** The references that the form designer links to. */
   mimeTypesHelpUrl:
@@ -34,7 +34,7 @@ export const serviceSettings = {
     internetExplorer: 'https://support.microsoft.com/internet-explorer',
     edge: 'https://www.microsoft.com/edge',
   },
-  /** Public list of what has changed from version to version. */
+  /** The public list with the changes of each version. */
   changeLogUrl: (environment.VITE_CHANGE_LOG_URL as string | undefined) ?? `${marketingSiteUrl}/en/?page_id=changes`,
   contactEmail: (environment.VITE_CONTACT_EMAIL as string | undefined) ?? 'support@tavrin.example',
   /** The third-party captcha service. Its URL must also be allowed in the script policy (CSP) of the page. */
@@ -42,7 +42,7 @@ export const serviceSettings = {
     scriptUrl: readBuildSetting('VITE_CAPTCHA_SCRIPT'),
     siteKey: readBuildSetting('VITE_CAPTCHA_SITE_KEY'),
   },
-  /** Translators see their texts on these hosts' pages; the tool is a script from outside, so no host has it by default. */
+  /** The hosts on which translators see their texts in the client. Since the tool is an external script, it is disabled by default. */
   inContextTranslation: {
     hosts: readBuildSetting('VITE_TRANSLATION_HOSTS').split(',').filter(Boolean),
     toolUrl: readBuildSetting('VITE_TRANSLATION_TOOL_URL'),

@@ -5,7 +5,7 @@ import type { AppConfig, AppConfigProvider, ComponentTransform, Getter } from '.
 import { makeDefaultGetters } from './contextGetters';
 import { makeDefaultFlags } from './flags';
 
-/** Holds three tables that an edition can change only while the client is being configured. */
+/** Contains three tables that an edition can only change while the client is being configured. */
 function makeProvider(): AppConfigProvider & { $get: Getter<AppConfig> } {
   const flags = makeDefaultFlags();
   const getters = makeDefaultGetters();

@@ -5,7 +5,7 @@ import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 import type { AppType } from '../../shared/records';
 
-/** The name of an edition as it is written on the screen: of the one given, else of the running one. */
+/** Displays the name of the given edition, or else of the current one. */
 module('tavrin.apps').component('tavrinAppName', {
   template: `<b class="tavrin-bold-text" tav-bind="app$.shortName ? 'Tavrin' : app$.name"></b
     ><span tav-if="app$.shortName" tav-bind="' ' + app$.shortName"></span>`,

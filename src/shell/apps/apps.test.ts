@@ -14,7 +14,7 @@ import { contextOf } from './contextOf';
 import './dynamicComponent';
 import './translateInContext';
 
-/** An edition's own configuration: runs before any service exists. */
+/** Configures the edition before any service is created. */
 let configure: (provider: AppConfigProvider) => void = () => {};
 (module('tavrin.apps') as any).config(inject(['appConfigProvider'], (provider) => configure(provider)));
 
@@ -24,7 +24,7 @@ function makeInjector(change: typeof configure, provide = {}) {
   return testInjector({
     modules: [...modules],
     provide: {
-      // the router's module asks for it
+      // needed by the router
       $rootElement: jQuery('<div>'),
       tavrinLazyLoad: { makeDialog: (...names: string[]) => names },
       ...provide,
@@ -48,7 +48,7 @@ test('an edition changes single keys, with the dots in them, and getters see the
   expect(appConfig.getInContext('canListBeShared', { list: { isPublic: true } as List })).toBe(true);
   expect(appConfig.getInContext('WelcomeDialog')).toBeNull();
   expect(appConfig.getInContext('SelectListDialog')).toEqual(['tavrin.dialogs', 'SelectListDialog']);
-  // what another page changed does not stay
+  // changes of another page are not kept
   expect(
     makeInjector(() => {})
       .get('appConfig')

@@ -24,14 +24,14 @@ type Getters = { [Key in keyof ContextGetters]?: Getter<ContextGetters[Key] | nu
 const slidingStates = ['list', 'workspace', 'userView'];
 const slides = (name = '') => slidingStates.some((state) => name === state || name.startsWith(`${state}.`));
 
-/** On phones, lists and views slide in over the home screen and out again. */
+/** On phones, lists and views slide in on top of the home screen. */
 export function getSlide(from?: string, to?: string): { slide: 'in' | 'out' } | null {
   if (from === 'index' && slides(to)) return { slide: 'in' };
   if (slides(from) && to === 'index') return { slide: 'out' };
   return null;
 }
 
-/** Workspaces that belong to the edition or hold lists that do, each with only these lists. */
+/** Returns the workspaces that belong to the edition or contain lists that do, with only these lists. */
 export function selectForEdition(workspaces: readonly WorkspaceWithLists[], appType: string): WorkspaceWithLists[] {
   const isConnected = (resource: { resourceTags?: ResourceTag[] }) => isOfEdition(resource, appType);
   return workspaces
@@ -133,7 +133,7 @@ export const makeDefaultGetters = (): Getters => ({
         });
       };
 
-      // every edition has it
+      // this dialog is available in every edition
       const openGeneralDialog = () => appConfig.getInContext('GlobalAddEntryDialog')!({ selectedList: list, showListSelection: false });
       if (!uuid) return openGeneralDialog();
       return $q.when(openForm(uuid)).catch((error) => {

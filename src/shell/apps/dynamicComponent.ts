@@ -7,8 +7,8 @@ import { jQuery } from '../../framework/jquery';
 import { module } from '../../framework/modules';
 
 /**
- * Draws a component that an edition may replace or leave out:
- * `<tavrin-dynamic-component component="'tavrin-footer'" attributes="{ list$: list$ }">`.
+ * Renders a component that an edition may replace or hide: `<tavrin-dynamic-component component="'tavrin-footer'" attributes="{
+ * list$: list$ }">`.
  */
 module('tavrin.apps').directive(
   'tavrinDynamicComponent',
@@ -16,7 +16,7 @@ module('tavrin.apps').directive(
     ['$compile', '$injector', '$q', 'ObservableValueFromTavgularExpression', 'appConfig'],
     ($compile, $injector, $q, ObservableValueFromTavgularExpression, appConfig) => ({
       restrict: 'E',
-      // before everything that could touch the host: what stands on it belongs to the component
+      // runs before all other directives, because the attributes of this element belong to the component
       priority: 1201,
       terminal: true,
 

@@ -4,7 +4,7 @@ const yes = () => true;
 const no = () => false;
 const unchanged = <Value>(value: Value) => value;
 
-/** Default flags, for editions that override nothing. */
+/** The default flags, which editions can override. */
 export const makeDefaultFlags = (): AppFlags => ({
   offlineFirst: true,
   allEntriesAreTasks: false,

@@ -5,8 +5,8 @@ import { inject } from '../../framework/injectables';
 const installed = 'APP_INSTALLED';
 
 /**
- * Adds this edition to the account of a signed-in user who has never used it: at once if it is their first edition, otherwise after
- * asking.
+ * Installs this edition for a signed-in user who has never used it. If it is their first edition, this happens immediately, otherwise
+ * only after a confirmation.
  */
 export const installApp = inject(
   ['$q', '$window', 'appConfig', 'AuthenticationService', 'globals', 'TavrinStore', 'TavrinUiDialogService'],

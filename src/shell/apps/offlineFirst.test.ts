@@ -63,7 +63,7 @@ test('what the user may read is kept offline, also after the first synchronizati
     'tavrin_room_useractivities_7',
   ]);
   await settle();
-  // an empty cache changes nothing of what is kept
+  // an empty cache does not remove any offline copies
   expect(names()).toEqual(['startBackgroundSynchronization']);
 
   workspaces$.setValue([

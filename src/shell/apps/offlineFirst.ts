@@ -8,7 +8,7 @@ import type { WorkspaceWithLists } from '../../shared/records';
 const { accessTypes, roles } = TavrinControlsShared;
 const pauseBetweenCatchUps = 5 * 60 * 1000;
 
-/** Keeps the user's lists and workspaces in the data SDK's store, so that they can be read and changed without a connection. */
+/** Makes the user's lists and workspaces available offline. */
 runBlock(
   'tavrin.apps',
   'offlineFirst',
@@ -33,7 +33,7 @@ runBlock(
         const workspaceAccesses = accessTo(accessTypes.WORKSPACE);
         const listAccesses = accessTo(accessTypes.LIST);
 
-        // who has access to some lists of a workspace alone sees nothing else of it
+        // users with access to single lists cannot see the rest of the workspace
         const workspaces = allWorkspaces.filter(({ id }) => workspaceAccesses[id]);
         const lists = allWorkspaces
           .flatMap((workspace) => workspace.lists)

@@ -3,7 +3,7 @@ import { expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 
-/** Platforms by the system name that the browser detection returns, in lower case. */
+/** The platforms by the lower-case name of the operating system that browser detection returns. */
 const platforms: Record<string, { name: string; icon: string }> = {
   android: { name: 'Android', icon: 'fa fa-android' },
   ios: { name: 'iOS', icon: 'fa fa-apple' },
@@ -12,7 +12,7 @@ const platforms: Record<string, { name: string; icon: string }> = {
   linux: { name: 'Linux', icon: 'fa fa-linux' },
 };
 
-/** Links to the app for the user's system. Shown only in a browser. */
+/** A link to the app for the user's operating system. Only shown in a browser. */
 module('tavrin.apps').component('tavrinPlatformsLink', {
   templateUrl: '/templates/apps/tavrin-platforms-link',
   controller: inject(

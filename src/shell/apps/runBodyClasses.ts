@@ -2,7 +2,7 @@ import Bowser from 'bowser';
 import { inject } from '../../framework/injectables';
 import { runBlock } from '../../framework/runBlocks';
 
-/** Detected name of a browser -> name in its class. */
+/** Maps the detected browser names to those in the CSS classes. */
 const browserNames: Record<string, string> = {
   Chrome: 'chrome',
   Chromium: 'chrome',
@@ -30,11 +30,11 @@ const browserNames: Record<string, string> = {
   'K-Meleon': 'kMelon',
 };
 
-/** Systems that count as browsers too. */
+/** These systems also get a browser class. */
 const systemNames: Record<string, string> = { Android: 'android', iOS: 'ios' };
 const engineNames: Record<string, string> = { Gecko: 'gecko', WebKit: 'webkit', Blink: 'blink', Trident: 'msie', EdgeHTML: 'msedge' };
 
-/** Returns the class names that tell the styles which browser and system the page runs in. */
+/** Returns the CSS classes for the current browser and operating system. */
 export function getBrowserClasses(userAgent: string): string[] {
   const { browser, os, engine } = Bowser.parse(userAgent);
   const names = new Set([browserNames[browser.name ?? ''], systemNames[os.name ?? '']]);
@@ -57,7 +57,7 @@ const startsWith =
   (state: string) =>
     starts.some((start) => state.startsWith(start));
 
-/** Class -> the states in which the body has it. */
+/** Maps each class to a function that checks whether the body has it in a state. */
 const stateClasses: Record<string, (state: string) => boolean> = {
   'tavrin-is-on-homescreen': oneOf('index'),
   'tavrin-is-on-view': (state) => oneOf('list', 'userView')(state) || state.startsWith('list.'),

@@ -5,7 +5,7 @@ const containerClass = 'tavrin-mobile-transition-container';
 const scrollerSelector = '.tavrin-ui-primary-scroller';
 const longestSlide = 1000;
 
-/** Which way the old and the new screen move. */
+/** The directions in which the old and the new screen move. */
 const slideClasses = {
   in: ['tavrin-mobile-transition--slide-out-to-the-left', 'tavrin-mobile-transition--slide-in-from-the-right'],
   out: ['tavrin-mobile-transition--slide-out-to-the-right', 'tavrin-mobile-transition--slide-in-from-the-left'],
@@ -50,7 +50,7 @@ export const slidePages = inject(
 
     function slideIn({ slide: direction }: NonNullable<typeof slide>) {
       if (!inProgress$.getValue()) return abort();
-      // another slide is still under way: the new screen is simply there
+      // another transition is still running, so show the new screen without an animation
       if (!oldScreen) return undefined;
       const leaving = oldScreen;
       oldScreen = null;
@@ -73,7 +73,7 @@ export const slidePages = inject(
         MobileStateTransitionService.done();
       }
       const onEnd = ({ target }: Event) => {
-        // what moves inside the screen ends earlier
+        // ignore the transitions of elements inside the screen
         if (target === entering) cleanUp();
       };
       entering.addEventListener('animationend', onEnd);

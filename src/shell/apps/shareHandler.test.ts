@@ -47,7 +47,7 @@ test('what is shared before signing in, and while the dialog is open, goes into 
   dialogs[0]!.submit({ id: 5 });
   await vi.waitFor(() => expect(openCreatedEntry).toHaveBeenCalledExactlyOnceWith({ id: 5 }));
 
-  // the next one begins anew, also after a dialog that was closed
+  // after the dialog was closed, the next content creates a new entry
   for (const [index, text] of ['Tea', 'Coffee'].entries()) {
     share({ items: [{ text }] });
     await vi.waitFor(() => expect(dialogs).toHaveLength(index + 2));

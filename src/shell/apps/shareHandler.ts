@@ -8,7 +8,10 @@ type Item = SharedContent['items'][number];
 const hasText = (item: Item): item is Extract<Item, { text: string }> => 'text' in item && Boolean(item.text);
 const isFile = (item: Item): item is Extract<Item, { uri: string }> => 'uri' in item && Boolean(item.uri);
 
-/** Creates an entry from content that other phone apps share. Content that arrives while the dialog is open goes into the same entry. */
+/**
+ * Creates an entry from content that other apps on the phone share. Content that arrives while the dialog is open is added to the
+ * same entry.
+ */
 export const shareHandler = inject(
   ['AuthenticationService', 'GlobalAddEntryService', 'WorkspacesAndListsLiveCache', 'appConfig'],
   (AuthenticationService, GlobalAddEntryService, WorkspacesAndListsLiveCache, appConfig) => {
@@ -20,7 +23,7 @@ export const shareHandler = inject(
       isOpen = true;
       try {
         const dialog = await appConfig.getInContext('GlobalAddEntryDialog')?.({ text$, files$, closeOnStateChange: false });
-        return await dialog?.open().catch(() => null); // closed without an entry
+        return await dialog?.open().catch(() => null); // the dialog was closed without creating an entry
       } finally {
         isOpen = false;
         text$.setValue('');

@@ -63,7 +63,7 @@ module('tavrin.apps').factory(
         return description === id ? '' : description;
       };
 
-      // services of the edition may ask for this one
+      // injected when it is needed, because services of the edition may depend on this one
       const getEntryWords = () => appConfig.getInContext('getEntryInterpolateParamsForList');
 
       return {

@@ -9,13 +9,13 @@ type TranslateFilter = ((
   language?: string,
 ) => string) & { $stateful?: boolean };
 
-/** Translates like the ordinary filter, in the words that the edition uses for the context. */
+/** Translates like the `translate` filter, but replaces the words for entries according to the edition and the context. */
 module('tavrin.apps').filter(
   'translateInContext',
   inject(['$filter', '$translate', 'appConfig'], ($filter, $translate, appConfig) => {
     const translate: TranslateFilter = $filter('translate');
     const transform = appConfig.get('translationTransformer');
-    // the texts of the fall-back language count too
+    // texts that only exist in the fallback language also count
     const exists = (id: string) => $translate.instant(id) !== id;
 
     const filter = function (
@@ -31,7 +31,7 @@ module('tavrin.apps').filter(
       const translationId = changed?.translateId && exists(changed.translateId) ? changed.translateId : id;
       return translate.call(this, translationId, changed?.interpolateParams ?? values, interpolation, language);
     };
-    // a text that was drawn before its table arrived is drawn again
+    // stateful, so that texts are rendered again when their translations arrive
     return Object.assign(filter, { $stateful: translate.$stateful });
   }),
 );

@@ -2,7 +2,7 @@ import type { VirtualElement, VirtualTaskStates } from '../../collection/contrac
 import { type Injector, inject } from '../../framework/injectables';
 import { contextOf } from './contextOf';
 
-/** Some virtual fields have a mapping of their own. The others keep that of the caller. */
+/** Returns a mapping for virtual fields that have their own. All others use that of the caller. */
 export const makeVirtualMappings = (findMapping: ($injector: Injector, element: VirtualElement) => VirtualTaskStates | null) => ({
   findElement: inject(['$injector', contextOf('VirtualElementsService.concretizeVirtualElement')], ($injector, context) => {
     const mapping = findMapping($injector, context.virtualElement);

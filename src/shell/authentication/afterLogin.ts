@@ -1,23 +1,23 @@
 import type { Injector } from '../../framework/injectables';
 
-/** Stores the URL that the user was on when the session ended. */
+/** The storage key for the URL that was open when the session ended. */
 const returnUrlKey = 'tavrin-url-before-session-end';
 
-/** Navigates after a sign-in: to the requested state, or else back to where the user was. */
+/** Navigates after a sign-in: to the requested state, or else back to the previous page. */
 export function makeWayAfterLogin($injector: Injector) {
   const $state = $injector.get('$state');
 
   function sanitizeNextState(given: unknown) {
     const stateName = String(given ?? '').replace(/^\W+/, '');
     const name = (stateName && $state.get(stateName)?.name) || null;
-    // who has just signed in is led on
+    // do not return to the sign-in screens
     return name && /^(login|logout|register)$/.test(name) ? null : name;
   }
 
   return {
     sanitizeNextState,
 
-    /** Signing out reloads the page, and with it the history of states. */
+    /** Signing out reloads the page, which clears the history of states. */
     rememberUrl() {
       const url = $injector.get('$location').url();
       if (!/^\/(login|logout|register)\b/.test(url)) $injector.get('SessionStorageService').setItem(returnUrlKey, url);
@@ -30,7 +30,7 @@ export function makeWayAfterLogin($injector: Injector) {
       if (returnUrl) storage.removeItem(returnUrlKey);
       if (returnUrl && !name) {
         const openReturnUrl = () => void $injector.get('$location').url(returnUrl).replace();
-        // after a sign-in by link the login state is still being entered, and would write its own URL over this one
+        // After a sign-in by link, the login state is still being entered, and would replace this URL by its own.
         const { transition } = $state;
         if (transition) transition.promise.then(openReturnUrl, openReturnUrl);
         else openReturnUrl();

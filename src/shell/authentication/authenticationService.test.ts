@@ -22,7 +22,7 @@ const ada = {
 const bob = { ...ada, id: 2, fullname: 'Bob' };
 const people: Record<string, typeof ada> = { 'token of ada': ada, 'token of bob': bob };
 
-/** A data SDK that all tabs of a browser share, with the service behind it. */
+/** Simulates a browser, whose tabs share a data SDK, and the server. */
 function makeBrowser({ token = null as string | null, stored = {} as Record<string, string>, user = null as any } = {}) {
   const storage = new Map(Object.entries(stored));
   const tokenChanges = ChangeCallbackMixin<string | null>();
@@ -69,7 +69,7 @@ function makeBrowser({ token = null as string | null, stored = {} as Record<stri
     verifyEmail: async () => ({ user: ada, token: 'token of ada' }),
   };
 
-  /** A page of this browser. */
+  /** Opens a page in this browser. */
   function openTab({ cookie = false, hasFocus$ = ObservableValue(true) } = {}) {
     const reload = vi.fn();
     const host = cookie ? 'fendra.tavrin.test' : 'localhost';
@@ -165,7 +165,7 @@ test('a page that starts with a sign-in has its user, and no question is asked',
     true,
     1,
   ]);
-  // what the account does not know yet is taken from the device
+  // settings that are missing in the account are taken from the device
   expect(browser.sdk.calls).toEqual(['syncAllUserResources', 'changeTimezone']);
   expect(TavrinStore.dispatch).toHaveBeenCalledExactlyOnceWith(expect.objectContaining({ language: 'en' }), { addToUndoStack: false });
 

@@ -50,9 +50,9 @@ module('kelbro.authentication').factory(
       const tokens = makeTokenCheck($injector);
       const wayAfterLogin = makeWayAfterLogin($injector);
 
-      /* ---------------------------------------------------------------- who is signed in */
+      /* ---------------------------------------------------------------- the current user */
 
-      /** The next change of the current user is this page's own doing. */
+      /** Whether the next change of the current user is caused by this page. */
       let isOwnChange = false;
       let pendingLoad: angular.IPromise<CurrentUser | null> | undefined;
       let isWatching = false;
@@ -84,7 +84,7 @@ module('kelbro.authentication').factory(
           } catch (error) {
             if (!isRefusal(error)) throw error;
           } finally {
-            // nobody has seen the change that this has caused
+            // nobody was notified of the change, so reset the flag
             if (!isWatching) isOwnChange = false;
           }
         }
@@ -107,7 +107,7 @@ module('kelbro.authentication').factory(
         return pendingLoad;
       }
 
-      /** Runs in the background at every start with a signed-in user and after every sign-in. */
+      /** Runs in the background after every start with a signed-in user, and after every sign-in. */
       function afterSignIn(user: CurrentUser) {
         if (storage.getItem('tavrin-template-chosen-while-logged-out')) {
           $injector
@@ -121,7 +121,7 @@ module('kelbro.authentication').factory(
         if (language) service.updateUserSettings(getLocalizedUserSettings(language, navigator.languages)).catch(noop);
       }
 
-      /* ---------------------------------------------------------------- where the token stands */
+      /* ---------------------------------------------------------------- the access token */
 
       const initialToken: angular.IPromise<string | null> = TavrinUrlService.isPublicSubdomain()
         ? $q.resolve(null)
@@ -146,8 +146,8 @@ module('kelbro.authentication').factory(
       /* ---------------------------------------------------------------- signing in and out */
 
       /**
-       * Marks a change of the user as made by this page. The mark is removed if the change fails, so that it does not apply to a
-       * later change made elsewhere.
+       * Marks a change of the user as caused by this page. Removes the mark if the change fails, so that it does not affect a later
+       * change that was made elsewhere.
        */
       const asOwnChange = <Result>(change: () => angular.IPromise<Result>): angular.IPromise<Result> => {
         isOwnChange = true;
@@ -187,7 +187,7 @@ module('kelbro.authentication').factory(
 
         login(emailOrUsername, password, token, nextState) {
           return asOwnChange(() => TavrinStore.login({ emailOrUsername, password, token })).then(
-            // a screen that fails to open is not a failed sign-in, and the router's error handling reports it
+            // Errors of the next screen are not errors of the sign-in. The router reports them.
             (result) =>
               $q
                 .resolve()
@@ -307,8 +307,8 @@ module('kelbro.authentication').factory(
       keepTokenInStep(firstLoad);
 
       /**
-       * The data SDK answers with the user that it has stored, whatever the service says of the token: a session that ended on
-       * another device shows in other requests first.
+       * The data SDK returns the stored user even if the server refuses the token. So if a session has ended on another device, other
+       * requests fail first.
        */
       async function hasSessionEnded(): Promise<boolean> {
         await firstLoad;
@@ -331,7 +331,7 @@ module('kelbro.authentication').factory(
         const token = token$.getValue();
         if (!token || token === refusedToken) return;
         refusedToken = token;
-        // A new password and signing out other devices replace the token of this one too, whose response may still be on its way.
+        // Changing the password or signing out other devices also replaces the token of this one. The response may not have arrived yet.
         void wait(tokenReplacementTime)
           .then(() => hasSessionEnded())
           .catch(noop);
@@ -345,7 +345,7 @@ module('kelbro.authentication').factory(
             endFirstSync();
             end(value);
           };
-        // a refused token was nobody's sign-in: the next one counts
+        // the refused token did not sign in anybody, so the next one counts
         TavrinStore.syncAllUserResources().then(settle(initialSync.resolve), (error) =>
           isRefusal(error) ? hasSessionEnded().catch(noop) : settle(initialSync.reject)(error),
         );

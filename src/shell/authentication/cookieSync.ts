@@ -4,7 +4,7 @@ import type { Injector } from '../../framework/injectables';
 import { readTokenCookie, writeTokenCookie } from './tokenCookie';
 
 interface Options {
-  /** Has a value by now. */
+  /** The token is already known when this is called. */
   token$: ReadOnlyObservableValue<string | null | undefined>;
   firstLoad: angular.IPromise<unknown>;
   isRefused(token: string | null): boolean;
@@ -12,7 +12,10 @@ interface Options {
   isSignedIn(): boolean;
 }
 
-/** Ordinary pages follow the cookie, which the site's other pages write; the desktop app and frames of Teams write it. */
+/**
+ * Keeps the access token and the cookie in sync. Normal pages follow the cookie, which other pages of the site may change. The
+ * desktop app and frames in Teams write the cookie.
+ */
 export function keepCookieInStep($injector: Injector, { token$, firstLoad, isRefused, signIn, isSignedIn }: Options) {
   const { documentHasFocus$ } = $injector.get('TavrinGlobalEventService');
   const globals = $injector.get('globals');
@@ -23,11 +26,11 @@ export function keepCookieInStep($injector: Injector, { token$, firstLoad, isRef
   const isOrdinaryPage = !globals.isMobileApp && !$injector.get('TavrinUrlService').isPublicSubdomain();
   const onFocus = (callback: () => void) => documentHasFocus$.onChange((hasFocus) => hasFocus && callback());
 
-  /** Signing in and out on another page of the site shows in the cookie alone when that page has a data SDK of its own. */
+  /** If another page has its own data SDK, signing in or out there only changes the cookie. */
   function followCookie() {
     const cookie = readTokenCookie();
     if (cookie === token$.getValue() || isRefused(cookie)) return;
-    // the watcher is to take what comes of it as a change made elsewhere
+    // the watcher must treat this as a change that was made elsewhere
     if (cookie) signIn(cookie).catch(noop);
     else if (isSignedIn()) $injector.get('TavrinStore').internalLogout({ keepsChanges: true }).catch(noop);
   }

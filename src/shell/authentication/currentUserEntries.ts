@@ -6,7 +6,7 @@ import { module } from '../../framework/modules';
 
 declare module '../../framework/injectables' {
   interface Injectables {
-    /** Returns the user to show as signed in (visitors see a guest) and the click handler that opens the profile. */
+    /** Returns the current user (a guest for visitors) and a click handler that opens the profile. */
     currentUserEntry: (scope: angular.IScope) => {
       profileUser$: import('../../binding/contracts').ReadOnlyObservableValue<Record<string, unknown>>;
       openProfileDialog(): void;
@@ -83,7 +83,7 @@ module('kelbro.authentication')
         utils,
       ) => {
         const showsOrganization = appConfig.get('SelectedOrganizationService.isEnabled');
-        // one record for the life of the page, changed in place
+        // this object stays the same, and is updated in place
         const connection$ = ObservableValue(TavrinStore.getConnection());
         const unsubscribe = TavrinStore.onConnectionChanged((connection) => {
           connection$.setValue(connection);

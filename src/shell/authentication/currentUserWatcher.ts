@@ -6,9 +6,9 @@ import type { AuthenticationService, TavrinStore } from '../contracts';
 interface Options {
   authentication: Pick<AuthenticationService, 'currentUser' | 'updateCurrentUser'>;
   store: Pick<TavrinStore, 'currentUser' | 'accessToken' | 'internalLogout' | 'clearOfflineStorage'>;
-  /** Whether this page caused the next change of the user. Reading the flag resets it. */
+  /** Returns whether this page has caused the next change of the user, and resets the flag. */
   takeOwnChange: () => boolean;
-  /** Waits for the texts of the language in force. */
+  /** Waits until the texts of the current language are loaded. */
   getTranslate: () => PromiseLike<(id: string, values?: Record<string, unknown>) => string>;
   getConfirmService: () => Pick<TavrinConfirmService, 'alert'>;
   goToLogout: () => unknown;
@@ -16,19 +16,19 @@ interface Options {
 }
 
 interface Question {
-  /** Ids of the texts. */
+  /** The ids of the texts. */
   title: string;
   text: string;
   button: string;
   values?: Record<string, unknown>;
-  /** Runs before the dialog opens. */
+  /** Called before the dialog opens. */
   prepare?: () => PromiseLike<unknown>;
   goOn: () => unknown;
 }
 
 interface CurrentUserWatcher {
   start(): void;
-  /** Call this if the session has ended without a message from the data SDK. */
+  /** Call this if the session has ended without an event of the data SDK. */
   handleSessionEnd(): void;
 }
 
@@ -67,12 +67,12 @@ export function makeCurrentUserWatcher(options: Options): CurrentUserWatcher {
       text: 'AUTHENTICATION_DIALOGS.LOGGED_OUT_MESSAGE',
       button: 'AUTHENTICATION_DIALOGS.LOGIN_AGAIN',
       prepare,
-      // another user may have signed in meanwhile, and must not be signed out
+      // another user may have signed in in the meantime, and must not be signed out
       goOn: () => (store.accessToken().get() ? options.reload() : options.goToLogout()),
     });
   }
 
-  /** Background tabs learn of a sign-out late, so the session that they find may already be a new one. */
+  /** Background tabs notice a sign-out late, so there may already be a new session. */
   async function clearUnlessSignedIn() {
     if (!(await store.accessToken().load())) await store.internalLogout({ keepsChanges: true });
   }
@@ -80,7 +80,7 @@ export function makeCurrentUserWatcher(options: Options): CurrentUserWatcher {
   function handleChange(user: CurrentUser | null) {
     const previous = authentication.currentUser;
     if (options.takeOwnChange()) {
-      // after signing out the page is leaving already, and other tabs that clear their data report it once more
+      // after signing out, the page is already being closed, and other tabs report it again when they clear their data
       hasSignedOutHere = !!previous && !user;
       if (!hasSignedOutHere) authentication.updateCurrentUser({ user });
     } else if (!user) {

@@ -1,9 +1,9 @@
 import { baseHostOf, isEditionUrl, isLocalBase } from '../../shared/hosts';
 
 /**
- * The editions share a sign-in through the cookie of their base host, but browsers share no cookie between the subdomains of
- * `localhost`. So a page that was opened from another edition first goes back there, and the server returns it with the cookie.
- * It then comes from itself, which ends the round. Null when the page can start.
+ * Editions share the sign-in through a cookie of their base host, but browsers do not share cookies between subdomains of
+ * `localhost`. So a page that was opened from another edition first returns there, and the server redirects back with the cookie. The
+ * referrer is then the page itself, which prevents a loop. Returns null if the page can start.
  */
 export function getHandoverUrl({ href, referrer, isInFrame }: { href: string; referrer: string; isInFrame: boolean }): string | null {
   const { origin, host } = new URL(href);

@@ -31,7 +31,7 @@ module('kelbro.authentication').factory(
         const query = { language: TavrinLanguageService.getSelectedLanguage()?.key ?? 'en' };
         const request = { url, query, nextState: nextState ?? undefined };
 
-        // both apps have ways of their own to be returned to
+        // both apps have their own way to continue after the sign-in
         if (isMobileApp) return $injector.get('TavrinMobileService').authenticateThirdParty(request);
         const desktop = $injector.get('TavrinDesktopService');
         if (desktop.oAuthSupported()) return desktop.authenticateThirdParty(request);

@@ -3,10 +3,10 @@ import { TavrinControlsShared } from '../../shared/constants';
 import type { CurrentUser } from '../../shared/records';
 import { isRefusal } from './isRefusal';
 
-/** Storage key of the access token, for pages whose data SDK has none. */
+/** The storage key of the access token, for pages whose data SDK has none. */
 const tokenKey = 'jwt';
 
-/** Signs in with tokens, and remembers which ones the server has refused: a cookie may still hold one. */
+/** Signs in with tokens, and remembers those that the server has refused, because a cookie may still contain one. */
 export function makeTokenCheck($injector: Injector) {
   const $q = $injector.get('$q');
   const storage = $injector.get('LocalStorageService');
@@ -17,7 +17,7 @@ export function makeTokenCheck($injector: Injector) {
   async function forget(token: string) {
     refused.add(token);
     if (storage.getItem(tokenKey) === token) storage.removeItem(tokenKey);
-    // another tab may have signed in meanwhile
+    // another tab may have signed in in the meantime
     const current = TavrinStore.accessToken().get();
     if (!current || current === token) await TavrinStore.clearAccessToken();
   }
@@ -48,7 +48,7 @@ export function makeTokenCheck($injector: Injector) {
       else storage.removeItem(tokenKey);
     },
 
-    /** Checks for access by a list's password. The token of such a visitor belongs to no user. */
+    /** Checks whether the token gives access to a list with a password. Such a token does not belong to a user. */
     opensProtectedAccess: async () =>
       (await TavrinStore.accesses().load()).some(({ provider }) => provider === TavrinControlsShared.accessProviders.PASSWORD),
   };

@@ -12,7 +12,10 @@ interface Options {
   triggerChange(): void;
 }
 
-/** The user's settings, merged over the edition's defaults. A visitor's settings last as long as the browser tab. */
+/**
+ * Returns the user's settings, with the edition's defaults for missing ones. A visitor's settings are kept until the browser tab is
+ * closed.
+ */
 export function makeUserSettings($injector: Injector, { currentUser$, isGuest, triggerChange }: Options) {
   const $rootScope = $injector.get('$rootScope');
   const getSelectedLanguage = $injector.get('getSelectedLanguage');
@@ -27,7 +30,10 @@ export function makeUserSettings($injector: Injector, { currentUser$, isGuest, t
   const language$ = ObservableValue(getSelectedLanguage()?.key);
   $rootScope.$on('$translateChangeSuccess', () => language$.setValue(getSelectedLanguage()?.key));
 
-  /** On their way to the data SDK. The next choice builds on them: many settings are records of which a screen changes one member. */
+  /**
+   * Settings that are being sent to the data SDK. Later changes must be based on them, because screens often change a single property
+   * of a setting.
+   */
   const sent$ = ObservableValue<readonly Partial<UserSettings>[]>([]);
 
   const userSettings$: ReadOnlyObservableValue<UserSettings> = computed(
@@ -35,7 +41,7 @@ export function makeUserSettings($injector: Injector, { currentUser$, isGuest, t
     [currentUser$, guestSettings$, language$, sent$],
     (user, guestSettings, language, sent) =>
       utils.getUserSettingsForAppWithDefaults({
-        // a copy, since it is completed in place
+        // copied, because the defaults are added in place
         userSettings: user
           ? Object.assign({}, user.settings, ...sent)
           : { ...(language ? getLocalizedUserSettings(language, navigator.languages) : {}), ...guestSettings },

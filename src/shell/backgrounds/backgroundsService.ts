@@ -75,7 +75,7 @@ module('tavrin.backgrounds').factory(
           TavrinStore.currentUser().updateBackground({ deviceType, backgroundId: null, ...getOwnSettings(), ...settings }),
         );
 
-      /** Transparent panels need a browser that can blur the background image. Visitors on phones never get them. */
+      /** Transparent panels need a browser that can blur the background image. Visitors on phones never see them. */
       function activate(background: Background) {
         const isTransparencyShown = areTransparentThemesSupported && !(isOnMobilePhone && AuthenticationService.isGuest());
         active$.setValue(isTransparencyShown ? background : themes.makeOpaque(background));
@@ -97,7 +97,7 @@ module('tavrin.backgrounds').factory(
         }
       }
 
-      /** Returns the background that the user chose, or the default one. Forgets the choice if that background no longer exists. */
+      /** Returns the background that the user has selected, or the default. Resets the selection if the background no longer exists. */
       async function findBackgroundOfUser(settings: BackgroundSettings) {
         const { backgroundId } = settings;
         if (!backgroundId) return getForSettings(settings);
@@ -110,7 +110,7 @@ module('tavrin.backgrounds').factory(
 
       let lastChoice = 0;
 
-      /** The background of the open list, else that of the user, else the edition's own. */
+      /** Shows the background of the current list, or else that of the user, or else the default of the edition. */
       async function update() {
         const choice = ++lastChoice;
         const isOutdated = () => choice !== lastChoice;
@@ -130,7 +130,7 @@ module('tavrin.backgrounds').factory(
         const settings = getOwnSettings();
         if (active && active.id === settings.backgroundId && active.theme === themes.getThemeFromSettings(settings)) return;
         const background = await findBackgroundOfUser(settings);
-        // before the first backgrounds have been stored there is no default
+        // there is no default until the first backgrounds were stored
         if (background && !isOutdated()) activate(withOwnSettings(background));
       }
 
@@ -167,7 +167,7 @@ module('tavrin.backgrounds').factory(
 
         updateBackground: (changes) =>
           TavrinRest.put<Background>(`backgrounds/${changes.id}`, changes).then((background) => {
-            // the data SDK keeps a copy
+            // the data SDK stores a copy
             TavrinStore.getBackground({ backgroundId: background.id, hasChanged: true }).catch(() => {});
             if (active$.getValue()?.id === background.id) {
               activate(background.type === backgroundTypes.LIST_IMAGE ? background : withOwnSettings(background));
@@ -211,7 +211,7 @@ module('tavrin.backgrounds').factory(
             loadImage,
             isColourless: () => AuthenticationService.isGuest() && $state.current.name === 'templates',
           });
-          // The first screen does not wait for the background. Until then the theme of the loading screen stays.
+          // The first screen does not wait for the background. Until it is loaded, the theme of the loading screen is kept.
           const { startTheme } = document.documentElement.dataset;
           if (startTheme ? startTheme === 'dark' : isDarkMode()) view.showTheme({ theme: themes.getThemeFromSettings({ dark: true }) });
           active$.stream((background) => {

@@ -5,13 +5,16 @@ interface Options {
   getStyleSheetUrl(themeClassName: string): string;
   /** Resolves with a URL that the browser can display. */
   loadImage(background: Background): PromiseLike<string>;
-  /** The page keeps its own colour. */
+  /** Whether the page keeps its own colour. */
   isColourless(): boolean;
 }
 
 const writtenStyles = ['background-image', 'background-size', 'background-repeat', 'background-position', 'background-color'];
 
-/** Puts backgrounds onto the page: the theme as a class of the body with its style sheet, the rest on the element behind everything. */
+/**
+ * Shows backgrounds: loads the style sheet of the theme and sets its class on the body, and sets colour and image on the element
+ * behind the page.
+ */
 export function makeBackgroundView({ getStyleSheetUrl, loadImage, isColourless }: Options) {
   const sheet = document.createElement('link');
   sheet.rel = 'stylesheet';
@@ -21,7 +24,7 @@ export function makeBackgroundView({ getStyleSheetUrl, loadImage, isColourless }
 
   function showTheme(background: Pick<Background, 'theme'>) {
     const className = getThemeClassName(background);
-    // the light theme comes with the page
+    // the light theme is part of the page
     if (className !== lightClassName) {
       const url = getStyleSheetUrl(className);
       if (sheet.getAttribute('href') !== url) sheet.setAttribute('href', url);
@@ -32,17 +35,17 @@ export function makeBackgroundView({ getStyleSheetUrl, loadImage, isColourless }
       // read by startTheme.js
       localStorage.setItem('tavrin-start-theme', isDark(background) ? 'dark' : 'light');
     } catch {
-      // in some frames the storage is denied
+      // some frames have no access to the storage
     }
   }
 
   async function showImage(background: Background) {
     try {
       const url = await loadImage(background);
-      // ignore the image if another background has been selected meanwhile
+      // ignore the image if another background was selected in the meantime
       if (background === shown) element?.style.setProperty('background-image', toCssUrl(url));
     } catch (error) {
-      // the colour is there
+      // the colour is still visible
       console.error('The picture of the background could not be loaded.', error);
     }
   }

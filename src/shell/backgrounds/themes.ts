@@ -7,7 +7,7 @@ type ThemeFlags = Pick<BackgroundSettings, 'dark' | 'transparent'>;
 
 const { LIGHT, LIGHT_TRANSPARENT, DARK, DARK_TRANSPARENT, TRON, MATRIX, IRON_MAN } = backgroundThemes;
 
-/** The class that the page's body has, which is also the name of the theme's style sheet. */
+/** The class of the body, which is also the name of the theme's style sheet. */
 const themes: Record<Theme, { className: string; dark?: true; transparent?: true }> = {
   [LIGHT]: { className: 'tavrin-light-theme' },
   [LIGHT_TRANSPARENT]: { className: 'tavrin-light-transparent-theme', transparent: true },
@@ -32,7 +32,7 @@ export function getThemeFromSettings({ dark, transparent }: ThemeFlags): Theme {
   return transparent ? LIGHT_TRANSPARENT : LIGHT;
 }
 
-/** The background as the user wants it. Special themes stay as they were made. */
+/** Applies the user's settings to a background. Special themes are not changed. */
 export function mergeWithSettings(background: Background, settings: ThemeFlags, transparentByDefault: boolean): Background {
   if (background.type === backgroundTypes.ADMIN_THEMES) return background;
   const dark = settings.dark ?? isDark(background);

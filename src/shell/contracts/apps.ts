@@ -29,7 +29,7 @@ export interface AppFlags {
   offlineFirst: boolean;
   allEntriesAreTasks: boolean;
   hasMobileAppLandingPage: boolean;
-  /** State that signed-out users are redirected to from the home screen. */
+  /** The state to which signed-out users are redirected from the home screen. */
   defaultState: string;
   translationTransformer:
     | ((request: {
@@ -40,7 +40,7 @@ export interface AppFlags {
     | null;
   trackEventsAPIUrlPath: string | null;
   offerSwitchingApps: boolean;
-  /** The views over many lists that the navigation and the sidebar link, in this order. */
+  /** The views over many lists to which the navigation and the sidebar link, in this order. */
   navigationUserViews: readonly NavigationUserView[];
   getSyncOptionsForList: (params: { list: List }) => object;
   getSyncOptionsForWorkspace: (params: { workspace: Workspace }) => object;
@@ -120,7 +120,7 @@ export interface AppFlags {
   'OrganizationAppUsersDialog.showInviteToOrganizationResourceDialog': boolean;
 }
 
-/** Content that another app on the phone shares with this one. */
+/** Content that another app on the phone has shared. */
 export interface SharedContent {
   items: ({ text: string } | { uri: string; name: string; type: string })[];
 }
@@ -181,11 +181,11 @@ export interface ContextGetters {
   installApp: () => angular.IPromise<unknown>;
 }
 
-/** Finds for a view over many lists what a field or an option of one list stands for. The fallback is the general answer. */
+/** Replaces a virtual field or option by the one that a specific list has. The fallback is the general result. */
 type VirtualMapping<Name extends 'concretizeVirtualElement' | 'concretizeVirtualCategoryKeys' | 'virtualizeConcreteCategoryIds'> =
   Parameters<VirtualElementsService[Name]>[0] & { fallback(): ReturnType<VirtualElementsService[Name]> };
 
-/** What the getters of a key are told. The other keys have no context. */
+/** The context of each getter. Getters that are not listed have none. */
 export interface GetterContexts {
   EntryDetailsDialog: { list: List };
   PublishListDialog: { list: List };
@@ -222,26 +222,26 @@ export interface GetterContexts {
 }
 type ContextOf<Key> = Key extends keyof GetterContexts ? [GetterContexts[Key]] : [];
 
-/** Translation parameters with the words for a list's entries. */
+/** Parameters for translations that contain the words for a list's entries. */
 export type EntryWords =
   { entryType: 'custom'; entryName: string; entryNamePlural: string } | { entryType: 'task' } | { entryType: 'generic' };
 
-/** The running edition. The tables behind it change only while the client is being configured. */
+/** The configuration of the current edition. It only changes while the client is being configured. */
 export interface AppConfig {
   get<Key extends keyof AppFlags>(key: Key): AppFlags[Key];
   /** Calls the edition's getter with the given context. The result is not cached. */
   getInContext<Key extends keyof ContextGetters>(key: Key, ...context: ContextOf<Key>): ContextGetters[Key] | null;
-  /** The component that the edition shows in place of this one; null: none. */
+  /** Returns the component that the edition shows instead of this one. Null means none. */
   getComponent(name: string, context?: Record<string, unknown>): string | null | angular.IPromise<string | null>;
 }
 
-/** A function annotated by `inject`. It runs again on every call, and may ask for its context with `contextOf`. */
+/** A function with `inject`. It runs again on every call, and can inject its context with `contextOf`. */
 export type Getter<Result> = angular.Injectable<(...values: never[]) => Result>;
 
-/** Names the component that the edition shows, or null. It may inject `context`. */
+/** Returns the name of the component that the edition shows, or null. It can inject `context`. */
 export type ComponentTransform = Getter<ReturnType<AppConfig['getComponent']>>;
 
-/** `appConfig` for configuration blocks: here an edition makes its changes. */
+/** The provider of `appConfig`, with which an edition configures the client. */
 export interface AppConfigProvider {
   set<Key extends keyof AppFlags>(key: Key, value: AppFlags[Key]): void;
   assign(flags: Partial<AppFlags>): void;
@@ -249,13 +249,13 @@ export interface AppConfigProvider {
   transformComponent(name: string, transform: ComponentTransform): void;
 }
 
-/** The edition's names and words, and its view of workspaces and lists. */
+/** The names and words of an edition, and its workspaces and lists. */
 export interface SharedAppLogic {
   isPrivateChatWorkspace(workspace: Workspace): boolean;
   getPrivateChatUser(workspace: Workspace): User | undefined;
   isOrganizationGroupChatWorkspace(workspace: Workspace): boolean;
   isGeneratedChatTaskList(list: List): boolean;
-  /** Whether the list is displayed as its workspace, with the workspace's name. */
+  /** Whether the workspace represents the list, so that its name is displayed. */
   shouldDisplayWorkspaceForList(list: List): boolean;
   getWorkspaceName(workspace?: Workspace | null): string;
   getListName(list?: List | null): string;
@@ -269,7 +269,7 @@ export interface SharedAppLogic {
   getCurrentAppIconClassNames(): string;
   getEntryInterpolateParamsForList(list?: List | null): EntryWords;
   getWorkspaceInterpolateParams(workspace?: Workspace | null): Record<string, unknown>;
-  /** Keys for a stable sort: the user's own order, then the name, then the id. */
+  /** Returns the keys for a stable sort: the user's own order, then the name, then the id. */
   getSortCriteriaForWorkspaces(sortedWorkspaceIds?: readonly number[] | null): ((workspace: Workspace) => string | number)[];
   transformWorkspacesWithLists(workspaces: readonly WorkspaceWithLists[]): angular.IPromise<WorkspaceWithLists[]>;
   installApp(): angular.IPromise<unknown>;
@@ -279,11 +279,11 @@ declare module '../../framework/injectables' {
   interface Injectables {
     appConfig: AppConfig;
     appConfigProvider: AppConfigProvider;
-    /** The values of the component that `appConfig.getComponent` is asked for. */
+    /** The values that were passed to `appConfig.getComponent`. */
     context: Readonly<Record<string, unknown>>;
     SharedAppLogic: SharedAppLogic;
 
-    // of the lazy module "tavrin.dialogs"
+    // from the lazy module "tavrin.dialogs"
     /** Opens the edition's own dialog if it has one. It resolves once the list belongs to the edition. */
     IntegrateListIntoAppDialog: (parameters: { list: List }) => DialogHandle | PromiseLike<DialogHandle>;
     IntegrateWorkspaceIntoAppDialog: (parameters?: { workspace?: Workspace }) => DialogHandle;

@@ -3,12 +3,12 @@ import type { ConnectorTokens, CurrentUser, User, UserSettings } from '../../sha
 import type { DialogHandle } from '../../ui/contracts';
 import type { DispatchOptions } from './sdkClient';
 
-/** Owner of the sign-in state: who is signed in, with which settings. */
+/** Manages the current user and their settings. */
 export interface AuthenticationService {
   /** Null for visitors, and until the user has loaded for the first time. */
   currentUser: CurrentUser | null;
   readonly currentUser$: ReadOnlyObservableValue<CurrentUser | null>;
-  /** After every change of the current user or of a visitor's settings. */
+  /** Called after every change of the current user or of a visitor's settings. */
   onChange(callback: () => void): Unsubscribe;
   requestCurrentUser(): angular.IPromise<CurrentUser | null>;
   /** Sets the given user, or reloads the current user from the data SDK. */
@@ -24,12 +24,12 @@ export interface AuthenticationService {
    */
   readonly isAuthenticated$: ReadOnlyObservableValue<boolean>;
   isAuthenticated(): boolean;
-  /** The answer once the stored token has been read. */
+  /** Resolves with the result as soon as the stored token was read. */
   checkAuthenticated(): angular.IPromise<boolean>;
   readonly isRegistered$: ReadOnlyObservableValue<boolean>;
   isRegistered(): boolean;
   isCurrentAppInstalled(): boolean;
-  /** Settles once, after the first synchronization of a signed-in user; never for a visitor. */
+  /** Resolves or rejects once, after the first synchronization of a signed-in user. Stays pending for visitors. */
   readonly whenInitialUserResourceSyncDone: angular.IPromise<unknown>;
 
   login(emailOrUsername: string, password: string, token?: string | null, nextState?: string | null): angular.IPromise<unknown>;
@@ -39,14 +39,14 @@ export interface AuthenticationService {
   register(record: object): angular.IPromise<Pick<CurrentUser, 'emails'>>;
   logout(options?: { iframesource?: string | null }): angular.IPromise<null>;
   logoutOtherDevices(options?: { iframesource?: string | null }): angular.IPromise<unknown>;
-  /** The name of a state that exists, or null. */
+  /** Returns the name if such a state exists, or else null. */
   sanitizeNextState(name: unknown): string | null;
   onAfterLogin(options: { nextState?: string | null }): angular.IPromise<unknown> | undefined;
-  /** The next sign-in in this tab leads back to the page that is open. */
+  /** Makes the next sign-in in this tab return to the current page. */
   returnAfterLogin(): void;
   /** Whether the session has ended elsewhere, for example on another device. If so, the user is told and must sign in again. */
   hasSessionEnded(): PromiseLike<boolean>;
-  /** The next change of the current user is this page's own doing. */
+  /** Marks the next change of the current user as caused by this page. */
   startActiveUserAuth(): void;
   verifyEmail(link: {
     emailAllId: string | number;
@@ -55,7 +55,7 @@ export interface AuthenticationService {
     didRegister?: unknown;
   }): angular.IPromise<CurrentUser>;
   changePassword(record: { oldPassword: string; newPassword: string; newPasswordConfirmation: string }): angular.IPromise<unknown>;
-  /** Tokens of linked services; null removes one. */
+  /** The tokens of connected services. Null removes a token. */
   changeConnectors(tokens: ConnectorTokens): angular.IPromise<ConnectorTokens>;
 
   /** The user's settings, merged over the edition's defaults. A visitor's settings last as long as the browser tab. */
@@ -69,7 +69,7 @@ export interface AuthenticationService {
   openProfileDialog(params?: { initialTab?: { id: string }; ignoreInitialTabIfThereIsNotEnoughSpace?: boolean }): null;
 }
 
-/** Sign-in with an account of another service. */
+/** Signs in with an account of another provider. */
 export interface ThirdPartyProvider {
   name: string;
   displayName: string;
@@ -79,7 +79,7 @@ export interface ThirdPartyProvider {
 
 export interface ThirdPartyAuthenticationService {
   readonly providers: Readonly<Record<'GOOGLE' | 'APPLE' | 'MICROSOFT' | 'FACEBOOK' | 'TRELLO', ThirdPartyProvider>>;
-  /** Leaves the page for the provider, or hands over to the phone or desktop shell. */
+  /** Opens the provider's page, or passes the request to the phone or desktop shell. */
   authenticate(options: { provider: ThirdPartyProvider; isLogin: boolean; nextState?: string | null }): unknown;
 }
 

@@ -36,7 +36,7 @@ export interface BackgroundsService {
   createListBackground(params: { listId: number; background: Partial<Background> }): angular.IPromise<Background>;
   updateBackground(background: Pick<Background, 'id'> & Partial<Background>): angular.IPromise<Background>;
   deleteBackground(background: Background): angular.IPromise<null>;
-  /** Styles of a small tile. */
+  /** Returns the CSS styles for a small preview. */
   getBackgroundPreviewStyles(background: Background): Record<string, string>;
   previewAdminBackground(background: Background): void;
 }

@@ -1,5 +1,5 @@
 export interface MenuEntry {
-  /** Translated already. */
+  /** Already translated. */
   label?: string;
   accelerator?: string;
   click?: () => void;
@@ -14,7 +14,7 @@ export interface DesktopBridge {
   is?: { macos?: boolean; windows?: boolean; development?: boolean; windowsStore?: boolean };
   openUrl?(url: string): unknown;
   openPopup?(url: string, options: { frameless: boolean }): unknown;
-  /** Resolves with the URL of a local server, which shows `data` after the sign-in. */
+  /** Resolves with the URL of a local server that displays `data` after the sign-in. */
   startOAuthServer?(parameters: { data: string }): Promise<string>;
   closeOtherWindows?(): void;
   clearStorageData?(options?: object): unknown;
@@ -27,7 +27,7 @@ export interface DesktopBridge {
   icon?: { setOverlayIconFromDataURL?(image: string | null, description: string): void };
 }
 
-/** Older shells expose the version and the download function directly on the window. */
+/** Older shells define the version and the download function on the window itself. */
 export const desktopWindow = window as {
   tavrinElectron?: DesktopBridge;
   electronAppVersion?: string;

@@ -1,7 +1,7 @@
 import type { DialogHandle, Question } from '../../ui/contracts';
 import type { ActionErrorDetails } from './sdkClient';
 
-/** An entry of the error table, or an error response of the server. It is identified by its code. */
+/** An item of the error table, or an error response of the server. Its code identifies it. */
 export interface ShownError {
   code?: string;
   name?: string;
@@ -9,9 +9,9 @@ export interface ShownError {
   message?: string;
 }
 
-/** Shows one error dialog at a time, for states, lazy modules and responses that block the whole client. */
+/** Shows error dialogs one at a time, for states, lazy modules and responses that affect the whole client. */
 export interface ErrorDialogService {
-  /** Returns undefined if the dialog may not be shown. Otherwise the promise settles when the dialog has closed. */
+  /** Returns undefined if the dialog must not be shown. Otherwise, the promise resolves when the dialog is closed. */
   openErrorDialog(params: { error: ShownError }): angular.IPromise<unknown> | undefined;
   openApiLimitExceededDialog(params: { error: ShownError }): unknown;
 }
@@ -25,9 +25,9 @@ declare module '../../framework/injectables' {
     getTranslatedErrorMessage: (details?: ActionErrorDetails | null) => string;
     /** Whether a change failed because the user lacks a permission, so that retrying is useless. */
     isRefusal: (details?: ActionErrorDetails | null) => boolean;
-    /** Drops a queued change. Tells the user if the server has already received it, or may have. */
+    /** Drops a queued change. Notifies the user if the server has already received it, or may have. */
     discardAction: (uuid: string) => Promise<void>;
-    /** Resolves when the user wants to try again. */
+    /** Resolves if the user wants to try again. */
     ActionFailedDialog: (
       details: ActionErrorDetails,
       buttons?: Pick<Question, 'okButtonText' | 'cancelButtonText' | 'showCancelButton'>,

@@ -2,12 +2,12 @@ import type { Injectables } from '../../framework/injectables';
 import type { AppType } from '../../shared/records';
 import type { DialogHandle, MultiSelectDialogParams, SelectDialogParams } from '../../ui/contracts';
 
-/** The injectables that make a dialog. */
+/** The injectables that create a dialog. */
 export type DialogName = Extract<keyof Injectables, `${string}Dialog` | 'GlobalEntriesSidepanel'>;
 
 /**
- * Fetches the dialog's module when it is not there yet, and makes the dialog, with the parameters and the result that its contract
- * declares. The caller opens it.
+ * Loads the module of the dialog if necessary, and creates the dialog, with the parameters and the result from its contract. The
+ * caller opens it.
  */
 export type OpenerOf<Name extends DialogName> = Name extends 'TavrinUiSelectDialog'
   ? // a conditional type would lose the type parameter of these two
@@ -18,21 +18,21 @@ export type OpenerOf<Name extends DialogName> = Name extends 'TavrinUiSelectDial
       ? (...parameters: Parameters) => angular.IPromise<Awaited<Dialog>>
       : never;
 
-/** A module that loads on demand, as other code sees it. */
+/** The configuration of a lazy module. */
 export interface LazyModuleConfiguration {
   name: string;
-  /** Scripts and style sheets with fixed URLs, for documents other than the page's own. */
+  /** Scripts and style sheets with fixed URLs, for documents other than the page itself. */
   files: readonly string[];
   dependencies: readonly string[];
   appTypes?: readonly AppType[];
-  /** The module's files must load one after another. */
+  /** Whether the files of the module must be loaded one after the other. */
   serie?: boolean;
 }
 
-/** The table of all modules that load on demand. */
+/** Contains all lazy modules. */
 export interface TavrinLazyModules {
   modules: readonly LazyModuleConfiguration[];
-  /** View type -> the module that draws it. */
+  /** Maps view types to the modules that render them. */
   viewModuleNames: Readonly<Record<string, string>>;
 }
 
@@ -44,7 +44,7 @@ export interface TavrinLazyLoad {
     namesToInject?: readonly Name[],
   ): angular.IPromise<Pick<Injectables, Name>>;
   makeDialog<Name extends DialogName>(moduleName: string, dialogName: Name): OpenerOf<Name>;
-  /** Puts the modules' scripts and style sheets into another document, such as the frame of a print preview. */
+  /** Adds the modules' scripts and style sheets to another document, for example a frame for printing. */
   loadIntoDocument(options: { doc: Document; modules: readonly string[] }): angular.IPromise<void>;
 }
 

@@ -1,16 +1,16 @@
 import type { ReadOnlyObservableValue, Unsubscribe } from '../../binding/contracts';
 import type { Language as SharedLanguage } from '../../shared/constants/languages';
 
-/** The pseudo-language of translators has no locale for dates. */
+/** The pseudo-language for translators has no locale for dates. */
 export type Language = Omit<SharedLanguage, 'momentKey'> & Partial<SharedLanguage>;
 
-/** The language in force. */
+/** Manages the current language. */
 export interface TavrinLanguageService {
   readonly availableLanguages: readonly Language[];
   getSelectedLanguage(): Language | undefined;
   selectLanguage(key: string): angular.IPromise<Language | undefined>;
   onChange(callback: (language: Language) => void): Unsubscribe;
-  /** Resolves once the first language was selected, or could not be. */
+  /** Resolves after the first language was loaded, or if that has failed. */
   isReady(): angular.IPromise<true>;
   readonly isReady$: ReadOnlyObservableValue<boolean>;
 }
@@ -35,15 +35,15 @@ declare module '../../framework/injectables' {
   interface Injectables {
     TavrinLanguageService: TavrinLanguageService;
     getSelectedLanguage: () => Language | undefined;
-    /** Fetches translation tables from the server. */
+    /** Loads translations from the server. */
     TavrinTranslationsLoader: TranslationsLoader;
-    /** Reads translation tables from the phone app's package. */
+    /** Loads translations from the phone app's package. */
     TavrinMobileTranslationsLoader: TranslationsLoader;
-    /** Fills values into texts. */
+    /** Inserts values into texts. */
     TavrinMessageInterpolation: Interpolation;
     /** The pseudo-language that lets translators work on the page itself. */
     translateInContextLanguage: Language;
-    /** Turns any HTML into HTML that is safe to show. */
+    /** Returns sanitized HTML. */
     $sanitize: (html: unknown) => string;
   }
 }

@@ -3,27 +3,27 @@ import type { List, ListEntry, ViewType, Workspace } from '../../shared/records'
 import type { DialogHandle } from '../../ui/contracts';
 import type { SharedListsWorkspace, TavrinWorkspaceDialogTabs, ViewModel } from '../../workspaces/contracts';
 
-/** Tells whether one page is sliding over another on a phone. */
+/** Knows whether a page transition is running on a phone. */
 export interface MobileStateTransitionService {
   inProgress$: ReadOnlyObservableValue<boolean>;
   start(): void;
   done(): void;
 }
 
-/** Parameters of the navigation around the current screen. */
+/** The parameters of the navigation for the current screen. */
 export interface NavigationParams {
   title?: string;
   selectedList?: List | null;
   workspace?: Workspace | SharedListsWorkspace | null;
-  /** A view model with its change notification. */
+  /** A view model that notifies observers of its changes. */
   view?: ViewModel | null;
   isUserView?: boolean;
 }
 
 export interface NavigationBarParameterService {
-  /** Replaces the parameters: the defaults with the given ones over them. */
+  /** Replaces all parameters. Missing ones get their defaults. */
   setParams(params: NavigationParams): NavigationParams;
-  /** Changes only the given ones. */
+  /** Only changes the given parameters. */
   updateParams(params: NavigationParams): NavigationParams;
   getParams(): NavigationParams;
   onChange(callback: () => void): Unsubscribe;
@@ -33,16 +33,16 @@ export interface NavigationBarParameterService {
   readonly showNavigationBarContainer$: ReadOnlyObservableValue<boolean>;
   readonly showNavigationBarSubHeader$: ReadOnlyObservableValue<boolean>;
   readonly isNavigationDialogVisible$: ObservableValue<boolean>;
-  /** Scroll offset of the main content, written by its scroller. */
+  /** The scroll position of the main content. */
   readonly primaryScrollTop$: ObservableValue<number>;
   readonly pretendPrimaryScrollerIsActive$: ObservableValue<boolean>;
-  /** The bar looks as if the content were scrolled, until the returned function is called. */
+  /** Shows the bar as if the content were scrolled, until the returned function is called. */
   pretendPrimaryScrollerIsActive(): () => void;
 }
 
 type RememberedState = string | { name?: string; abstract?: boolean };
 
-/** The last screen, for flows that interrupt the user. */
+/** Remembers the last screen, for dialogs and screens that interrupt the user. */
 export interface TavrinHistoryService {
   init(): void;
   stop(): void;
@@ -52,7 +52,7 @@ export interface TavrinHistoryService {
   goBackToLastState(options?: { forceReload?: boolean; stateFnOptions?: Record<string, unknown> }): unknown;
 }
 
-/** For config blocks that declare states. */
+/** For configuration blocks that declare states. */
 export interface RouterServiceProvider {
   readonly resolvePartials: Readonly<Record<'forbidIfGuest' | 'setTitle' | 'notAvailableOffline', Record<string, unknown>>>;
   getOrLoadTemplate(params: {
@@ -62,7 +62,7 @@ export interface RouterServiceProvider {
   }): string | angular.IPromise<string>;
   getTemplateUrlForUserViewType(viewType: ViewType): string | null;
   getControllerNameForUserViewType(viewType: ViewType): string | null;
-  /** The state of an entry that is opened over a cross-list page; a new one for each page. */
+  /** Returns the state for an entry that is opened on top of a page over many lists. Each page needs its own. */
   getDetailsViewSubStateConfigForGlobalView(): Record<string, unknown>;
 }
 
@@ -77,7 +77,7 @@ export interface UiVisibilityService {
   onChange(listener: () => void): Unsubscribe;
 }
 
-/** Which workspaces are unfolded in the side navigation. */
+/** Keeps track of the expanded workspaces in the navigation. */
 export interface WorkspaceVisibility {
   readonly map$: ReadOnlyObservableValue<Readonly<Record<number, boolean>>>;
   get(params: { id: number; map?: Readonly<Record<number, boolean>> }): boolean;
@@ -108,7 +108,7 @@ declare module '../../framework/injectables' {
     NavigationDialog: () => DialogHandle | angular.IPromise<DialogHandle>;
 
     RecentGlobalSearchQueriesService: RecentGlobalSearchQueriesService;
-    /** Workspaces, lists and entries in one search. */
+    /** Searches workspaces, lists and entries. */
     GlobalResourceSearchDialog: () => DialogHandle;
     /** With `resolveWithEntry`, clicking a result closes the dialog and resolves with that entry. */
     GlobalSearchDialog: (params?: { resolveWithEntry?: boolean }) => DialogHandle<ListEntry>;

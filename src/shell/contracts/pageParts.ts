@@ -5,17 +5,17 @@ import type { CurrentUser, List, Workspace } from '../../shared/records';
 
 export interface SynchronizationService {
   syncStatus$: ReadOnlyObservableValue<SyncStatus | undefined>;
-  /** True only for synchronizations that take longer than a second. */
+  /** Only true for synchronizations that take longer than a second. */
   showSyncStatus$: ReadOnlyObservableValue<boolean>;
 }
 
 /** Sets the title of the browser tab. */
 export interface TavrinTitleService {
-  /** The name of the running edition. */
+  /** The name of the current edition. */
   readonly appTitle: string;
   /** The title of the current screen. */
   readonly currentTitle: string;
-  /** The most specific part first; without parts, the app's name alone is shown. */
+  /** The most specific part comes first. Without parts, only the name of the app is shown. */
   setTitle(...parts: string[]): void;
   onChange(callback: () => void): Unsubscribe;
 }
@@ -24,7 +24,7 @@ export interface GlobalSearchService {
   isDialogOpen$: ObservableValue<boolean>;
   readonly FOCUS_INPUT_EVENT: 'tavrin-global-search-focus-input';
   emitFocusInputEvent(): void;
-  /** Opens the search, or puts the cursor back into its field. */
+  /** Opens the search, or focuses its input again. */
   handleShortcut(): void;
 }
 

@@ -1,21 +1,21 @@
 import type { Activity } from '../../shared/records';
 import type { SharedContent } from './apps';
 
-/** Starts an Android app, or reaches it while it runs. */
+/** An intent that starts an Android app, or is sent to the running app. */
 export interface AndroidIntent {
   extras?: Record<string, unknown>;
 }
 
 /**
- * The API that the phone app's shell exposes as `window.tavrinPhone`, with one member for each ability of the device. Any member may
- * be missing. The shell also dispatches "deviceready", "pause" and "resume" on the document.
+ * The API of the phone shell at `window.tavrinPhone`, with one member for each feature of the device. Any member may be missing. The
+ * shell also dispatches "deviceready", "pause" and "resume" on the document.
  */
 export interface PhoneShell {
   /** True after the "deviceready" event, for code that loads later. */
   isReady?: boolean;
-  /** Set by the page. The shell calls it with a URL of the app's own scheme. */
+  /** Set by the page. The shell calls it with URLs of the app's own scheme. */
   handleOpenUrl?: (url: string) => void;
-  /** `platform` is "iOS" or "Android"; `version` is that of the operating system. */
+  /** `platform` is "iOS" or "Android", and `version` is that of the operating system. */
   device?: { platform: string; version?: string };
   appVersion?: { get(): Promise<string> };
   splashScreen?: { hide(): void };
@@ -40,21 +40,21 @@ export interface PhoneShell {
   contacts?: { pick?(): Promise<unknown>; find(query: ContactQuery): Promise<unknown[]> };
   wakeLock?: { acquire(): Promise<unknown>; release(): Promise<unknown> };
   push?: { hasPermission(): Promise<{ isEnabled?: unknown }>; init?(settings: object): PushChannel };
-  /** Replaces the web bundle. The shell verifies a bundle before it offers it for installation. */
+  /** Replaces the web bundle. The shell verifies each bundle before it can be installed. */
   updates?: {
     fetch(): Promise<unknown>;
     install(): Promise<unknown>;
     getVersionInfo(): Promise<unknown>;
-    /** Rejects when no update is waiting. */
+    /** Rejects if there is no update. */
     checkDownloaded(): Promise<unknown>;
     on(event: 'readyToInstall' | 'loadFailed' | 'installFailed', listener: () => void): void;
   };
-  /** The home screen's quick actions on Android. A chosen one comes back as an intent. */
+  /** The quick actions of the home screen on Android. Tapping one sends an intent. */
   shortcuts?: {
     isSupported(): Promise<boolean>;
     set(shortcuts: { id: string; shortLabel: string; icon: string; intent: { extras: Record<string, string> } }[]): Promise<unknown>;
   };
-  /** The home screen's quick actions on iOS. */
+  /** The quick actions of the home screen on iOS. */
   quickActions?: {
     isSupported(): Promise<boolean>;
     set(actions: { type: string; title: string; iconType: string }[]): Promise<unknown>;
@@ -66,9 +66,9 @@ export interface PhoneShell {
   camera?: { getPicture?(options: CameraOptions): Promise<string> };
   mediaCapture?: { captureVideo?(options: { limit: number }): Promise<{ url: string; name: string; type: string; size: number }[]> };
   fileChooser?: { choose(accept?: string): Promise<{ uri: string; name: string; mediaType: string } | null | undefined> };
-  /** Resolves when the print dialog has closed. */
+  /** Resolves when the print dialog is closed. */
   printer?: { print?(content: string, options: { name: string }): Promise<unknown> };
-  /** Records sound into a file that the phone may throw away later. */
+  /** Records audio to a temporary file. */
   recorder?: {
     /** Creates the file, or opens the existing one. */
     openTemporaryFile(name: string): Promise<TemporaryFile>;
@@ -83,12 +83,12 @@ export interface PhoneShell {
     rateInApp(): Promise<unknown>;
     openStorePage(): Promise<unknown>;
   };
-  /** The Android intent that started the app, and later ones. */
+  /** The Android intent that has started the app, and later ones. */
   intents?: {
     getIntent(): Promise<AndroidIntent | undefined>;
     onNewIntent(listener: (intent: AndroidIntent | undefined) => void): void;
   };
-  /** Content that other apps hand over. */
+  /** Content that other apps have shared. */
   sharedContent?: {
     init(): void;
     addHandler(handler: (content: SharedContent) => void): void;
@@ -149,7 +149,7 @@ export interface PhoneFileEntry {
   isFile: boolean;
 }
 
-/** Files and directories are named by their URIs. */
+/** Files and folders are identified by their URIs. */
 interface PhoneFileSystem {
   cacheDirectory: string;
   externalCacheDirectory?: string | null;
@@ -158,7 +158,7 @@ interface PhoneFileSystem {
   /** Resolves with null if there is no file at the URI. */
   stat(uri: string): Promise<PhoneFileEntry | null>;
   read(uri: string): Promise<Blob>;
-  /** An existing folder is left as it is. */
+  /** Does nothing if the folder exists. */
   makeFolder(uri: string): Promise<unknown>;
   /** Replaces an existing file. */
   write(uri: string, content: Blob): Promise<PhoneFileEntry>;
@@ -172,7 +172,7 @@ export interface TemporaryFile {
 
 export const getPhoneShell = (): PhoneShell => (window as { tavrinPhone?: PhoneShell }).tavrinPhone ?? {};
 
-/** Calls back once the shell's plugins are ready, at once if they already are. */
+/** Calls back when the shell's plugins are ready, or immediately if they already are. */
 export function onDeviceReady(callback: () => void) {
   if (getPhoneShell().isReady) callback();
   else document.addEventListener('deviceready', callback, { once: true });

@@ -4,7 +4,7 @@ import type { TextType } from '../../shared/records';
 import type { DialogHandle } from '../../ui/contracts';
 import type { AndroidIntent } from './phoneShell';
 
-/** Passes links on: the phone's share sheet, elsewhere the clipboard with a toast. */
+/** Shares links: with the phone's share sheet, or else by copying them to the clipboard. */
 export interface TavrinShareService {
   shareLink(params: { link: string; text?: string }): angular.IPromise<unknown>;
 }
@@ -14,29 +14,29 @@ export interface TavrinMobileRatingService {
   openRatings(): angular.IPromise<unknown>;
 }
 
-/** Reads the Android intents that start the app or reach it while it runs. */
+/** Receives the Android intents that start the app or are sent to it later. */
 export interface TavrinMobileIntentService {
   isSupported(): boolean;
   getIntent(): angular.IPromise<AndroidIntent | undefined>;
-  /** Called at once with the current intent and with every later one. */
+  /** Called immediately with the current intent, and with every later one. */
   registerListener(listener: (intent: AndroidIntent | undefined) => unknown): void;
 }
 
-/** Spreadsheet files. The reader loads on first use. */
+/** Reads spreadsheet files. The library is loaded on first use. */
 export interface TavrinExcelService {
   parseAsWorkbook(params: { buffer: ArrayBuffer }): angular.IPromise<WorkBook>;
-  /** Rows of cells, as they are displayed. */
+  /** Returns the rows with their cells as displayed texts. */
   getSheetAsTwoDimensionalArray(params: { sheet: WorkSheet }): angular.IPromise<string[][]>;
 }
 
-/** Documents of word processors. The converter loads on first use. */
+/** Converts text documents. The library is loaded on first use. */
 export interface TavrinWordService {
   convertToHtml(input: { arrayBuffer: ArrayBuffer }, options?: object): angular.IPromise<{ value: string }>;
   convertToMarkdown(input: { arrayBuffer: ArrayBuffer }, options?: object): angular.IPromise<{ value: string }>;
   preloadDependencies(): angular.IPromise<void>;
 }
 
-/** What is new in a version. */
+/** The release notes of a version. */
 export interface Release {
   id: number;
   text: string;
@@ -44,7 +44,7 @@ export interface Release {
   watermark: string;
 }
 
-/** The settings of the build that other areas show or link to. */
+/** The build settings that other areas display or link to. */
 export interface OperatorSettings {
   contactEmail: string;
   mimeTypesHelpUrl: string;
@@ -59,13 +59,13 @@ export interface RecaptchaService {
 }
 
 interface FailureOptions {
-  /** The caller shows a refusal itself: no general dialog explains it. */
+  /** Set if the caller displays errors itself, so that no general dialog opens. */
   showsFailure?: boolean;
 }
 
-/** Requests to the server that do not go through the data SDK. Paths are relative to the client's root. */
+/** Sends requests to the server without the data SDK. Paths are relative to the client's root. */
 export interface RestClient {
-  /** With "arraybuffer" the response is raw bytes: a PDF document, for example. */
+  /** With "arraybuffer" the response is binary data, for example a PDF document. */
   get<Result = unknown>(
     path: string,
     query?: Record<string, unknown>,
@@ -73,7 +73,7 @@ export interface RestClient {
   ): angular.IPromise<Result>;
   post<Result = unknown>(path: string, body?: unknown, query?: Record<string, unknown>, options?: FailureOptions): angular.IPromise<Result>;
   put<Result = unknown>(path: string, body?: unknown, query?: Record<string, unknown>): angular.IPromise<Result>;
-  /** Rejects, like the others, with the response; the server's error is its `data.error`. */
+  /** Like the others, rejects with the response, whose `data.error` is the server's error. */
   delete<Result = unknown>(
     path: string,
     body?: unknown,
@@ -88,14 +88,14 @@ declare module '../../framework/injectables' {
     tavrinIsOnMobile: boolean;
     tavrinIsOnMobilePhone: boolean;
     tavrinIsOnTablet: boolean;
-    /** Some pointer of the device is coarse. */
+    /** Whether the device has a touch screen. */
     tavrinIsOnTouchScreen: boolean;
     tavrinIsInsideAnIframe: boolean;
     /** True in the desktop shell. */
     tavrinIsInsideElectron: boolean;
     tavrinInWindowsStore: boolean;
     tavrinIsInLegacyBrowser: boolean;
-    /** Container in which the API documentation shows its dialogs. */
+    /** The container in which the API documentation opens its dialogs. */
     apiDocumentationContainerKey: 'tavrin-api-documentation-container';
 
     /** True while the phone app is in the background. */

@@ -48,16 +48,17 @@ import type { ActionParams } from './sdkClient';
 /** Makes the argument optional if none of its members is required. */
 export type Argument<Value> = [Value] extends [void] ? [] : {} extends Value ? [Value?] : [Value];
 
-/** Reads through the data SDK. */
+/** Loads data with the data SDK. */
 export type Load<Result = unknown, Params = void> = (...params: Argument<Params>) => angular.IPromise<Result>;
 /**
- * Follows the changes that the data SDK reports. With `catchUp`, the callback also gets the present record if it has changed lately:
- * between the load of what the caller shows and this subscription. Only resources that are one record or a whole collection have it.
+ * Subscribes to changes that the data SDK reports. With `catchUp`, the callback is also called with the current record if it has just
+ * changed, because this could have been missed between loading it and subscribing. Only single records and whole collections support
+ * this.
  */
 export type Subscribe<Value = unknown> = (callback: (value: Value) => unknown, options?: { catchUp?: boolean }) => Unsubscribe;
-/** Describes a change for `dispatch`. */
+/** Creates the description of a change for `dispatch`. */
 type BuildAction<Payload> = (...payload: Argument<Payload>) => ActionParams;
-/** The builder of one action. `Filled` names the keys that the resource model adds to the payload itself. */
+/** The builder of an action. `Filled` contains the keys that the resource model adds to the payload itself. */
 export type Builds<Name extends ActionName, Filled extends string = never> = BuildAction<
   [Filled] extends [never] ? ActionPayload<Name> : Omit<ActionPayload<Name>, Filled> & Partial<ActionPayload<Name>>
 >;
@@ -72,7 +73,7 @@ interface InListByUuid extends InList {
   uuid: string;
 }
 
-/** Messages to the other clients that look at the same resource. */
+/** Sends messages to the other clients that show the same resource. */
 interface Broadcasts {
   broadcast(message: unknown): angular.IPromise<unknown>;
   onBroadcastMessage: Subscribe;
@@ -82,15 +83,15 @@ interface Broadcasts {
 export interface Changes<Item> {
   added?: Item[] | null;
   changed?: Item[] | null;
-  /** Items that left this collection because they were archived or moved. */
+  /** Items that were removed from this collection because they were archived or moved. */
   removed?: Item[] | null;
   user?: User | null;
 }
 
 export interface EntryChanges extends Changes<ListEntry> {
-  /** Deleted for good. */
+  /** Permanently deleted items. */
   deleted?: ListEntry[] | null;
-  /** Only for pages that subscribe to the tree with `followTree`. See `withRenumbered`. */
+  /** Only for pages that observe the tree with `followTree`. See `withRenumbered`. */
   renumbered?: Renumbering;
 }
 
@@ -116,9 +117,9 @@ export interface EntriesModel {
   loadForListView: Load<ListViewData, LoaderParameters['LIST_ENTRIES.loadForListView']>;
   loadForKanbanView: Load<BoardData, LoaderParameters['LIST_ENTRIES.loadForKanbanView']>;
   applyFilter: Load<ListEntry[], LoaderParameters['LIST_ENTRIES.applyFilter']>;
-  /** A copy of the entry with values that satisfy the filter, where its terms allow it. */
+  /** Returns a copy of the entry with values that match the filter, if possible. */
   tryToMatchFilter: Load<ListEntry, LoaderParameters['LIST_ENTRIES.tryToMatchFilter']>;
-  /** The entries that match, at once and without the SDK. */
+  /** Returns the matching entries synchronously, without the SDK. */
   applyFilterSync(params: {
     listEntries: readonly ListEntry[];
     filter: FilterTree | null;
@@ -129,7 +130,7 @@ export interface EntriesModel {
     userTagAssignments?: readonly TagAssignment[] | null;
   }): readonly ListEntry[];
   subscribe: Subscribe<EntryChanges>;
-  /** Fires when too much has changed to report single changes. Load the entries again. */
+  /** Called when too much has changed to report single changes. Load the entries again. */
   onReloadNeeded: Subscribe<User | undefined>;
   copy: Builds<'COPY_LIST_ENTRIES'>;
   moveListEntriesToList: Builds<'MOVE_LIST_ENTRIES_TO_LIST'>;
@@ -218,7 +219,7 @@ interface ViewsModel {
   loadPreferred: Load<View, LoaderParameters['VIEWS.loadPreferred']>;
   reorder: Builds<'REORDER_LIST_VIEW'>;
   subscribe: Subscribe<Changes<View>>;
-  /** The views now and after every change, in their order. */
+  /** Calls back with the sorted views immediately and after every change. */
   stream: Subscribe<View[]>;
 }
 
@@ -277,23 +278,23 @@ interface GlobalEntriesModel {
   loadStatisticsForFormsApp: Load;
 }
 
-/** The resource, and the permissions that the user needs there. */
+/** A resource and the required permissions. */
 export interface PermissionQuery {
   listId?: number | null;
   workspaceId?: number | null;
   organizationId?: number | null;
   permissions: readonly Permission[];
-  /** "and" when absent: all are needed. Anything else: one is enough. */
+  /** With "and" (the default) the user needs all permissions, otherwise one of them. */
   operator?: string;
   negated?: boolean;
 }
 
 /** Permission checks based on the user's own accesses, without a request to the server. */
 export interface PermissionChecks {
-  /** Resolves when the user may, rejects when not. */
+  /** Resolves if the user has the permission, and rejects otherwise. */
   checkPermissions(query: PermissionQuery): angular.IPromise<void>;
   hasPermissions(query: PermissionQuery): angular.IPromise<boolean>;
-  /** Emits the current result, and then every change of it. */
+  /** Emits the current result and every change of it. */
   hasPermissionsStream(query: PermissionQuery): { subscribe: Subscribe<boolean> };
   /** For `setupObservableValue` of a scope: keeps the observable up to date with the result. */
   setupObservablePermissions(query: PermissionQuery): (observable: Pick<ObservableValue<boolean>, 'setValue'>) => Unsubscribe;
@@ -312,7 +313,7 @@ interface CurrentUserModel extends PermissionChecks {
   loadAllListViews: Load<unknown, LoaderParameters['CURRENT_USER.loadAllListViews']>;
   luceneSearchComments: Load<unknown, LoaderParameters['CURRENT_USER.luceneSearchComments']>;
   loadBackgrounds: Load<Background[]>;
-  /** Passes null after a sign-out. */
+  /** Passes null after signing out. */
   subscribe: Subscribe<CurrentUser | null>;
   installApp: Builds<'INSTALL_APP'>;
   uninstallApp: Builds<'UNINSTALL_APP'>;
@@ -336,13 +337,13 @@ interface CurrentUserModel extends PermissionChecks {
 interface AccessTokenModel {
   load: Load<string | null>;
   subscribe: Subscribe<string | null>;
-  /** The token that the SDK last reported. */
+  /** Returns the last token that the SDK has reported. */
   get(): string | null;
   getBearer(): string | null;
   getAuthorizationHeader(): { authorization?: string };
 }
 
-/** A user, with the access that lets them use the resource. */
+/** A user with their access to the resource. */
 export type UserWithAccess = User & { access?: Access };
 
 interface UsersModel {
@@ -467,7 +468,7 @@ export interface ResourceModels {
   workspaceAccesses(identifiers: { workspaceId: number }): AccessesModel<'WORKSPACE'> & { resolveUsers: Load<UserWithAccess[]> };
   workspaceUsers(identifiers: { workspaceId: number }): MembersModel;
 
-  // the user's own small things
+  // the user's own notifications, tags and reminders
   minimalNewNotifications(): {
     load: Load<MinimalNotification[]>;
     subscribe: Subscribe<MinimalNotification[]>;

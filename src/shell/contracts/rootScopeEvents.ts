@@ -15,7 +15,7 @@ type Change = 'added' | 'changed' | 'removed';
 /** The user who made the change, if known. */
 type Author = User | null;
 
-/** Changes of data, which the SDK client repeats on the root scope. New code subscribes to the resource model instead. */
+/** Changes of data, which the SDK client broadcasts on the root scope. In new code, subscribe to the resource model instead. */
 type DataEvents = Record<`tavrin-collection-listentries-${Change | 'deleted'}`, [entries: ListEntry[], user?: Author]> &
   Record<`tavrin-list-elements-${Change}`, [elements: ListElement[], user?: Author]> &
   Record<`tavrin-activities-${Change}`, [activities: Activity[]]> &
@@ -30,17 +30,17 @@ declare module '../../framework/rootScope' {
     'socket::push::notifications': [message: { action?: string; data?: Notification[] }];
     'socket::push::remindertemplates': [];
     'socket::push::subscriptions': [message: { action?: string; data?: Subscription | Subscription[] }];
-    /** The server has rejected the access token in any request. The session may have ended on another device. */
+    /** The server has rejected the access token of a request. The session may have ended on another device. */
     'tavrin-access-token-refused': [];
     'tavrin-activities-might-be-outdated': [where: { listId?: number; workspaceId?: number }];
     'tavrin-automations-might-be-outdated': [where: { organizationId: number }];
-    /** Files of the list came, went or got new names on another device. */
+    /** Files of the list were added, removed or renamed on another device. */
     'tavrin-files-might-be-outdated': [where: { listId: number }];
-    /** A listener that prevents the default stops the load. */
+    /** A listener can call `preventDefault` to cancel loading. */
     'tavrin-lazy-load-start': [];
     'tavrin-notifications-updated-at': [timestamp: string];
     'tavrin-organization-changed': [organizationId?: number];
-    /** Workspaces, lists or their members changed, also those that the user has no access to. */
+    /** Workspaces, lists or their members have changed, including those that the user cannot access. */
     'tavrin-organization-resources-might-be-outdated': [where: { organizationId: number }];
     'tavrin-webhooks-might-be-outdated': [where: { listId: number }];
     'tavrin-user-changed': [user: User];

@@ -17,19 +17,19 @@ import type { ShownError } from './errors';
 
 type WorkspaceWithLists = Awaited<ReturnType<WorkspacesAndListsLiveCache['getWorkspace']>>;
 
-/** Parameters of the URL, for the dialogs of signing in and up. */
+/** The URL parameters for the sign-in and sign-up dialogs. */
 export interface SignInParams {
   email?: string | null;
   nextState?: string | null;
-  /** A code of `TavrinErrorCodes`, when signing in elsewhere has failed. */
+  /** A code of `TavrinErrorCodes` if signing in with another provider has failed. */
   errorCode?: string | null;
-  /** These three are of the link in an invitation. */
+  /** These three are part of invitation links. */
   verify?: string | null;
   hash?: string | null;
   timestamp?: string | null;
 }
 
-/** Values that a state resolves before its screen shows. The screen's controller injects them by name. */
+/** The values that a state resolves before its screen is shown. The screen's controller injects them by name. */
 interface StateValues {
   $transition$: Transition;
   $state$: StateDeclaration;
@@ -37,7 +37,7 @@ interface StateValues {
   // in every state
   isAuthenticated: boolean;
   authenticatedUser: CurrentUser | null;
-  /** Has no value. Resolves that depend on it wait for the second part of the client. */
+  /** Has no value. Resolves that depend on it wait until the second part of the client is loaded. */
   secondPart: unknown;
   ensureAppIsInstalled: unknown;
   forbidIfBrowserNotSupported: boolean;
@@ -56,7 +56,7 @@ interface StateValues {
   initialView: ViewModel | null;
   initialTemplateData: { templates: Gallery['templates']; categories: Gallery['categoryDetails']; currentWorkspace: Workspace | null };
   templatesDialogContainerKey: string;
-  /** Resolved once the master dialog of the page is open. */
+  /** Resolves when the master dialog of the page is open. */
   mainDialogDeferred: angular.IDeferred<void>;
   organization: AdminOrganization;
   checkSuperAdmin: true;
@@ -65,7 +65,7 @@ interface StateValues {
   acquisitionData: Parameters<Injectables['OrganizationAcquisitionDialog']>[0];
   requestData: Partial<OAuthRequest> & { error?: ShownError };
   hasAccess: boolean;
-  /** The user who was already signed in or has just been signed in. */
+  /** The user who was already signed in, or has just signed in. */
   attemptLogin: CurrentUser | null;
   passedUrlParams: SignInParams;
 }

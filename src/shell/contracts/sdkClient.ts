@@ -40,7 +40,7 @@ import type { Argument, ResourceModels } from './resourceModels';
 /** Identifies one resource of a kind: {id}, {listId, uuid}, or {} for resources of the signed-in user. */
 export type Identifiers = Readonly<ResourceIdentifiers>;
 
-/** A change as a resource model describes it. It does nothing until it is given to `dispatch`. */
+/** A change as a resource model describes it. It is only made when it is passed to `dispatch`. */
 export interface ActionParams<Payload = unknown> {
   action: ActionName;
   identifiers: Identifiers;
@@ -55,11 +55,11 @@ interface ActionOptions {
   manualErrorHandling?: boolean;
   /** Resolve only after the server has responded. */
   waitForServerResponse?: boolean;
-  /** The highest goes first; 0 when absent. */
+  /** Actions with a higher priority are sent first. The default is 0. */
   priority?: number;
   transactionId?: string;
   dependentOnTransactionId?: string;
-  /** The values that the change was made from, where that was a while ago: the server merges what others have changed since. */
+  /** The original values, if the user has edited a copy for some time. The server then keeps changes that others have made since. */
   formerValues?: Record<string, unknown>;
   captcha?: { key: string; solution: string } | null;
 }
@@ -69,7 +69,7 @@ export interface DispatchOptions extends ActionOptions {
   addToUndoStack?: boolean;
 }
 
-/** An action on its way, or waiting in the SDK's queue. */
+/** An action that is being sent or is in the SDK's queue. */
 export interface ActionObject<Payload = unknown> extends ActionParams<Payload>, ActionOptions {
   uuid: string;
 }
@@ -85,9 +85,9 @@ export interface QueuedAction<Payload = unknown> extends ActionObject<Payload> {
 
 /** The connection state. The page has one such record, which is updated in place. */
 export type Connection = ConnectionReport;
-/** Name and arguments of an event on the root scope. */
+/** The name and the arguments of an event on the root scope. */
 export type LegacyEvent = SdkEventOf<'legacyEvent'>['args'];
-/** `synchronization` is absent after it was switched off. */
+/** `synchronization` is undefined after it was disabled. */
 export type ListSynchronizationChange = Omit<SdkEventOf<'listSynchronizationChanged'>, 'name'>;
 export type WorkspaceSynchronizationChange = Omit<SdkEventOf<'workspaceSynchronizationChanged'>, 'name'>;
 export type BroadcastEvent = SdkEventOf<'broadcastMessage'>;
@@ -181,7 +181,7 @@ export interface TavrinStore extends Commands, ResourceModels {
   onConnectionChanged(callback: (connection: Connection) => void): Unsubscribe;
   onReconnectSucceeded(callback: () => void): Unsubscribe;
   onReconnectFailed(callback: () => void): Unsubscribe;
-  /** The queue that the SDK last reported, in order. */
+  /** Returns the last queue that the SDK has reported, in order. */
   getQueue(): readonly QueuedAction[];
   onQueueChange(callback: (queue: readonly QueuedAction[]) => void): Unsubscribe;
   isQueueEmpty(): angular.IPromise<boolean>;
@@ -204,24 +204,24 @@ export interface TavrinStore extends Commands, ResourceModels {
   /** Returns a function that undoes the change that is the latest one now, even if others have followed. Use it for Undo buttons. */
   prepareUndo(): () => angular.IPromise<null>;
   redo(): angular.IPromise<null>;
-  /** Sets how undo returns to the screen on which the next actions are made. */
+  /** Sets the function that returns to the current screen when the next actions are undone. */
   setUndoContext(restore: () => void): void;
   debugActions(): void;
   /** All actions dispatched with the transaction's id are sent together. If the body fails, all of them are reverted. */
   runInTransaction<Result>(body: (transaction: Transaction) => Result | PromiseLike<Result>): angular.IPromise<Result>;
   /**
-   * Returns the entry with the user's changes that the SDK has not confirmed yet. Editors must start from it: otherwise a user who
-   * saves and edits again at once would write back the old text.
+   * Returns the entry with the user's changes that the SDK has not confirmed yet. Editors must start with this version. Otherwise, a
+   * user who edits an entry again right after saving would restore the old text.
    */
   withOwnChanges(listEntry: ListEntry): ListEntry;
 
-  /** Joins the given transaction; without one it makes its own. */
+  /** Uses the given transaction, or creates one. */
   useOrCreateTransaction<Result>(
     transactionId: string | null | undefined,
     body: (transaction: Transaction) => Result | PromiseLike<Result>,
   ): angular.IPromise<Result>;
 
-  /** The signed-in user's access that decides there; rejects when there is none. */
+  /** Returns the user's access that applies to this resource. Rejects if there is none. */
   access(where: { organizationId?: number; listId?: number; workspaceId?: number }): { load(): angular.IPromise<Access> };
 
   activateListSyncForList(list: { listId: number }): angular.IPromise<unknown>;

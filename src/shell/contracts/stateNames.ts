@@ -1,4 +1,4 @@
-/** The states that `shell/router` declares. `$state.go` and `ui-sref` accept only these. */
+/** The states that are declared in `shell/router`. `$state.go` and `ui-sref` only accept these. */
 export type { StateName } from '../../framework/states';
 
 declare module '../../framework/states' {

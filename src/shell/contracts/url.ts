@@ -2,7 +2,7 @@ import type { ReadOnlyObservableValue } from '../../binding/contracts';
 import type { FilterTree, List, Workspace } from '../../shared/records';
 import type { DockSettingsMap } from '../../ui/contracts';
 
-/** Those that many states have; each has more of its own. */
+/** The parameters that many states have in common. */
 export interface StateParameters {
   listShortId?: string;
   listName?: string;
@@ -15,7 +15,7 @@ export interface StateParameters {
   [name: string]: unknown;
 }
 
-/** A place in the client: a state of the router with its parameters. */
+/** A screen of the client: a router state with its parameters. */
 export interface StateRef {
   name: string;
   params: StateParameters;
@@ -23,7 +23,7 @@ export interface StateRef {
 
 export interface ParsedUrl {
   url: string;
-  /** Includes the colon. All missing parts are empty strings. */
+  /** Includes the colon. Missing parts are empty texts. */
   protocol: string;
   host: string;
   hostname: string;
@@ -35,37 +35,37 @@ export interface ParsedUrl {
   hash: string;
 }
 
-/** An edition as links need it. */
+/** The properties of an edition that links need. */
 interface EditionHost {
   type: string;
   subdomain: string;
 }
 
 interface LinkOptions {
-  /** Passed on to the router. */
+  /** Passed to the router. */
   options?: Record<string, unknown>;
   absolute?: boolean;
 }
 
 export interface ListTarget {
-  /** The current list when absent. */
+  /** Defaults to the current list. */
   listShortId?: string;
   listName?: string | null;
-  /** False opens the list's default view, even from within the same list. */
+  /** If false, opens the list's default view, even from within the same list. */
   includeView?: boolean;
   viewShortId?: string | null;
-  /** Handed to the list page, not part of the URL. */
+  /** Passed to the list page, but not part of the URL. */
   filter?: FilterTree | Record<string, unknown>;
 }
 
 export interface EntryTarget {
   listShortId?: string;
-  /** Short id, id or uuid; the open entry when absent. */
+  /** A short id, id or uuid. Defaults to the current entry. */
   entryAllId?: string | number;
   entryName?: string | null;
   viewShortId?: string | null;
   includeView?: boolean;
-  /** Open the entry over the current page where that page can. */
+  /** Opens the entry on top of the current page if that is supported. */
   relativeToCurrentState?: boolean;
 }
 
@@ -122,7 +122,7 @@ export interface TavrinUrlService {
   readonly marketingPageIds: Readonly<Record<string, string | number>>;
   getAbsoluteMarketingPath(pageId: string | number): string;
   goToBookDemoMarketingPage(): void;
-  /** Empty when the operator has no such article. */
+  /** An empty text if there is no such article. */
   getWikiHelpUrl(): string;
   getUserTagsHelpUrl(): string;
 
@@ -148,7 +148,7 @@ export interface TavrinUrlService {
   isAppUrl(url: string): boolean;
   isInAppUrl(url: string): boolean;
 
-  // places in the client
+  // screens of the client
   readonly state$: ReadOnlyObservableValue<StateRef>;
   awaitCurrentStateTransition(): angular.IPromise<null>;
   runAfterCurrentStateTransition(run: () => unknown): void;

@@ -35,7 +35,7 @@ const { NOT_FOUND, UNAUTHENTICATED, FORBIDDEN, LIST_IS_UPGRADING } = TavrinError
 
 module('kelbro.errors').factory(
   'ErrorDialogService',
-  // everything else is asked for when an error shows: most services can report one
+  // the other services are injected when an error is shown, because most of them can report one
   inject(['$injector', '$q', '$window', 'tavrinIsInsideAnIframe'], ($injector, $q, $window, isInsideAFrame): ErrorDialogService => {
     const translate = (id: string) => $injector.get('$translate').instant(id);
 
@@ -49,10 +49,10 @@ module('kelbro.errors').factory(
         case UNAUTHENTICATED.code:
           return 'Please register or log in to view this content.';
         case FORBIDDEN.code:
-          // the server gives a description of its own when it knows the cause, such as a barred IP address
+          // if the server knows the cause, such as a blocked IP address, it returns its own description
           return description && description !== FORBIDDEN.description ? description : translate('ERRORS.FORBIDDEN.DESCRIPTION');
         case LIST_IS_UPGRADING.code:
-          // the description is the short id of the list
+          // the description contains the short id of the list
           return $window.location.href.includes(`c/${description}`)
             ? 'We are updating your collection to the newest version of Tavrin. This might take a few minutes.'
             : "This collection references another collection that hasn't yet been updated.\nWe are working on it now! Please wait for the page to reload.";
@@ -82,7 +82,7 @@ module('kelbro.errors').factory(
           title: (nameThemselves.has(code) && error.name) || 'Something went wrong',
           text: explain(error),
           okButtonText: translate(offersSignIn ? 'BUTTONS.LOGIN' : 'BUTTONS.BACK'),
-          // a page that embeds a list has no home screen to go to
+          // a page that embeds a list has no home screen to return to
           showOkayButton: offersSignIn || !isInsideAFrame,
           cancelButtonText: translate('BUTTONS.RETRY'),
           showCancelButton: offersRetry,
@@ -113,7 +113,7 @@ module('kelbro.errors').factory(
       });
     }
 
-    /** Shows one dialog of a kind at a time, because errors that occur meanwhile mostly have the same cause. */
+    /** Shows one dialog of each kind at a time, because errors that occur in the meantime usually have the same cause. */
     const oneAtATime = (show: (error: ShownError) => Promise<void>) => {
       let isOpen = false;
       return ({ error }: { error: ShownError }) => {

@@ -3,12 +3,12 @@ import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { TavrinWordService } from '../contracts';
 
-/** Its types lack the second method. */
+/** The type definitions of the library lack the second method. */
 type DocumentConverter = typeof Converter & { convertToMarkdown: (typeof Converter)['convertToHtml'] };
 
 declare module '../../framework/injectables' {
   interface Injectables {
-    /** Comes with the lazy module "tavrin.documentConverter". */
+    /** Provided by the lazy module "tavrin.documentConverter". */
     documentConverter: DocumentConverter;
   }
 }
@@ -25,7 +25,7 @@ lazyModule('tavrin.dialogs').factory(
       convertToHtml: (input, options) =>
         loadConverter()
           .then((converter) => $q.when(converter.convertToHtml(input, options)))
-          // documents come from strangers
+          // documents may contain malicious markup
           .then((result) => ({ ...result, value: utils.sanitizeHTML(result.value) })),
       convertToMarkdown: (input, options) => loadConverter().then((converter) => $q.when(converter.convertToMarkdown(input, options))),
       preloadDependencies: () => loadConverter().then(() => {}),

@@ -5,7 +5,7 @@ import type { TavrinExcelService } from '../contracts';
 
 declare module '../../framework/injectables' {
   interface Injectables {
-    /** Comes with the lazy module "tavrin.spreadsheetReader". */
+    /** Provided by the lazy module "tavrin.spreadsheetReader". */
     spreadsheetReader: typeof Reader;
   }
 }

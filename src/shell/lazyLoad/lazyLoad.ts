@@ -25,7 +25,7 @@ module('tavrin.lazyLoad').factory(
         const others = names.every((name) => rows.get(name)?.isForFirstScreen) ? null : secondPart($injector);
         if (others) await others;
         await Promise.all(names.map((name) => rows.get(name)?.load(namesToInject)));
-        // a module's chunk brings the dialogs that it injects or draws
+        // also activate the dialogs that the module injects or uses, because they are in the same chunk
         for (const name of ['tavrin.dialogs', ...names]) activateLazyModule($injector, name);
         return Object.fromEntries(
           namesToInject.map((name) => {
@@ -49,7 +49,7 @@ module('tavrin.lazyLoad').factory(
           }
           return $q.when(loadAndInject(order, namesToInject)).catch((error) => {
             console.error(error);
-            // asked for here: the dialog's own services need this loader
+            // injected here, because the dialog's own services need this loader
             $injector.get('ErrorDialogService').openErrorDialog({ error: TavrinErrorCodes.UNKNOWN_ERROR });
             return $q.reject(new Error(error?.message));
           });
@@ -60,7 +60,7 @@ module('tavrin.lazyLoad').factory(
             const dialog = loader
               .load(moduleName, [dialogName])
               .then((injected) => (injected[dialogName] as (params: unknown) => DialogHandle)(params));
-            // toggles do so themselves, and a grid holds all keys
+            // toggles do this themselves, and a grid delays all keys
             if (window.event?.type === 'click' && !getFocused()?.closest('[role="grid"]')) dialog.then(undefined, holdTextForDialog());
             return dialog;
           }) as never,

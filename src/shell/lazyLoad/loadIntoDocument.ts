@@ -10,7 +10,7 @@ function makeElement(doc: Document, file: string): HTMLElement | null {
 
 const urlOf = (element: HTMLElement) => element.getAttribute('src') ?? element.getAttribute('href');
 
-/** Puts an element into the document's head; settles when its file has loaded or failed. */
+/** Adds an element to the document's head. Resolves when its file was loaded, and rejects if that fails. */
 const append = (doc: Document, element: HTMLElement) =>
   new Promise<void>((resolve, reject) => {
     element.addEventListener('load', () => resolve(), { once: true });
@@ -18,7 +18,7 @@ const append = (doc: Document, element: HTMLElement) =>
     doc.head.append(element);
   });
 
-/** The modules' scripts and style sheets, in order; one after another when a module asks for it. */
+/** Adds the modules' scripts and style sheets in their order, one after the other if a module requires it. */
 export async function loadFilesIntoDocument(doc: Document, modules: readonly LazyModuleConfiguration[]): Promise<void> {
   const elements = modules.flatMap(({ files }) => files).flatMap((file) => makeElement(doc, file) ?? []);
   if (!modules.some(({ serie }) => serie)) {

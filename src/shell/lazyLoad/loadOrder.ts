@@ -1,8 +1,8 @@
 import type { LazyModuleConfiguration } from '../contracts';
 
 /**
- * The modules that one call loads: dependencies before those that need them, each once. Requested modules keep the order
- * in which they were named, also when one needs a later one; that also ends circles.
+ * Returns the modules to load, each once, with dependencies before the modules that need them. Requested modules keep their order,
+ * even if one depends on a later one. This also handles circular dependencies.
  */
 export function moduleLoadOrder(
   requested: readonly string[],

@@ -1,4 +1,4 @@
-/** Which elements and attributes people's markup may have. */
+/** The elements and attributes that are allowed in users' markup. */
 
 const toTable = (rows: Record<string, string>) =>
   Object.entries(rows).flatMap(([tags, attributes]) => tags.split(' ').map((tag) => [tag, attributes.split(' ').filter(Boolean)] as const));
@@ -53,21 +53,21 @@ const vectorGraphics = toTable({
   view: 'id preserveaspectratio style viewbox zoomandpan',
 });
 
-/** "tavrin-inline" marks the anchors of rich text that become embedded things. */
+/** "tavrin-inline" marks links in rich text that are shown as embedded content. */
 const ownAdditions = toTable({ a: 'tavrin-inline', ol: 'start', 'legend fieldset label': '' });
 
-/** Source lines of rendered markdown, and what every element may carry. */
+/** The source lines of rendered Markdown, and attributes that are allowed on every element. */
 const everywhere = ['class', 'style', 'data-start-line', 'data-end-line', 'title'];
 
-/** Tag -> its attributes. */
+/** Maps each tag to its attributes. */
 export const allowedAttributes = new Map<string, Set<string>>();
 for (const [tag, attributes] of [...text, ...vectorGraphics, ...ownAdditions]) {
   allowedAttributes.set(tag, new Set([...(allowedAttributes.get(tag) ?? everywhere), ...attributes]));
 }
 
 /**
- * Properties that lay out and colour an element's own text and box. None takes it out of its place, except by the offsets
- * of a relative position.
+ * The CSS properties that are allowed for an element's own text and box. None of them can move it away, except offsets of a relative
+ * position.
  */
 export const allowedProperties = new Set(
   (

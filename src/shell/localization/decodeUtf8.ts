@@ -1,6 +1,6 @@
 const hexadecimal = (value: number) => `0x${value.toString(16)}`;
 
-/** Length of a sequence and mask of the data bits, by the first byte. */
+/** The length of a sequence and the mask for its data bits, depending on the first byte. */
 const sequences = [
   { from: 0, to: 127, length: 1, mask: 0x7f },
   { from: 192, to: 223, length: 2, mask: 0x1f },

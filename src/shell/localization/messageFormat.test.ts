@@ -6,10 +6,10 @@ const ownTexts = Object.values(import.meta.glob('/localization/en/*.json', { eag
   Object.values(texts as Record<string, string>),
 );
 
-/** Whatever the texts ask for: names stand for numbers and words alike. */
+/** Returns a value for every name that the texts contain. */
 const values = (number: number) => new Proxy({}, { has: () => true, get: () => number });
 
-/** What each of them makes of the text, or that it refuses. */
+/** Returns the formatted text of both implementations, or that they throw. */
 function read(text: string, language: string, given: object) {
   const attempt = (write: () => unknown) => {
     try {

@@ -1,7 +1,7 @@
 import { memoize } from 'lodash-es';
 
 type Values = Record<string, unknown>;
-/** A piece of a text. `count` is the number of the plural around it. */
+/** Formats a part of a text. `count` is the number of the surrounding plural. */
 type Piece = (values: Values, count: number) => string;
 
 const getNumbers = memoize((language: string) => new Intl.NumberFormat(language));
@@ -29,8 +29,8 @@ timeStyles.full = timeStyles.long;
 timeStyles[''] = timeStyles.medium;
 
 /**
- * Reads a text in message format: "{count, plural, one {# day} other {# days}}". Tags are text like any other. An apostrophe
- * before a brace, a tag or, in a plural, a `#` begins a quotation; two of them are one.
+ * Compiles a text in ICU MessageFormat: "{count, plural, one {# day} other {# days}}". Tags are treated as text. An apostrophe before
+ * a brace, a tag or, in a plural, a `#` starts a quoted part. Two apostrophes stand for one.
  */
 export function compileMessage(text: string, language: string): (values?: Values) => string {
   let position = 0;

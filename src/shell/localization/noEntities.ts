@@ -1,4 +1,4 @@
-/** In place of the tables that the tokenizer would bring: the browser knows what entities mean, see `sanitizer.ts`. */
+/** Replaces the entity tables of the HTML parser, because the browser decodes entities: see `sanitizer.ts`. */
 export const [htmlDecodeTree, xmlDecodeTree] = [null, null];
 export const DecodingMode = {};
 export class EntityDecoder {}

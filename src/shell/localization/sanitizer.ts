@@ -11,7 +11,7 @@ const escapeValue = (value: string) => escapeText(value.replaceAll('&', '&amp;')
 const allowedUrl = /^(?:https?:\/\/|mailto:|tel:|data:image\/|ftp:\/\/|\.{0,2}\/|#)/i;
 
 function cleanUrl(tag: string, name: string, value: string) {
-  // browsers skip what cannot be seen, so it must not hide a scheme
+  // browsers ignore invisible characters, so a scheme could be hidden by them
   const url = value.replace(/[\u0000-\u0009\u000b\u000c\u000e-\u001f\u007f]/g, '').trim();
   const isLink = tag === 'a' && name === 'href';
   if (isLink && (!isSafeLink(url) || /^\w*script:/i.test(url))) return '';
@@ -57,7 +57,7 @@ function decodeValue(value: string) {
 function filterMarkup(source: string): { markup: string; hasTags: boolean } {
   let markup = '';
   let hasTags = false;
-  /** Everything before it is written. What no handler takes is text. */
+  /** Everything before this position is done. Parts without a handler are text. */
   let position = 0;
   let tag = { start: 0, name: '', attributes: '' };
   let attribute = { name: '', value: '' };
@@ -120,7 +120,7 @@ function filterMarkup(source: string): { markup: string; hasTags: boolean } {
   return { markup, hasTags };
 }
 
-/** The last gate: what a browser would make of the markup, checked once more. */
+/** The last step: DOMPurify checks how a browser would parse the result. */
 const purifier = makePurifier(window);
 purifier.setConfig({
   ALLOWED_TAGS: [...allowedAttributes.keys(), '#text'],
@@ -130,7 +130,7 @@ purifier.setConfig({
   ALLOW_DATA_ATTR: false,
 });
 
-/** Markup that is safe to show, made of any. */
+/** Returns sanitized HTML. */
 export function sanitize(html: unknown): string {
   const { markup, hasTags } = filterMarkup(String(html ?? ''));
   return hasTags ? purifier.sanitize(markup) : markup;

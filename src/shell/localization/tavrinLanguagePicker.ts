@@ -39,7 +39,7 @@ module('tavrin.localization').component('tavrinLanguagePicker', {
             TavrinLanguageService.selectLanguage(key).catch((error) => showFailure(error));
             return;
           }
-          // the language follows the setting
+          // changing the setting also changes the language
           AuthenticationService.updateUserSettings({ language: key }).then(
             () =>
               ToastService.create({

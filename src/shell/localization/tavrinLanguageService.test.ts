@@ -18,7 +18,7 @@ const tables: Record<string, object> = {
   de: { 'DATE_AND_TIME.INVALID_DATE': 'Kein Datum' },
 };
 
-/** The application with its run block, for that user. */
+/** Starts the app and its run block for this user. */
 function open({ settings = {} as UserSettings, isSignedIn = true, fails = false, provide = {} } = {}) {
   const userSettings$ = ObservableValue(settings);
   const currentUser = (isSignedIn ? { settings } : null) as CurrentUser | null;
@@ -81,7 +81,7 @@ test('a language that nobody speaks is English, and failures keep nothing waitin
   expect(document.documentElement.lang).toBe('xx');
   const scripts = document.scripts.length;
   await expect(languages.selectLanguage('lol')).rejects.toThrow('"lol" isn\'t a valid language key');
-  // the tool of translators comes from outside: no link may bring it into the page of others
+  // the tool for translators is an external script, so a link must not be able to load it
   expect(document.scripts.length).toBe(scripts);
   expect(languages.availableLanguages.map(({ key }) => key)).not.toContain('lol');
 });

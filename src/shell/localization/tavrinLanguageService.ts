@@ -16,7 +16,7 @@ const languages: Readonly<Record<string, Language>> = table;
 const { hosts, toolUrl, project } = serviceSettings.inContextTranslation;
 const isTranslatedInContext = hosts.includes(location.hostname);
 
-/** The tool asks for the name of the project as soon as it runs. */
+/** The tool reads the name of the project as soon as it runs. */
 function loadTranslationTool() {
   const declaration = Object.assign(document.createElement('script'), {
     textContent: `window.tavrinTranslationProject = ${JSON.stringify(project)};`,
@@ -34,12 +34,12 @@ module('tavrin.localization').factory(
 
       function followDates({ momentKey }: Language) {
         const moment = getDateLibrary();
-        // the locales may still be loading, and come back here
+        // the locales may still be loading, and call this function again afterwards
         if (!moment?.locales().includes(momentKey)) return;
         const week = Object.values(startOfTheWeekValues).find(({ id }) => id === AuthenticationService.getUserSettings().startOfTheWeek);
         const { isoWeekday } = week ?? startOfTheWeekValues.MONDAY;
         const dow = isoWeekday % 7;
-        // weeks from Monday are numbered by ISO 8601; otherwise the week of January 1 is the first
+        // If weeks start on Monday, they are numbered according to ISO 8601. Otherwise, the first week contains January 1.
         const doy = dow === 1 ? 4 : dow + 6;
         moment.locale(momentKey);
         moment.updateLocale(momentKey, {
@@ -59,7 +59,7 @@ module('tavrin.localization').factory(
         const language = languages[$translate.negotiateLocale(key) ?? table.en.key];
         if (!language) return $q.reject(new Error(`"${key}" isn't a valid language key`));
 
-        // without its locale the dates stay English, which is no reason to refuse the language
+        // without the locale, dates are in English, but the language can still be used
         const loadingLocales = language === table.en ? null : import('../../shared/dateLocales').catch(console.error);
         TavrinStore.setLanguage(language.key).catch((error) => console.error('The data SDK did not take the language:', error));
         document.documentElement.lang = key;
@@ -69,7 +69,7 @@ module('tavrin.localization').factory(
         });
       }
 
-      /** Whatever fails: screens and error dialogs wait for it. */
+      /** Also resolves after an error, because screens and error dialogs wait for it. */
       const whenReady = $q
         .all([$translate.onReady(), AuthenticationService.requestCurrentUser().catch(() => null)])
         .then(([, user]) =>
@@ -99,7 +99,7 @@ runBlock(
   inject(
     ['$location', '$rootScope', 'AuthenticationService', 'TavrinLanguageService', 'translateInContextLanguage'],
     ($location, $rootScope, AuthenticationService, TavrinLanguageService, translateInContextLanguage) => {
-      // the page is in the user's language already
+      // prevents the browser from offering a translation, because the page is already in the user's language
       setTimeout(() => document.documentElement.setAttribute('translate', 'no'));
 
       TavrinLanguageService.isReady().then(() => {

@@ -17,7 +17,7 @@ const tables: Record<string, Record<string, string>> = {
   de: { HELLO: 'Hallo {name}' },
 };
 
-/** A client whose browser asks for that language. */
+/** Starts a client in a browser with these preferred languages. */
 async function open(...languages: string[]) {
   vi.spyOn(navigator, 'languages', 'get').mockReturnValue(languages);
   const load = vi.fn(async ({ key }: { key: string }) => tables[key] ?? {});

@@ -12,7 +12,7 @@ const translateInContextLanguage = { key: 'lol', name: 'Translate in context' };
 
 const mayHoldTags = /<[a-z!/?]/i;
 
-/** How the `translate` directive, whose result is HTML, treats its values. Filters and attributes produce plain text. */
+/** Determines how the `translate` directive, which produces HTML, handles its values. Filters and attributes produce plain text. */
 const strategies = { textValues: 'textValues', htmlValues: 'htmlValues' } as const;
 
 const escapeValue = (value: unknown) => (typeof value === 'string' ? escapeMarkup(value) : value);
@@ -42,7 +42,7 @@ module('tavrin.localization')
       const formats = new Map<string, ReturnType<typeof compileMessage>>();
 
       function format(text: string, values?: Record<string, unknown>) {
-        // most texts hold nothing to fill in
+        // most texts contain no placeholders
         if (!/[{}']/.test(text)) return text;
         let compiled = formats.get(text);
         if (!compiled) {
@@ -65,7 +65,7 @@ module('tavrin.localization')
           try {
             result = format(text, strategy === strategies.textValues ? mapValues(values, escapeValue) : values);
           } catch (error) {
-            // a missing value must not break the rest of the screen
+            // a missing value must not affect the rest of the screen
             console.error(`The text "${id}" could not be filled in:`, error);
             result = text;
           }
@@ -76,8 +76,8 @@ module('tavrin.localization')
   )
 
   /**
-   * Runs beside the library's directive of the same name. Values are users' text and are escaped; with
-   * `translate-values-are-html` they are HTML already and are only sanitized.
+   * Extends the library's directive with the same name. Values are escaped, because they may be entered by users. With
+   * `translate-values-are-html`, they are already HTML, and are only sanitized.
    */
   .directive(
     'translate',
@@ -105,7 +105,7 @@ configBlock(
   'tavrin.localization',
   'translations',
   inject(['$translateProvider', 'globals'], ($translateProvider, { isMobileApp }) => {
-    // every region speaks the language that we have: "de-AT", "pt-BR", "zh-Hans-CN"
+    // maps all regional variants to the available language: "de-AT", "pt-BR", "zh-Hans-CN"
     const regions = Object.values(languages).map(({ key }) => [`${key}-*`, key]);
     const toKey = (locale: string) => Object.values(languages).find(({ key }) => key === locale.toLowerCase().split(/[-_]/)[0])?.key;
     $translateProvider
@@ -115,15 +115,15 @@ configBlock(
         suffix: '.json',
       })
       .useInterpolation('TavrinMessageInterpolation')
-      // the interpolation cleans: only it knows which texts are shown as markup
+      // the interpolation sanitizes texts itself, because only it knows which ones are displayed as HTML
       .useSanitizeValueStrategy(null)
       .registerAvailableLanguageKeys(
         [...Object.values(languages).map(({ key }) => key), translateInContextLanguage.key],
-        // the last one takes whatever the others have left
+        // the last item applies to all other languages
         { ...Object.fromEntries(regions), '*': english },
       )
       .fallbackLanguage(english)
-      // the first of the browser's languages that we have
+      // the first of the browser's preferred languages that is available
       .determinePreferredLanguage(() => navigator.languages.flatMap((locale) => toKey(locale) ?? [])[0] ?? english);
   }),
 );

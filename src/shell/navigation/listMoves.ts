@@ -9,7 +9,7 @@ interface DroppedList extends Pick<ModelDrop<List>, 'target' | 'targetIndex'> {
 
 declare module '../../framework/injectables' {
   interface Injectables {
-    /** Stores where a list was dropped in the navigation. False when it stays where it was. */
+    /** Saves the new position of a list that was dropped in the navigation. Resolves with false if the list keeps its old position. */
     moveDroppedList: (drop: DroppedList) => Promise<boolean>;
   }
 }
@@ -45,7 +45,7 @@ module('kelbro').factory(
           }
           return true;
         } catch {
-          // declined, or refused, which the data SDK has shown
+          // the user has cancelled, or the server has refused it, which the data SDK reports
           return false;
         }
       };

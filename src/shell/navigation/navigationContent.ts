@@ -4,10 +4,13 @@ import type { WorkspaceOrSharedLists } from '../../workspaces/contracts';
 
 type Tagged = { resourceTags?: readonly ResourceTag[] };
 
-/** The edition in which a list or workspace was made. */
+/** Returns the edition in which a list or workspace was created. */
 const ownersOf = ({ resourceTags = [] }: Tagged) => resourceTags.filter(({ isOwner }) => isOwner).map(({ appType }) => appType);
 
-/** Workspaces with the lists that the edition owns; a workspace without any stays only when the edition owns it. */
+/**
+ * Returns the workspaces with the lists that belong to the edition. Workspaces without such lists are only included if they belong to
+ * it themselves.
+ */
 export const getOwnContent = (workspaces: readonly WorkspaceOrSharedLists[], appType: string): WorkspaceOrSharedLists[] => {
   const isOwn = (resource: Tagged) => ownersOf(resource).some((owner) => owner === appType);
   return workspaces
@@ -15,14 +18,14 @@ export const getOwnContent = (workspaces: readonly WorkspaceOrSharedLists[], app
     .filter((workspace) => workspace.lists.length > 0 || isOwn(workspace as Tagged));
 };
 
-/** Lists that other editions own, by edition. */
+/** Returns the lists of other editions, by edition. */
 export const getForeignLists = (lists: readonly List[], appType: string): Record<string, List[]> =>
   groupBy(
     lists.filter((list) => ![undefined, appType].includes(ownersOf(list)[0])),
     (list) => ownersOf(list)[0],
   );
 
-/** Filters by name. A matching workspace keeps all its lists, any other workspace only the matching ones. */
+/** Filters by name. A matching workspace keeps all its lists, and any other workspace only the matching ones. */
 export function findByName(workspaces: readonly WorkspaceOrSharedLists[], text: string): readonly WorkspaceOrSharedLists[] {
   const searched = text.trim().toLowerCase();
   if (!searched) return workspaces;

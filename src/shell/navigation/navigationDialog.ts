@@ -5,7 +5,7 @@ import { module } from '../../framework/modules';
 
 const headerClass = 'tavrin-navigation-dialog__header--scroller-is-active';
 
-/** Opens the navigation that the page has already rendered. An edition may replace it with its own dialog. */
+/** Opens the navigation, which the page has already rendered. An edition may replace it by its own dialog. */
 module('kelbro').factory(
   'NavigationDialog',
   inject(
@@ -17,7 +17,7 @@ module('kelbro').factory(
           containerKey: 'tavrin-navigation-dialog',
           isForFirstScreen: true,
           templateUrl: '/templates/layout/tavrin-navigation-dialog',
-          // entries can be dropped on the lists in it
+          // entries can be dropped on the lists in this dialog
           dialogClassNames: ['tavrin-navigation-dialog', 'tavrin-move-entry-to-list-target-container'],
           controller: inject(['$scope', '$element', '$state'], ($scope, $element, $state) => {
             const scrollTop$ = ObservableValue<number>(0);

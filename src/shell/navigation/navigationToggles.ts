@@ -4,7 +4,7 @@ import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 
-/** The whole component goes, not only what it draws: a hidden one leaves no gap. */
+/** Removes the whole component while it is hidden, so that it leaves no gap. */
 function hideWhile(isHidden$: ReadOnlyObservableValue<boolean>, scope: angular.IScope, element: JQLite) {
   onScopeEnd(
     scope,
@@ -12,7 +12,7 @@ function hideWhile(isHidden$: ReadOnlyObservableValue<boolean>, scope: angular.I
   );
 }
 
-/** Buttons of the navigation that open a dialog of the running edition. */
+/** Navigation buttons that open a dialog of the current edition. */
 module('tavrin.apps')
   .component('tavrinNavigationSidebarHelpDialogToggle', {
     templateUrl: '/templates/apps/tavrin-navigation-sidebar-help-dialog-toggle',

@@ -18,7 +18,7 @@ export const isBarShown = ({ name = '', abstract = false }: State) => !abstract 
 
 type Visibility = ReturnType<UiVisibilityService['getUiVisibilityMap']>;
 
-/** A public list can hide all that its sub-header would show. */
+/** Whether the sub-header is shown. It is not if a public list hides all of its content. */
 export function isSubHeaderShown({ name = '', abstract = false }: State, visibility: Visibility, isOnMobile: boolean) {
   if (abstract || !isIn(name, ['list', 'workspace', 'userView'])) return false;
   const content = isOnMobile ? (['views'] as const) : (['filters', 'views', 'listName', 'workspaceLists'] as const);
@@ -59,7 +59,7 @@ module('kelbro').factory(
         const list = selectedList ? await WorkspacesAndListsLiveCache.getList({ id: selectedList.id }, cached) : undefined;
         const workspaceId = workspace && (list?.workspaceId ?? workspace.id);
         const current = workspaceId ? await WorkspacesAndListsLiveCache.getWorkspace({ id: workspaceId }, cached) : undefined;
-        // another screen has set its own parameters meanwhile
+        // another screen has set its own parameters in the meantime
         if (navigationParams.selectedList !== selectedList || navigationParams.workspace !== workspace) return;
         updateParams({ workspace: current, selectedList: list });
       }

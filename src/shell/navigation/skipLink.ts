@@ -4,7 +4,7 @@ import { module } from '../../framework/modules';
 
 const focusMain = () => document.querySelector('main')?.focus();
 
-/** The first Tab stop of the page. It is a button, since a link to a fragment would go through the router. */
+/** The first Tab stop of the page. It is a button, because the router would handle a link to a fragment. */
 module('kelbro.utils').directive(
   'tavrinSkipLink',
   inject(['$transitions'], ($transitions) => ({
@@ -12,7 +12,7 @@ module('kelbro.utils').directive(
     template: '<button type="button" class="tavrin-skip-link tavrin-button-primary" translate="SKIP_TO_CONTENT"></button>',
     link(_scope, element) {
       element.on('click', focusMain);
-      // The link that led to a screen has gone with the last one: the keyboard goes on in the new content.
+      // After a link has opened another screen, the focus moves to the new content, because the link no longer exists.
       $transitions.onSuccess({}, (transition) => {
         const isNewScreen = transition.exiting().some((state) => !state.name?.includes('.'));
         if (isNewScreen) setTimeout(() => isUsingKeyboard() && !getFocused() && focusMain());

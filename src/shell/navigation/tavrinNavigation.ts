@@ -15,7 +15,7 @@ const selectedClass = 'tavrin-navigation__selected-list';
 const highlightedClass = 'tavrin-navigation__highlighted-row-during-mobile-transition';
 const transitionCompleteClass = 'tavrin-navigation__content--mobile-transition-complete';
 
-/** States with short URLs for the cross-list views, by kind of view. */
+/** The states with short URLs for views over many lists, by type of view. */
 const userViewStates: Record<string, string> = {
   USER_ALL: 'userAll',
   USER_AGENDA: 'userAgenda',
@@ -34,7 +34,7 @@ const userViewKinds = [
   ['USER_FILES', 'userFiles'],
 ] as const;
 
-/** The map of the user's work. It is drawn once, and shown by the navigation dialog and the home screen of a phone. */
+/** Shows the user's workspaces, lists and views. It is rendered once, in the navigation dialog or on the home screen of a phone. */
 module('kelbro').component('tavrinNavigation', {
   templateUrl: '/templates/layout/tavrin-navigation',
   controllerAs: 'navigationController',
@@ -101,7 +101,7 @@ module('kelbro').component('tavrinNavigation', {
       const { userAddons, userViewModi } = TavrinControlsShared;
       const { workspaces$, workspacesById$, lists$, workspacesWithSharedLists$ } = SelectedOrganizationService;
 
-      // what is open
+      // the current selection
       const selectedWorkspace$ = ObservableValue<Workspace | SharedListsWorkspace | null>(null);
       const selectedList$ = ObservableValue<List | null>(null);
       const view$ = ObservableValue<ViewModel | null>(null);
@@ -114,7 +114,7 @@ module('kelbro').component('tavrinNavigation', {
       readParams();
       onScopeEnd($scope, NavigationBarParameterService.onChange(readParams));
 
-      // what there is
+      // the available content
       const ownContent$ = ObservableValue<WorkspaceOrSharedLists[]>([]);
       const readContent = () => ownContent$.setValue(getOwnContent(workspacesWithSharedLists$.getValue(), appType));
       readContent();
@@ -130,7 +130,7 @@ module('kelbro').component('tavrinNavigation', {
         );
       }
 
-      // what the user's add-ons bring
+      // the views of enabled add-ons
       const isAddonOn = ({ id }: { id: string }) => appType === 'fendra' && TavrinAddonService.getUserAddon(id).enabled;
       const showSettingsOf = (addon: { id: string }) => () =>
         TavrinAddonService.openSettingsForUserAddon(TavrinAddonService.getUserAddon(addon.id));
@@ -150,7 +150,7 @@ module('kelbro').component('tavrinNavigation', {
         }),
       );
 
-      // on phones the row that the user comes back from stays marked until the page has slid away
+      // on phones, the previous row stays highlighted until the transition has ended
       const lastState = TavrinHistoryService.getLastState();
       const lastStateName = typeof lastState === 'string' ? lastState : lastState?.name;
       const { listShortId: lastListShortId } = TavrinHistoryService.getLastStateParams();
@@ -179,12 +179,12 @@ module('kelbro').component('tavrinNavigation', {
       };
       const openAddEntryDialogForList = async (selectedList: List) =>
         (await appConfig.getInContext('GlobalAddEntryDialog')?.({ selectedList }))?.open();
-      /** Closing the dialog without a choice is not an error. */
+      /** Cancelling the dialog is not an error. */
       const ignoringCancel = (open: (list: List) => Promise<unknown>) => (list: List) => void ignoreCancel(open(list));
 
       const deprecateList = ignoringCancel(async (list) => $injector.get('ListActionsService').deprecateList(list));
 
-      // dragging
+      // drag and drop
       const listDndInProgress$ = ObservableValue<boolean>(false);
       const dragOptions = {
         direction: 'vertical',
@@ -209,7 +209,7 @@ module('kelbro').component('tavrinNavigation', {
           cancel: () => listDndInProgress$.setValue(false),
           async 'drop-model'(_event, _row: JQLite, container: JQLite, _source: JQLite, { target, targetIndex }: ModelDrop<List>) {
             const isStored = await moveDroppedList({ target, targetIndex, targetWorkspaceId: Number(container.attr('workspace-id')) });
-            // the row goes back to where it was
+            // if the change was not saved, the row returns to its old position
             if (!isStored) readContent();
             listDndInProgress$.setValue(false);
           },
@@ -264,7 +264,7 @@ module('kelbro').component('tavrinNavigation', {
         userFileAddonName: userAddons.USER_FILES.name,
 
         goToOrReloadList({ list, event }: { list: List; selectedList?: List | null; event?: JQuery.TriggeredEvent }) {
-          // a button in the row was meant, or the browser opens the link in a tab of its own
+          // the click was for a button in the row, or opens the link in another tab
           if (event?.isDefaultPrevented?.() || (event && TavrinGlobalEventService.didUserIntentToOpenContentInANewTab(event))) return;
           event?.preventDefault();
           TavrinUrlService.goToListState({ listShortId: list.shortId, listName: list.name, options: { reload: true } });
@@ -335,7 +335,7 @@ module('kelbro').component('tavrinNavigation', {
         return workspace && SharedAppLogic.shouldDisplayWorkspaceForList(list) ? workspace : undefined;
       };
       expose($scope, {
-        /** Rows are dragged from one workspace to another. */
+        /** Rows can be dragged to another workspace. */
         navigationScope: $scope,
         supportsDashboards: appConfig.get('supportsDashboards'),
         getWorkspaceHref: ({ shortId }: Workspace) => $state.href('workspace', { workspaceShortId: shortId }, { inherit: false }),
@@ -353,10 +353,10 @@ module('kelbro').component('tavrinNavigation', {
           event.preventDefault();
           $state.go(state);
         },
-        /** The selected workspace is named so that the class follows it. */
+        /** The selected workspace is a parameter, so that the class is updated when it changes. */
         getClassForWorkspace: (workspace: Workspace, _selected: Workspace | null) => navigation.getClassForWorkspace(workspace),
         workspacesById$,
-        // lists that others share belong to their organization
+        // lists that others have shared belong to their organization
         hasSeveralOrganizations$: computed($scope, [SelectedOrganizationService.selectableOrganizations$], ({ length }) => length > 1),
         listsByForeignAppType$: foreignLists$,
         areThereAnyListsFromAnotherApp$: computed($scope, [foreignLists$], (lists) => Object.keys(lists).length > 0),

@@ -28,7 +28,7 @@ export const getBarClassNames = ({ width, hasView, isScrolled }: Look): string[]
   ...(isScrolled ? [`${container}--primary-scroller-is-active`] : []),
 ];
 
-/** The head of the page: where the user is, and what can be done there. */
+/** The bar at the top of the page, with the current location and the available actions. */
 module('kelbro')
   .controller(
     'NavigationBarController',
@@ -105,7 +105,7 @@ module('kelbro')
           isUserView$.setValue(isUserView ?? false);
           view$.setValue(view ?? null);
           workspace$.setValue(workspace ?? null);
-          // the same view, for everything that is computed from it
+          // notify again with the same view, so that computed values are updated
           if (view) ends.view = view.onChange(() => view$.setValue(view));
           if (workspace) ends.workspace = TavrinStore.workspace({ id: workspace.id }).subscribe(workspace$.setValue);
           if (selectedList) {
@@ -132,7 +132,7 @@ module('kelbro')
         });
 
         const width$ = ObservableValue<number>(0);
-        // the scroll panes of iOS keep one pixel, so that a touch stays inside them
+        // on iOS, scroll panes keep an offset of one pixel, so that touches do not scroll the page
         const restingScrollTop = isOnMobile && document.body.classList.contains('tavrin-ios') ? 1 : 0;
 
         expose($scope, {
@@ -141,12 +141,12 @@ module('kelbro')
           NotificationDialog: makeDialog('NotificationDialog'),
           NavigationDialog,
           ViewSettingsDialog: makeDialog('ViewSettingsDialog'),
-          /** Guests who came by a link with a password have none, and cannot create workspaces. */
+          /** Guests with a password link have no organization, and cannot create workspaces. */
           hasOrganization$: computed($scope, [organizationsById$], (organizations) => Object.keys(organizations).length > 0),
           createWorkspace: () => ignoreCancel(WorkspaceService.openCreateWorkspaceModal()),
           WorkspaceListsDialog: makeDialog('WorkspaceListsDialog'),
           ListDialog: makeDialog('ListDialog'),
-          // a copy is the plain record
+          // pass a copy that is a plain object
           UserViewDetailsDialog: (view: View) => makeDialog('UserViewDetailsDialog')({ view: { ...view } }),
         });
 
@@ -154,7 +154,7 @@ module('kelbro')
           width$,
           isOnMobile,
           isOnMobilePhone,
-          // elsewhere the sidebar has it
+          // on other devices, the search is in the sidebar
           offersSearch: isOnMobilePhone || !appConfig.getComponent('tavrin-navigation-sidebar'),
           isOnTablet: isOnMobile && !isOnMobilePhone,
           showNavigationBarContainer$: NavigationBarParameterService.showNavigationBarContainer$,

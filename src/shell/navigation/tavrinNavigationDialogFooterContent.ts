@@ -2,7 +2,7 @@ import { expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 
-/** The navigation's footer for signed-in users: profile, other editions, notifications and help. */
+/** The footer of the navigation for signed-in users, with links to the profile, other editions, notifications and help. */
 module('kelbro').component('tavrinNavigationDialogFooterContent', {
   template: `<div class="tavrin-navigation-dialog-footer" tav-if="isAuthenticated$">
     <tavrin-navigation-sidebar-current-user></tavrin-navigation-sidebar-current-user>

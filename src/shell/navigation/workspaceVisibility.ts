@@ -7,7 +7,7 @@ type Visibility = Readonly<Record<number, boolean>>;
 
 const storageKey = 'tavrin-navigation-workspace-visibility';
 
-/** Which workspaces are folded in the navigation, remembered in this browser until the user signs out. */
+/** Stores which workspaces are collapsed in the navigation, in this browser until the user signs out. */
 module('kelbro').factory(
   'workspaceVisibility',
   inject(['$rootScope', 'LocalStorageService'], ($rootScope, LocalStorageService): WorkspaceVisibility => {
@@ -32,7 +32,7 @@ module('kelbro').factory(
       map$: map$.readOnly(),
       get,
       toggle({ id, event }) {
-        // a button in the header was meant
+        // the click was for a button in the header
         if ((event as Event | undefined)?.defaultPrevented || (event as JQuery.TriggeredEvent | undefined)?.isDefaultPrevented?.()) return;
         map$.setValue({ ...map$.getValue(), [id]: !get({ id }) });
       },

@@ -19,7 +19,7 @@ test.each([
     draw(injector, `<div><tavrin-mobile-accessory-bar-content>${text}</tavrin-mobile-accessory-bar-content></div>`);
   const shown = () => {
     bar.digest();
-    // texts are not loaded here
+    // translations are not loaded in this test
     return bar.element.text().trim() || (bar.element.find('[translate="BUTTONS.DONE"]').length ? 'Done' : '');
   };
 

@@ -5,12 +5,12 @@ import { module } from '../../framework/modules';
 const key = 'tavrin-mobile-accessory-bar';
 
 module('kelbro.utils')
-  /** The bar above the phone's keyboard. A tap on it takes the focus from the field, which puts the keyboard away. */
+  /** The toolbar above the phone's keyboard. Tapping it removes the focus from the field, which closes the keyboard. */
   .component('tavrinMobileAccessoryBar', {
     templateUrl: '/templates/binding/tavrin-mobile-accessory-bar',
     controller: inject(['$scope', 'TavrinMobileService'], ($scope, { accessoryBarIsVisible$ }) => {
       expose($scope, { accessoryBarIsVisible$ });
-      // the page ends above the bar, which would cover a field at its lower end
+      // reserves space for the toolbar, which would otherwise cover fields at the bottom
       const makeRoom = (isVisible: boolean) => document.body.classList.toggle('tavrin-has-accessory-bar', isVisible);
       onScopeEnd($scope, accessoryBarIsVisible$.stream(makeRoom), () => makeRoom(false));
     }),

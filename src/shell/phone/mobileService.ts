@@ -19,7 +19,7 @@ module('tavrin.mobile')
       ['$injector', '$q', '$window', 'globals', 'tavrinIsInsideAnIframe', 'tavrinIsOnMobile'],
       ($injector, $q, $window, { isMobileApp }, isInsideAFrame, isOnMobile): TavrinMobileService => {
         const urls = () => $injector.get('TavrinUrlService');
-        /** Settles as the plugin's call does; `result` is undefined without the plugin. */
+        /** Resolves or rejects with the result of the plugin. Resolves with undefined if the plugin is missing. */
         const call = <Result>(result: Promise<Result> | undefined, missing: string) =>
           result ? $q.when(result) : ($q.reject(new Error(missing)) as angular.IPromise<Result>);
 
@@ -102,7 +102,7 @@ module('tavrin.mobile')
           : haptics
             ? $q.when(haptics.selection())
             : $q.reject(new Error("Haptic plugin isn't installed"));
-        // Callers do not wait for a tick, and a missing one is no error to report.
+        // Callers do not wait for haptic feedback, and errors do not matter.
         tick.catch(() => {});
         return tick;
       },

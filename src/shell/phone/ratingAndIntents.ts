@@ -30,7 +30,7 @@ module('tavrin.mobile')
         try {
           listener(intent);
         } catch (error) {
-          // one failing listener must not stop the others
+          // an error of one listener must not affect the others
           console.error(error);
         }
       };

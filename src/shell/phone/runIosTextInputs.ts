@@ -5,11 +5,11 @@ import { jQuery } from '../../framework/jquery';
 import { runBlock } from '../../framework/runBlocks';
 import { afterSecondPart } from '../../framework/secondPart';
 
-/** Pixels from the top of the caret to the end of its line, and the room that is left below it. */
+/** The distance in pixels from the top of the text cursor to the end of its line, and the space below it. */
 const lineHeight = 20;
 const space = 60;
 
-/** Browsers on iOS let the keyboard cover the line in which one types. */
+/** Keeps the text cursor visible, because browsers on iOS do not scroll it out from under the keyboard. */
 export const keepCaretInView = inject(
   ['$window', 'TavrinGlobalEventService', 'TavrinMobileService', 'tavrinIsOnMobilePhone', 'utils'],
   ($window, TavrinGlobalEventService, TavrinMobileService, isOnPhone, utils) => {
@@ -22,7 +22,7 @@ export const keepCaretInView = inject(
       const pane = TavrinGlobalEventService.focusedElement$.getValue()?.closest('[tavrin-ui-scrollpane]');
       if (hidden > 0 && pane?.length) pane.animate({ scrollTop: (pane.scrollTop() ?? 0) + hidden + space }, 100);
     }, 50);
-    // which brings the place of the caret
+    // this part provides the position of the text cursor
     void afterSecondPart().then(() => (jQuery(document.body) as JQuery).on('input', scroll));
   },
 );

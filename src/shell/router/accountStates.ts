@@ -22,17 +22,17 @@ const titled = (title: string) => ({
   ),
 });
 
-/** Settings lie over the home screen. */
+/** Opens the settings on top of the home screen. */
 const overHome = (open: ($injector: Injector, tab: string | undefined) => unknown) =>
   inject(['$injector', '$state', '$transition$'], ($injector, $state, $transition$) => {
     $state
       .go('index')
       .then(() => open($injector, $transition$.params().tab))
-      // a visitor is on another page now
+      // visitors are redirected to another page
       .catch(() => {});
   });
 
-/** For states that only show a dialog. Leaves the empty page when the dialog has closed, unless the dialog has navigated already. */
+/** For states that only show a dialog. Returns to the previous page when the dialog is closed, unless the dialog has already navigated. */
 const leaveEmptyPage = ($injector: Injector, $transition$: Transition) => () => {
   const { globals } = $injector.get('$uiRouter');
   if (globals.transition || globals.current.name !== $transition$.to().name) return;
@@ -235,7 +235,7 @@ export function declareAccountStates($stateProvider: TypedStateProvider) {
       url: '/logout?iframesource',
       views: {},
       resolve: {
-        // names nothing that could keep a user from signing out
+        // does not declare any resolves that could prevent the user from signing out
         logout: inject(['$injector', '$transition$'], ($injector, $transition$) =>
           signOut($injector, $transition$.params('from').iframesource ?? $transition$.params().iframesource),
         ),
@@ -272,7 +272,7 @@ async function maySignOut($injector: Injector): Promise<boolean> {
   });
 }
 
-/** The next page starts afresh. */
+/** Reloads the page, so that nothing of the previous session remains. */
 async function signOut($injector: Injector, iframesource: string | undefined) {
   if (!(await maySignOut($injector))) {
     $injector.get('$state').go('index', {}, { location: 'replace', reload: true });

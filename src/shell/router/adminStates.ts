@@ -10,7 +10,7 @@ const adminModule = 'tavrin.admin';
 
 const debugDialog = (name: DialogName) => ({ '@': dialogPage({ from: debugModule, name }) });
 
-/** Pages for those who build the client. */
+/** Pages for developers of the client. */
 function declareDebugStates($stateProvider: TypedStateProvider) {
   $stateProvider
     .state('debug', {
@@ -64,7 +64,7 @@ function declareAdminStates($stateProvider: TypedStateProvider) {
       checkSuperAdmin: inject(['$q', 'TavrinErrorCodes', 'authenticatedUser'], ($q, TavrinErrorCodes, authenticatedUser) =>
         authenticatedUser?.isSuperAdmin === true ? true : $q.reject(TavrinErrorCodes.FORBIDDEN),
       ),
-      // nothing of the console loads for anybody else
+      // the console is only loaded for operators
       lazyLoad: lazyLoad(adminModule, ['checkSuperAdmin']),
       navigationParams: inject(['NavigationBarParameterService', 'checkSuperAdmin'], (NavigationBarParameterService) =>
         NavigationBarParameterService.setParams({ title: 'Admin' }),

@@ -11,7 +11,7 @@ const browsers = [
   { id: 'edge', name: 'Microsoft Edge' },
 ] as const;
 
-/** The final screen for browsers that cannot run the client. */
+/** Shown in browsers that cannot run the client. */
 export const browserNotSupportedState = {
   url: '/browser-not-supported',
   views: {},

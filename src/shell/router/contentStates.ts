@@ -8,18 +8,18 @@ import { getDockSettingsFromUrl, splitNames } from './publicPage';
 import { getControllerNameForUserViewType, getTemplateUrlForUserViewType, resolvePartials } from './routerService';
 import { getScreenTemplate, lazyLoad, screen } from './screens';
 
-/** The screen follows a change of these itself. */
+/** The screen handles changes of these parameters itself. */
 const dynamic = { dynamic: true };
 const optionalName = { dynamic: true, value: '' };
 /** Passed by the code that navigates. It is not part of the URL. */
 export const filterParameter = { dynamic: true, inherit: false, value: {} };
 
-/** The router itself takes note of a new state with a priority of 10000. */
+/** The router updates its own state with priority 10000, so this runs before. */
 const beforeAllOthers = 10_001;
 
 const initialElementcategories = inject(['TavrinStore'], (TavrinStore) => TavrinStore.elementcategories().load());
 
-/** The home screen of a phone is the navigation itself. */
+/** On a phone, the navigation is the home screen. */
 const phoneHome = `<div class="tavrin-mobile-home" tavrin-ui-scrollpane scroll-options="{ suppressScrollX: true }"
     tavrin-ui-primary-scroller remember-scroll-position-as="'mobileHomeScreen'" tavrin-ui-drag-and-drop-scroll="y">
   <tav-portal-host key="tavrin-navigation:pre-rendered"></tav-portal-host>
@@ -127,7 +127,7 @@ export function declareContentStates($stateProvider: TypedStateProvider, { isOnM
           ['list', 'list.entry'].includes($transition$.to().name ?? '') &&
           $transition$.params('to').listShortId === $transition$.params('from').listShortId;
         if (staysInList) return;
-        // The page shows the list until another screen is there, and keeps it when that one cannot be opened.
+        // Removes the list from the page when another screen has opened. It is kept if that screen cannot be opened.
         const forget = () => {
           CollectionService.setList(null);
           CollectionService.setView(null);
@@ -139,7 +139,7 @@ export function declareContentStates($stateProvider: TypedStateProvider, { isOnM
       }),
     })
 
-    // the list page opens and closes the entry's dialog
+    // the list page opens and closes the dialog of the entry
     .state('list.entry', {
       url: '^/i/:listShortId/:entryAllId/:entryName?v&a&hide&dockLeft&dockRight&iframesource',
       params: { entryName: optionalName, v: dynamic, a: dynamic, hide: dynamic, dockLeft: dynamic, dockRight: dynamic },

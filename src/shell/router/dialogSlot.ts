@@ -1,11 +1,11 @@
 import type { DialogHandle, DialogOptions } from '../../ui/contracts';
 
-/** The place of a state for the dialog that it shows. A dialog that arrives after the state was left stays closed. */
+/** Manages the dialog of a state. A dialog that is loaded after the user has left the state is not opened. */
 export function makeDialogSlot() {
   let current: { dialog?: DialogHandle } | null = null;
 
   return {
-    /** The promise settles like that of the dialog; it stays pending when the state is left before. */
+    /** Resolves or rejects with the dialog. Stays pending if the user leaves the state before. */
     async open(fetched: PromiseLike<DialogHandle | null | undefined> | DialogHandle | null | undefined, options?: DialogOptions) {
       const opening: typeof current = {};
       current = opening;

@@ -11,7 +11,7 @@ import { dialogPage, lazyLoad, type OpenerOfState } from './screens';
 const docsModule = 'tavrin.apiDocumentation';
 const containerKey = 'tavrin-api-documentation-container';
 
-/** A documentation page, shown as a dialog beside the master dialog of the parent state. */
+/** A page of the documentation, shown next to the master dialog of the parent state. */
 function detailState(name: string, url: string, dialogName: DialogName, parameters: string[]) {
   const slot = makeDialogSlot();
   let current: Transition | null = null;
@@ -27,7 +27,7 @@ function detailState(name: string, url: string, dialogName: DialogName, paramete
           (tavrinLazyLoad.makeDialog(docsModule, dialogName) as OpenerOfState)(pick($transition$.params(), parameters)),
         );
         void ignoreCancel(slot.open(fetched, { containerKey, useAsDetails: true })).then(() => {
-          // closed by the user: the link to the active state would not open the page again
+          // the user has closed it, and a link to the active state would not open it again
           if (current === $transition$) void $state.go('apiDocumentation', {}, { location: 'replace' });
         });
       },
@@ -59,7 +59,7 @@ export function declareDocsStates($stateProvider: TypedStateProvider) {
       onEnter: inject(
         ['$injector', '$state', '$state$', '$transition$', 'tavrinIsOnMobilePhone'],
         ($injector, $state, $state$, $transition$, tavrinIsOnMobilePhone) => {
-          // phones have no room for a page beside the table of contents
+          // phones have no space for a page next to the table of contents
           if (tavrinIsOnMobilePhone || $transition$.to().name !== $state$.name) return;
           const [firstPage] = $injector.get('apiDocumentationOverviewPages');
           $state.go('apiDocumentation.overview', { page: firstPage.id });

@@ -59,7 +59,7 @@ function declareUserViewShortcuts($stateProvider: TypedStateProvider) {
           .userViews()
           .loadPreferred({ viewType })
           .catch((error) => {
-            // The server makes a view when it is first opened.
+            // The server creates a view when it is first opened.
             throw store.isOnline() ? error : TavrinErrorCodes.NOT_AVAILABLE_OFFLINE;
           });
         return { state: 'userView', params: { ...transition.params(), viewAllId: shortId || uuid } };

@@ -17,7 +17,7 @@ const invalidLink = {
 
 const activitiesRoom = (list: { id: number }) => `tavrin_room_list_${list.id}_activities`;
 
-/** The state of an entry that is open over a page of many lists. Each page has its own, with a place for one dialog. */
+/** The state for an entry that is open on top of a page over many lists. Each page has its own state, with a single dialog. */
 export function makeEntrySubState() {
   const slot = makeDialogSlot();
 
@@ -67,7 +67,7 @@ export function makeEntrySubState() {
               if (reason !== leaving && reason !== reasonsToCloseDialog.stateChange) $state.go('^', {}, { relative: $state$ });
             },
           })
-          // a cancelled dialog is no failure, and a failed load has shown its own
+          // a cancelled dialog is not an error, and the others have already been reported
           .catch(() => {});
 
         CollectionServiceSelectedEntries.replaceSelectionGlobally([

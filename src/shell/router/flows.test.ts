@@ -75,7 +75,7 @@ test('a sign-in link: the token leaves the address, signs in, and a refused one 
   const refused = await openUrl('/login?token=old', { provide: authentication(() => Promise.reject({ code: 'A1', statusCode: 401 })) });
   expect([refused.state, refused.getUrl(), refused.dialogs.length, refused.errors]).toEqual(['login', '/login', 1, []]);
 
-  // no connection is no refusal
+  // a missing connection does not mean that the token was refused
   const offline = await openUrl('/login?token=good', {
     provide: authentication(() => Promise.reject({ code: 'S6', statusCode: 503 })),
   });
@@ -89,7 +89,7 @@ test('what fails says so, keeps the asked address and is remembered for after si
   await page.rest();
   expect(page.errors).toMatchObject([{ code: 'C2' }]);
   expect([page.state, page.getUrl()]).toEqual(['index', '/c/gone/']);
-  // the next step works as ever
+  // further navigation works normally
   page.injector.get('$state').go('workspace', { workspaceShortId: 'wsp' });
   await page.rest();
   expect(page.getUrl()).toBe('/w/wsp');
@@ -101,12 +101,12 @@ test('what fails says so, keeps the asked address and is remembered for after si
   expect([visitor.state, visitor.errors]).toEqual(['login', []]);
   const history = visitor.injector.get('TavrinHistoryService');
   expect([history.getLastState(), history.getLastStateParams()]).toMatchObject([{ name: 'userView' }, { viewAllId: 'vw' }]);
-  // by way of another screen of signing in
+  // switch to another sign-in screen in between
   visitor.injector.get('$state').go('register');
   await visitor.rest();
   expect(history.getLastState()).toMatchObject({ name: 'userView' });
 
-  // the server does not tell visitors of a private list
+  // the server does not reveal to visitors whether a private list exists
   const invited = await openUrl('/c/private/', { provide: { tavrinIsInsideAnIframe: false } });
   expect([invited.state, invited.errors]).toEqual(['login', []]);
   expect(invited.injector.get('TavrinHistoryService').getLastStateParams()).toMatchObject({ listShortId: 'private' });
@@ -150,7 +150,7 @@ test('a session that the service refuses does not go round between screens', asy
     page.injector.get('$state').go('userView', { viewAllId: 'vw' });
     await page.rest();
   };
-  // whoever keeps the session tells the user
+  // dialogs that keep the session notify the user
   await open();
   expect([page.state, page.errors, store.syncCurrentUser.mock.calls.length]).toEqual(['index', [], 1]);
   store.syncCurrentUser = async () => ada;

@@ -30,7 +30,7 @@ function findEmbeddingOrigin(): string {
   return origin && origin !== 'null' ? origin : '*';
 }
 
-/** Closes the form or the success page of the state that is active. */
+/** Closes the form or the success page of the current state. */
 let leaveForm = () => {};
 
 /** Shows a list's form on an empty page, for anyone who has the URL. */
@@ -47,13 +47,13 @@ export const formViewState = {
     initialListView: inject(['$transition$', 'TavrinStore', 'initialList'], async ($transition$, TavrinStore, initialList) => {
       const { v } = $transition$.params();
       const view = await TavrinStore.listViews({ listId: initialList.id }).loadPreferred({ viewType: FORM, similarViewAllId: v });
-      // the preferred one is another when there is none of that id
+      // if there is no view with this id, the preferred one is another view
       if (view.shortId !== v || view.type !== FORM) throw TavrinErrorCodes.NOT_FOUND;
       return view;
     }),
     addFullscreenClassAsap: inject(['$transition$', '$uiRouter'], ($transition$, { globals }) => {
       document.body.classList.add(fullscreenClass);
-      // a form that cannot be shown leaves the page as it was
+      // if the form cannot be shown, the page does not change
       $transition$.promise.catch(() => {
         const isShown = globals.current.name === stateName || globals.transition?.to().name === stateName;
         document.body.classList.toggle(fullscreenClass, isShown);
@@ -90,7 +90,7 @@ export const formViewState = {
         workspace: initialWorkspaceWithLists,
         view: new ViewModel(view),
       });
-      // they come with the module of the forms
+      // available once the module for forms is loaded
       const FormService = $injector.get('FormService');
       const FormDialog = $injector.get('FormDialog');
       const FormSuccessPageDialog = $injector.get('FormSuccessPageDialog');
@@ -114,7 +114,7 @@ export const formViewState = {
         isLeft = true;
         shown?.cancel(formCloseReasons.pageLeft);
       };
-      // going from one form to another has just taken it away
+      // switching between two forms has just removed the class
       document.body.classList.add(fullscreenClass);
 
       async function showForm() {

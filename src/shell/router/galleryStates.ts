@@ -25,7 +25,7 @@ interface Details<Name extends DetailsDialog> {
   /** Returns the dialog's parameters, or nothing if the URL refers to a template or category that does not exist. */
   getParameters: (gallery: GalleryData, transition: Transition) => ParametersOf<Name> | undefined;
   closingReason: string;
-  /** Shows the dialog beside the gallery instead of on top of the open dialog. */
+  /** Shows the dialog next to the gallery instead of on top of the open dialog. */
   useAsDetails: boolean;
 }
 
@@ -41,7 +41,7 @@ function detailsState<Name extends DetailsDialog>({ url, dialogName, getParamete
         const parameters = getParameters(initialTemplateData, $transition$);
         if (!parameters) return;
         const isReady = useAsDetails ? mainDialogDeferred.promise : $transition$.promise.catch(() => {});
-        // the dialogs come with the module that the gallery loads
+        // the dialogs are part of the module that the gallery loads
         const makeDialog = () => ($injector.get(dialogName) as (parameters: ParametersOf<Name>) => DialogHandle | null)(parameters);
         const fetched = (isReady as Promise<unknown>).then(makeDialog);
         slot.open(fetched, useAsDetails ? { containerKey, useAsDetails } : { containerKey }).catch((reason) => {
@@ -58,7 +58,7 @@ const getTemplate = ({ templates, categories, currentWorkspace }: GalleryData, t
   return template && { template, categories, currentWorkspace };
 };
 
-/** Lists and workspaces to start from. */
+/** Declares the states for templates of lists and workspaces. */
 export function declareGalleryStates($stateProvider: TypedStateProvider) {
   $stateProvider
     .state('templates', {

@@ -2,7 +2,7 @@ import type { Transition } from '@uirouter/angularjs';
 import type { TypedStateProvider } from '../../framework/states';
 import { serviceSettings } from '../serviceSettings';
 
-/** The fragment of an old link into the documentation. */
+/** Matches the fragment of an old link to the documentation. */
 const documentationEntry = /^\/lists\/([a-zA-Z0-9_-]+)\/sections\/([a-zA-Z0-9_-]+)\/entries\/([a-zA-Z0-9_-]+)\??.*$/;
 
 /** Redirects from old URLs to the states that replace them. The parameters keep their names. */

@@ -2,7 +2,7 @@ import { inject } from '../../framework/injectables';
 
 /** Resolves the list that the URL refers to, and its workspace. */
 export const listResolves = {
-  /** Texts of entries are shown at once, in one go. */
+  /** Loaded before the screen, so that texts of entries are rendered immediately. */
   markdown: inject(['$injector', 'secondPart'], ($injector) => $injector.get('TextfieldControlService').loadMarkdown()),
   initialList: inject(
     ['$q', '$transition$', 'AuthenticationService', 'TavrinErrorCodes', 'WorkspacesAndListsLiveCache'],
@@ -11,7 +11,7 @@ export const listResolves = {
       if (!listShortId) return $q.reject(TavrinErrorCodes.NOT_FOUND);
       const load = () => WorkspacesAndListsLiveCache.getList({ shortId: listShortId });
       const wasGuest = AuthenticationService.isGuest();
-      // After the browser has cleared its store, the cookie signs the user in while the list is requested as a visitor.
+      // If the browser has cleared its storage, the list is first requested as a visitor, while the cookie signs the user in.
       return load().catch((error) =>
         wasGuest ? AuthenticationService.requestCurrentUser().then((user) => (user ? load() : $q.reject(error))) : $q.reject(error),
       );

@@ -51,7 +51,7 @@ export const oauthAuthorizationState = {
     ($state, $state$, $transition$, $translate, tavrinLazyLoad, TavrinHistoryService, TavrinTitleService, requestData) => {
       const { error, client } = requestData;
       if (error?.code === TavrinErrorCodes.UNAUTHENTICATED.code) {
-        // signing in leads back here
+        // after signing in, the user returns to this page
         TavrinHistoryService.setLastState($state$, $transition$.params());
         $state.go('login');
         return;

@@ -4,7 +4,7 @@ type Names = string | null | undefined;
 
 export const splitNames = (names: Names) => (names ?? '').split(',').filter(Boolean);
 
-/** Reads from a public list's URL how the visitor dialogs are docked: on the left, on the right, or closed. */
+/** Reads the docked dialogs from the URL of a public list: on the left, on the right, or closed. */
 export function getDockSettingsFromUrl(address: { dockLeft: Names; dockRight: Names; keys: readonly string[] }) {
   const left = splitNames(address.dockLeft);
   const right = splitNames(address.dockRight);

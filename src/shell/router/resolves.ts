@@ -9,7 +9,7 @@ const unsupportedState = 'browserNotSupported';
 /** States that render without the second part of the client. */
 const firstScreens = ['index', 'login', 'register', unsupportedState];
 
-/** Browsers without IndexedDB cannot store any data. Old ones have it under a prefixed name. */
+/** Browsers without IndexedDB cannot store any data. Old browsers have it under a prefixed name. */
 export function isBrowserSupported({ userAgent, page }: { userAgent: string; page: object }): boolean {
   const browser = Bowser.getParser(userAgent).getBrowser();
   if (browser.name === 'Internet Explorer' && Number.parseInt(browser.version ?? '', 10) < 10) return false;

@@ -8,7 +8,7 @@ import { getOrLoadTemplate } from './screens';
 
 const { userViewModi } = TavrinControlsShared;
 
-/** View type -> folder and name of its screen. */
+/** Maps view types to the folder and name of their screen. */
 const userViews: Record<number, readonly [folder: string, screen: string]> = {
   [userViewModi.USER_CALENDAR]: ['calendar', 'UserCalendarView'],
   [userViewModi.USER_TAGS]: ['tags', 'UserTagsView'],
@@ -54,7 +54,7 @@ export const resolvePartials = {
   },
 };
 
-// the framework makes providers with `new`
+// AngularJS creates providers with `new`
 function makeProvider() {
   return {
     resolvePartials,

@@ -11,7 +11,7 @@ export const getOrLoadTemplate: RouterServiceProvider['getOrLoadTemplate'] = ({ 
     return data;
   });
 
-/** For the resolves of a state, which is entered when the module is there; `after` names resolves that must succeed first. */
+/** Loads a lazy module before a state is entered. `after` contains the resolves that must succeed first. */
 export const lazyLoad = (moduleName: string, after: (keyof Injectables)[] = []) =>
   inject(['tavrinLazyLoad', ...after], (tavrinLazyLoad) => tavrinLazyLoad.load(moduleName));
 
@@ -19,7 +19,7 @@ export const lazyLoad = (moduleName: string, after: (keyof Injectables)[] = []) 
 export const makeDialog = <Name extends DialogName>($injector: Injector, moduleName: string, name: Name) =>
   $injector.get('tavrinLazyLoad').makeDialog(moduleName, name);
 
-/** The opener of a dialog whose parameters come from a URL. */
+/** Opens a dialog with parameters from a URL. */
 export type OpenerOfState = (parameters?: unknown) => angular.IPromise<DialogHandle>;
 
 type Controller = string | angular.Injectable<(...values: never[]) => unknown>;
@@ -34,20 +34,20 @@ export const screen = (templateUrl: string, controller: Controller) => ({
 });
 
 interface DialogPage<Name extends DialogName> {
-  /** The lazy module of the dialog, and the name under which it makes it. */
+  /** The lazy module of the dialog, and the dialog's name in it. */
   from: string;
   name: Name;
   containerKey?: string;
   /** Returns the parameters for the dialog. */
   getParameters?: (transition: Transition) => Parameters<OpenerOf<Name>>[0];
   onOpen?: (transition: Transition) => void;
-  /** State to go to when the dialog closes. Phones show the dialog as a sheet, so closing it would otherwise leave an empty page. */
+  /** The state to open when the dialog is closed. Phones show the dialog as a sheet, so closing it would otherwise leave an empty page. */
   closesTo?: string;
-  /** Returns the edition's own dialog, which replaces the one named above. */
+  /** Returns the edition's own dialog, which replaces the one above. */
   getOpener?: ($injector: Injector) => OpenerOf<Name> | null;
 }
 
-/** A view that is one dialog in the flow of the page. */
+/** A view that only contains a dialog, which is part of the page. */
 export const dialogPage = <Name extends DialogName>({
   from,
   name,

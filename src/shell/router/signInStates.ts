@@ -29,8 +29,8 @@ const barTitle = (title: string) => ({
 });
 
 /**
- * Disables sign-in on the public host, because its pages are embedded in other sites and users must not enter passwords there.
- * Decided once, when the states are declared.
+ * Disables the sign-in on the public host. Other sites can embed its pages, so users must not enter passwords there. This is decided
+ * when the states are declared.
  */
 export const guardSignInOnPublicHost = (declaration: Ng1StateDeclaration, host = window.location.host): Ng1StateDeclaration =>
   host.startsWith(`${publicSubdomain}.`)
@@ -61,7 +61,7 @@ interface SignInScreen {
   passedUrlParams: SignInParams;
 }
 
-/** The dialog of a sign-in state. Template and controller come with its modules. */
+/** Creates the dialog of a sign-in state. Its template and controller are in lazy modules. */
 async function makeSignInDialog($injector: Injector, { modules, templateUrl, options, passedUrlParams }: SignInScreen) {
   await $injector.get('tavrinLazyLoad').load(modules);
   return $injector
@@ -75,7 +75,7 @@ interface OtherAccount {
   current: CurrentUser;
 }
 
-/** Anybody can send a link with a token of their own, and would then see what the user goes on to type. */
+/** Asks before switching accounts. Otherwise, somebody could send a link with their own token, and would then see what the user types. */
 async function askToSwitchAccount($injector: Injector, { token, owner, current }: OtherAccount) {
   const $translate = $injector.get('$translate');
   await $translate.onReady();
@@ -91,7 +91,7 @@ async function askToSwitchAccount($injector: Injector, { token, owner, current }
     return;
   }
   await $injector.get('AuthenticationService').loginWithToken(token);
-  // The page's caches still hold the former user's data.
+  // The caches of the page still contain the previous user's data.
   $injector.get('$window').location.reload();
 }
 
@@ -100,7 +100,7 @@ function loginState(): Ng1StateDeclaration {
   const slot = makeDialogSlot();
   /** The token from the URL, kept until the next state has used it. */
   let token: string | null = null;
-  /** Set when the token would replace the user who is signed in. */
+  /** Set if the token belongs to another account than that of the current user. */
   let otherAccount: OtherAccount | null = null;
 
   return {
@@ -111,14 +111,14 @@ function loginState(): Ng1StateDeclaration {
     redirectTo(transition: Transition) {
       const { token: fromAddress, nextState, errorCode, ...params } = transition.params();
       if (!fromAddress && !nextState && !errorCode && transition.from().name) {
-        // The browser's Back leads here from the first screen after a sign-in.
+        // The browser's Back button returns here from the first screen after a sign-in.
         const { currentUser, isAuthenticated } = transition.injector().get('AuthenticationService') as AuthenticationService;
         if (currentUser && isAuthenticated()) return 'index';
       }
       if (!fromAddress) return undefined;
       token = fromAddress;
       const target = { state: 'login', params: { ...params, nextState, errorCode, token: null } };
-      // in the phone app the token arrives while this state is open: without a reload the router would see no change
+      // in the phone app, the token arrives while this state is open, and the router would not detect the change without a reload
       if (transition.from().name === 'login')
         return transition.router.stateService.target('login', target.params, { reload: 'login', location: 'replace' });
       const $location: angular.ILocationService = transition.injector().get('$location');
@@ -147,7 +147,7 @@ function loginState(): Ng1StateDeclaration {
           try {
             return await AuthenticationService.loginWithToken(usedToken);
           } catch (error) {
-            // an old link: the user signs in as usual
+            // the link has expired, so the user signs in normally
             if (isRefusal(error)) return null;
             throw error;
           }
@@ -187,7 +187,7 @@ function loginState(): Ng1StateDeclaration {
   };
 }
 
-/** Messages of the single sign-on dialog, by the error code of the server's user lookup. */
+/** The error messages of the single sign-on dialog, by the error code of the server. */
 const singleSignOnErrors: Record<string, string> = {
   [TavrinErrorCodes.API_VALIDATION_FAILED.code]: 'SSO.ENTER_VALID_EMAIL_OR_USERNAME',
   [TavrinErrorCodes.MISSING_PARAMETERS.code]: 'LOGIN.ERROR_MESSAGES.EMAIL_OR_USERNAME_REQUIRED',
@@ -249,7 +249,7 @@ function registerState(): Ng1StateDeclaration {
   return {
     url: '/register?verify&timestamp&hash&nextState',
     params: { email: { value: null } },
-    // keep the screen when only the query of the URL changes
+    // do not reload the screen if only the query of the URL changes
     reloadOnSearch: false,
     views: {},
     resolve: {

@@ -6,7 +6,7 @@ import { isPublicHost } from '../../shared/hosts';
 import { isRefusal } from '../authentication/isRefusal';
 import { errorOfState } from '../errors/errorOfState';
 
-/** Rejection code of a state that has redirected the browser to the marketing site. */
+/** The reason for a rejection after a state has redirected to the marketing site. */
 const redirectToMarketing = 'redirect-to-marketing';
 
 /** Shows an error when a state fails to load. The current screen stays, and the address bar shows the URL that the user requested. */
@@ -47,7 +47,8 @@ export const followStateErrors = inject(
             $state.go('login');
             return;
           }
-          // Signing in leads whoever is signed in straight back here. If the session has ended, the user is told so elsewhere.
+          // If there is still a session, the sign-in screen would immediately redirect back here. If it has ended, the user is notified
+          // elsewhere.
           TavrinStore.syncCurrentUser().then(
             () => ErrorDialogService.openErrorDialog({ error }),
             (failure: unknown) => {
@@ -72,7 +73,7 @@ export const followStateErrors = inject(
         $timeout(
           () => {
             stopListening();
-            // by way of the framework: a change that it does not know would open the state again
+            // use AngularJS to change the URL, because it would open the state again after a change by others
             $browser.url(failedUrl);
           },
           0,

@@ -3,7 +3,7 @@ import { ada, openUrl } from './testing/openUrl';
 
 const operator = { ...ada, isSuperAdmin: true };
 
-/** Address, the state that it opens, and parameters that it hands over. */
+/** The URL, the expected state, and the expected parameters. */
 type Case = [address: string, state: string, params?: Record<string, unknown>];
 
 const forUsers: Case[] = [
@@ -114,7 +114,7 @@ const forVisitors: Case[] = [
   ['/mobile-app-landing-page', 'mobileAppLandingPage'],
   ['/pw/closed', 'authenticate-password-protected-access'],
   ['/organization-invite/ada/hash', 'organizationInvite'],
-  // only for users
+  // only for signed-in users
   ['/add-item', 'login'],
   ['/view/vw', 'login'],
   ['/developer', 'login'],

@@ -15,7 +15,7 @@ configBlock(
   inject(
     ['$stateProvider', '$uiRouterProvider', '$urlRouterProvider', 'tavrinIsOnMobilePhone'],
     ($stateProvider, $uiRouterProvider, $urlRouterProvider, tavrinIsOnMobilePhone) => {
-      // failures reach the user through the router's event
+      // errors are reported by the handler for the router's event
       $uiRouterProvider.stateService.defaultErrorHandler(() => {});
       decorateStateRegistration($stateProvider);
 

@@ -13,7 +13,7 @@ const getUser = (transition: Transition): Promise<CurrentUser> => transition.inj
 
 const signIn = { state: 'login', params: { nextState: authenticated } };
 
-/** Redirects signed-out users to the sign-in of the team chat, which returns to the same URL. */
+/** Redirects signed-out users to the sign-in for Teams, which returns to the same URL. */
 async function authenticateFirst(transition: Transition) {
   if (await getUser(transition)) return undefined;
   const history: TavrinHistoryService = transition.injector().get('TavrinHistoryService');
@@ -32,7 +32,7 @@ const movedStates = [
   ['legacy-msteams-states.botLogout', '/msteams/bot-logout?immediateLogout', 'msteams.bot-logout'],
 ] as const;
 
-/** The client as a tab, as its settings and as the sign-in window of the team chat. */
+/** Declares the states for Teams: the tab, its settings, and the sign-in window. */
 export function declareTeamsStates($stateProvider: TypedStateProvider, { isInsideAFrame }: { isInsideAFrame: boolean }) {
   $stateProvider
     .state('msteams-unsupported', {
@@ -56,7 +56,7 @@ export function declareTeamsStates($stateProvider: TypedStateProvider, { isInsid
     .state('msteams.authenticate', {
       url: '/authenticate?iframesource',
       params: { iframesource },
-      // outside a frame this is the sign-in window itself
+      // without a frame, this is the sign-in window itself
       redirectTo: isInsideAFrame ? undefined : signIn,
       views: { '@': dialogPage({ from: teamsModule, name: 'MSTeamsAuthenticateDialog' }) },
       resolve: {

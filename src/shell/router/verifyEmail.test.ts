@@ -4,7 +4,10 @@ import { ada, openUrl } from './testing/openUrl';
 const owner = { ...ada, emails: [{ shortId: 'mail', isVerified: true }] };
 const newUser = { ...ada, emails: [{ shortId: 'mail', isVerified: false }] };
 
-/** Who opens the link, its end, what the service answers, the button pressed -> where it leads, and what else happens. */
+/**
+ * The user who opens the link, its query, the server's response and the clicked button, followed by the resulting state and other
+ * effects.
+ */
 const cases = [
   { user: null, answer: 'ok', state: 'login' },
   { user: ada, answer: 'ok', state: 'index', profile: true, toast: true },
@@ -50,7 +53,7 @@ test.each(cases)('the link that verifies an address, case %$', async ({ user, li
   const page = await openUrl(`/emails/verify/mail/1/hash${link}`, {
     provide: {
       AuthenticationService: authentication,
-      // "send a new link" is the cancelling one
+      // "Send a new link" is the cancel button
       TavrinConfirmService: { alert: question(true), confirmAsBoolean: question(false) },
       ToastService: { create: () => Object.assign(seen, { toast: true }) },
       UserModelService: { resendVerificationEmail: async () => Object.assign(seen, { sendsAgain: true }) },

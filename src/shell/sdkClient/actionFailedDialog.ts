@@ -6,7 +6,7 @@ import type { ActionErrorDetails } from '../contracts';
 
 const { FORBIDDEN, MISSING_PERMISSIONS, UNKNOWN_ERROR } = TavrinErrorCodes;
 
-/** Whether the server will reject the change every time, because the user lacks a permission or a password. */
+/** Whether the server will always reject the change, because the user lacks a permission or a password. */
 const isRefusal = (details?: ActionErrorDetails | null) =>
   [FORBIDDEN.code, MISSING_PERMISSIONS.code, passwordWasNotKept.code].some((code) => code === details?.code);
 
@@ -22,7 +22,7 @@ module('tavrin.sdk')
         return `${sentence}\n${$translate.instant('ACTION_FAILED_DIALOG.FEATURE_NOT_AVAILABLE_OFFLINE')}`;
       }
       if (!serverSideErrorMessage || code === UNKNOWN_ERROR.code) return sentence;
-      // the server calls the missing right by its name in the API, which says nothing to a user
+      // the server returns the name of the permission in the API, which users do not understand
       return isRefusal(details)
         ? `${sentence}\n${$translate.instant('ACTION_FAILED_DIALOG.FORBIDDEN')}`
         : `${sentence}\n${$translate.instant('ACTION_FAILED_DIALOG.SERVER_ERROR_HEADING')}:\n${serverSideErrorMessage}`;

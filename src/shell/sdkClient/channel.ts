@@ -2,7 +2,7 @@ import { isPlainObject } from 'lodash-es';
 import type { SdkEvent, SdkMessage, SdkResponse } from '../../sdk/types';
 import type { RunningSdk } from './threads';
 
-/** A request before it has an id. */
+/** A request without its id. */
 export type Request = { type: 'loadRequest' | 'commandRequest' | 'dispatchRequest' | 'broadcastRequest' } & Record<string, unknown>;
 
 export interface Channel {
@@ -14,7 +14,7 @@ export interface Channel {
   }): angular.IPromise<never>;
   /** Sends a request and resolves with its response. */
   ask(message: Request): angular.IPromise<never>;
-  /** Tells the SDK that the user is active, so that it postpones background work. */
+  /** Notifies the SDK that the user is active, so that it postpones background work. */
   reportUserActivity(): void;
   disconnect(): void;
 }
@@ -22,7 +22,7 @@ export interface Channel {
 const patience = 30000;
 const responseTypes = new Set(['loadResponse', 'commandResponse', 'dispatchResponse', 'broadcastResponse']);
 const isResponse = (message: SdkMessage): message is SdkResponse => responseTypes.has(message.type);
-/** Fields that neither the console nor a plain storage may see. */
+/** Names of fields that must not be logged or stored unencrypted. */
 export const secretNames = /password|token/i;
 
 /** Returns a copy for the console, without passwords and tokens at any depth. */
@@ -36,12 +36,12 @@ export function withoutSecrets(value: unknown): unknown {
   );
 }
 
-/** The page's end of the conversation with the data SDK. */
+/** Exchanges messages with the data SDK. */
 export function makeChannel({ sdk, $q, onEvent }: { sdk: RunningSdk; $q: angular.IQService; onEvent: (event: SdkEvent) => void }): Channel {
   const { port, isInMainThread } = sdk;
   const pendingResponses = new Map<string, (response: SdkResponse) => void>();
   let lastMessageId = 0;
-  // sent once the SDK listens; null: it does
+  // messages that are sent when the SDK is ready; null if it already is
   let waiting: SdkMessage[] | null = sdk.whenReady ? [] : null;
 
   sdk.whenReady?.then(
@@ -50,7 +50,7 @@ export function makeChannel({ sdk, $q, onEvent }: { sdk: RunningSdk; $q: angular
       waiting = null;
       for (const message of messages) post(message);
     },
-    // the loader has reported it; requests keep waiting and say so
+    // the loader has reported the error, and requests log that they are still waiting
     () => {},
   );
 

@@ -4,7 +4,7 @@ import { makeClient } from './testing/sdkDouble';
 const update = { action: 'UPDATE_LIST', identifiers: { id: 1 }, payload: {} } as const;
 afterEach(() => vi.restoreAllMocks());
 
-/** An SDK that reverts exactly the action it is asked for. */
+/** Creates an SDK that reverts exactly the requested action. */
 function makeClientWithUndo() {
   const client = makeClient();
   client.sdk.respondTo('revertAction', ({ params }) => ({
@@ -31,7 +31,7 @@ test('undo leads back to the screen of the change, redo takes the undo back', as
   expect(goToList).toHaveBeenCalledOnce();
 
   await store.redo();
-  // the user is already there
+  // the user is already on this page
   expect(goToList).toHaveBeenCalledOnce();
   expect(sdk.sent('revertAction').map(({ params }) => params.uuid)).toEqual([uuid, `${uuid} reverted`]);
   await expect(store.redo()).rejects.toThrow('Nothing to redo.');

@@ -12,7 +12,7 @@ interface UndoContext {
 
 interface UndoStackEntry {
   uuid: string;
-  /** The screen on which the action was made. */
+  /** The screen on which the change was made. */
   context: UndoContext | null;
   transactionId?: string;
 }
@@ -28,11 +28,11 @@ interface Reverted {
 
 const undoLimit = 1000;
 
-/** How long an undo waits for pending changes, so that pressing the undo keys right after an edit reverts that edit. */
+/** The time in ms that an undo waits for pending changes, so that it also works right after an edit. */
 const patience = { untilStored: 1000, untilSent: 10_000, betweenTries: 100 };
 const isBeingSent = (error: unknown) => (error as Error)?.message === revertErrors.isRunning;
 
-/** Some changes have no way back, such as moving entries to another list. */
+/** Whether a change cannot be undone, such as moving entries to another list. */
 const hasNoWayBack = (error: unknown) =>
   [revertErrors.hasNoUndo, revertErrors.isUnknown, revertErrors.isOvertaken].some(
     (message) => message === (error as Error | undefined)?.message,
@@ -63,12 +63,12 @@ type DispatchMembers = Pick<
   'dispatch' | 'undo' | 'prepareUndo' | 'redo' | 'setUndoContext' | 'debugActions' | 'runInTransaction' | 'useOrCreateTransaction'
 >;
 
-/** The road of every change to the SDK, and the way back. */
+/** Sends all changes to the SDK, and handles undo and redo. */
 export function makeDispatch({ $q, ask, isMobileApp, commands, reportWorkerError, unanswered }: Options): DispatchMembers {
   const stacks: Record<'undo' | 'redo', UndoStackEntry[]> = { undo: [], redo: [] };
   let currentContext: UndoContext | null = null;
   let undoOrRedoInProgress = false;
-  /** Changes that the user may see already, while the SDK still stores them. */
+  /** Changes that are already visible, but not yet stored by the SDK. */
   const onTheWay = new Set<angular.IPromise<unknown>>();
 
   function holdUndoUntil(change: angular.IPromise<unknown>) {
@@ -89,7 +89,7 @@ export function makeDispatch({ $q, ask, isMobileApp, commands, reportWorkerError
     currentContext = context;
   }
 
-  /** An action that is just being sent can be reverted a moment later. */
+  /** An action that is being sent can be reverted shortly afterwards. */
   const revertOnceSent = (uuid: string, until: number): angular.IPromise<Reverted> =>
     commands.revertAction({ uuid }).catch((error) => {
       if (!isBeingSent(error) || Date.now() > until) return $q.reject(error);
@@ -107,7 +107,7 @@ export function makeDispatch({ $q, ask, isMobileApp, commands, reportWorkerError
       },
       (error) => {
         if (hasNoWayBack(error)) {
-          // the user is told once, and reaches the older ones with the next key
+          // the user is notified once, and the next undo reverts an older change
           const { uuid, transactionId } = entry;
           stacks[source] = stacks[source].filter(
             (other) => other.uuid !== uuid && !(transactionId && other.transactionId === transactionId),
@@ -168,7 +168,7 @@ export function makeDispatch({ $q, ask, isMobileApp, commands, reportWorkerError
     undo: () => revert('undo', 'redo'),
     prepareUndo() {
       const newest = stacks.undo.at(-1);
-      // the user may already have undone this change with the keyboard
+      // the user may already have undone this change by keyboard
       return () => (newest && stacks.undo.includes(newest) ? revert('undo', 'redo', newest) : ($q.resolve(null) as angular.IPromise<null>));
     },
     redo: () => revert('redo', 'undo'),
@@ -188,12 +188,12 @@ export function makeDispatch({ $q, ask, isMobileApp, commands, reportWorkerError
           })
           .finally(() => unanswered.onTransactionEnd(transactionId))
           .catch((error) => {
-            // A commit can fail after the transaction has ended: the caller needs that error, not the rollback's.
+            // A commit can fail after the transaction has ended. The caller needs this error, not that of the rollback.
             const rethrow = () => $q.reject(error);
             return commands.rollbackTransaction({ transactionId }).then(rethrow, rethrow);
           }),
       ) as angular.IPromise<never>;
-      // Until the commit, only the newest of its actions could be taken back.
+      // Until the commit, undo would only revert the last action of the transaction.
       holdUndoUntil(running);
       return running;
     },

@@ -3,8 +3,8 @@ import { buildConstants } from '../../shared/buildConstants';
 import { sharedWorkerOptions, threadKey } from './threadNames';
 
 /**
- * In an ordinary tab the data SDK has a shared worker. That one starts as soon as the page's script runs, and is ready when the
- * page has drawn its frame. In all other places `startSdk` starts it.
+ * Starts the shared worker of the data SDK together with the page's script, so that it is ready when the first screen is rendered. If
+ * the SDK does not run in a shared worker, `startSdk` starts it instead.
  */
 function startWorker(): SharedWorker | null {
   const { environment, isMobileApp } = buildConstants;
@@ -20,7 +20,7 @@ function startWorker(): SharedWorker | null {
 
 let worker = startWorker();
 
-/** The worker that has started already. Its port has one owner. */
+/** Returns the shared worker if it was started. Only one caller can use its port. */
 export function takeEarlyWorker() {
   const early = worker;
   worker = null;

@@ -17,7 +17,7 @@ import type {
 
 type Kind = 'added' | 'changed' | 'removed' | 'deleted';
 
-/** How changes of one kind of resource are broadcast on the root scope. */
+/** Defines how changes of one kind of resource are broadcast on the root scope. */
 interface LegacyRow {
   name: string;
   kinds: readonly Kind[];
@@ -42,7 +42,7 @@ const legacyRows: Partial<Record<ResourceKind, LegacyRow>> = {
   USER: { name: 'tavrin-user', kinds: ['changed'], values: alone },
 };
 
-/** The events by which older screens learn of a change. */
+/** Returns the events that notify older screens of a change. */
 export function legacyEventsFor({ resource, identifiers, changes }: ResourceChange): LegacyEvent[] {
   if (resource === 'ORGANIZATION') return identifiers?.id ? [['tavrin-organization-changed', identifiers.id]] : [];
   const row = legacyRows[resource];
@@ -87,7 +87,7 @@ type EventMembers = Pick<
 interface Options {
   $q: angular.IQService;
   globals: Pick<BuildConstants, 'environment' | 'pretendToBeOffline' | 'serverUrl'>;
-  /** Caches fall before subscribers are called: see `resources.ts`. */
+  /** Called before the subscribers, so that caches are cleared first: see `resources.ts`. */
   onResourceChanged: (event: ResourceChange) => void;
 }
 
@@ -105,10 +105,10 @@ export function makeEvents({ $q, globals, onResourceChanged }: Options) {
   const broadcasts = ChangeCallbackMixin<BroadcastEvent>();
 
   const startsOnline = !globals.pretendToBeOffline && (globals.environment === 'development' || mayReach(globals.serverUrl, navigator));
-  // one record for the life of the page: subscribers keep it
+  // this object stays the same and is updated in place, because subscribers keep it
   const connection: Connection = startsOnline ? { onLine: true, status: 200 } : { onLine: false, status: -1 };
   let queue: readonly QueuedAction[] = [];
-  /** Computed on demand: every card on the page reads it after each change, and a long paste changes the queue a thousand times. */
+  /** Computed when needed. Every card reads it after each change, and a long paste changes the queue a thousand times. */
   let actionsByKey: Partial<Record<string, QueuedAction[]>> | undefined;
 
   function reportWorkerError(error: WorkerError) {
@@ -157,7 +157,7 @@ export function makeEvents({ $q, globals, onResourceChanged }: Options) {
       if (queue.length === 0) return [];
       actionsByKey ??= groupBy(queue, (queued) => keyOf(queued.resource, queued.identifiers));
       const queued = actionsByKey[keyOf(resource, identifiers)] ?? [];
-      // the payload follows from the action
+      // compare the action, which determines the payload
       return queued.filter((candidate) => !action || candidate.action === action) as QueuedAction<never>[];
     },
     isActionQueuedFor: (query) => members.getQueuedActionsFor(query).length > 0,
@@ -179,11 +179,11 @@ export function makeEvents({ $q, globals, onResourceChanged }: Options) {
   };
 }
 
-/** The browser reports when the network comes or goes, but not whether the server can be reached. So check twice. */
+/** The browser reports when the network changes, but not whether the server can be reached, so check twice. */
 export function checkConnectionWithBrowser(checkConnection: () => angular.IPromise<unknown>) {
   const check = () => {
     for (const delay of [100, 1100]) {
-      // a check that fails is reported like every other outcome
+      // a failed check is reported in the same way as other results
       setTimeout(() => checkConnection().catch(() => {}), delay);
     }
   };

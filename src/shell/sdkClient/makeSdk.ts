@@ -24,7 +24,7 @@ interface Options {
   surroundings: Omit<Surroundings, 'isInDevelopment' | 'isMobileApp'>;
   isInLegacyBrowser: boolean;
   storage: KeyValueStorage;
-  /** Whose changes are dispatched. */
+  /** Returns the user who makes the dispatched changes. */
   getUserId: () => number | null;
   /** Loads the SDK into the page. */
   loadIntoPage: () => PromiseLike<unknown>;
@@ -33,7 +33,7 @@ interface Options {
   browser?: Pick<typeof globalThis, 'SharedWorker' | 'Worker'>;
 }
 
-/** Starts the data SDK and makes the one object through which the page uses it. */
+/** Starts the data SDK, and creates the client through which the page uses it. */
 export function makeSDK({ $q, globals, browser = globalThis, storage, ...options }: Options): TavrinStore {
   const { actions, resources, workerErrors, commands: commandNames } = tavrinSDKConstants;
   const store = { actions, resources, workerErrors } as TavrinStore;
@@ -55,7 +55,7 @@ export function makeSDK({ $q, globals, browser = globalThis, storage, ...options
   const events = makeEvents({ $q, globals, onResourceChanged });
   function onResourceChanged(event: ResourceChange) {
     resourceTools.onResourceChanged(event);
-    // changes left over from an earlier page wait until the same user signs in again
+    // changes from an earlier page are kept until the same user signs in again
     if (event.resource === 'CURRENT_USER') void unanswered.handOverLeft();
   }
   const resourceTools = makeResourceTools({
@@ -64,7 +64,7 @@ export function makeSDK({ $q, globals, browser = globalThis, storage, ...options
     onBroadcastEvent: events.members.onBroadcastEvent,
   });
   events.members.onLegacyEvent(([name]) => {
-    // only an open list page reads what has changed
+    // only open list pages load the changed data
     if (name === 'tavrin-elements-might-be-outdated') resourceTools.forgetLoads('LIST_ELEMENTS');
   });
 
@@ -74,7 +74,7 @@ export function makeSDK({ $q, globals, browser = globalThis, storage, ...options
     browser,
     earlyWorker: browser === globalThis ? takeEarlyWorker() : null,
     loadIntoPage() {
-      // where the SDK looks for them when it runs in the page
+      // the SDK reads them from here if it runs in the page
       Object.assign(window, { globals });
       return options.loadIntoPage();
     },
@@ -84,7 +84,7 @@ export function makeSDK({ $q, globals, browser = globalThis, storage, ...options
   const isUsingSharedWorker = !!browser.SharedWorker && sdk.worker instanceof browser.SharedWorker;
   if (isUsingSharedWorker) {
     window.addEventListener('pagehide', (event) => {
-      // a page that the browser keeps may come back, and needs its port then
+      // the browser may restore this page, which then needs its port
       if (event.persisted) return;
       console.info('Disconnecting from shared worker.');
       channel.disconnect();
@@ -106,7 +106,7 @@ export function makeSDK({ $q, globals, browser = globalThis, storage, ...options
   checkConnectionWithBrowser(store.checkConnection);
 
   const unanswered = makeUnconfirmedChanges({ storage, getUserId: options.getUserId, handOver: store.takeLeftChanges });
-  // before anything else changes
+  // must run before any other change
   void unanswered.handOverLeft();
   Object.assign(
     store,
@@ -126,7 +126,7 @@ export function makeSDK({ $q, globals, browser = globalThis, storage, ...options
   Object.assign(
     store,
     { access },
-    // the page requests the access token first
+    // the access token must be the first request
     makePeopleModels({ ...kit, store, permissionChecks: checks }),
     makeListModels({ ...kit, filterListEntries: options.filterListEntries }),
   );

@@ -37,7 +37,7 @@ function findOwnAccess(accesses: readonly Access[], { organizationId, listId, wo
   return find(accessTypes.LIST, listId) ?? find(accessTypes.WORKSPACE, workspaceId);
 }
 
-/** Finds out what the signed-in user may do, from the accesses that the SDK stores. */
+/** Determines the permissions of the signed-in user from the accesses that the SDK has stored. */
 export function makePermissions({ $q, store }: { $q: angular.IQService; store: Pick<TavrinStore, 'accesses' | 'list'> }) {
   const access = (where: Where) => ({
     load: (): angular.IPromise<Access> =>
@@ -47,7 +47,7 @@ export function makePermissions({ $q, store }: { $q: angular.IQService; store: P
         .then((accesses) => {
           const own = findOwnAccess(accesses, where);
           if (own || !where.listId) return own;
-          // every user has the public access of a published list
+          // the public access of a published list applies to every user
           return store
             .list({ id: where.listId })
             .load()
@@ -59,7 +59,7 @@ export function makePermissions({ $q, store }: { $q: angular.IQService; store: P
         .then((found) => found ?? $q.reject(TavrinErrorCodes.NOT_FOUND)) as angular.IPromise<Access>,
   });
 
-  /** Throws at once for a query that is wrong; afterwards nothing fails. */
+  /** Throws immediately if the query is invalid. Later errors are treated as missing permissions. */
   function ask(query: PermissionQuery): angular.IPromise<boolean> {
     const { permissions, operator, negated, ...where } = validateParameters(query, permissionQuery);
     return access(where)

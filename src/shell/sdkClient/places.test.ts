@@ -5,7 +5,7 @@ import { buildConstants } from '../../shared/buildConstants';
 import { makeSDK } from './makeSdk';
 import type { ThreadName } from './threads';
 
-/** The real SDK, with the same page code in front of it. */
+/** Tests the real SDK with the same client code. */
 test.each<ThreadName>(['shared worker', 'web worker', 'main thread'])('the SDK answers from the %s', async (thread) => {
   const info = vi.spyOn(console, 'info').mockImplementation(() => {});
   const store = makeSDK({

@@ -6,7 +6,7 @@ import type { Release } from '../contracts';
 
 const { HTML, MARKDOWN, PLAIN } = TavrinControlsShared.textTypes;
 
-/** Whatever the news are written in, as markup that is safe to show. */
+/** Converts the release notes to sanitized HTML. */
 function renderText($injector: Injector, { text, textType }: Release): string {
   const $filter = $injector.get('$filter');
   const utils = $injector.get('utils');

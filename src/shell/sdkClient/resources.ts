@@ -5,31 +5,31 @@ import type { ActionName, ResourceKind } from '../../shared/sdkConstants';
 import type { ActionParams, BroadcastEvent, Identifiers, Subscribe, TavrinStore } from '../contracts';
 import type { Channel } from './channel';
 
-/** A transform rejects with it when the change does not concern its resource. */
+/** A transform rejects with this value if the change does not affect its resource. */
 export const didNotChange = { code: 'RESOURCE_DID_NOT_CHANGE' } as const;
 
-/** The contract of each model says with what its loaders resolve. */
+/** The contract of each model defines the results of its loaders. */
 type Load = (params?: unknown) => angular.IPromise<never>;
 type MakeLoader = (functionName: string, resource: ResourceKind, identifiers: Identifiers) => Load;
 
 interface Subscription {
   resource: ResourceKind;
-  /** Compared whole with those of the event: a number is not the same as its text. */
+  /** Compared with the identifiers of the event, including their types: 1 is different from "1". */
   identifiers: Identifiers;
   transform?: (event: ResourceChange) => unknown;
-  /** Gives those who catch up what an event would. */
+  /** Loads the same value that an event contains, for subscribers that may have missed one. */
   load?: () => angular.IPromise<unknown>;
   shouldPublish?: (event: ResourceChange) => boolean;
 }
 
-/** Building blocks of the resource models. */
+/** Functions from which the resource models are built. */
 export interface ResourceTools {
   $q: angular.IQService;
   /** Sends a request to the SDK on every call. */
   loaderFor: MakeLoader;
-  /** Calls with the same parameters share a load that is under way. */
+  /** Calls with the same parameters share a pending request. */
   shortCachedLoaderFor: MakeLoader;
-  /** Keeps the result until anything of that kind of resource changes. */
+  /** Caches the result until any resource of this kind changes. */
   longCachedLoaderFor: MakeLoader;
   subscribeFor<Value>(subscription: Subscription): Subscribe<Value>;
   actionBuilderFor<Name extends ActionName>(
@@ -59,9 +59,9 @@ interface Options {
 export function makeResourceTools({ $q, ask, onBroadcastEvent }: Options) {
   const pendingLoads = new Map<string, { params: unknown; promise: angular.IPromise<never> }[]>();
   const keptLoads = new Map<ResourceKind, Map<string, angular.IPromise<never>>>();
-  // lists are replaced, never changed: an event visits those who were there when it came
+  // the arrays are replaced instead of changed, so that an event only reaches those who had subscribed when it occurred
   const subscribers = new Map<string, readonly ((event: ResourceChange) => void)[]>();
-  /** When each resource has last changed, the oldest first; without those that nobody who is still opening can have missed. */
+  /** The times of the last changes, oldest first. Old ones are removed, because no screen could have missed them. */
   const changeTimes = new Map<string, number>();
   const changeKey = (resource: string, identifiers: Identifiers = {}) => `${resource}/${identifiersKey(identifiers)}`;
   function noteChange({ resource, identifiers }: ResourceChange) {
@@ -116,7 +116,7 @@ export function makeResourceTools({ $q, ask, onBroadcastEvent }: Options) {
         const loads = keptLoads.get(resource) ?? new Map();
         keptLoads.set(resource, loads.set(path, promise));
         promise.catch(() => {
-          // a change may have dropped this load, and a newer one taken its place
+          // a change may have removed this request, and a newer one may have replaced it
           if (loads.get(path) === promise) loads.delete(path);
         });
         return promise;
@@ -153,7 +153,7 @@ export function makeResourceTools({ $q, ask, onBroadcastEvent }: Options) {
         });
         load().then(
           (value) => isCatchingUp && callback(value as never),
-          () => {}, // what is shown stays
+          () => {}, // the displayed data does not change
         );
         return () => {
           isCatchingUp = false;
@@ -180,9 +180,9 @@ export function makeResourceTools({ $q, ask, onBroadcastEvent }: Options) {
 
   return {
     tools,
-    /** Clears cached loads after a change that no event describes, so that the next load asks the SDK again. */
+    /** Clears cached results after a change without an event, so that the next call asks the SDK again. */
     forgetLoads: (resource: ResourceKind) => keptLoads.delete(resource),
-    /** Clears the cached loads first and then notifies the subscribers, so that those who load again get the new data. */
+    /** Clears the cached results first and then notifies the subscribers, so that they load the new data. */
     onResourceChanged(event: ResourceChange) {
       keptLoads.delete(event.resource);
       noteChange(event);

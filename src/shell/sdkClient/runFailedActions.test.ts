@@ -24,7 +24,7 @@ interface Surroundings {
   errorCode?: string;
 }
 
-/** The application with its run blocks. */
+/** Starts the app with its run blocks. */
 function start(surroundings: Surroundings = {}) {
   const { activeRooms = [], release = null, isRegistered = true, isOnPhone = false, isOnline = true } = surroundings;
   const $q = testInjector({ modules: ['kelbro.utils'] }).get('$q');

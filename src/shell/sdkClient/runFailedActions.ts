@@ -17,14 +17,14 @@ const {
   NEWER_VALUES_WERE_KEPT,
 } = tavrinSDKConstants.workerErrors;
 
-/** Trouble of the data SDK itself. */
+/** Handles errors of the data SDK itself. */
 runBlock(
   'tavrin.sdk',
   'workerErrors',
   inject(
     ['$rootScope', '$translate', 'globals', 'tavrinIsInsideElectron', 'TavrinStore', 'ToastService'],
     ($rootScope, { instant: translate }, { isMobileApp }, isInDesktopShell, TavrinStore, ToastService) => {
-      /** Suggests how to reset a broken store. That depends on the browser or shell that owns it. */
+      /** Explains how to reset a broken store, which depends on the browser or shell. */
       function suggestion() {
         if (isMobileApp || isInDesktopShell) return translate('STORE.ERROR_MESSAGES.INDEXED_DB_INVALID_STATE_SUGGESTION_APP');
         return TavrinStore.isUsingSharedWorker()
@@ -67,7 +67,10 @@ runBlock(
   ),
 );
 
-/** Changes that failed: the user tries the oldest again or lets it go, then comes the next. A missing right leaves no choice. */
+/**
+ * Handles failed changes, the oldest first. The user can retry or discard it, and then the next one is shown. If a permission is
+ * missing, it can only be discarded.
+ */
 runBlock(
   'tavrin.sdk',
   'failedActions',
@@ -77,16 +80,16 @@ runBlock(
     TavrinStore.onQueueChange((queue) => failed$.setValue(findFailed(queue)));
 
     let dialog: DialogHandle | undefined;
-    /** Counts failures, not actions: one that was retried in another tab can have failed again before this tab has caught up. */
+    /** Counts errors instead of actions, because an action that was retried in another tab may have failed again. */
     let currentFailure = 0;
 
     async function ask({ uuid, error }: QueuedAction, failure: number) {
       const isCurrent = () => failure === currentFailure;
-      // nothing has failed then but the session, and the changes wait for the next one
+      // only the session has ended, and the changes are kept for the next one
       if (error?.code === TavrinErrorCodes.UNAUTHENTICATED.code && (await $injector.get('AuthenticationService').hasSessionEnded())) return;
       const details = await TavrinStore.getActionErrorDetails({ uuid }).catch(() => ({}));
       await whenTypingPauses();
-      // retried or dropped elsewhere in the meantime
+      // it was retried or discarded elsewhere in the meantime
       if (!isCurrent()) return;
       const isFinal = $injector.get('isRefusal')(details);
       const opened = $injector.get('ActionFailedDialog')(
@@ -102,7 +105,7 @@ runBlock(
       );
       if (dialog === opened) dialog = undefined;
       if (isConfirmed && !isFinal) await TavrinStore.retryAction({ uuid });
-      // Only the user's own cancel drops the change, never that of the handler below.
+      // Only discard the change if the user has cancelled the dialog, not if the handler below has closed it.
       else if (isCurrent()) await $injector.get('discardAction')(uuid);
     }
 

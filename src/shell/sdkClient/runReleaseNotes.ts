@@ -9,7 +9,10 @@ runBlock(
   inject(
     ['AuthenticationService', 'tavrinIsOnMobile', 'tavrinIsOnMobilePhone', 'tavrinLazyLoad', 'TavrinStore'],
     (AuthenticationService, isOnMobile, isOnPhone, tavrinLazyLoad, TavrinStore) => {
-      /** The dialog would take the keys or the click of somebody who has begun to work. It then waits for the next start. */
+      /**
+       * If the user has already started to work, the dialog would receive the next key or click. It is then shown at the next start
+       * instead.
+       */
       let hasBegunToWork = false;
       const onInput = () => {
         hasBegunToWork = true;
@@ -20,7 +23,7 @@ runBlock(
 
       async function showReleaseNotes() {
         await AuthenticationService.whenInitialUserResourceSyncDone;
-        // the page may still be asking who is signed in
+        // the current user may still be loading
         await AuthenticationService.requestCurrentUser();
         if (!AuthenticationService.isRegistered() || !AuthenticationService.isCurrentAppInstalled()) return;
         const deviceType = isOnPhone ? 'mobilePhone' : isOnMobile ? 'tablet' : 'desktop';
@@ -31,7 +34,7 @@ runBlock(
         await ignoreCancel(dialog.open());
         await AuthenticationService.updateUserSettings({ releaseNotesWatermark: release.watermark });
       }
-      // release notes are optional, so errors are only logged, and only when online
+      // the release notes are optional, so errors are only logged
       showReleaseNotes().catch((error) => TavrinStore.isOnline() && console.warn('No release notes:', error));
     },
   ),

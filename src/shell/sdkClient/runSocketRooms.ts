@@ -1,12 +1,12 @@
 import { inject } from '../../framework/injectables';
 import { runBlock } from '../../framework/runBlocks';
 
-/** A page that follows all lists and workspaces of its user follows new ones too. */
+/** If a page has subscribed to all lists and workspaces of the user, it also subscribes to new ones. */
 runBlock(
   'tavrin.sdk',
   'socketRooms',
   inject(['$injector', '$rootScope', 'TavrinStore'], ($injector, $rootScope, TavrinStore) => {
-    /** Joins the second room when the page is in the first, which is the user's. */
+    /** Joins the second room if the page has joined the first one, which belongs to the user. */
     const joinWith = (userRoom: string, room: string) => {
       const userId = $injector.get('AuthenticationService').getCurrentUserId();
       if (!userId) return;

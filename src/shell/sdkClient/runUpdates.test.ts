@@ -81,7 +81,7 @@ test('with a new version the next step is a fresh page, which says so once', asy
   expect(page.go('list.entry', { listShortId: 'a' }, 'list', { listShortId: 'a' })).toBe(true);
   expect(page.location.href).toBe('/list.entry/a');
   expect(page.storage.size).toBe(1);
-  // the page is leaving already
+  // the page is already being reloaded
   expect(page.$rootScope.$emit('tavrin-lazy-load-start').defaultPrevented).toBe(false);
 
   const next = setUp({ stored: 'yes' });

@@ -5,7 +5,7 @@ import { afterSecondPart } from '../../framework/secondPart';
 import { serviceSettings } from '../serviceSettings';
 
 const toastKey = 'tavrin-show-new-version-toast';
-/** Hours out of sight after which the next change of the screen is a good moment for a fresh page. */
+/** The number of hours in the background after which the page is reloaded with the next navigation. */
 const longAbsence = 6;
 const millisecondsPerHour = 60 * 60 * 1000;
 
@@ -14,13 +14,13 @@ interface Place {
   params: Record<string, unknown>;
 }
 
-/** Whether the user would not notice a page reload during this navigation. */
+/** Whether the user would not notice a reload of the page during this navigation. */
 export const isGoodMomentToReload = (from: Place, to: Place) =>
   from.state.name === 'index' ||
   to.state.name === 'index' ||
   Boolean(from.params.listShortId && to.params.listShortId && from.params.listShortId !== to.params.listShortId);
 
-/** Tabs stay open for days, so they switch to a new version when the user navigates anyway. */
+/** Tabs stay open for days, so new versions are loaded when the user navigates. */
 export const followVersions = inject(
   [
     '$rootScope',
@@ -106,7 +106,7 @@ export const followVersions = inject(
       const take = (event: angular.IAngularEvent) => {
         event.preventDefault();
         stopWaiting();
-        // a published list in another site says nothing about versions
+        // ignore new versions for published lists that are embedded in other sites
         if (isNewVersion && !TavrinUrlService.isPublicSubdomain()) LocalStorageService.setItem(toastKey, 'yes');
       };
 
@@ -114,7 +114,7 @@ export const followVersions = inject(
         $rootScope.$on('$stateChangeStart', (event, to, toParams, from, fromParams) => {
           if (!isNewVersion && !isGoodMomentToReload({ state: from, params: fromParams }, { state: to, params: toParams })) return;
           const url = $state.href(to.name, toParams, { absolute: true });
-          // nothing to load: the next step will do
+          // there is no URL to load, so wait for the next navigation
           if (!url) return;
           take(event);
           location.href = url;
@@ -146,11 +146,11 @@ export const followVersions = inject(
 
     if (!navigator.serviceWorker || environment === 'development') return;
     const hadController = Boolean(navigator.serviceWorker.controller);
-    // the first one fetches all files of the client, which would stand in the way of those that the first screen waits for
+    // The first service worker downloads all files of the client, which would delay those of the first screen.
     (hadController ? Promise.resolve() : afterSecondPart())
       .then(() => navigator.serviceWorker.register(`/service-worker${isInLegacyBrowser ? '.legacy' : ''}.js`))
       .then((registration) => {
-        // the first one brings no news
+        // the first service worker is not an update
         if (!hadController) return;
         registration.addEventListener('updatefound', () => {
           const worker = registration.installing;

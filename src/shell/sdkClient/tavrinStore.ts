@@ -43,7 +43,7 @@ module('tavrin.sdk')
     inject(['tavrin'], (tavrin) => tavrin),
   );
 
-/** The first to ask for the client: this starts the data SDK. */
+/** The first block that injects the client, which starts the data SDK. */
 runBlock(
   'tavrin.sdk',
   'sdkClient',
@@ -56,7 +56,7 @@ runBlock(
   }),
 );
 
-/** Undoing a change leads back to the screen on which it was made. */
+/** Undoing a change returns to the screen on which it was made. */
 runBlock(
   'tavrin.sdk',
   'undoContext',

@@ -1,5 +1,5 @@
-/** Under which a developer's choice of the thread is stored. */
+/** The storage key for the thread that a developer has selected. */
 export const threadKey = 'tavrin-sdk-thread';
 
-/** Tabs that start the same script under the same name share one worker. */
+/** Tabs that start the same script with the same name share a worker. */
 export const sharedWorkerOptions = { type: 'module', name: 'tavrin-sdk' } as const;

@@ -34,7 +34,7 @@ test('falls back step by step to what the browser offers', () => {
   expect(offeredThread('shared worker', all)).toMatchObject({ useSharedWorker: true });
   expect(offeredThread('shared worker', { Worker: {} })).toMatchObject({ useWebWorker: true, useSharedWorker: false });
   expect(offeredThread('shared worker', {})).toMatchObject({ useMainThread: true, useWebWorker: false });
-  // an unknown name starts a dedicated worker, whatever the browser says
+  // an unknown name starts a dedicated worker, regardless of the browser
   expect(offeredThread('quantum', {})).toEqual({ useMainThread: false, useWebWorker: false, useSharedWorker: false });
 });
 

@@ -35,7 +35,7 @@ export function defaultThread(surroundings: Surroundings): ThreadName {
   return thread;
 }
 
-/** The preferred thread, or the nearest that the browser offers. */
+/** Returns the preferred thread, or the most similar one that the browser supports. */
 export function offeredThread(preferred: string, browser: { SharedWorker?: unknown; Worker?: unknown }): SdkThreadConfig {
   let config = threadConfig(preferred);
   if (config.useSharedWorker && !browser.SharedWorker) {
@@ -60,7 +60,7 @@ export interface RunningSdk {
   worker: SharedWorker | Worker | Window;
   port: SdkPort;
   isInMainThread: boolean;
-  /** Messages sent before it resolves would be lost. Nothing: the port keeps them itself. */
+  /** Messages that are sent before it resolves would be lost. If it is undefined, the port queues them itself. */
   whenReady?: PromiseLike<unknown>;
 }
 
@@ -68,7 +68,7 @@ interface StartOptions {
   config: SdkThreadConfig;
   scriptUrl: string;
   browser: Pick<typeof globalThis, 'SharedWorker' | 'Worker'>;
-  /** A shared worker that runs already. */
+  /** A shared worker that is already running. */
   earlyWorker?: SharedWorker | null;
   /** Loads the SDK into the page. */
   loadIntoPage: () => PromiseLike<unknown>;

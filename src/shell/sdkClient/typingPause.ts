@@ -5,8 +5,8 @@ let lastKey = Number.NEGATIVE_INFINITY;
 window.addEventListener('keydown', ({ timeStamp }) => (lastKey = timeStamp), { capture: true, passive: true });
 
 /**
- * Resolves when the user stops typing. A dialog that opens by itself in the middle of a word would receive the rest of the word, and
- * take Enter or Escape as its answer.
+ * Resolves when the user stops typing. A dialog that opens automatically would otherwise receive the rest of the word, and treat
+ * Enter or Escape as its answer.
  */
 export async function whenTypingPauses(): Promise<void> {
   for (;;) {

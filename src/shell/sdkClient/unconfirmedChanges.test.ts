@@ -27,7 +27,7 @@ test('what the data SDK has not answered is handed over by the next page, in its
   const dispatches = [store.dispatch(rename('first')), store.dispatch(rename('second'))];
   expect(written()).toEqual([]);
   window.dispatchEvent(new Event('pagehide'));
-  // editors close after that, too
+  // editors only save when they close, which is later
   dispatches.push(store.dispatch(rename('last')));
   expect(written()).toEqual(['first', 'second', 'last']);
 
@@ -35,14 +35,14 @@ test('what the data SDK has not answered is handed over by the next page, in its
   await vi.waitFor(() => expect(next.sdk.sent('takeLeftChanges')).toHaveLength(1));
   const sent = ['first', 'second', 'last'].map((name) => sdk.requests.find(({ params }) => params?.payload?.name === name).params);
   expect(next.sdk.sent('takeLeftChanges')[0].params).toEqual({ userId: 1, actions: sent });
-  // they are another user's, who signs in later
+  // the changes belong to another user, who signs in later
   expect(written()).toHaveLength(3);
 
   next.sdk.respondTo('takeLeftChanges', () => true);
   next.sdk.emit({ name: 'resourceChanged', resource: 'CURRENT_USER' } as SdkEvent);
   await vi.waitFor(() => expect(written()).toEqual([]));
 
-  // the page was only out of sight
+  // the page was only hidden
   window.dispatchEvent(new Event('pagehide'));
   expect(written()).toHaveLength(3);
   response();

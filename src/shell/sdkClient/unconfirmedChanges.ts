@@ -5,7 +5,7 @@ import type { ActionObject } from '../contracts';
 import { secretNames } from './channel';
 
 const prefix = 'tavrin-unanswered-';
-/** A page that is only hidden receives its responses within this time, in milliseconds. */
+/** The time in ms in which a hidden page receives its responses. */
 const patience = 5000;
 
 /** Changes that the user's next page passes to its data SDK. */
@@ -21,7 +21,7 @@ interface Options {
   handOver: (left: LeftChanges) => PromiseLike<boolean>;
 }
 
-/** Files, passwords and keys to other services have no place in the plain storage of the browser. */
+/** Files, passwords and keys of other services must not be stored unencrypted in the browser. */
 function mayBeWritten(value: unknown): boolean {
   if (value instanceof Blob) return false;
   if (typeof value !== 'object' || value === null) return true;
@@ -44,9 +44,9 @@ export function makeUnconfirmedChanges({ storage, getUserId, handOver }: Options
 
   function write() {
     const userId = getUserId();
-    // another user may have signed in meanwhile
+    // another user may have signed in in the meantime
     const all = [...changes.values()].filter((change) => change.userId === userId).map(({ action }) => action);
-    // a transaction is done whole or not at all
+    // transactions are only stored completely
     const incomplete = new Set(all.filter(({ payload }) => !mayBeWritten(payload)).map(groupOf));
     const isWhole = (action: ActionObject) => {
       const group = groupOf(action);
@@ -79,7 +79,7 @@ export function makeUnconfirmedChanges({ storage, getUserId, handOver }: Options
   }
   window.addEventListener('pagehide', leave);
   window.addEventListener('pageshow', stay);
-  // this is the last event that phones send to a page
+  // on phones, this may be the last event before the page is closed
   document.addEventListener('visibilitychange', () => (document.hidden ? leave() : stay()));
 
   async function handOverLeft() {
@@ -102,7 +102,7 @@ export function makeUnconfirmedChanges({ storage, getUserId, handOver }: Options
       changes.set(action.uuid, { action, userId: getUserId() });
       if (isBeingLeft) write();
     },
-    /** The members and dependents of a transaction are safe with its end only. */
+    /** The members and dependents of a transaction are only safe when it has ended. */
     onAnswer(action: ActionObject) {
       if (groupOf(action) === action.uuid) forget(action.uuid);
     },

@@ -9,7 +9,7 @@ import { describeQueue } from './queueReport';
 
 type Queue = readonly QueuedAction[];
 
-/** The first of its priority that has not failed is on its way; the others wait for it. */
+/** Whether the action is being sent. This is the first one of its priority that has not failed. */
 const isBeingSent = (action: QueuedAction, queue: Queue) =>
   action === queue.find(({ error, priority }) => !error && (priority ?? 0) === (action.priority ?? 0));
 
@@ -51,7 +51,7 @@ lazyModule('tavrin.dialogs').factory(
               $scope,
               TavrinStore.onQueueChange((queue) => queue$.setValue(changesOfUser(queue))),
             );
-            // the SDK client keeps one record and changes it
+            // the SDK client updates the same object in place
             onScopeEnd(
               $scope,
               TavrinStore.onConnectionChanged((connection) => connection$.setValue({ ...connection })),
@@ -59,7 +59,7 @@ lazyModule('tavrin.dialogs').factory(
 
             async function explain({ uuid, error }: QueuedAction) {
               const details = await TavrinStore.getActionErrorDetails({ uuid });
-              // the action may have been retried meanwhile
+              // the action may have been retried in the meantime
               if (queue$.getValue().find((action) => action.uuid === uuid)?.error !== error) return;
               errorTexts$.setValue({ ...errorTexts$.getValue(), [uuid]: getTranslatedErrorMessage(details) });
             }
@@ -70,7 +70,7 @@ lazyModule('tavrin.dialogs').factory(
                 for (const action of queue) {
                   if (explained.get(action.uuid) === action.error) continue;
                   explained.set(action.uuid, action.error);
-                  // without the reason the row still shows that something is wrong
+                  // without the reason, the row still shows that there is an error
                   if (action.error) explain(action).catch((error) => console.warn(error));
                 }
               }),

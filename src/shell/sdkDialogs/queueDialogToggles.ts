@@ -5,7 +5,7 @@ import { module } from '../../framework/modules';
 import type { QueuedAction } from '../contracts';
 import { changesOfUser } from './changesOfUser';
 
-/** Milliseconds that a change may wait before the user is told. */
+/** The time in ms that a change may be pending before the user is notified. */
 const patience = 30_000;
 
 /** Buttons that open the dialog with the changes that have not reached the server yet. */
@@ -27,7 +27,7 @@ module('tavrin.sdk')
         QueueDialog: tavrinLazyLoad.makeDialog('tavrin.dialogs', 'QueueDialog'),
         dialogIsOpen$,
         queue$,
-        // an open dialog keeps its toggle, whatever happens to the queue
+        // the toggle is kept while the dialog is open, even if the queue changes
         show$: computed($scope, [queue$, now$, dialogIsOpen$], ([oldest], now, isOpen) => {
           return isOpen || (oldest !== undefined && now - new Date(oldest.timestamp as string).getTime() > patience);
         }),

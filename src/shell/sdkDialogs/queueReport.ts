@@ -14,7 +14,7 @@ interface Parts {
   connection: Connection;
 }
 
-/** Drafts an e-mail to the support team about the changes that do not reach the server. */
+/** Creates the text of an e-mail to the support team about changes that cannot be sent. */
 export const describeQueue = ({ appName, userName, queue, connection }: Parts) => ({
   subject: `Unsynchronized Changes in ${appName}`,
   body: [

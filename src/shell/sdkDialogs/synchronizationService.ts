@@ -3,7 +3,7 @@ import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 import type { SyncStatus } from '../../sdk/types';
 
-/** Milliseconds; shorter passes go unnoticed. */
+/** The time in ms after which a synchronization is displayed. */
 const delay = 1000;
 
 module('tavrin.synchronization').factory(

@@ -12,7 +12,7 @@ const sections = [
   { key: 'done', translateId: 'NEW_LIST_TEMPLATE.STAGE_CATEGORIES.DONE' },
 ] as const;
 
-/** A pass ends with empty lists: what it did stays to be read. */
+/** Keeps the last results, because the lists are empty after a synchronization. */
 const keepResults = (status: SyncStatus | undefined, last: SyncStatus | undefined) =>
   status && last
     ? {

@@ -24,7 +24,7 @@ const tabs = [
 
 const shortestQuery = 2;
 const pageSize = 12;
-/** Milliseconds after the last key. */
+/** The delay in ms after the last key press. */
 const quiet = 500;
 
 const isIn =
@@ -32,7 +32,7 @@ const isIn =
   ({ listId, uuid }: ListEntry) =>
     entries.some((entry) => entry.listId === listId && entry.uuid === uuid);
 
-/** Finds entries everywhere or in the archive, to open one or to choose one. */
+/** Finds entries in all lists or in the archive, to open or to select one. */
 lazyModule('tavrin.dialogs').factory(
   'GlobalSearchDialog',
   inject(
@@ -90,7 +90,7 @@ lazyModule('tavrin.dialogs').factory(
             let latestSearch = 0;
 
             let categories: PromiseLike<unknown> | undefined;
-            /** Loaded once; after a failure the next search tries again. */
+            /** Loaded once. After an error, the next search tries again. */
             async function loadCategories() {
               categories ??= TavrinStore.elementcategories().load();
               try {
@@ -100,7 +100,7 @@ lazyModule('tavrin.dialogs').factory(
                 throw error;
               }
             }
-            loadCategories().catch(() => {}); // the first search tells it
+            loadCategories().catch(() => {}); // errors are reported by the first search
 
             const saveQuery = () => {
               const value = query$.getValue();
@@ -129,7 +129,7 @@ lazyModule('tavrin.dialogs').factory(
                   query,
                   limit: pageSize,
                   searchInArchive,
-                  // what was archived is not always held here
+                  // archived entries are not always available offline
                   loadFromCache: !searchInArchive && appConfig.get('offlineFirst'),
                   excludeListEntryUUIDs: shown.map(({ uuid }) => uuid),
                   preferredListIds: openList ? [openList.id] : [],
@@ -139,7 +139,7 @@ lazyModule('tavrin.dialogs').factory(
                 });
                 if (result.listElements) ControlService.init(result.listElements);
                 if (isLatest()) {
-                  // entries that have gone meanwhile stay away
+                  // entries that were removed in the meantime are not shown again
                   results$.setValue(uniqBy([...(appendResults ? results$.getValue() : []), ...result.listEntries], 'uuid'));
                   thereAreMoreResults$.setValue(result.thereAreMoreResults);
                   setTimeout($dialog.updateScrollbar, 100);
@@ -166,7 +166,7 @@ lazyModule('tavrin.dialogs').factory(
               onEnter.cancel();
               void search();
             }, quiet);
-            /** Enter counts at once; a key that is held down counts once. */
+            /** Enter selects immediately, and only once while the key is held down. */
             const onEnter = debounce(
               () => {
                 saveQuery();
@@ -209,7 +209,7 @@ lazyModule('tavrin.dialogs').factory(
               selectedTab$.onChange(() => search()),
               query$.onChange(onQueryChanged),
               WorkspacesAndListsLiveCache.onChange(readLiveCache),
-              // what is added to a list may have been restored, what is removed lies in the archive
+              // entries that were added to a list may have been restored, and removed ones are in the archive
               $rootScope.$on('tavrin-collection-listentries-added', dropWhere(true)),
               $rootScope.$on('tavrin-collection-listentries-removed', dropWhere(false)),
               $rootScope.$on('tavrin-collection-listentries-deleted', dropWhere(null)),
@@ -220,7 +220,7 @@ lazyModule('tavrin.dialogs').factory(
                   results$
                     .getValue()
                     .map((entry) => changed[entry.uuid] ?? entry)
-                    // restored on another device, which comes as a change
+                    // entries that are restored on another device arrive as a change
                     .filter((entry) => !changed[entry.uuid] || Boolean(entry.deprecated_at) === searchInArchive),
                 );
               }),

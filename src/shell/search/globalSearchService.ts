@@ -5,7 +5,7 @@ import type { GlobalSearchService } from '../contracts';
 
 const FOCUS_INPUT_EVENT = 'tavrin-global-search-focus-input';
 
-/** Knows whether the search is open. Its toggles in the navigation follow `isDialogOpen$`: they open and close the dialog. */
+/** Knows whether the search is open. The toggles in the navigation open and close the dialog through `isDialogOpen$`. */
 module('tavrin.globalSearch').factory(
   'GlobalSearchService',
   inject(['$rootScope'], ($rootScope): GlobalSearchService => {

@@ -6,7 +6,7 @@ import { jQuery } from '../../framework/jquery';
 import { lazyModule } from '../../framework/modules';
 
 const nextClick = 'click.tavrinGlobalResourceSearch__waitForNextClick';
-/** Milliseconds in which a click on a result still finds the results. */
+/** The time in ms for which the results stay visible after the focus is lost, so that they can be clicked. */
 const patience = 300;
 
 const tabs = [
@@ -21,7 +21,7 @@ interface Bindings {
   autofocus: boolean;
 }
 
-/** A field that searches lists, workspaces, entries and comments while one types. */
+/** An input that searches lists, workspaces, entries and comments while the user types. */
 lazyModule('tavrin.dialogs')
   .component('tavrinGlobalResourceSearch', {
     templateUrl: '/templates/shared/tavrin-global-resource-search',

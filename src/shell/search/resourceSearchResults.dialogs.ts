@@ -8,7 +8,7 @@ import { lazyModule } from '../../framework/modules';
 import { activityTypes } from '../../shared/constants/activities';
 import type { Activity, ListEntry, SearchResult, Workspace } from '../../shared/records';
 
-/** Milliseconds without typing before the search starts: in the page's own data, and in the data store. */
+/** The time in ms without typing after which the search starts: in data that is already loaded, and in the data SDK. */
 const quiet = { here: 100, store: 500 };
 const shownAtFirst = 5;
 const shownMore = 20;
@@ -19,7 +19,7 @@ interface Bindings {
   searchInArchive$: ReadOnlyObservableValue<boolean>;
 }
 
-/** Shows the results of a query: lists and workspaces at once, entries and comments when the user stops typing. */
+/** Shows the results of a query: lists and workspaces immediately, entries and comments when the user stops typing. */
 lazyModule('tavrin.dialogs').component('tavrinGlobalResourceSearchResults', {
   templateUrl: '/templates/shared/tavrin-global-resource-search-results',
   controller: inject(
@@ -62,7 +62,7 @@ lazyModule('tavrin.dialogs').component('tavrinGlobalResourceSearchResults', {
       const queryHere$ = ObservableValue.debounce(query$, quiet.here);
       const queryForStore$ = ObservableValue.debounce(query$, quiet.store);
 
-      // what the page holds
+      // data that is already loaded
       const findByName = <Item extends { name: string; description?: string | null }>(items$: ReadOnlyObservableValue<Item[]>) =>
         computed($scope, [items$, queryHere$, searchInArchive$], (items, query, searchInArchive): Item[] =>
           query && !searchInArchive
@@ -85,7 +85,7 @@ lazyModule('tavrin.dialogs').component('tavrinGlobalResourceSearchResults', {
         TavrinStore.globalEntries().search({
           query,
           limit,
-          // what was archived is not always held here
+          // archived entries are not always available offline
           loadFromCache: !searchInArchive$.getValue() && appConfig.get('offlineFirst'),
           abortKey: entriesAbortKey,
           excludeListEntryUUIDs: shown.map(({ uuid }) => uuid),
@@ -108,7 +108,7 @@ lazyModule('tavrin.dialogs').component('tavrinGlobalResourceSearchResults', {
             answeredQuery$.setValue(query);
           }
         } catch (error) {
-          // the former results stay; a search that a newer one has ended is no failure
+          // keep the previous results; a search that was replaced by a newer one is not an error
           if (search === latest) console.warn(error);
         }
         if (search === latest) entriesAreLoading$.setValue(false);
@@ -173,7 +173,7 @@ lazyModule('tavrin.dialogs').component('tavrinGlobalResourceSearchResults', {
           entrySearchResults$.setValue(undefined);
           searchStore();
         }),
-        // restored ones leave the archive, and archived ones the rest
+        // restored entries leave the archive, and archived ones leave the other results
         $rootScope.$on('tavrin-collection-listentries-added', dropWhere(isElsewhere)),
         $rootScope.$on('tavrin-collection-listentries-changed', dropWhere(isElsewhere)),
         $rootScope.$on(

@@ -19,7 +19,7 @@ const lists = Array.from({ length: 7 }, (_, index) => ({ id: index + 1, shortId:
 const workspace = { id: 7, name: 'Museum', description: 'Plans of the harbour', lists };
 const entry = (uuid: string, listId = 1) => ({ uuid, listId, displayString: uuid, shortId: `s-${uuid}` });
 
-/** The searches are answered by the test, in whatever order it likes. */
+/** The test responds to the searches in any order. */
 function start(recent: string[] = []) {
   const searches: { params: any; answer(uuids: string[], more?: boolean): void; fail(): void }[] = [];
   const ask = (params: any) =>
@@ -99,7 +99,7 @@ test('lists and workspaces are found at once, entries and comments after a pause
   kit.follow(dialog.open());
   await until(() => expect(rows()).toEqual(['plan b', 'Other']));
   await kit.settle();
-  // the mark that deletes a query does not choose it
+  // deleting a query does not select it
   kit.click('[title="BUTTONS.DELETE"]');
   await until(() => expect(kit.kept()).toEqual(['Other']));
 
@@ -119,7 +119,7 @@ test('lists and workspaces are found at once, entries and comments after a pause
   });
   await until(() => expect(rows().join()).toContain('A plan'));
 
-  // an older answer never replaces a newer one, neither does its next page
+  // older responses never replace newer ones, and neither does their next page
   searches[0].answer(['plan 1'], true);
   await until(() => expect(rows().join()).toContain('plan 1'));
   kit.clickRow('GLOBAL_SEARCH.LOAD_MORE_ENTRIES');
@@ -199,7 +199,7 @@ test('the search for entries: typing, Enter, archive, next page, changes from el
   kit.type('pl');
   kit.type('pla');
   await until(() => expect(searches.map(({ params }) => params.query)).toEqual(['pla']));
-  // typing on makes the running search worthless
+  // typing makes the current search obsolete
   kit.type('plan');
   searches[0].answer(['old']);
   await kit.settle();

@@ -3,12 +3,12 @@ import { inject } from '../../framework/injectables';
 import { runBlock } from '../../framework/runBlocks';
 import { isEditionUrl } from '../../shared/hosts';
 
-/** Marks the messages between a published list and the page that shows it in a frame. */
+/** Marks the messages between a published list and the page that embeds it. */
 const marker = 'tavrinCrossDomainWorkaround';
 
 /**
- * Exchanges messages with the page that embeds a published list. That page can hide parts of the list, and is told the URL of its
- * current state.
+ * Exchanges messages with the page that embeds a published list. That page can hide parts of the list, and is notified of its current
+ * URL.
  */
 export const exchangeMessages = inject(
   ['$injector', '$rootScope', '$window', 'globals', 'tavrinIsInsideAnIframe'],
@@ -17,7 +17,7 @@ export const exchangeMessages = inject(
     const CollectionService = $injector.get('CollectionService');
     const TavrinUrlService = $injector.get('TavrinUrlService');
     const UiVisibilityService = $injector.get('UiVisibilityService');
-    // every edition can show the preview of a published list
+    // every edition can show a preview of a published list
     const { referrer } = document;
     const { origin } = new URL(
       isEditionUrl(referrer, globals.serverUrl) ? referrer : TavrinUrlService.convertToNonPublicHref(globals.serverUrl),

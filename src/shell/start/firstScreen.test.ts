@@ -6,7 +6,7 @@ import { loadedTemplates } from '../../framework/templates';
 import { testInjector } from '../../framework/testing';
 import { makeSdkDouble } from '../sdkClient/testing/sdkDouble';
 
-// what the page starts with, and nothing of the second part
+// loads the files of the first screen, but not the second part
 import.meta.glob('/src/*/index.ts', { eager: true });
 const early = import.meta.glob<EarlyServices>('/src/*/early.ts', { eager: true, import: 'default' });
 for (const rows of Object.values(early)) registerEarlyServices(rows);
@@ -68,7 +68,7 @@ test('states load nothing with services of the second part before it is there', 
   expect(early).toEqual([]);
 });
 
-/** Drawn once another screen or a dialog is open: those wait for the second part. */
+/** Only rendered on other screens or in dialogs, which wait for the second part. */
 const ofOtherScreens = [
   'tavrinEmbedRenderer',
   'tavrinGenericAddActions',

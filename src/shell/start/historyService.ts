@@ -36,7 +36,7 @@ module('kelbro.services.history').factory(
     function remember(state: State, params: Params = {}) {
       if (isAbstract(state)) return;
       lastState = state;
-      // who goes back needs no sign-in link
+      // do not keep the token of a sign-in link
       lastParams = omit(params, 'token');
     }
 

@@ -10,20 +10,20 @@ const explained = [DATABASE_IS_MIGRATING.code, LIST_IS_UPGRADING.code, NOT_ELIGI
 type FailedResponse = angular.IHttpResponse<{ error?: ShownError } | undefined> & { config: { showsFailure?: boolean } };
 
 module('kelbro')
-  /** Explains error responses that block the whole client. The request still fails. */
+  /** Explains error responses that affect the whole client. The request still fails. */
   .factory(
     'ErrorsHttpInterceptor',
     inject(['$injector', '$q'], ($injector, $q) => ({
       responseError(response?: FailedResponse) {
         const error = response?.data?.error;
         if (!error?.code) {
-          // the whole response would show the access token; without a connection there is none, which is no error
+          // do not log the whole response, because it contains the access token; a missing connection is not an error
           const { status, config } = response ?? {};
           if (status !== -1) console.error('Unknown error', status, config?.method, config?.url?.split('?')[0]);
           return $q.reject(response);
         }
         console.error('Caught http error:', error);
-        // asked for here: its dialogs need requests themselves
+        // injected here, because its dialogs send requests themselves
         if (error.code === API_LIMIT_EXCEEDED.code) $injector.get('ErrorDialogService').openApiLimitExceededDialog({ error });
         else if (error.code === UNAUTHENTICATED.code) $injector.get('$rootScope').$emit('tavrin-access-token-refused');
         else if (explained.includes(error.code) && !response?.config?.showsFailure)

@@ -7,7 +7,7 @@ import './httpInterceptors';
 import './rootConfiguration';
 
 applyBlocks(['config']);
-// the index page has one
+// the index page has such an element
 document.head.append(Object.assign(document.createElement('base'), { href: '/' }));
 
 test('the token goes with requests to the service, and with no others', async () => {

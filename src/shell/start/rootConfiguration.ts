@@ -4,7 +4,7 @@ import { reasonsToCloseDialog } from '../../shared/constants/dialogs';
 import { mayGetAccessToken } from '../../shared/urls';
 import type { TavrinStore } from '../contracts';
 
-/** Requests that a build without a connection lets fail. */
+/** The requests that fail in a build that simulates being offline. */
 const serviceRequest = /\/api\/v1\//;
 
 configBlock(
@@ -15,13 +15,13 @@ configBlock(
     ($animateProvider, $compileProvider, $httpProvider, $locationProvider, $provide, $qProvider, globals) => {
       const { environment, isMobileApp, pretendToBeOffline, serverUrl } = globals;
 
-      // everything else comes and goes at once, and long lists stay fast
+      // only animate these pages, so that long lists stay fast
       $animateProvider.classNameFilter(/tavrin-ui-dialog__page/);
       $compileProvider.cssClassDirectivesEnabled(false);
       $compileProvider.commentDirectivesEnabled(false);
       $compileProvider.debugInfoEnabled(false);
       $qProvider.errorOnUnhandledRejections(environment !== 'production');
-      // Closing a dialog rejects its promise and all that callers derive from it, which is no error.
+      // Closing a dialog rejects its promise and all derived ones, which is not an error.
       const cancellations = Object.values(reasonsToCloseDialog).map((reason) => `Possibly unhandled rejection: ${reason}`);
       $provide.decorator(
         '$exceptionHandler',
@@ -46,7 +46,7 @@ configBlock(
       $httpProvider.interceptors.push('ErrorsHttpInterceptor');
       $httpProvider.useApplyAsync(true);
 
-      // the phone app's pages are files
+      // the phone app loads its pages from files
       $locationProvider.html5Mode({ enabled: !isMobileApp, requireBase: !isMobileApp });
       if (isMobileApp) $httpProvider.interceptors.push('MobileHttpInterceptor');
 

@@ -4,7 +4,7 @@ import { lazyModules } from '../../framework/lazyModules';
 import { runBlock } from '../../framework/runBlocks';
 import { afterSecondPart, secondPart } from '../../framework/secondPart';
 
-/** Goes when there is something to see, or an error to read. */
+/** Removes the loading screen when there is a screen or an error to show. */
 runBlock(
   'kelbro',
   'loadingScreen',
@@ -23,7 +23,7 @@ runBlock(
     ends.push($transitions.onSuccess({}, removeOnce) as () => void);
     ends.push(
       $transitions.onError({}, (transition) => {
-        // another transition has taken its place: that one shows something
+        // another transition has replaced it, and will show a screen
         const { type } = transition.error() ?? {};
         if (type !== 2 && type !== 5) removeOnce();
       }) as () => void,

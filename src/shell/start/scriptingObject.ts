@@ -15,7 +15,7 @@ function drawLine(styles: Partial<CSSStyleDeclaration>) {
 
 const listenerParameters = { callback: { type: 'function' }, preventStateChange: { type: 'boolean', default: false } } as const;
 
-/** `tavrinApi`: what scripts outside the client may use. */
+/** Defines `tavrinApi`, the API for external scripts. */
 export const publishScriptingObject = inject(
   [
     '$injector',
@@ -81,7 +81,7 @@ export const publishScriptingObject = inject(
           const { callback, preventStateChange } = validateParameters(options, listenerParameters);
           return $rootScope.$on('$stateChangeStart', (event, ...details) => {
             if (preventStateChange) event.preventDefault();
-            // target, its parameters, source, its parameters, options
+            // the target, its parameters, the source, its parameters, and the options
             (callback as (...values: unknown[]) => void)(event, ...details.slice(0, 5));
           });
         },

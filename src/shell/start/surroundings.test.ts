@@ -10,9 +10,9 @@ import { exchangeMessages } from './crossFrameMessages';
 import { publishScriptingObject } from './scriptingObject';
 import './uiVisibilityService';
 
-/** Runs a block of the start with doubles for what it asks for. */
+/** Runs a block of the start with mocked services. */
 function start(block: unknown, doubles: Record<string, unknown>) {
-  // the framework itself keeps its own services
+  // do not replace the services of AngularJS itself
   const provide = Object.fromEntries(Object.entries(doubles).filter(([name]) => !name.startsWith('$')));
   const injector = testInjector({ provide });
   injector.invoke(block as any, undefined, doubles);

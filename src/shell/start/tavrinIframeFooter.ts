@@ -3,7 +3,7 @@ import { computed, expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 
-/** Below a published list in another site's frame: whose it is, and the way to see it full-size. */
+/** Shown below a published list in a frame of another site, with its origin and a link to open it in full size. */
 module('kelbro').component('tavrinIframeFooter', {
   templateUrl: '/templates/layout/tavrin-iframe-footer',
   controller: inject(
@@ -17,7 +17,7 @@ module('kelbro').component('tavrinIframeFooter', {
         isVisible$: computed(
           $scope,
           [TavrinUrlService.state$],
-          // the tab of the team chat has a frame of its own
+          // the tab in Teams has its own frame
           ({ params }) => params.iframesource !== 'msteams',
         ),
         translationsAreReady$: TavrinLanguageService.isReady$,

@@ -27,7 +27,7 @@ module('tavrin.metaTags')
     }),
   )
 
-  /** On the page's title: where the user is, and how many notifications wait. */
+  /** Updates the title of the page, with the current screen and the number of new notifications. */
   .directive(
     'tavrinTitle',
     inject(['NotificationService', 'TavrinTitleService'], (NotificationService, TavrinTitleService) => ({
@@ -51,7 +51,7 @@ module('tavrin.metaTags')
     })),
   )
 
-  /** Describes the open list for search engines. */
+  /** Describes the current list for search engines. */
   .directive(
     'tavrinDescriptionForBots',
     inject(['CollectionService'], (CollectionService) => ({

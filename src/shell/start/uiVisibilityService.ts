@@ -12,7 +12,7 @@ const elements: Readonly<Record<UiElementName, UiElementName>> = {
   workspaceLists: 'workspaceLists',
 };
 
-/** Parts of a published list that the page around it hides. */
+/** Knows which parts of a published list are hidden by the page that embeds it. */
 module('kelbro').factory(
   'UiVisibilityService',
   inject([], (): UiVisibilityService => {

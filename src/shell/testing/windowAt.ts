@@ -4,7 +4,7 @@ export function windowAt(location: Partial<Location>): Window {
   return new Proxy(window, {
     get(target, name) {
       const value = name === 'location' ? page : Reflect.get(target, name);
-      // the browser's own functions work on the window alone
+      // native functions must be called on the real window
       return typeof value === 'function' && !value.prototype ? value.bind(target) : value;
     },
   });

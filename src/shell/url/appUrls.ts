@@ -13,7 +13,7 @@ const { marketingSiteUrl } = serviceSettings;
 
 const withoutLeadingSlashes = (path: string) => path.replace(/^\/+/, '');
 
-/** The docked dialogs that visitors of a public list have too. */
+/** The dockable dialogs that are also available to visitors of a public list. */
 const publicDockKeys = [
   'filters',
   'listViews',
@@ -24,7 +24,7 @@ const publicDockKeys = [
   'wikiNavigation',
 ];
 
-/** Marketing pages have their own names for two languages. */
+/** Marketing pages use different names for two languages. */
 const marketingLanguages: Record<string, string> = { [languages.pt.key]: 'pt-br', [languages.zh.key]: 'zh-hant' };
 
 export type AppUrls = Pick<
@@ -68,13 +68,13 @@ export type AppUrls = Pick<
 
 interface Options {
   globals: Globals;
-  /** The key of the language in force. */
+  /** Returns the key of the current language. */
   getLanguage: () => string;
-  /** The window whose location is read and that opens other URLs. */
+  /** The window whose location is read, and in which other URLs are opened. */
   window: Pick<Window, 'open' | 'location' | 'document'>;
 }
 
-/** Addresses on the server, of the other editions, of public and of marketing pages. */
+/** Builds the URLs of the server, of other editions, and of public and marketing pages. */
 export function makeAppUrls({ globals, getLanguage, window }: Options): AppUrls {
   const { appType, environment, isMobileApp } = globals;
   const serverRoot = globals.serverUrl.replace(/\/+$/, '');
@@ -103,7 +103,7 @@ export function makeAppUrls({ globals, getLanguage, window }: Options): AppUrls 
     return { dockLeft: keys.innerLeft, dockRight: keys.innerRight };
   }
 
-  /** Items without a value are left out. */
+  /** Parameters without a value are left out. */
   function publicUrl(kind: 'c' | 'f', shortId: string, name: string | null | undefined, items: Record<string, string | null | undefined>) {
     const path = [convertToPublicHref(serverRoot), kind, shortId, normalizeStringForLink(name)].filter(Boolean).join('/');
     const query = Object.entries(items).flatMap(([key, value]) => (value ? `${key}=${value}` : []));
@@ -128,7 +128,7 @@ export function makeAppUrls({ globals, getLanguage, window }: Options): AppUrls 
   // never open a URL that would run a script
   const openInNewTab = (url: string) => (isSafeLink(url) ? window.open(url, '_blank', 'noopener') : null);
 
-  /** As a link in the page would lead. */
+  /** Resolves a URL like a link in the page. */
   const resolve = (url: string): Pick<URL, 'hostname' | 'origin'> =>
     URL.canParse(url, window.document.baseURI) ? new URL(url, window.document.baseURI) : { hostname: '', origin: '' };
 
@@ -136,7 +136,7 @@ export function makeAppUrls({ globals, getLanguage, window }: Options): AppUrls 
   const entryLink = new RegExp(`${ownHost}/i/([^/]+)/([^/?#]+)`, 'i');
   const fileLink = new RegExp(`${ownHost}/api/v1/lists/(\\d+)/files/(\\d+)`, 'i');
   const find = (pattern: RegExp, url: unknown) => (typeof url === 'string' ? pattern.exec(url) : null);
-  // names are compared without the port that a server on a machine of one's own has
+  // compare names without the port, which only local servers have
   const rootHostname = getBaseHostname().replace(/:\d+$/, '');
 
   return {
@@ -193,7 +193,8 @@ export function makeAppUrls({ globals, getLanguage, window }: Options): AppUrls 
     },
     openInNewTab,
     openAppUrlInNewTab(url) {
-      // Another edition is a site of our own, so it may know its opener. Only then does a second click find the tab again.
+      // Other editions are trusted, so they may access the window that has opened them. This is required to reuse the same tab for the next
+      // click.
       if (isSafeLink(url)) window.open(url, url);
     },
 

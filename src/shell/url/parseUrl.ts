@@ -30,7 +30,7 @@ export function parseUrlOrNull(url: string): ParsedUrl | null {
 /** Turns typed text into a URL that can be opened. Returns an empty string if opening it would run a script. */
 export function normalizeUrl(text: string): string {
   if (!text) return text;
-  // a run of letters counts from its first one
+  // match a scheme from its first letter
   const startOfScheme = /(?<![a-z])[a-z]+:\/\//i;
   const url = startOfScheme.test(text) || text.startsWith('/') ? text : `http://${text}`;
   const start = url.search(startOfScheme);

@@ -59,7 +59,7 @@ test('no word of 50,000 characters makes a search slow', () => {
         normalize: () => normalizeUrl(text),
       };
       for (const [name, search] of Object.entries(searches)) {
-        // one that is not linear takes seconds
+        // with quadratic runtime, this would take seconds
         const time = quietTimeOf(search);
         if (time > 700) slow.push(`${name}: ${text.slice(0, 20)} ${Math.round(time)}`);
       }

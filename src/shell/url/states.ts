@@ -80,7 +80,7 @@ export function makeStates(options: Options): States {
     ...pickBy(pick(current(), carriedParameters), (value) => value !== undefined),
     ...params,
   });
-  /** A parameter that is left out when it is empty. */
+  /** Returns a parameter, or nothing if it is empty. */
   const named = (key: string, name: string | null | undefined) => (name ? { [key]: name } : {});
 
   function getViewState({ viewShortId, listShortId, listName, filter }: ListTarget): StateRef {
@@ -100,7 +100,7 @@ export function makeStates(options: Options): States {
     return { name: listState, params: withCarried({ listShortId, ...named('listName', name), filter: target.filter }) };
   }
 
-  /** The state that shows an entry over the current page, where the page has one. */
+  /** Returns the state that shows an entry on top of the current page, if there is one. */
   function entryStateOverPage(): string | null {
     const { name } = state$.getValue();
     if (name === listState || name.startsWith(`${listState}.`)) return null;
@@ -124,7 +124,7 @@ export function makeStates(options: Options): States {
   const getWorkspaceState = ({ workspaceShortId }: WorkspaceTarget): StateRef => ({ name: 'workspace', params: { workspaceShortId } });
 
   const getAbsolutePathOfState: States['getAbsolutePathOfState'] = (name, params, hrefOptions) =>
-    // the phone app has its states behind a hash
+    // the phone app has its states in the fragment of the URL
     appUrls.getAbsolutePath(($state.href(name, params, hrefOptions) ?? '').replace(globals.isMobileApp ? /^#!?/ : '', ''));
 
   type LinkOptions = { options?: Record<string, unknown>; absolute?: boolean };
@@ -226,7 +226,7 @@ export function makeStates(options: Options): States {
 
     getAttributesForLink({ url }) {
       if (url.startsWith('mailto:')) return { href: url };
-      // any scheme is found as a link in people's texts, also those that would run script as the reader
+      // links in users' texts can have any scheme, including those that would run a script
       if (!isSafeLink(url)) return { href: 'about:blank', target: '_blank' };
       if (!appUrls.isInAppUrl(url)) return { href: url, target: '_blank' };
       if (!globals.isMobileApp) return { href: url };

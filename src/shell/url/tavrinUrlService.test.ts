@@ -93,7 +93,7 @@ test('links to entries and files of this service', () => {
   expect(parseFileUrl('https://tavrin.test/api/v1/lists/12/files/34?size=2')).toEqual({ listId: '12', fileId: '34' });
 });
 
-/** The service in a client with a few states. */
+/** Starts a client with a few states, and returns the service. */
 function openClient({ isMobileApp = false, desktop = {} }: { isMobileApp?: boolean; desktop?: object } = {}) {
   const globals = { ...production, serverUrl: location.origin, isMobileApp };
   const injector = testInjector({ provide: { globals, TavrinDesktopService: { isAppInstalled: () => false, ...desktop } } });
@@ -209,7 +209,7 @@ test('how links in texts open', async () => {
   expect(phone.urls.getAttributesForLink({ url: list })).toEqual({
     href: phone.$state.href('list', { listShortId: 'abc', listName: 'plan', v: 'vA1' }),
   });
-  // what cannot be read must not keep the rest of a text from showing
+  // an invalid URL must not prevent the rest of the text from being displayed
   for (const url of [`${location.origin}/nowhere/x`, `${location.origin}/c/abc?a=%`]) {
     expect(phone.urls.getAttributesForLink({ url })).toEqual({ href: url, target: '_blank' });
   }

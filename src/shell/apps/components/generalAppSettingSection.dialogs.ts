@@ -3,7 +3,7 @@ import { computed, expose } from '../../../binding/screen';
 import { inject } from '../../../framework/injectables';
 import { lazyModule } from '../../../framework/modules';
 
-/** The running edition in the user's settings: versions, rules, and how to get rid of it. */
+/** The user's settings for the current edition: version, terms, and uninstalling it. */
 lazyModule('tavrin.dialogs').component('tavrinGeneralAppSettingSection', {
   templateUrl: '/templates/apps/tavrin-general-app-setting-section',
   controller: inject(
@@ -40,7 +40,7 @@ lazyModule('tavrin.dialogs').component('tavrinGeneralAppSettingSection', {
         try {
           if (askForHeirs) await (await askForHeirs()).open();
         } catch {
-          return; // the user stays
+          return; // the user has cancelled
         }
         const dialog = await tavrinLazyLoad.makeDialog('tavrin.dialogs', 'UninstallAppDialog')();
         ignoreCancel(dialog.open());

@@ -4,7 +4,7 @@ import { inject } from '../../../framework/injectables';
 import { module } from '../../../framework/modules';
 import type { List } from '../../../shared/records';
 
-/** Rows for everything that can be added from anywhere. */
+/** Rows for everything that can be created from any screen. */
 module('kelbro').component('tavrinGenericAddActions', {
   templateUrl: '/templates/shared/tavrin-generic-add-actions',
   controller: inject(
@@ -46,7 +46,7 @@ module('kelbro').component('tavrinGenericAddActions', {
           if (workspaces$.getValue().length === 0) return undefined;
           const dialog = await makeCreateListDialog({ showWorkspaces: true });
           const list = await dialog.open().catch(() => undefined);
-          // a list that is still being filled has nothing to show
+          // a list that is still being imported has nothing to show
           if (list && !list.isBuilding) TavrinUrlService.goToListState({ listShortId: list.shortId });
           return list;
         },

@@ -11,7 +11,7 @@ interface Bindings {
   workspace$: ReadOnlyObservableValue<Workspace | null | undefined>;
 }
 
-/** An entry, a list or a workspace in the other editions that the user has: a row for each. */
+/** Shows a row for each other edition of the user that can open the entry, list or workspace. */
 module('tavrin.apps').component('tavrinOpenInAppRows', {
   templateUrl: '/templates/apps/tavrin-open-in-app-rows',
   controller: inject(
@@ -51,7 +51,7 @@ interface Bindings {
   workspace$: ReadOnlyObservableValue<Workspace | null | undefined>;
 }
 
-/** Opens these rows as a menu. Its content is what the user clicks. */
+/** Opens these rows as a menu. The content of the element is the button. */
 module('tavrin.apps').component('tavrinOpenInAppButton', {
   transclude: true,
   templateUrl: '/templates/apps/tavrin-open-in-app-button',

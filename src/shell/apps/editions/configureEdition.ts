@@ -19,7 +19,7 @@ configBlock(
   'tavrin.apps',
   'appConfig',
   inject(['appConfigProvider', 'globals'], (provider, { appType }) => {
-    // no other edition has a sidebar of its own, and without one there is no way to the navigation, the switcher or the profile
+    // No other edition has its own sidebar, which contains the only links to the navigation, the switcher and the profile.
     provider.transformComponent(
       'tavrin-navigation-sidebar',
       inject([], () => 'tavrin-fendra-navigation-sidebar'),

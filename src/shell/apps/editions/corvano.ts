@@ -7,7 +7,7 @@ const setUpContext = contextOf('VirtualElementsService.setupVirtualElementsForUs
 const setUpVirtualElements = inject(['$injector', setUpContext, 'tavrinLazyLoad'], ($injector, context, tavrinLazyLoad) => {
   let stop: (() => void) | undefined;
   let hasEnded = false;
-  // a view whose tags cannot be loaded still has its other fields
+  // if the tags cannot be loaded, the view still has its other fields
   void tavrinLazyLoad
     .load('tavrin.corvano.virtualTags', ['VirtualTags'])
     .then(
@@ -27,7 +27,7 @@ const mappings = makeVirtualMappings(($injector, element) =>
   element.key === 'tags-element' ? $injector.get('VirtualTags') : findTaskStates($injector, element),
 );
 
-/** The edition for projects. */
+/** Configures the edition for projects. */
 export function configureCorvano(provider: AppConfigProvider) {
   provider.assign({
     supportsDashboards: true,

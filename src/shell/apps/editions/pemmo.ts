@@ -2,7 +2,7 @@ import { inject } from '../../../framework/injectables';
 import { CODES } from '../../../shared/records';
 import type { AppConfigProvider } from '../../contracts';
 
-/** The edition for tasks. */
+/** Configures the edition for tasks. */
 export function configurePemmo(provider: AppConfigProvider) {
   provider.assign({
     allEntriesAreTasks: true,

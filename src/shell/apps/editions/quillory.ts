@@ -1,6 +1,6 @@
 import type { AppConfigProvider } from '../../contracts';
 
-/** The edition for notes. The server makes the first notebook when it is installed. */
+/** Configures the edition for notes. The server creates the first notebook during the installation. */
 export function configureQuillory(provider: AppConfigProvider) {
   provider.assign({ 'CreateWorkspaceDialog.workspaceIconClassNames': 'tvi tvi-quillory' });
 }

@@ -1,7 +1,7 @@
 import { lazyModules } from '../../../framework/lazyModules';
 import type { AppConfig, NavigationUserView } from '../../contracts';
 
-/** The state that opens the user's preferred view of each kind, and the icon of the link to it. */
+/** The state that opens the user's preferred view of each type, and the icon of its link. */
 const links = {
   USER_TODAY: ['userToday', 'today'],
   USER_AGENDA: ['userAgenda', 'week'],
@@ -14,7 +14,7 @@ const links = {
   USER_RESOURCE_PLANNING: ['userResourcePlanning', 'resource5-o'],
 } as const satisfies Record<NavigationUserView, readonly [string, string]>;
 
-/** The views over many lists that the edition links in its navigation. A view that no lazy module draws has no link. */
+/** Returns the views over many lists to which the edition's navigation links. Views without a lazy module are left out. */
 export const getEditionUserViews = (appConfig: AppConfig) =>
   appConfig
     .get('navigationUserViews')

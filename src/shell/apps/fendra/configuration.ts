@@ -7,10 +7,10 @@ const { listViewModi, userAddons } = TavrinControlsShared;
 const dialog = <Name extends DialogName>(name: Name) =>
   inject(['tavrinLazyLoad'], (tavrinLazyLoad) => tavrinLazyLoad.makeDialog('tavrin.fendra.dialogs', name));
 
-/** Every state change requests the installation until it is done. This promise keeps it from opening the setup twice. */
+/** Every state change requests the installation until it is complete. This promise prevents a second setup dialog. */
 let installing: Promise<null> | undefined;
 
-/** New users choose what they need and get a first list, which is then explained to them. */
+/** Lets new users choose their content, creates their first list, and then starts a tour of it. */
 export const installFendra = inject(['$q', 'tavrinLazyLoad'], ($q, tavrinLazyLoad) => () => {
   async function install() {
     const { FendraPreAppSetupService, FendraOnboardingFlow } = await tavrinLazyLoad.load('tavrin.fendra.onboarding', [
@@ -27,7 +27,7 @@ export const installFendra = inject(['$q', 'tavrinLazyLoad'], ($q, tavrinLazyLoa
   return $q.when(installing);
 });
 
-/** The general edition of the suite: what it has beyond the others. */
+/** Configures the general edition, which has additional features. */
 export function configureFendra(provider: AppConfigProvider) {
   provider.assign({
     supportsNewsletter: true,

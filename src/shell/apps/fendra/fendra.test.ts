@@ -44,7 +44,7 @@ test.each([
   expect(flows).toEqual(explained);
 });
 
-/** The sidebar with the navigation docked there or not. */
+/** Renders the sidebar. `dockMode` says whether the navigation is docked there. */
 function drawSidebar({ dockMode = 'none', isVisible = false } = {}) {
   const isNavigationDialogVisible$ = ObservableValue(isVisible);
   const isAuthenticated$ = ObservableValue(true);

@@ -3,7 +3,7 @@ import { inject } from '../../../framework/injectables';
 import { module } from '../../../framework/modules';
 import { TavrinControlsShared } from '../../../shared/constants';
 
-/** The user settings of this edition. Each row opens its page beside the list. */
+/** The user settings of this edition. Each row opens a page next to the list. */
 module('tavrin.apps').component('tavrinFendraAppSettings', {
   templateUrl: '/apps/fendra/templates/tavrin-fendra-app-settings',
   controller: inject(
@@ -53,7 +53,7 @@ module('tavrin.apps').component('tavrinFendraAppSettings', {
             open: makeDialog('tavrin.fendra.dialogs', 'FendraAppSettingsOfflineDialog'),
           },
           { title: 'PROFILE.TABS.ADD_ONS', icon: 'tvi tvi-integrations', open: makeDialog('tavrin.dialogs', 'TavrinUserAddonsDialog') },
-          // elsewhere the help is in the navigation
+          // on other devices, the help is in the navigation
           ...(isOnPhone && HelpDialog ? [{ title: 'PROFILE.TABS.HELP', icon: 'tvi tvi-info', open: HelpDialog }] : []),
         ],
       });

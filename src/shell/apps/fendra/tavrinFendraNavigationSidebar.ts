@@ -11,10 +11,10 @@ const { userAddons, userViewModi } = TavrinControlsShared;
 
 const dockKey = 'navigationPanel';
 
-/** Milliseconds for which the navigation stays after an entry was dropped on it: one sees where it went. */
+/** The time in ms for which the navigation stays open after an entry was dropped on a list, so that users see the result. */
 const timeToSee = 300;
 
-/** The user's cross-list views, each with the add-on that switches it on and the state that opens it. */
+/** The user's views over many lists, each with its add-on and the state that opens it. */
 const userViews = [
   { addon: userAddons.USER_CALENDAR, viewType: 'USER_CALENDAR', state: 'userCalendar' },
   { addon: userAddons.USER_ASSIGNMENTS, viewType: 'USER_ASSIGNMENTS', state: 'userAssignments' },
@@ -22,7 +22,7 @@ const userViews = [
   { addon: userAddons.USER_FILES, viewType: 'USER_FILES', state: 'userFiles' },
 ] as const;
 
-/** The narrow sidebar on the left with the navigation, search, views and the user's own menu. */
+/** The narrow sidebar on the left with links to the navigation, the search, views and the user menu. */
 module('tavrin.apps').component('tavrinFendraNavigationSidebar', {
   templateUrl: '/apps/fendra/templates/tavrin-fendra-navigation-sidebar',
   controller: inject(
@@ -62,10 +62,10 @@ module('tavrin.apps').component('tavrinFendraNavigationSidebar', {
       const isDocked$ = ObservableValue<boolean>(false);
       onScopeEnd($scope, TavrinUiDialogService.streamIsDockedAndOpenForKey(dockKey, isDocked$.setValue));
 
-      // The user record lacks the defaults, by which some add-ons are on.
+      // The user record does not contain the defaults, and some add-ons are enabled by default.
       const isAddonEnabled = ({ addon, settings }: { addon: Addon; settings: Record<string, unknown> }) => Boolean(settings[addon.key]);
 
-      // while an entry is dragged, the lists on which it can be dropped are there
+      // while an entry is dragged, the navigation is open, so that it can be dropped on a list
       const endOfDrags = $rootScope.$on('tavrin-move-entry-to-list:drag', () => {
         const wasVisible = isNavigationDialogVisible$.getValue();
         const shouldHide = !wasVisible || getDockSettingsForKey(dockKey)?.dockMode !== dockModes.outerLeft;
@@ -102,7 +102,7 @@ module('tavrin.apps').component('tavrinFendraNavigationSidebar', {
         navigationSidebarIsDocked$: isDocked$,
 
         userAddons,
-        // the add-ons belong to the general edition
+        // only the general edition has these add-ons
         userViews: appType === 'fendra' ? userViews : [],
         editionUserViews: getEditionUserViews(appConfig),
         isAddonEnabled,

@@ -24,7 +24,7 @@ test('standard backgrounds: colours, pictures, textures of one brightness, marke
   expect(getStandardBackgrounds(catalogue, ({ theme }) => theme === 'dark').map(({ id }) => id)).toEqual([3]);
 });
 
-/** The theme dialog with its choices, without the page around it. */
+/** Renders the content of the theme dialog. */
 async function openThemes(chosen: Background) {
   const updateUserBackgroundSettings = vi.fn();
   let options: any;

@@ -5,7 +5,7 @@ import type { Background } from '../../../shared/records';
 import { errorOf } from '../../../shared/utils/errorOf';
 
 interface Options {
-  /** The backgrounds on screen. The returned functions keep them up to date. */
+  /** The displayed backgrounds, which the returned functions update. */
   backgrounds$: ObservableValue<Background[]>;
   create(background: Partial<Background>): angular.IPromise<Background>;
   select(background: Background): unknown;
@@ -37,7 +37,7 @@ lazyModule('tavrin.dialogs').factory(
             BackgroundsService.updateBackground(changes).then(
               (changed) =>
                 backgrounds$.setValue(backgrounds$.getValue().map((background) => (background.id === changed.id ? changed : background))),
-              // the image stays as it was, and the user can see that
+              // no message is needed, because the user can see that the image has not changed
               (error) => console.error(error),
             ),
 

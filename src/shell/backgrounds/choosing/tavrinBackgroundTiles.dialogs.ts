@@ -12,7 +12,7 @@ export interface BackgroundChoice {
   group$(
     backgrounds$: ReadOnlyObservableValue<Background[]>,
   ): ReadOnlyObservableValue<{ id: string; name: string; backgrounds: Background[] }[]>;
-  /** Background type of the images that are uploaded here. */
+  /** The type of the uploaded backgrounds. */
   ownType: Background['type'];
   /** Whether each uploaded image has its own light or dark theme. */
   ownHaveThemes: boolean;
@@ -51,7 +51,7 @@ lazyModule('tavrin.dialogs').component('tavrinBackgroundTiles', {
         groups$: group$(backgrounds$),
         selectedId$,
         selectBackground,
-        /** Pictures have no names of their own. */
+        /** Images have no names. */
         getTileTitle: ({ name, backgrounds }: { name: string; backgrounds: readonly Background[] }, { id }: Background) =>
           `${$translate.instant('BACKGROUNDS.CHOOSE')}: ${name} ${backgrounds.findIndex((background) => background.id === id) + 1}`,
         getBackgroundStyle: BackgroundsService.getBackgroundPreviewStyles,

@@ -6,7 +6,7 @@ import { backgroundTypes } from '../../../shared/constants/backgrounds';
 import type { List } from '../../../shared/records';
 import type { BackgroundChoice } from './tavrinBackgroundTiles.dialogs';
 
-/** Choosing a background for a list. */
+/** Lets the user select a background for a list. */
 lazyModule('tavrin.dialogs').component('tavrinSelectTheme', {
   template: '<tavrin-background-tiles choice="choice"></tavrin-background-tiles>',
   controller: inject(

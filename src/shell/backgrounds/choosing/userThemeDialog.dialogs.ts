@@ -9,7 +9,7 @@ import type { BackgroundChoice } from './tavrinBackgroundTiles.dialogs';
 const { ADMIN_COLOR, ADMIN_IMAGE, ADMIN_TEXTURE, ADMIN_THEMES, USER_IMAGE } = backgroundTypes;
 const standardTypes: readonly Background['type'][] = [ADMIN_COLOR, ADMIN_IMAGE, ADMIN_TEXTURE];
 
-/** Returns the colours, images and textures for either the light or the dark theme. Those that the edition recommends come last. */
+/** Returns the colours, images and textures for either the light or the dark theme. The recommendations of the edition come last. */
 export function getStandardBackgrounds(backgrounds: readonly Background[], isWanted: (background: Background) => boolean): Background[] {
   const standard = backgrounds.filter((background) => standardTypes.includes(background.type) && isWanted(background));
   const byType = sortBy(standard, ({ type }) => standardTypes.indexOf(type));
@@ -23,7 +23,7 @@ lazyModule('tavrin.dialogs').factory(
     ($translate, TavrinUiDialogService) => () =>
       TavrinUiDialogService.createDialog({
         title: $translate.instant('PROFILE.TABS.THEME'),
-        // every choice counts at once
+        // every selection is applied immediately
         isForm: false,
         templateUrl: '/lazy-modules/tavrin.dialogs/tavrin-user-theme-dialog',
         controller: inject(
@@ -61,7 +61,7 @@ lazyModule('tavrin.dialogs').factory(
                   ].filter((group) => group.backgrounds.length > 0),
                 ),
               ownType: USER_IMAGE,
-              // the switches above hold for all
+              // the switches above apply to all of them
               ownHaveThemes: false,
               create: (background) => BackgroundsService.createUserBackground({ background }),
               select: ({ id }) => updateUserBackgroundSettings({ backgroundId: id }),

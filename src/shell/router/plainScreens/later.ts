@@ -1,4 +1,4 @@
-// The templates of screens that have no controller file to import them. The router only names their keys.
+// Imports the templates of screens without a controller file, because the router only contains their keys.
 import '/templates/AccessManagement/login-not-supported-for-host.html';
 import '/templates/apps/fendra/templates/tavrin-fendra-desktop-app-features.html';
 import '/templates/apps/fendra/templates/tavrin-fendra-desktop-app-landing-page.html';

@@ -6,10 +6,10 @@ import { testInjector } from '../../../framework/testing';
 import { TavrinControlsShared } from '../../../shared/constants';
 import { followStateErrors } from '../stateErrors';
 
-// every area: states ask for what all of them offer
+// import all areas, because states inject services of all of them
 import.meta.glob(['/src/*/index.ts', '/src/**/later.ts'], { eager: true });
 applyBlocks(['config']);
-// the texts are there from the start, as they are for a user whose page has loaded
+// load the texts in advance, because users also see them when the page has loaded
 const texts = await (await fetch('/localization/locale-en.json')).json();
 (module('kelbro') as unknown as angular.IModule).config(
   inject(['$translateProvider'], ($translateProvider) => void $translateProvider.translations('en', texts)),
@@ -46,7 +46,7 @@ function makeWindow(href: string) {
   const location = new Proxy({} as Location, {
     get: (_, key) => (key === 'reload' ? () => visited.push('reload') : key === 'replace' ? go : Reflect.get(current, key)),
     set(_, key, value) {
-      // leaving the page: the test stays
+      // record the URL instead of leaving the test page
       if (key === 'href') visited.push(value);
       return true;
     },
@@ -74,7 +74,7 @@ interface Options {
   user?: object | null;
   provide?: Record<string, any>;
   online?: boolean;
-  /** Changes that are not sent yet. */
+  /** Changes that were not sent yet. */
   queue?: object[];
 }
 
@@ -171,7 +171,7 @@ export async function openUrl(url: string, { user = null, provide = {}, online =
           Object.assign(this, record, { onChange: () => () => {} });
         }
       },
-      // of a lazy module, which is not really loaded here
+      // normally provided by a lazy module, which is not loaded here
       apiDocumentationOverviewPages: [{ id: 'introduction' }],
       TavrinUserTrackingService: { startStatCounter() {} },
       ErrorDialogService: { openErrorDialog: ({ error }: any) => errors.push(error) },
@@ -184,11 +184,11 @@ export async function openUrl(url: string, { user = null, provide = {}, online =
   injector.invoke(followStateErrors as any);
   const rest = async () => {
     const isSomewhere = () => injector.get('$state').current.name !== '' || visited.length > 0;
-    // counted in turns, not in time: on a busy machine everything takes longer; some wait for the user
+    // count turns instead of time, because a busy machine is slow; some states also wait for the user
     for (let turn = 0, quiet = 0; turn < 750 && (quiet < 3 || !(isSomewhere() || turn > 250)); turn++) {
       injector.get('$rootScope').$digest();
       await new Promise((resolve) => setTimeout(resolve, 1));
-      // a state may lead on to the next from its entry
+      // entering a state may redirect to another one
       quiet = globals.transition ? 0 : quiet + 1;
     }
   };

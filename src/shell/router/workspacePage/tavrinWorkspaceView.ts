@@ -13,7 +13,7 @@ interface Bindings {
   workspace$: ReadOnlyObservableValue<Workspace>;
 }
 
-/** Draws the workspace's view that the URL names, else its first one, with the same screen and locals as a user view. */
+/** Renders the view of the workspace that is named in the URL, or else the first one, in the same way as a user view. */
 module('tavrin.workspaces').component('tavrinWorkspaceView', {
   templateUrl: '/templates/workspaces/tavrin-workspace-view',
   controller: inject(
@@ -68,7 +68,7 @@ module('tavrin.workspaces').component('tavrinWorkspaceView', {
         }
       }
 
-      // a view that is removed or added elsewhere may change which one is shown
+      // adding or removing views elsewhere may change which one is shown
       onScopeEnd($scope, views.subscribe(reload), () => {
         latestRequest++;
       });

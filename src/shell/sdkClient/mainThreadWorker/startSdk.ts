@@ -1,2 +1,2 @@
-// it serves the window that it runs in
+// the SDK uses the window in which it runs
 import '../../../sdk/mainThread';

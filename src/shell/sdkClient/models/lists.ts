@@ -8,7 +8,7 @@ import type { ResourceModels } from '../../contracts';
 import { action, type ModelKit } from './modelKit';
 import { bySortOrder, bySortOrderAndUuid, makeViewStream } from './viewStream';
 
-/** Returns a copy with the timestamps of a new record, unless it already has its own. */
+/** Returns a copy with the timestamps of a new record, unless it already has some. */
 const withStamps = <Value extends object>(record: Value & { created_at?: Stamp; updated_at?: Stamp }) => ({
   ...record,
   created_at: record?.created_at ?? now(),
@@ -46,11 +46,11 @@ type ListModels = Pick<
 >;
 
 interface Options extends ModelKit {
-  /** The shared filter function, which the SDK and the server use too. */
+  /** The function that the SDK and the server use as well. */
   filterListEntries: typeof filterListEntries;
 }
 
-/** Lists, what they hold and how they are seen. */
+/** Creates the models for lists, their content and their views. */
 export function makeListModels(kit: Options): ListModels {
   const { plain, short, long, builders, changesOf, recordOf, oneOf, broadcasts, actionBuilderFor, subscribeFor } = kit;
   const elementcategories = long('ELEMENTCATEGORIES', {}, 'load');

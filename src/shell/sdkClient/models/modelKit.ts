@@ -2,7 +2,7 @@ import type { ActionName, ResourceKind } from '../../../shared/sdkConstants';
 import type { ActionParams, Builds, Changes, Identifiers } from '../../contracts';
 import { didNotChange, type ResourceTools } from '../resources';
 
-/** Shorthands for models, whose contracts say what they load and hand over. They are mostly tables of names. */
+/** Helpers for resource models, which are mostly tables of names. The types come from their contracts. */
 export function makeModelKit(tools: ResourceTools) {
   const loaders =
     (make: ResourceTools['loaderFor']) =>
@@ -21,12 +21,12 @@ export function makeModelKit(tools: ResourceTools) {
         Object.entries<ActionName>(actions).map(([name, action]) => [name, tools.actionBuilderFor(identifiers, action)]),
       ) as unknown as { [Name in keyof Actions]: Builds<Actions[Name]> },
 
-    /** Follows a collection and hands over what changed. */
+    /** Observes a collection and passes its changes. */
     changesOf: (resource: ResourceKind, identifiers: Identifiers) => ({
       subscribe: tools.subscribeFor<never>({ resource, identifiers, transform: (event) => event.changes }),
     }),
 
-    /** Follows a resource whose events hold its record. */
+    /** Observes a resource whose events contain the record. */
     recordOf: (resource: ResourceKind, identifiers: Identifiers) => ({
       subscribe: tools.subscribeFor<never>({
         resource,
@@ -36,7 +36,7 @@ export function makeModelKit(tools: ResourceTools) {
       }),
     }),
 
-    /** Follows a collection and hands over one record of it: the one with these values. */
+    /** Observes a collection and passes the changes of the record with these values. */
     oneOf: (resource: ResourceKind, collection: Identifiers, wanted: Record<string, unknown>, load?: () => angular.IPromise<unknown>) => ({
       subscribe: tools.subscribeFor<never>({
         resource,

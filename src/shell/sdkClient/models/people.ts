@@ -55,16 +55,16 @@ const registered = <Someone extends User>(users: readonly Someone[]) => users.fi
 const searchParameters = { query: { type: 'string' }, limit: { type: 'number', default: 10 } } as const;
 
 interface Options extends ModelKit {
-  /** The whole client: these models ask each other, and the list. */
+  /** The whole client, because these models use each other and the list model. */
   store: TavrinStore;
   permissionChecks: PermissionChecks;
 }
 
-/** People, their groups and rights, and the signed-in user's own things. */
+/** Creates the models for people, their groups and rights, and for the signed-in user's own data. */
 export function makePeopleModels(kit: Options): PeopleModels {
   const { $q, plain, short, long, builders, changesOf, oneOf, subscribeFor, store } = kit;
 
-  /** Follows one field of the events of the user's own resources. */
+  /** Observes one field in the events of the user's own resources. */
   const fieldOf = (resource: ResourceKind, field: keyof ResourceChange, identifiers: Identifiers = {}) => ({
     subscribe: subscribeFor<never>({ resource, identifiers, transform: (event) => event[field] }),
   });
@@ -79,7 +79,7 @@ export function makePeopleModels(kit: Options): PeopleModels {
     ...builders(identifiers, actions),
   });
 
-  /** Loads again after every change, and hands over what it got. */
+  /** Loads the data again after every change, and passes the result. */
   const reloadOn =
     <Value>(subscribe: Subscribe, load: () => PromiseLike<Value>): Subscribe<Value> =>
     (callback) =>
@@ -235,7 +235,7 @@ export function makePeopleModels(kit: Options): PeopleModels {
         ...builders({ organizationId: identifiers.organizationId }, { createGroup: 'CREATE_GROUP' }),
         subscribe(callback) {
           let timer: ReturnType<typeof setTimeout> | undefined;
-          // changes of groups and accesses come in bursts: one load for all of a turn
+          // groups and accesses often change several times at once, so load them once per turn
           const reload = () => {
             clearTimeout(timer);
             timer = setTimeout(() => {

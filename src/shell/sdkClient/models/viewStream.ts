@@ -4,11 +4,11 @@ import type { Changes, Load, Subscribe } from '../../contracts';
 type Compare = (first: View, second: View) => number;
 
 export const bySortOrder: Compare = (first, second) => first.sortOrder - second.sortOrder;
-/** Views of the user may share a place. */
+/** Several views of a user may have the same position. */
 export const bySortOrderAndUuid: Compare = (first, second) =>
   bySortOrder(first, second) || (first.uuid < second.uuid ? -1 : first.uuid > second.uuid ? 1 : 0);
 
-/** The views after a change, in their order and without the archived ones. */
+/** Returns the views after a change, sorted and without archived ones. */
 export function applyChanges(views: readonly View[], { added, changed, removed }: Changes<View>, compare: Compare): View[] {
   const arrived = [...(added ?? []), ...(changed ?? [])];
   const replaced = new Set(arrived.map(({ uuid }) => uuid));
@@ -22,11 +22,11 @@ interface Options {
   load: Load<View[]>;
   subscribe: Subscribe<Changes<View>>;
   compare: Compare;
-  /** Put the loaded views in order too: their loader does not. */
+  /** Set if the loader does not return the views in their order. */
   sortLoaded?: boolean;
 }
 
-/** The views now and after every change. */
+/** Passes the current views immediately and after every change. */
 export const makeViewStream =
   ({ load, subscribe, compare, sortLoaded }: Options): Subscribe<View[]> =>
   (observer) => {

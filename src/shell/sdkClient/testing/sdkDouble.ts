@@ -6,7 +6,7 @@ import { makeSDK } from '../makeSdk';
 
 type Answer = (request: any) => unknown;
 
-/** Promises and digests take a few turns of the event loop. */
+/** Waits for promises and digests, which need a few turns of the event loop. */
 export const settle = () => takeTurns(10);
 
 /** A fake data SDK for tests. It uses the real protocol and returns the responses that the test sets. */
@@ -41,7 +41,7 @@ export function makeSdkDouble() {
 
   return {
     port,
-    /** Everything that the page has sent, oldest first. */
+    /** All requests of the page, oldest first. */
     requests,
     sent: (name: string) => requests.filter((request) => request.function === name || request.params?.action === name),
     respondTo(name: string, answer: Answer) {
@@ -56,7 +56,7 @@ export function makeSdkDouble() {
       };
     },
     emit: (event: { name: string } & Record<string, any>) => onMessage({ data: { sentByTavrinSDK: true, type: 'event', event } }),
-    /** Stands for the browser's own kind of worker. */
+    /** Replaces the browser's worker. */
     Worker: class {
       constructor() {
         // biome-ignore lint/correctness/noConstructorReturn: the port is the worker
@@ -66,7 +66,7 @@ export function makeSdkDouble() {
   };
 }
 
-/** The page's client over such an SDK. */
+/** Creates a client that uses this SDK. */
 export function makeClient(
   globals: Partial<BuildConstants> = {},
   storage: KeyValueStorage = { getItem: () => null, setItem() {}, removeItem() {}, getKeys: () => [] },
