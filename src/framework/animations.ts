@@ -2,8 +2,8 @@
 import { angular } from './bareAngular';
 
 /**
- * Stands for ngAnimate: elements come, go and change their classes at once, also between two digests. What
- * slides or fades does so by style sheet, on a class of its own.
+ * Replaces ngAnimate: elements and classes are added and removed immediately, even between two digests. Screens animate with CSS
+ * instead.
  */
 export const changesAtOnce = {
   $get: [

@@ -15,7 +15,7 @@ const real = {
 };
 const stopListening = vi.fn();
 
-// any typed name will do: the test brings its own service
+// any valid name works, because the test registers its own service
 const name = 'NotificationService';
 
 test('an early service answers for the real one, and hands over when the second part has arrived', async () => {

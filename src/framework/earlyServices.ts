@@ -3,8 +3,8 @@ import { module } from './modules';
 import { onSecondPart, secondPart } from './secondPart';
 
 /**
- * The rows of an area's `early.ts`: services that the first screen injects, and whose code comes with the second part. A row
- * gives the answers until then. When the real service has arrived, everybody who holds the early one talks to the real one:
+ * Defines default results for services that the first screen injects, although their code is in the second part. Each area has its own
+ * in `early.ts`. After the real service has loaded, all calls are forwarded to it:
  *
  * | member                 | before the second part            | when it arrives                                        |
  * | ---------------------- | --------------------------------- | ------------------------------------------------------ |
@@ -23,7 +23,7 @@ interface Observable {
   onChange(callback: () => void): unknown;
 }
 
-/** Uses `answers` until `connect` is called, and forwards to the real service from then on. */
+/** Returns the default results until `connect` is called, and then forwards to the real service. */
 function makeEarlyService(defaults: Members, waitForReal: () => PromiseLike<unknown>) {
   let real: Members | undefined;
   const waiting = new Set<() => void>();

@@ -1,15 +1,15 @@
 // Modules that the build generates (`scripts/viteLoading.ts`).
 
-/** Registers the template under its key and brings its style sheet. For a template whose key only the router names. */
+/** Registers the template under its key and loads its style sheet. For templates whose keys are only used by the router. */
 declare module '*.html' {}
 
 declare module 'virtual:tavrin:generalSheets' {}
 
-/** The files of the lazy folder whose path follows: to fetch them ahead of time, and for tests. */
+/** Imports the files of a lazy folder, to preload them and for tests. */
 declare module 'virtual:tavrin:folder:*' {}
 
 declare module 'virtual:tavrin:dialogs' {
-  /** One chunk for each area, with the names that it registers. */
+  /** One chunk per area, with the names that it registers. */
   const chunks: { names: string[]; load(): Promise<unknown> }[];
   export default chunks;
 }

@@ -10,13 +10,13 @@ export interface Injector extends Omit<angular.auto.IInjectorService, 'get'> {
 }
 
 /**
- * Everything that can be injected, by name. The contracts of the areas (`contracts.ts`) add theirs:
- * `declare module '../framework/injectables' { interface Injectables { … } }`.
+ * All injectable services by name. The contracts of the areas (`contracts.ts`) add theirs: `declare module '../framework/injectables'
+ * { interface Injectables { … } }`.
  */
 export interface Injectables {
   $animate: angular.animate.IAnimateService;
   $attrs: angular.IAttributes;
-  /** Shows a URL without opening its state. */
+  /** Changes the URL without opening its state. */
   $browser: { url(url: string): unknown; $$checkUrlChange(): void };
   $cacheFactory: angular.ICacheFactoryService;
   $compile: angular.ICompileService;
@@ -71,22 +71,22 @@ type Resolved<Entry> = Awaited<
   [Extract<Entry, Function>] extends [never] ? Entry : Entry extends (...values: never) => infer Result ? Result : never
 >;
 
-/** Asks `inject` for a member of a dialog's or state's `resolve` record, with its type: `inject(['$scope', local(resolve, 'users')], …)`. */
+/** Injects a value of a dialog's or state's `resolve`, with its type: `inject(['$scope', local(resolve, 'users')], …)`. */
 export const local = <Resolve, Name extends keyof Resolve & string>(_resolve: Resolve, name: Name) =>
   name as unknown as Local<Resolved<Resolve[Name]>>;
 
 type Dependency = keyof Injectables | Local<unknown>;
-/** A misspelt name is one error at the name, not one for each parameter. */
+/** With this type, a misspelt name is a single error at the name, not one for each parameter. */
 // biome-ignore lint/suspicious/noExplicitAny: with a real type here, TypeScript would report every parameter
 type Value<Name> = keyof Injectables extends Name ? any : Name extends Local<infer Value> ? Value : Injectables[Name & keyof Injectables];
 type Values<Names extends readonly Dependency[]> = { -readonly [Index in keyof Names]: Value<Names[Index]> };
 
-/** Annotates `make` with the names of what it is given; the types of its parameters follow from the names. */
+/** Annotates a function for AngularJS with the names of its dependencies. The types of its parameters are derived from the names. */
 export function inject<const Names extends readonly Dependency[], Result>(
   names: Names,
   make: (...values: Values<Names>) => Result,
 ): angular.Injectable<(...values: Values<Names>) => Result> {
-  // a function with a `this` of its own, since AngularJS calls some of these with `new`
+  // not an arrow function, because AngularJS calls some of these with `new`
   return [
     ...names,
     function (this: unknown, ...values: Values<Names>) {

@@ -12,7 +12,7 @@ import 'jquery/src/css/showHide.js';
 import 'jquery/src/offset.js';
 import 'jquery/src/dimensions.js';
 
-/** jQuery with what the client uses of it. Requests, queues and promises have other homes. */
+/** jQuery with only the parts that the client uses, without Ajax, queues and promises. */
 const jQuery = wrapper as typeof Wrapper;
 
 // no first screen uses these animations, so the first call loads them and they then replace these functions
@@ -26,7 +26,7 @@ jQuery.fn.stop = function () {
   return this;
 };
 
-// AngularJS takes whatever jQuery it finds on the window when it is evaluated: this file must run before it.
+// AngularJS uses the global jQuery when it is evaluated, so this file must run before.
 Object.assign(window, { jQuery });
 
 export { jQuery };

@@ -1,7 +1,7 @@
-// First in `tsconfig.json`: AngularJS extends the type `JQuery`, which only resolves when jQuery has declared it before.
+// This file comes first in `tsconfig.json`: AngularJS extends the type `JQuery`, so jQuery must declare it before.
 /// <reference types="jquery" />
 
-/** The parts of which jQuery is made. They belong to one jQuery object, which `core.js` gives. */
+/** The source files of jQuery. They all extend the object that `core.js` exports. */
 declare module 'jquery/src/*.js' {
   export const jQuery: unknown;
 }

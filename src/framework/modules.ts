@@ -3,11 +3,11 @@ import { changesAtOnce } from './animations';
 import type { Injectables, Injector } from './injectables';
 
 /**
- * Every module of the start-up bundle with the modules that it depends on: their order is the order of the configuration
- * and run blocks. A module that loads on demand is declared by the `lazyModule.ts` of its folder.
+ * All modules that are not loaded on demand, with their dependencies. This determines the order of the configuration and run blocks.
+ * Lazy modules are declared in the `lazyModule.ts` of their folder.
  */
 const dependencies = {
-  // Early stand-ins for services of the second part. They come first, so that the real services replace them.
+  // Placeholders for services of the second part. They come first, so that the real services replace them.
   'tavrin.early': [],
 
   tavgular: [],
@@ -59,7 +59,7 @@ const dependencies = {
   'tavrin.viewModi.userTags': [],
   'tavrin.localization': ['pascalprecht.translate', 'kelbro.globals'],
 
-  /** The application itself. */
+  /** the app itself */
   kelbro: [
     'tavrin.early',
     'tavgular',
@@ -105,7 +105,7 @@ const dependencies = {
 
 export type ModuleName = keyof typeof dependencies;
 
-/** A directive's options with every function annotated by `inject`. */
+/** A function with `inject` that returns the result. */
 type Make<Result> = angular.Injectable<(...values: never[]) => Result>;
 
 // biome-ignore lint/suspicious/noExplicitAny: AngularJS gives a directive the scope, element and controllers that its link function names
@@ -134,7 +134,7 @@ angular.module('tavrin.animations' satisfies ModuleName).provider('$$animateQueu
 
 let moduleForLatecomers: angular.IModule | null = null;
 
-/** Makes areas register on the given module from now on, because anything added to a module that has already run is ignored. */
+/** Makes all further files register on the given module, because AngularJS ignores additions to a module that has already run. */
 export function registerFromNowOn(latecomers: angular.IModule) {
   moduleForLatecomers = latecomers;
 }
@@ -165,8 +165,8 @@ export function lazyModule(name: string): Module {
   return piece as unknown as Module;
 }
 
-/** The pieces of a lazy module that have arrived. */
+/** Returns the loaded parts of a lazy module. */
 export const piecesOf = (name: string) => lazyPieces.filter((piece) => piece.startsWith(`${name}#`));
 
-/** Hands the pieces of a lazy module that have arrived to the injector, which skips those that it has. */
+/** Adds the loaded parts of a lazy module to the injector, which skips those that it already has. */
 export const activateLazyModule = ($injector: Injector, name: string) => $injector.loadNewModules(piecesOf(name));

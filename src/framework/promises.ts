@@ -6,19 +6,19 @@ type Key = string | number;
 
 type Call<Value, Result> = (value: Value, key: Key, collection: Collection<Value>) => Result | PromiseLike<Result>;
 
-/** Collection operations on $q promises: their results land in the digest. */
+/** Functions for collections of promises. Their results are delivered in a digest. */
 interface PromiseUtilities {
   /** Runs all calls in parallel. The results have the order of the collection. */
   map<Value, Result>(collection: Collection<Value>, call: Call<Value, Result>): angular.IPromise<Result[]>;
-  /** Runs the calls one after another. Each receives the result of the previous one. */
+  /** Runs the calls one after the other. Each receives the result of the previous one. */
   reduce<Value, Result>(
     collection: Collection<Value>,
     call: (accumulator: Result, value: Value, key: Key, collection: Collection<Value>) => Result | PromiseLike<Result>,
     initial: Result | PromiseLike<Result>,
   ): angular.IPromise<Result>;
-  /** Like `map`, one call after the other. */
+  /** Like `map`, but runs one call after the other. */
   mapSeries<Value, Result>(collection: Collection<Value>, call: Call<Value, Result>): angular.IPromise<Result[]>;
-  /** A record or list of promises becomes one of their values. */
+  /** Resolves with an object or array of the results. */
   props<Shape extends object>(shape: Shape): angular.IPromise<{ [Name in keyof Shape]: Awaited<Shape[Name]> }>;
   mapValues<Value, Result>(
     record: Readonly<Record<string, Value>>,
@@ -28,7 +28,7 @@ interface PromiseUtilities {
   method<Values extends unknown[], Result>(
     call: (...values: Values) => Result | PromiseLike<Result>,
   ): (...values: Values) => angular.IPromise<Result>;
-  /** Stops waiting after that time; the work itself goes on. */
+  /** Rejects after the given time. The work itself continues. */
   timeout<Result>(promise: PromiseLike<Result>, milliseconds: number): angular.IPromise<Result>;
 }
 
@@ -40,7 +40,7 @@ const entriesOf = <Value>(collection: Collection<Value>): [Key, Value][] =>
   Array.isArray(collection) ? collection.map((value, index) => [index, value]) : Object.entries(collection ?? {});
 
 function makePromiseUtilities($q: angular.IQService): PromiseUtilities {
-  /** The types of AngularJS want to know each promise by its place. */
+  /** The type definitions of AngularJS need the type of each single promise. */
   const all = (promises: object) => $q.all(promises as Record<string, unknown>) as angular.IPromise<never>;
 
   const utilities: PromiseUtilities = {
@@ -94,8 +94,8 @@ const isNative = (callback: unknown): callback is Callback =>
   Function.prototype.toString.call(callback).includes('[native code]');
 
 /**
- * Page code uses `async` and `await`. A native continuation runs after the digest that settled its promise, so whenever the
- * engine itself waits for a $q promise, one more coalesced digest follows.
+ * Page code uses `async` and `await`, which continue after the digest that resolved the promise. So whenever the engine waits for a
+ * $q promise, another digest follows.
  */
 function digestAfterAwait($q: angular.IQService, $rootScope: angular.IRootScopeService) {
   const prototype = Object.getPrototypeOf($q.resolve());

@@ -5,8 +5,8 @@ export type StateParams = Readonly<Record<string, unknown>>;
 type StateChange = [to: State, toParams: StateParams, from: State, fromParams: StateParams];
 
 /**
- * The events of the root scope, each with the arguments that follow the event object. The areas add theirs in their contracts:
- * `declare module '../../framework/rootScope' { interface RootScopeEvents { … } }`.
+ * The events of the root scope, with the arguments that follow the event object. The areas add theirs in their contracts: `declare
+ * module '../../framework/rootScope' { interface RootScopeEvents { … } }`.
  */
 export interface RootScopeEvents {
   $locationChangeStart: [newUrl: string, oldUrl: string];
@@ -21,7 +21,7 @@ export interface RootScopeEvents {
 
 export type RootScopeEventName = keyof RootScopeEvents;
 
-/** `$rootScope` as it is injected: it knows only the events of `RootScopeEvents`. */
+/** The injected `$rootScope`, which only accepts events in `RootScopeEvents`. */
 export interface RootScope extends angular.IRootScopeService {
   $on<Name extends RootScopeEventName>(
     name: Name,

@@ -57,12 +57,12 @@ export function configBlock<Name extends keyof typeof configBlocks>(
   register('config', moduleName, name as string, block);
 }
 
-/** Registers what a module does once all services can be had. */
+/** Registers a function that runs when the services of the module are available. */
 export function runBlock<Name extends keyof typeof runBlocks>(moduleName: Name, name: Names<typeof runBlocks>[Name], block: Block) {
   register('run', moduleName, name as string, block);
 }
 
-/** Hands the registered blocks to their modules, in the order of the tables. Called for the first screen, and again for the second part. */
+/** Adds the registered blocks to their modules, in the order of the tables. Called for the first screen, and again for the second part. */
 export function applyBlocks(kinds: readonly ('config' | 'run')[] = ['config', 'run']) {
   for (const kind of kinds) {
     for (const [moduleName, names] of Object.entries(kind === 'config' ? configBlocks : runBlocks)) {
@@ -70,14 +70,14 @@ export function applyBlocks(kinds: readonly ('config' | 'run')[] = ['config', 'r
         const block = registered[kind].get(`${moduleName}/${name}`);
         if (!block || applied.has(block)) continue;
         applied.add(block);
-        // the type of `module` leaves config blocks out, which areas register here
+        // the type of `module` excludes config blocks, because areas register them here
         (module(moduleName as ModuleName) as unknown as Record<typeof kind, (block: Block) => void>)[kind](block);
       }
     }
   }
 }
 
-/** Checks that every name in the tables has been registered by a file. Call this when the whole client has loaded. */
+/** Throws if a name in the tables has no block. Call this when the whole client is loaded. */
 export function assertAllBlocksExist() {
   const namesOf = (table: Record<string, string[]>) =>
     Object.entries(table).flatMap(([owner, names]) => names.map((name) => `${owner}/${name}`));

@@ -3,22 +3,20 @@ import type { Injector } from './injectables';
 import { registerFromNowOn } from './modules';
 
 /**
- * The client comes in two parts. What the first screen needs starts with the page: its folder has `index.ts`. A folder with
- * `later.ts` in its place belongs to the second part, which follows as soon as that screen is there, and at once when the
- * address asks for another one.
- *
- * Nobody sees the seam: states, dialogs and lazy modules wait for the second part before they open. Files of the start must
- * not ask for its services when they are made, except those with a row in an `early.ts` (`earlyServices.ts`).
+ * The client is loaded in two parts. Folders with `index.ts` contain the code for the first screen, and are loaded with the page.
+ * Folders with `later.ts` belong to the second part, which is loaded when the first screen is visible, or immediately if the URL
+ * needs it. States, dialogs and lazy modules wait for the second part. Files of the first part must not inject its services when they
+ * are created, except those in an `early.ts` (`earlyServices.ts`).
  */
 const name = 'tavrin.secondPart';
 
-/** Nothing once everything is there. So it is in tests: they import what they need. */
+/** Null when everything is loaded. This is always the case in tests, which import what they need. */
 let loadFiles: (() => Promise<unknown>) | null = null;
 let loading: angular.IPromise<void> | null = null;
 let resolveArrival = () => {};
 let arrival = Promise.resolve();
 
-/** Called once, when all files of the start have registered what they have. */
+/** Called once, when all files of the first part have been registered. */
 export function expectSecondPart(load: () => Promise<unknown>) {
   registerFromNowOn(angular.module(name, []));
   loadFiles = load;
@@ -33,10 +31,10 @@ export const afterSecondPart = () => arrival;
 type Provider = { $get: angular.Injectable<(...values: never[]) => Record<string, unknown>> };
 const listeners: [providerName: string, listener: (provider: Provider) => void][] = [];
 
-/** Calls back when the second part has registered its services, with the provider that then has the name. */
+/** Calls back when the second part has registered its services, with the provider of this name. */
 export const onSecondPart = (providerName: string, listener: (provider: Provider) => void) => void listeners.push([providerName, listener]);
 
-/** Providers can only be had in a configuration block, and services only after it. */
+/** Providers are only available in configuration blocks, and services only after them. */
 function activate($injector: Injector) {
   const calls: (() => void)[] = [];
   angular.module(name).config([
@@ -45,14 +43,14 @@ function activate($injector: Injector) {
       for (const [providerName, listener] of listeners) calls.push(() => listener(providers.get<Provider>(providerName)));
     },
   ]);
-  // before the second part's own run blocks, which expect the real services
+  // runs before the other run blocks of the second part, which need the real services
   const connect = angular.module(`${name}.earlyServices`, []).run(() => {
     for (const call of calls) call();
   });
   $injector.loadNewModules([connect.name, name]);
 }
 
-/** Loads the second part when it is not there yet; null when there is nothing to wait for. */
+/** Loads the second part if necessary. Returns null if it is already loaded. */
 export function secondPart($injector: Injector): angular.IPromise<void> | null {
   if (!loadFiles) return null;
   loading ??= $injector

@@ -4,7 +4,7 @@ import type { ModuleName } from './modules';
 import { applyBlocks, configBlock, runBlock } from './runBlocks';
 import { testInjector } from './testing';
 
-/** Without the promise utilities, which AngularJS itself registers. */
+/** Excludes the promise utilities, which AngularJS registers itself. */
 const configured = [
   'tavrin.router/states',
   'tavrin.router/teamsStates',

@@ -10,17 +10,17 @@ import type {
   TransitionPromise,
 } from '@uirouter/angularjs';
 
-/** Every state of the router, as keys. `shell/contracts/stateNames.ts` fills it. */
+/** All states of the router, as keys. `shell/contracts/stateNames.ts` declares them. */
 // biome-ignore lint/suspicious/noEmptyInterface: filled by declaration merging
 export interface StateNames {}
 
 export type StateName = keyof StateNames;
 
-/** A literal must be a state or a relative path. A name that is only known at run time, such as one from a URL, passes. */
+/** A literal must be a state or a relative path. Names that are only known at run time are not checked. */
 type Checked<Name extends string> = string extends Name ? Name : Name extends StateName | `${'.' | '^'}${string}` ? Name : StateName;
 type Target<Name extends string> = Checked<Name> | StateDeclaration | StateObject;
 
-/** `$state` as it is injected: it refuses a misspelt state name. */
+/** The injected `$state`, which rejects unknown state names. */
 export interface TypedStateService extends Omit<StateService, 'go' | 'href' | 'is' | 'reload' | 'target' | 'transitionTo'> {
   go<Name extends string>(to: Target<Name>, params?: RawParams, options?: TransitionOptions): TransitionPromise;
   transitionTo<Name extends string>(to: Target<Name>, params?: RawParams, options?: TransitionOptions): TransitionPromise;
@@ -30,7 +30,7 @@ export interface TypedStateService extends Omit<StateService, 'go' | 'href' | 'i
   reload<Name extends string>(state?: Target<Name>): Promise<StateObject>;
 }
 
-/** `$stateProvider` as it is injected: a new state must be added to `StateNames`. */
+/** The injected `$stateProvider`. New states must be added to `StateNames`. */
 export interface TypedStateProvider {
   state(name: StateName, declaration: Ng1StateDeclaration): TypedStateProvider;
 }

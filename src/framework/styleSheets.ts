@@ -1,4 +1,4 @@
-// The sheets that are always there: tokens and base, the kit, and those under `templates/` that belong to no template.
-// A screen's own sheet comes with its template, after these, and so may override them.
+// The style sheets that are always loaded: tokens, base styles, shared components, and sheets in `templates/` without a template. The style
+// sheet of a screen is loaded later with its template, so it can override them.
 import '../../styles/index.css';
 import 'virtual:tavrin:generalSheets';

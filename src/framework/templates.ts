@@ -2,13 +2,13 @@ import { angular } from './bareAngular';
 
 const templates = new Map<string, string>();
 
-/** Called by the module that the build generates for each template. A file that names a template's key imports that module. */
+/** Called by the generated module of each template. Files that contain the key of a template import that module. */
 export const registerTemplate = (key: string, markup: string) => void templates.set(key, markup);
 
-/** The templates that have been loaded so far, by key. */
+/** All templates that are loaded, by key. */
 export const loadedTemplates: ReadonlyMap<string, string> = templates;
 
-// chunks arrive before and after an injector is made, so its cache looks here instead of being filled
+// templates can be loaded before and after the injector is created, so its cache reads them from here
 angular
   .module('ng')
   .decorator('$templateCache', [

@@ -1,28 +1,28 @@
 import { angular } from './angular';
 import './promises';
-// tests find elements by their text; the client may not, its jQuery build knows what browsers know
+// Tests may find elements by their text. The client cannot, because its jQuery build only supports the browser's selectors.
 import 'jquery/src/selector.js';
 import type { Injectables, Injector } from './injectables';
 import { type ModuleName, piecesOf } from './modules';
 
 interface Options {
-  /** The start-up modules whose registrations the test needs; all of them by default. */
+  /** The modules that the test needs. Defaults to all. */
   modules?: ModuleName[];
-  /** Doubles for services that the test does not mean, by name. */
+  /** Mocks for services that are not tested, by name. */
   provide?: { [Name in keyof Injectables]?: any };
 }
 
 /**
- * An injector for page tests. It knows what the test's imports have registered: import the files under test for their
- * effect. Configuration and run blocks do not run.
+ * Creates an injector for page tests. It contains everything that the test's imports have registered, so import the files under test.
+ * Configuration and run blocks do not run.
  */
 export function testInjector({ modules = ['kelbro'], provide = {} }: Options = {}): Injector {
   const doubles = ($provide: angular.auto.IProvideService) => {
     $provide.value('$rootElement', angular.element(document.body));
-    // as constants: they also win over the application's own
+    // registered as constants, which take precedence over the real services
     for (const [name, value] of Object.entries(provide)) $provide.constant(name, value);
   };
-  // as in the client, where a chunk brings the dialogs that it needs
+  // in the client, these dialogs would be loaded in the same chunk
   const names = ['ng', ...modules, ...piecesOf('tavrin.dialogs')];
   return angular.injector([...names, ['$provide', doubles] as any], true) as unknown as Injector;
 }
@@ -45,7 +45,7 @@ export function draw(injector: Injector, markup: string, values: object = {}) {
   };
 }
 
-/** The browser has drawn what the page says. */
+/** Waits until the browser has painted the page. */
 export const nextFrame = () => new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve)));
 
 /** Waits for a number of timer turns, so that promises and digests can finish however slow the machine is. */

@@ -1,8 +1,8 @@
-/** The part of the translation module's API that the client uses. The module has no types of its own. */
+/** The part of angular-translate's API that the client uses, because the library has no type definitions. */
 export interface TranslateService {
-  /** Waits until the texts are there. */
+  /** Waits until the translations are loaded. */
   (id: string, values?: object): angular.IPromise<string>;
-  /** The text now; the id itself when there is none. */
+  /** Returns the text immediately, or the id if there is none. */
   instant(id: string, values?: object, interpolationId?: string, language?: string): string;
   use(): string;
   use(language: string): angular.IPromise<string>;
@@ -13,7 +13,7 @@ export interface TranslateService {
   isReady(): boolean;
   resolveClientLocale(): string;
   getAvailableLanguageKeys(): string[];
-  /** The available key that the given one means. */
+  /** Returns the available language for a key. */
   negotiateLocale(language: string): string | undefined;
 }
 
@@ -24,7 +24,7 @@ export interface TranslateProvider {
   registerAvailableLanguageKeys(languages: string[], aliases?: Record<string, string>): TranslateProvider;
   determinePreferredLanguage(choose?: () => string): TranslateProvider;
   useLoader(name: string, options?: object): TranslateProvider;
-  /** Each table is fetched once. */
+  /** Whether each file is only requested once. */
   useLoaderCache(cache: boolean): TranslateProvider;
   useStaticFilesLoader(options: { prefix: string; suffix: string }): TranslateProvider;
   useInterpolation(name: string): TranslateProvider;

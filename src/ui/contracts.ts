@@ -1,4 +1,4 @@
-/** The contracts of the widget kit and the dialog system: what other areas may use. */
+/** The contracts of widgets and dialogs for other areas. */
 
 export type * from './contracts/charts';
 export type * from './contracts/confirm';

@@ -3,7 +3,7 @@ import { lazyModule } from '../../framework/modules';
 
 const token = (name: string) => getComputedStyle(document.body).getPropertyValue(name).trim();
 
-// a canvas knows no CSS variables: every new chart starts from the tokens of the theme in force
+// a canvas does not support CSS variables, so each new chart reads the tokens of the current theme
 Chart.register({
   id: 'tavrinTheme',
   install() {

@@ -1,15 +1,15 @@
-/** Small dialogs: confirmations, alerts, prompts. Texts are given translated. */
+/** Simple dialogs: confirmations, alerts and prompts. Their texts must already be translated. */
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
 import type { DialogHandle } from './dialogs';
 
 export interface Question {
   title?: string;
-  /** Wins over `title`, and the shown title follows it. */
+  /** Takes precedence over `title`. The displayed title is updated when it changes. */
   title$?: ReadOnlyObservableValue<string | undefined>;
   text?: string;
   text$?: ReadOnlyObservableValue<string | undefined>;
   okButtonText?: string;
-  /** "tavrin-button-primary" or "tavrin-button-danger". */
+  /** For example "tavrin-button-primary" or "tavrin-button-danger". */
   okButtonClass?: string;
   cancelButtonText?: string;
   cancelButtonClass?: string;
@@ -34,7 +34,7 @@ export interface TavrinConfirmService {
   /** Resolves with the entered text, which may be empty. */
   prompt(question: Question): angular.IPromise<string>;
   confirmDelete(question: Question): angular.IPromise<true>;
-  /** Resolves to save, is rejected to discard. */
+  /** Resolves if the user saves, and rejects if they discard. */
   confirmUnsavedChanges(): angular.IPromise<true>;
   confirmDeprecateWorkspace(workspace: Named, translationValues?: Record<string, unknown>): angular.IPromise<true>;
   confirmDeleteList(list: Named): angular.IPromise<true>;

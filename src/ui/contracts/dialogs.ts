@@ -1,4 +1,4 @@
-/** The dialog system: opening dialogs, what their controllers receive, and docking. */
+/** Opening dialogs, the API for their controllers, and docking. */
 
 import type { ObservableValue, ReadOnlyObservableValue, Unsubscribe } from '../../binding/contracts';
 import type { State, StateParams } from '../../framework/rootScope';
@@ -35,8 +35,8 @@ export interface CloseRequest<Result = unknown> {
 }
 
 /**
- * Asked on every submit and cancel. The page closes only when the handler calls `resolve` or `reject`; while a promise that
- * it returned is pending, further requests are ignored.
+ * Called when the user submits or cancels the page. The page only closes if the handler calls `resolve` or `reject`. While a returned
+ * promise is pending, further requests are ignored.
  */
 export type CloseHandler<Result = unknown> = (request: CloseRequest<Result>) => unknown;
 
@@ -49,31 +49,31 @@ export interface StateChange {
 
 /** Options that can be set when a dialog is created or opened. */
 export interface DialogOptions {
-  /** Shown in the header unless the page brings its own; empty by default. */
+  /** Shown in the header unless the page has its own. Empty by default. */
   title?: string;
   /** `modal` by default. */
   mode?: DialogMode;
-  /** The dialog needs only code of the first screen, so it opens without waiting for the second part of the client. */
+  /** Set if the dialog only needs code of the first screen, so that it does not wait for the second part of the client. */
   isForFirstScreen?: boolean;
   showHeader?: boolean;
-  /** Leaves the focus where it is when the dialog opens; by default only inline. */
+  /** Does not move the focus when the dialog opens. This is only the default for inline dialogs. */
   keepCurrentFocus?: boolean;
-  /** Enter submits the top page. */
+  /** Whether Enter submits the current page. */
   submitOnEnter?: boolean;
-  /** Shows submit and cancel buttons instead of a close icon. By default only modal dialogs do. */
+  /** Shows submit and cancel buttons instead of a close icon. This is only the default for modal dialogs. */
   isForm?: boolean;
-  /** The result of the last page is the result of all pages in the container. */
+  /** The result of the last page becomes the result of all pages in the container. */
   isWizard?: boolean;
   /** The page's action runs only when its own button is clicked. The Back arrow and a second click on the toggle cancel the page. */
   isAction?: boolean;
-  /** Maximum height in pixels. By default the dropdown uses the free space that it needs. */
+  /** The maximum height in pixels. By default, the dropdown uses the available space. */
   maxHeightInDropdownMode?: number | null;
   maxWidthInDropdownMode?: number | null;
-  /** Shows this page on the left, and pages opened from it beside it, if there is enough room. */
+  /** If there is enough space, shows this page on the left and pages that are opened from it next to it. */
   useAsMaster?: boolean;
-  /** The page replaces the other details of a container that shows a master page. */
+  /** Replaces the details next to a master page. */
   useAsDetails?: boolean;
-  /** Under this key the client remembers where the dialog is docked. Without it, it cannot be docked. */
+  /** The key under which the position of a docked dialog is stored. Without it, the dialog cannot be docked. */
   dockableAs?: string;
   /** `innerRight` by default. */
   preferredDockMode?: DockMode;
@@ -81,32 +81,35 @@ export interface DialogOptions {
   shouldCloseOnClickOutsideInInlineMode?: boolean | ((click: { event: JQuery.TriggeredEvent | Event }) => boolean);
   /** Returns true by default. It is not called for transitions with `custom: { keepsDialogsOpen: true }`. */
   shouldCloseOnStateChange?: (change: StateChange) => boolean;
-  /** The dialog shows a state of the router, which the browser's Back leaves. On phones, Back closes other dialogs and stays on the page. */
+  /**
+   * Set if the dialog belongs to a router state, which the browser's Back button leaves. On phones, Back closes other dialogs and
+   * stays on the page.
+   */
   isOfState?: boolean;
-  /** A later dialog with the same recycling key reuses this one's container. */
+  /** A later dialog with the same key reuses the container of this one. */
   recyclableAs?: string;
-  /** "right" opens towards the right of the toggle, another text towards the left. */
+  /** "right" opens the dropdown to the right of the toggle, and any other value to the left. */
   preferredDropdownPositionX?: string;
-  /** "bottom" opens below the toggle, another text above it. */
+  /** "bottom" opens the dropdown below the toggle, and any other value above it. */
   preferredDropdownPositionY?: string;
   /** Places the dropdown on top of its toggle element. */
   coverUpToggleElement?: boolean;
   showDropdownArrow?: boolean;
-  /** Created with the page's `$scope`, `$dialog`, `$element` and the values of `resolve`. */
+  /** Can inject the page's `$scope`, `$dialog` and `$element`, and the values of `resolve`. */
   controller?: angular.Injectable<(...values: never[]) => unknown> | string;
   /** "ctrl" by default. */
   controllerAs?: string;
-  /** Settled before the dialog shows, and given to the controller under the same names. One that fails keeps it from opening. */
+  /** These values are loaded before the dialog is shown, and can be injected by the controller. If one fails, the dialog does not open. */
   resolve?: Record<string, unknown>;
   templateUrl?: string;
   template?: string;
-  /** An element that is compiled already becomes the page. */
+  /** An element that is already compiled, which is used as the page. */
   renderedElement?: JQLite;
-  /** Opens as the next page of the open container with this key. */
+  /** Opens the dialog as the next page of the open container with this key. */
   containerKey?: string;
-  /** Needed for a dropdown. */
+  /** Required for dropdowns. */
   toggleElement?: JQLite | Element;
-  /** Needed inline. */
+  /** Required for inline dialogs. */
   inlineContainer?: JQLite | Element;
   swipeToDismiss?: boolean;
   windowClassNames?: string[];
@@ -116,7 +119,7 @@ export interface DialogOptions {
   onClosingAnimationComplete?: (reason: CloseReason | undefined) => void;
 }
 
-/** An opened page: its options with all defaults, and what opening adds. */
+/** An open page with all its options and their defaults. */
 export interface DialogConfig extends DialogOptions {
   id: string;
   mode: DialogMode;
@@ -129,18 +132,18 @@ export interface DialogConfig extends DialogOptions {
 
 /** The handle that a dialog factory returns. Use it to open the dialog. */
 export interface DialogHandle<Result = unknown> {
-  /** Resolves with what the close handler resolves with; rejected with the reason when the dialog is cancelled. */
+  /** Resolves with the value that the close handler passes. Rejects with the reason if the dialog is cancelled. */
   open(options?: DialogOptions): angular.IPromise<Result>;
   submit(reason?: CloseReason): void;
   cancel(reason?: CloseReason): void;
 }
 
-/** The handle `$dialog` that a dialog's controller receives and that its template finds on the scope. */
+/** The `$dialog` object that is injected into a dialog's controller and available in its template. */
 export interface DialogPage<Result = unknown> {
   readonly id: string;
-  /** The mode that the page was opened in; a docked page keeps it. */
+  /** The mode in which the page was opened. It does not change when the page is docked. */
   readonly mode: DialogMode;
-  /** Opens further pages in the same container when it is given to `open`. */
+  /** Pass it to `open` to open further pages in the same container. */
   readonly containerKey: string;
   readonly isMaster: boolean;
   readonly windowClassNames: string[];
@@ -154,7 +157,7 @@ export interface DialogPage<Result = unknown> {
   setHeaderVisibility(visible: boolean): void;
   dock(): void;
   undock(): void;
-  /** Measures the scroll panes of the dialog again. */
+  /** Updates the scroll panes of the dialog. */
   updateScrollbar(): void;
 }
 
@@ -163,10 +166,10 @@ export interface DockSettings {
   sortOrder: number;
   isOpen?: boolean;
 }
-/** Dock settings by dock key. A dialog that was never docked has no position yet. */
+/** The dock settings of each dialog by its key. A dialog that was never docked has no position. */
 export type DockSettingsMap = Readonly<Record<string, Partial<DockSettings>>>;
 
-/** The container's controller, on the scopes of its pages as `dialogContainerController`. */
+/** The controller of the container, which its pages can access as `dialogContainerController`. */
 export interface DialogContainerController {
   readonly allDialogs$: ReadOnlyObservableValue<readonly DialogConfig[]>;
   readonly masterDialog$: ReadOnlyObservableValue<DialogConfig | undefined>;
@@ -189,7 +192,7 @@ export interface DialogContainerController {
   readonly toggleElement: JQLite | undefined;
   readonly reasonsToClose: ReasonsToClose;
   readonly swipeToDismiss: boolean;
-  /** The scopes of the pages by their ids. */
+  /** The scopes of the pages, by id. */
   readonly dialogScopes: Record<string, angular.IScope>;
   /** True if all pages have closed, or the element around the container was removed. The container then accepts no more dialogs. */
   isLeaving(): boolean;
@@ -214,15 +217,15 @@ export interface OpenDialogContainer {
   controller: DialogContainerController;
 }
 
-/** Opens and tracks all dialogs of the client. */
+/** Opens all dialogs of the client, and keeps track of them. */
 export interface TavrinUiDialogService {
   readonly modes: { readonly [Mode in DialogMode]: Mode };
   readonly dockModes: { readonly [Mode in DockMode]: Mode };
   readonly openDialogContainers$: ReadOnlyObservableValue<readonly OpenDialogContainer[]>;
   createDialog<Result = unknown>(defaults?: DialogOptions): DialogHandle<Result>;
-  /** A dialog without a header that looks like a menu. */
+  /** Creates a dialog without a header that looks like a menu. */
   createContextMenu<Result = unknown>(defaults: DialogOptions): DialogHandle<Result>;
-  /** Called by dialog containers only. The returned function unregisters the container. */
+  /** Only called by dialog containers. Returns a function that unregisters the container. */
   registerDialogContainerController(container: OpenDialogContainer): Unsubscribe;
   isDialogContainerOnTopOfTheStack(controller: DialogContainerController): boolean;
   closeDialogByContainerKey(options: { containerKey: string; closeWhenDocked?: boolean }): void;

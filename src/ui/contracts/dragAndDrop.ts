@@ -1,4 +1,4 @@
-/** Moving things with the pointer or a finger: containers, their models, scrolling at the edges, and the swipe menu's handle. */
+/** Drag and drop by mouse and touch: containers, their arrays, automatic scrolling, and the swipe menu. */
 
 /** The events of a drake, each with the values that its listeners receive. */
 export interface DragEvents {
@@ -11,7 +11,7 @@ export interface DragEvents {
   cancel: [item: HTMLElement, container: HTMLElement, source: HTMLElement];
   remove: [item: HTMLElement, container: HTMLElement, source: HTMLElement];
   dragend: [item: HTMLElement];
-  // the models belong to the caller, whose listener names the type of their items
+  // the arrays belong to the caller, whose listener defines the type of their items
   'drag-model': [item: HTMLElement, source: HTMLElement, move: Pick<ModelDrop<never>, 'source' | 'sourceIndex'>];
   'drop-model': [item: HTMLElement, target: HTMLElement, source: HTMLElement, move: ModelDrop<never>];
   'remove-model': [item: HTMLElement, source: HTMLElement, move: Pick<ModelDrop<never>, 'source' | 'sourceIndex'>];
@@ -24,7 +24,7 @@ type InJQuery<Values extends unknown[]> = { [Index in keyof Values]: Values[Inde
 export interface DragOptions {
   /** Makes further elements accept drops, in addition to the given containers. */
   isContainer?: (element: Element) => boolean;
-  /** Whether this item may be dragged from its place. */
+  /** Whether the item can be dragged. */
   moves?: (item: Element, source: Element, handle: Element, sibling: Element | null) => boolean;
   /** Whether the item may be dropped into `target`, before `sibling` (null means at the end). */
   accepts?: (item: Element, target: Element, source: Element, sibling: Element | null) => boolean;
@@ -39,18 +39,18 @@ export interface DragOptions {
   /** A drop outside every container puts the item back. */
   revertOnSpill?: boolean;
   removeOnSpill?: boolean;
-  /** The parent of the floating copy, or a function that returns it for each source. The default is the page's body. */
+  /** The parent of the floating copy, or a function that returns it for each source. The default is the body. */
   mirrorContainer?: Element | ((source: Element) => Element | undefined) | null;
-  /** Milliseconds in which the others make room. */
+  /** The duration in ms of the animation in which other items move. */
   animationDuration?: number;
   ignoreInputTextSelection?: boolean;
 }
 
-/** One instance of the drag kit: containers between which items can be dragged. */
+/** An instance of the drag-and-drop library, with containers between which items can be dragged. */
 export interface Drake {
   readonly dragging: boolean;
   containers: Element[];
-  /** The arrays that the containers show, in the same order; only with models. */
+  /** The arrays that the containers display, in the same order. Only if they are used. */
   models?: unknown[][];
   start(item: Element): void;
   end(): void;
@@ -65,17 +65,17 @@ export interface Drake {
 
 /** The value of the attribute `tavrin-ui-drag-and-drop`. */
 export interface DragAndDropConfiguration {
-  /** Items are taken at elements with the attribute NAME-item-handle. */
+  /** Items can be dragged by elements with the attribute `<name>-item-handle`. */
   name?: string;
   options?: DragOptions;
   /** Listeners by event name. They receive the scope event and the event's values, with elements wrapped in jQuery. */
   on?: { [Name in DragEventName]?: (event: angular.IAngularEvent, ...values: InJQuery<DragEvents[Name]>) => void };
-  /** On the page's body while something is dragged. */
+  /** A class that the body has during a drag. */
   inProgressClass?: string;
   dragAndDropScrolling?: boolean;
 }
 
-/** The last value of the event "drop-model": the arrays after the move. */
+/** The last argument of the event "drop-model": the arrays after the move. */
 export interface ModelDrop<Item> {
   source: Item[];
   sourceIndex: number;
@@ -103,7 +103,7 @@ export interface TavrinUiDragAndDropInterface {
   };
   readonly attributes: { readonly itemHandle: 'item-handle' };
   readonly data: { readonly scope: 'tavrinUiDragAndDropScope' };
-  /** `namespace` is also the identifier of the key access while something is dragged. */
+  /** `namespace` also identifies the key listener during a drag. */
   readonly events: { readonly namespace: 'tavrinUiDragAndDrop' };
 }
 
@@ -116,21 +116,21 @@ export interface TavrinUiDragAndDropScrollInterface {
   };
 }
 
-/** A row's swipe menu, in the data of the row's container under `TavrinUiSwipeMenuApi.data.api`. */
+/** The API of a row's swipe menu, which is stored in the data of the row's container under `TavrinUiSwipeMenuApi.data.api`. */
 export interface SwipeMenuHandle {
   onSlidingFinished(): PromiseLike<void>;
 }
 
 declare module '../../framework/injectables' {
   interface Injectables {
-    /** A new instance of the drag kit over these containers. */
+    /** Creates an instance of the drag-and-drop library for these containers. */
     makeDrake: (containers: Element[], options?: DragOptions) => Drake;
     TavrinUiDragAndDropService: TavrinUiDragAndDropService;
     TavrinUiDragAndDropInterface: TavrinUiDragAndDropInterface;
     TavrinUiDragAndDropScrollInterface: TavrinUiDragAndDropScrollInterface;
     /** Cancels the drag when the user presses Escape. */
     handleEscDuringDragAndDrop: (drake: Drake) => void;
-    /** Containers under the dragged item scroll near their edges. */
+    /** Scrolls containers when an item is dragged to their edges. */
     attachDragAndDropScrollingToDrake: (drake: Drake) => void;
     TavrinUiSwipeMenuApi: { readonly data: { readonly api: 'tavrinUiSwipeMenuApi' } };
   }
@@ -138,7 +138,7 @@ declare module '../../framework/injectables' {
 
 declare module '../../framework/rootScope' {
   interface RootScopeEvents {
-    /** Sent for every drag, whatever its name. */
+    /** Sent for every drag, regardless of its name. */
     [name: `tavrin-ui-drag-and-drop.${string}`]: unknown[];
   }
 }

@@ -2,7 +2,7 @@
 
 import type { FileRecord, ListEntry } from '../../shared/records';
 
-/** A file that is stored elsewhere: chosen with a cloud picker, or entered as a link. */
+/** A file on another server, selected with a cloud picker or entered as a link. */
 export interface FileLink {
   fileUrl: string;
   fileName: string;
@@ -41,7 +41,7 @@ export interface ThirdPartyFileProviderService {
   selectDropboxFiles(): angular.IPromise<FileLink[]>;
   selectGoogleDriveFiles(): angular.IPromise<FileLink[]>;
   selectBoxFiles(): angular.IPromise<FileLink[]>;
-  /** An empty list when nothing was typed. */
+  /** Resolves with an empty array if nothing was entered. */
   selectLinkFiles(): angular.IPromise<FileLink[]>;
 }
 
@@ -49,11 +49,11 @@ export interface ThirdPartyFileProviderService {
 export interface TavrinUiSrcPool {
   /** Resolves with a URL that an image can show. Higher priorities load first. */
   load(options: { src: string; cacheResult?: boolean; priority?: number }): angular.IPromise<string>;
-  /** Takes all loads of that source back that have not begun. */
+  /** Cancels all pending requests for this source that have not started yet. */
   cancel(options: { src: string }): void;
   /**
-   * For images on screen. All callers that wait for the same source share one load, which is cancelled when none of them waits any
-   * more.
+   * Loads an image that is displayed. All callers with the same source share one request, which is cancelled when none of them needs
+   * it any more.
    */
   wait(options: { src: string; cacheResult?: boolean; priority?: number }): { promise: angular.IPromise<string>; withdraw(): void };
 }

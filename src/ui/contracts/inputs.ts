@@ -1,9 +1,9 @@
-/** Types that inputs share with other areas: forms, inline editing, suggestions and panes. */
+/** The types of forms, inline editing and suggestions for other areas. */
 import type { ObservableValue, ReadOnlyObservableValue, Unsubscribe } from '../../binding/contracts';
 
-/** The controller of `tavrin-form`: controls inside require it as `tavrinForm`. */
+/** The controller of `tavrin-form`. Fields require it as `tavrinForm`. */
 export interface TavrinFormController {
-  /** True while no control has an error. */
+  /** True if no field has an error. */
   readonly isValid$: ReadOnlyObservableValue<boolean>;
   readonly showErrors$: ReadOnlyObservableValue<boolean>;
   /** Makes the form invalid while the message is not empty. The returned function unregisters the message. */
@@ -30,20 +30,20 @@ export interface InlineEditHandle {
   hasKeyListenerAccess(event?: KeyboardEvent | JQuery.TriggeredEvent): boolean;
   start(options?: { selectText?: boolean; caretPosition?: number }): void;
   end(options?: { value?: string; keyCode?: number }): void;
-  /** Ends with the text from the start. */
+  /** Cancels the edit and restores the original text. */
   abort(): void;
-  /** While set, nothing ends the edit. */
+  /** Prevents the edit from ending while it is set. */
   setKeepOpen(keepOpen: boolean): void;
   focus(): void;
 }
 
 export interface AutocompleteSuggestion {
   key: string | number;
-  /** Positions the menu at this character instead of the caret. */
+  /** Positions the menu at this character instead of the text cursor. */
   characterIndexForPositioning?: number;
   onSelect: () => unknown;
   title?: string;
-  /** Markup; cleaned before it is shown. */
+  /** HTML that is sanitized before it is displayed. */
   titleHtml?: string;
   subtitle?: string;
   subtitleHtml?: string;
@@ -60,7 +60,7 @@ export interface AutocompleteConfiguration {
   element: JQLite;
   getSuggestions: (state: AutocompleteState) => readonly AutocompleteSuggestion[];
   limit?: number;
-  /** On phones: the element above which the menu sits. */
+  /** On phones, returns the element above which the menu is placed. */
   getMobileOffsetBottomAnchor?: () => JQLite | null;
   onToggle?: (isOpen: boolean, wasOpen?: boolean) => void;
   scrollTop$?: ReadOnlyObservableValue<number>;
@@ -89,7 +89,7 @@ export type TavrinZoomLogic = (options: { getPosition: () => { left: number; top
   isZoomedOut(): boolean;
 };
 
-/** Sizes of entry cards, so that every list reserves the same height for one. */
+/** The sizes of entry cards, so that all lists reserve the same height for them. */
 export interface TavrinBadgeUtils {
   getMinHeightForBadge(): number;
   getMinHeightForWrapper(): number;

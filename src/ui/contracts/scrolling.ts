@@ -1,9 +1,9 @@
-/** Areas that scroll. */
+/** Scrollable areas. */
 
 export interface ScrollOptions {
   suppressScrollX?: boolean;
   suppressScrollY?: boolean;
-  /** Pixels of overflow that do not count as something to scroll. */
+  /** The number of pixels by which the content may be larger without being scrollable. */
   scrollXMarginOffset?: number;
   scrollYMarginOffset?: number;
   useKeyboard?: boolean;
@@ -11,7 +11,7 @@ export interface ScrollOptions {
 
 declare module '../../framework/injectables' {
   interface Injectables {
-    /** Makes an element a scroll pane for the life of the scope, as the attribute `tavrin-ui-scrollpane` does. */
+    /** Makes an element scrollable until the scope is destroyed, like the attribute `tavrin-ui-scrollpane`. */
     tavrinUiScrollpaneInit: (options: {
       scope: angular.IScope;
       element: JQLite;

@@ -1,19 +1,19 @@
-/** Ready-made choices. Those marked lazy come with the module "tavrin.dialogs": reach them through the lazy loader. */
+/** Dialogs for selecting options. Those marked as lazy are part of the module "tavrin.dialogs", so open them with the lazy loader. */
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
 import type { DialogHandle, DialogOptions } from './dialogs';
 
 type Text = string | null | undefined;
 
 interface SelectParams<Option> {
-  /** In display order within their group. */
+  /** In the order in which each group displays them. */
   options?: readonly Option[] | ReadOnlyObservableValue<readonly Option[]>;
-  /** The property that identifies an option; or `getKeyForOption`. */
+  /** The property that identifies an option. Alternatively, use `getKeyForOption`. */
   key?: string;
   getKeyForOption?: (option: Option) => unknown;
-  /** The property that names an option; or `getTitleForOption`. */
+  /** The property that contains the name of an option. Alternatively, use `getTitleForOption`. */
   displayKey?: string;
   getTitleForOption?: (option: Option) => string;
-  /** The named property holds the id of a text. */
+  /** Set if the display property contains the id of a text. */
   translateOptions?: boolean;
   title?: string;
   titleTranslateId?: string;
@@ -22,7 +22,7 @@ interface SelectParams<Option> {
   getIconClassNamesForOption?: (option: Option) => Text;
   getSubTitleForOption?: (option: Option) => Text;
   isOptionDisabled?: (option: Option) => boolean;
-  /** Offers a row that makes a new option. */
+  /** Adds a row that creates a new option. */
   createOption?: () => PromiseLike<Option>;
   createButtonText?: string;
   createOptionButtonTranslateId?: string;
@@ -69,11 +69,11 @@ export interface SheetAction {
   destructive?: boolean;
   onClick: (event: Event) => unknown;
 }
-/** A dropdown of actions that closes with the first click. Open it with a `toggleElement`; its promise is always rejected. */
+/** A dropdown menu that closes with the first click. Open it with a `toggleElement`. Its promise always rejects. */
 export type TavrinUiActionSheet = (actions: readonly SheetAction[]) => DialogHandle<never>;
 
 export interface TavrinUiEmojiService {
-  /** Whether the text is one emoji and nothing else. */
+  /** Whether the text consists of a single emoji. */
   isEmoji(text: string): boolean;
 }
 
@@ -105,7 +105,7 @@ export interface RichTextLink {
 export interface TableEditorValue {
   headerRow: boolean;
   rows: readonly (readonly string[])[];
-  /** Alignment of each column: "left", "center", "right", or none ("---" or null). */
+  /** The alignment of each column: "left", "center", "right", or none ("---" or null). */
   columnAlignments: readonly (string | null)[];
 }
 
@@ -117,9 +117,9 @@ declare module '../../framework/injectables' {
     TavrinUiEmojiService: TavrinUiEmojiService;
     TavrinUiColorSelectDialog: TavrinUiColorSelectDialog;
     TavrinUiActionSheet: TavrinUiActionSheet;
-    /** Places a dropdown beside its toggle. */
+    /** Positions a dropdown next to its toggle. */
     tavrinUiDialogDropdownPositioning: (place: DropdownPlace) => void;
-    /** Resolves with the chosen icon, or null when none was chosen. */
+    /** Resolves with the selected icon, or null if none was selected. */
     ResourceIconSearchDialog: () => DialogHandle<ResourceIconChoice | null>;
     /** Lazy. */
     RichTextAddLinkDialog: (params?: { selectedText?: string }) => DialogHandle<RichTextLink>;
@@ -128,13 +128,13 @@ declare module '../../framework/injectables' {
     /** Lazy. */
     RichTextEmbedExternalLinkDialog: (params?: { selectedText?: string }) => DialogHandle<RichTextLink>;
 
-    /** Comes with a lazy module. Resolves with the drawing (its `file` is an image), or with the result of `transformResult`. */
+    /** Provided by a lazy module. Resolves with the drawing, whose `file` is an image, or with the result of `transformResult`. */
     TavrinUiDrawDialog: (params?: {
-      /** Stores the drawing before the dialog closes. If it fails, the drawing stays. */
+      /** Saves the drawing before the dialog closes. If this fails, the dialog stays open. */
       transformResult?: (drawing: { file: File }) => { file: File } | PromiseLike<{ file: File }>;
       backgroundImageUrl?: string;
     }) => DialogHandle<{ file: File }>;
-    /** Comes with the lazy module "tavrin.dialogs.tableEditor". */
+    /** Provided by the lazy module "tavrin.dialogs.tableEditor". */
     TavrinUiTableEditorDialog: (
       params?: Partial<TableEditorValue> & { initialCell?: { rowIndex: number; columnIndex: number } },
     ) => DialogHandle<TableEditorValue>;

@@ -1,4 +1,4 @@
-/** Keyboard shortcuts: one table for the whole client, and the matcher with which a screen follows its part of it. */
+/** Keyboard shortcuts: a table for the whole client, and a function that handles those of a screen. */
 import type { KeyPress } from '../../binding/contracts';
 import type { DialogHandle } from './dialogs';
 
@@ -10,14 +10,14 @@ export interface KeyVariant {
   /** Use this for characters whose key codes differ between keyboard layouts. */
   key?: string;
   ctrl?: boolean;
-  /** Cmd on a Mac. */
+  /** The Cmd key on a Mac. */
   meta?: boolean;
   alt?: boolean;
   shift?: boolean;
-  /** The variant exists only where these flags of the browser detection hold. */
+  /** Restricts the variant to platforms with these flags. */
   platform?: { mac?: boolean; [flag: string]: boolean | undefined };
 
-  /** -1 towards the start, 1 towards the end; on a mind map the side. */
+  /** -1 is towards the start, and 1 towards the end. In a mind map, this is the side. */
   direction?: -1 | 1 | 'left' | 'right' | 'up' | 'down';
   directionX?: number;
   directionY?: number;
@@ -58,7 +58,7 @@ export interface ShortcutService {
   isUndo(event: KeyPress): boolean;
   isRedo(event: KeyPress): boolean;
   isGlobalSearch(event: KeyPress): boolean;
-  /** Shows all shortcuts; settles when that dialog closes. */
+  /** Opens the dialog with all shortcuts. Resolves or rejects when it is closed. */
   openDialog(): angular.IPromise<unknown>;
 }
 
@@ -70,8 +70,8 @@ export interface ShortcutMatcher {
 }
 
 /**
- * Follows the scope that `getScope` names at each key (null: none for now). Keys that match nothing go on to others unless
- * `shouldPropagate` is exactly false; then they arrive as the type "DEFAULT".
+ * Handles the shortcuts of the scope that `getScope` returns for each key, or none if it returns null. Keys without a shortcut are
+ * passed to other listeners, unless `shouldPropagate` is false. In this case, the listener receives them with the type "DEFAULT".
  */
 export type TavrinShortcutLogic = (
   accessId: string | number,
@@ -100,7 +100,7 @@ declare module '../../framework/injectables' {
     ShortcutService: ShortcutService;
     TavrinShortcutLogic: TavrinShortcutLogic;
     GlobalShortcutsService: GlobalShortcutsService;
-    /** Comes with the lazy module "tavrin.dialogs". Lists all shortcuts by screen. */
+    /** Provided by the lazy module "tavrin.dialogs". Lists all shortcuts by screen. */
     ShortcutsDialog: () => DialogHandle;
   }
 }
@@ -111,12 +111,12 @@ declare module '../../framework/injectables' {
  * stop, the focus follows the selection, and `aria-selected` reflects it. The view still moves the selection with its own shortcuts.
  */
 export interface SelectionFocus {
-  /** The key of the selected item that has the focus. */
+  /** Returns the key of the selected item that has the focus. */
   getCursor(): string | undefined;
   isSelected(key: string): boolean;
-  /** The keyboard has come to this item: select it alone, and scroll to it. */
+  /** Called when the user has moved the focus to this item by keyboard. Selects only this item, and scrolls to it. */
   select(key: string): void;
-  /** Space is a shortcut of the view, and does not tick the item's checkbox. */
+  /** Set if the view uses Space as a shortcut, so that it does not toggle the item's checkbox. */
   ownsSpaceKey?: boolean;
   onChange(callback: () => void): () => void;
 }

@@ -1,4 +1,4 @@
-/** Short notices at the bottom right of the window. */
+/** Short messages in the lower right corner of the window. */
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
 
 export type ToastType = '' | 'error' | 'success' | 'warning';
@@ -26,7 +26,7 @@ export interface ToastFields {
     iconClass: string;
     options: readonly { text: string; onClick: (event: Event) => unknown }[];
   } | null;
-  /** Only one toast with the same key is shown at a time. */
+  /** If a toast with the same key is visible, no other one is shown. */
   uniqueKey?: unknown;
   linkUiSref?: string;
   linkText?: string;
@@ -35,26 +35,26 @@ export interface ToastFields {
   onReloadButtonClicked?: OnToastClick;
   onCustomButtonClicked?: OnToastClick;
   onLinkButtonClicked?: OnToastClick;
-  /** By default a click dismisses the toast. With false or null it does nothing. */
+  /** By default, a click closes the toast. With false or null, it does nothing. */
   onClick?: OnToastClick | false | null;
-  /** Called by every dismissal; false keeps the toast. */
+  /** Called whenever the toast is closed. Return false to keep it open. */
   onClose?: () => unknown;
 }
 
 export interface ToastOptions extends ToastFields {
-  /** Milliseconds until the toast disappears. By default it stays. */
+  /** The time in ms after which the toast disappears. By default, it stays. */
   timeout?: number;
-  /** Above the other toasts instead of below them. */
+  /** Shows the toast above the others instead of below them. */
   renderOnTop?: boolean;
 }
 
 export interface Toast extends ToastFields {
   readonly id: string;
-  /** The toast has a click handler of its own. */
+  /** Whether the toast has its own click handler. */
   readonly isCustomOnClick?: boolean;
   dismiss(): void;
   setToastTimeout(milliseconds: number): void;
-  /** Changes what is shown. A field that is absent stays; false or null clears it. */
+  /** Updates the content. Missing fields stay the same, and false or null clears them. */
   update(fields: { [Name in keyof ToastFields]?: ToastFields[Name] | false | null }): void;
 }
 
@@ -64,9 +64,9 @@ export interface ToastService {
   readonly SUCCESS: 'success';
   readonly WARNING: 'warning';
   readonly toasts$: ReadOnlyObservableValue<readonly Toast[]>;
-  /** The toast that is shown: a new one, or the one that has the same `uniqueKey`. */
+  /** Returns a new toast, or the visible one with the same `uniqueKey`. */
   create(options: ToastOptions): Toast;
-  /** A toast with a spinner for as long as the promise runs; settles as the promise does. */
+  /** Shows a toast with a spinner while the promise is pending. Resolves or rejects with its result. */
   createSpinner<Result>(promise: PromiseLike<Result>, options?: ToastOptions): angular.IPromise<Result>;
 }
 

@@ -16,7 +16,7 @@ const cancelRow = `<tavrin-ui-dialog-footer>
   </tavrin-ui-list-row></tavrin-ui-list-section></tavrin-ui-list>
 </tavrin-ui-dialog-footer>`;
 
-/** A menu of actions, made in code. */
+/** Opens a menu whose actions are defined in code. */
 module('tavrin.ui').factory(
   'TavrinUiActionSheet',
   inject(
@@ -44,7 +44,7 @@ module('tavrin.ui').factory(
   ),
 );
 
-/** Declares a menu inside a toggle, with its rows in the template. */
+/** Defines a menu inside of a toggle, with its rows in the template. */
 module('tavrin.ui').directive(
   'tavrinUiActionSheet',
   inject(['$compile', 'TavrinUiDialogService', 'tavrinIsOnMobilePhone'], ($compile, TavrinUiDialogService, tavrinIsOnMobilePhone) => ({
@@ -68,7 +68,7 @@ module('tavrin.ui').directive(
             ...contentInPage(scope, (pageScope, place) => {
               place.append(angular.element(`<div>${markup}</div>`).contents() as JQLite);
               $compile(place.contents() as JQLite)(pageScope);
-              // the row's own handlers have run when the click arrives here
+              // this handler runs after those of the row
               place.on('click', '.tavrin-ui-list__row', ({ currentTarget }) => {
                 if (!currentTarget.hasAttribute('tavrin-ui-action-sheet-keep-open-on-click')) toggle.cancel();
               });

@@ -4,7 +4,7 @@ import type { DialogConfig, DialogMode, DockMode } from '../contracts';
 type Page = DialogConfig | undefined;
 type Ids = readonly string[];
 
-/** Which controls and style classes a container shows. `created` is the page with which it was created. */
+/** Determines the controls and CSS classes of a container. `created` is its first page. */
 export function makeAppearance(created: DialogConfig) {
   const isCloseIconVisible = (previousDialog: Page, mode: DialogMode | undefined) =>
     !(created.mode === 'inline' && created.inlineContainer) && !previousDialog && !created.isForm && mode !== 'modal';
@@ -30,7 +30,7 @@ export function makeAppearance(created: DialogConfig) {
     shouldSubmitSpinnerBeVisible: (state: { currentDialog: Page; previousDialog: Page; submitInProgressDialogIds: Ids }) =>
       state.submitInProgressDialogIds.length > 0 && Boolean(created.isForm && (!state.previousDialog || state.currentDialog?.isWizard)),
 
-    /** Going back submits the page. */
+    /** Whether the back button submits the page. */
     shouldBackButtonSubmitSpinnerBeVisible: (state: { currentDialog: Page; previousDialog: Page; submitInProgressDialogIds: Ids }) =>
       state.submitInProgressDialogIds.length > 0 && Boolean(!state.currentDialog?.isWizard && state.previousDialog),
 
@@ -92,7 +92,7 @@ function nameOf(toggleElement: DialogConfig['toggleElement']) {
   return toggle?.getAttribute('aria-label') || toggle?.getAttribute('title') || toggle?.innerText.replace(/\s+/g, ' ').trim().slice(0, 100);
 }
 
-/** A dialog without a title or a toggle is named by what its page shows as one. */
+/** Returns the accessible name of a dialog without a title or a toggle, which is the heading on its page. */
 export function nameByHeading(box: HTMLElement) {
   const headings = [...box.querySelectorAll('.tavrin-ui-dialog__header__center, h1, h2')];
   const heading = headings.find(({ textContent }) => textContent.trim()) ?? headings[0];

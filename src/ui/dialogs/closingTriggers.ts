@@ -12,7 +12,7 @@ interface Needs {
   controller: DialogContainerController;
 }
 
-/** Clicks in the first moments belong to what opened the dialog. */
+/** The time in ms after opening during which clicks outside are ignored, because they may belong to the click that opened the dialog. */
 const deafMilliseconds = 500;
 
 /** Controls that handle Enter themselves. Single-line text fields leave it to the dialog. */
@@ -48,7 +48,7 @@ export function followClosingTriggers({ $injector, scope, element, created, cont
     if (first) controller.cancelDialog(first, reason);
   };
 
-  // An open dialog owns the keyboard, except for what works everywhere.
+  // An open dialog handles all keys except global shortcuts.
   const keys = $injector.get('TavrinShortcutLogic')(
     `tavrin-ui-dialog-${scope.$id}`,
     () => 'modalScope',
@@ -61,7 +61,7 @@ export function followClosingTriggers({ $injector, scope, element, created, cont
     },
   );
 
-  /** The page behind a dropdown is not inert, so Tab goes round inside the dropdown. */
+  /** The page behind a dropdown is not inert, so keep the Tab order inside of the dropdown. */
   function keepTabInside(event: JQuery.TriggeredEvent) {
     const focused = getFocused();
     if (controller.mode$.getValue() !== 'dropdown' || event.isDefaultPrevented() || !focused || !element[0].contains(focused)) return;
@@ -81,7 +81,7 @@ export function followClosingTriggers({ $injector, scope, element, created, cont
     }
     const top = getTop();
     const target = event.target as Element;
-    // the key that opened the dialog may still be down
+    // the key that opened the dialog may still be pressed
     const isUsed = event.isDefaultPrevented() || (event.originalEvent as KeyboardEvent | undefined)?.repeat;
     if (!top?.submitOnEnter || isUsed || (element[0].contains(target) && target.closest?.(controls))) return;
     event.preventDefault();

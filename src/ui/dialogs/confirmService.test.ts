@@ -35,7 +35,7 @@ test('Enter on Cancel cancels; elsewhere it answers the question', async () => {
   expect(document.getElementById(boxes().attr('aria-describedby')!)?.textContent).toBe('All 23.');
   const cancel = boxes().find('button:contains("Cancel")')[0];
   cancel.focus();
-  // the browser clicks the button by itself unless the key's default is prevented
+  // the browser also clicks the button unless the default action of the key is prevented
   expect(press('Enter', 13, cancel)).toBe(true);
   await settle();
   expect(first).toEqual({});

@@ -28,7 +28,7 @@ module('tavrin.ui').factory(
       const isLong = showCancelButton && (okButtonText + cancelButtonText).length > longestTextsSideBySide;
 
       const controller = inject(['$scope', '$dialog', '$element'], ($scope, $dialog, $element) => {
-        // read out with the title
+        // screen readers read this text after the title
         const textId = `${$dialog.id}-text`;
         $element.closest('.tavrin-ui-dialog').attr('aria-describedby', textId);
         const input$ = ObservableValue(question.inputValue ?? '');
@@ -84,7 +84,7 @@ module('tavrin.ui').factory(
         showCancelButton: true,
       }).open();
 
-    /** Title and text of one of the questions below. */
+    /** Returns the title and the text of one of the questions below. */
     const about = (subject: string, values: object, textValues?: object) => ({
       title: text(`CONFIRM_DELETION.${subject}.TITLE`, values),
       text: text(`CONFIRM_DELETION.${subject}.TEXT`, { ...values, ...textValues }),
@@ -146,9 +146,9 @@ module('tavrin.ui').factory(
 
           setTimeout(() => {
             if (isDone) return;
-            // the work may end while the dialog is on its way
+            // the promise may resolve while the dialog is opening
             const onToggle = ({ isOpen }: { isOpen: boolean }) => isOpen && isDone && spinner.submit();
-            // after a cancel the work goes on, but its end is of no interest any more
+            // after the user has cancelled, the result does not matter any more
             spinner.open({ onToggle }).then(noop, (reason) => reject(new Error(reason)));
           }, minTime);
         });

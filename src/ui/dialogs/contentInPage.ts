@@ -10,8 +10,8 @@ interface PageMembers {
 }
 
 /**
- * A page whose content stands in the template around a toggle: it sees that template's scope and lives as long as the page.
- * It is linked where it will stand, since its parts ask for the container around them.
+ * Creates a page from content in the template around a toggle. It uses the scope of that template, and exists as long as the page. It
+ * is linked at its final position, because its directives require the container around them.
  */
 export function contentInPage(holder: angular.IScope, link: (scope: angular.IScope, place: JQLite) => void) {
   const place = angular.element('<div class="tavrin-ui-dialog__page-content"></div>') as JQLite;

@@ -5,7 +5,7 @@ interface Needs {
   awaitTransition(element: HTMLElement): PromiseLike<void>;
 }
 
-/** The box grows and shrinks smoothly from page to page. Call it before the page changes. */
+/** Animates the height of the dialog when its page changes. Call this before the change. */
 export function makeHeightAnimation({ area, awaitTransition }: Needs) {
   let run = 0;
 
@@ -14,7 +14,7 @@ export function makeHeightAnimation({ area, awaitTransition }: Needs) {
     const thisRun = run;
     const before = area.offsetHeight;
     area.style.height = `${before}px`;
-    // the content of a new page takes a moment to render
+    // wait until the content of the new page is rendered
     await wait(pagesWereRemoved ? 0 : 100);
     if (thisRun !== run) return;
 

@@ -18,7 +18,7 @@ const text = ['string', 'undefined'] as const;
 const limit = (byDefault: number | null) => ({ type: ['number', 'null'] as const, default: byDefault });
 const callback = { type: 'function', default: nothing } as const;
 
-/** Checks what a dialog is opened with and fills in what is not given. Throws one error that names everything wrong. */
+/** Validates the options of a dialog and adds defaults. If any are invalid, throws one error that lists all problems. */
 export function checkOptions(utils: Pick<Utils, 'validateParameters'>, options: DialogOptions, makeContainerKey: () => string) {
   const mode: DialogMode = options.mode ?? 'modal';
   const isPresentIn = (needed: DialogMode) => ({
@@ -51,7 +51,7 @@ export function checkOptions(utils: Pick<Utils, 'validateParameters'>, options: 
     preferredDropdownPositionY: { type: text },
     coverUpToggleElement: flag(false),
     showDropdownArrow: flag(true),
-    // `inject` makes it something that can be created
+    // `inject` turns a function into an array that AngularJS can instantiate
     controller: { type: ['function', 'array', 'string'], default: inject([], nothing) },
     controllerAs: { type: 'string', default: 'ctrl' },
     resolve: { type: 'object', default: {} },

@@ -11,7 +11,7 @@ import { makeDockSettings } from './dockSettings';
 
 const doubleClickMilliseconds = 500;
 
-/** Only a listener that is older than that of AngularJS can keep an event from the router. */
+/** Only a listener that was added before that of AngularJS can hide an event from the router. */
 let onPopState: ((event: PopStateEvent) => void) | undefined;
 window.addEventListener('popstate', (event) => onPopState?.(event));
 
@@ -64,8 +64,8 @@ module('tavrin.ui').factory(
           : openDialogContainers$.getValue().find((container) => container[key] === value && !container.controller.isLeaving());
 
       /**
-       * Resolves one dependency: a string is the name of a service, and a function is called with its injected services. Anything
-       * else is used as it is.
+       * Resolves a single dependency: a string is the name of a service, and a function is called with its injected services. Any
+       * other value is used unchanged.
        */
       function resolveValue(value: unknown) {
         if (typeof value === 'string') return $injector.get(value as 'utils');
@@ -79,7 +79,7 @@ module('tavrin.ui').factory(
       };
 
       let linkContainer: ReturnType<typeof $compile> | undefined;
-      /** The container finds its place in the page by itself. */
+      /** The container finds its position in the page itself. */
       function createContainer(dialogConfig: DialogConfig) {
         linkContainer ??= $compile('<tavrin-ui-dialog dialog-config="dialogConfig"></tavrin-ui-dialog>');
         linkContainer(Object.assign($rootScope.$new(), { dialogConfig }), angular.noop);
@@ -104,7 +104,7 @@ module('tavrin.ui').factory(
 
       async function show<Result>(options: ReturnType<typeof checkOptions>) {
         const others = options.isForFirstScreen ? null : secondPart($injector);
-        // an alert is shown in any case
+        // alerts are shown even if this fails
         if (others) await others.catch(() => {});
         const deferred = $q.defer<Result>();
         const config = options as DialogOptions as DialogConfig;
@@ -124,7 +124,7 @@ module('tavrin.ui').factory(
         return deferred.promise;
       }
 
-      /** Templates and titles of the modal dialogs that are not in sight yet. */
+      /** The templates and titles of the modal dialogs that are not visible yet. */
       const appearing = new Set<string>();
       /** Keeps a second click on the button from opening the dialog twice while its dependencies are still loading. */
       function showOnce<Result>(options: ReturnType<typeof checkOptions>, isPage: boolean): angular.IPromise<Result> {
@@ -142,7 +142,7 @@ module('tavrin.ui').factory(
           onToggle(state: { isOpen: boolean }) {
             if (state.isOpen) {
               setTimeout(end, doubleClickMilliseconds);
-              // whoever uses the dialog already may open one like it, such as the next step
+              // if the user is already using the dialog, they may open a similar one, such as the next step
               for (const type of ['keydown', 'pointerdown']) addEventListener(type, end, { capture: true, signal: appeared.signal });
             }
             onToggle(state);
@@ -178,7 +178,7 @@ module('tavrin.ui').factory(
             const container = findOpen();
             if (container) void container.cancelDialog(latest!, reason);
             else if (latest && !placed.has(latest)) {
-              // what it waits for takes a moment: it is not shown any more
+              // it may still be waiting for its dependencies, and must not be shown any more
               latest.isClosed = true;
               latest.deferred?.reject(reason);
             }

@@ -3,7 +3,7 @@ import { module } from '../../framework/modules';
 import { contentInPage } from './contentInPage';
 import type { DialogToggleController } from './dialogToggle';
 
-/** Inside a toggle: the page of its dialog, right in the template. */
+/** Defines the content of a dialog in the template, inside of its toggle. */
 module('tavrin.ui').directive(
   'tavrinUiDialogTemplate',
   inject(['TavrinUiDialogService'], (TavrinUiDialogService) => ({

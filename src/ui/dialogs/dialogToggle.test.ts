@@ -207,7 +207,7 @@ test('a row of a menu acts and closes it, unless it keeps the menu open; a dialo
   boxes().find('.tavrin-ui-list__row')[0].click();
   await settle();
   expect([acted, boxes().length]).toEqual([['keep'], 1]);
-  // in a busy browser the menu goes before the click's timeouts end
+  // in a busy browser, the menu is removed before the timeouts of the click
   const { setTimeout } = window;
   const busy = vi.spyOn(window, 'setTimeout').mockImplementation(((run: () => void, time = 0) => setTimeout(run, time || 300)) as any);
   boxes().find('.tavrin-ui-list__row')[1].click();

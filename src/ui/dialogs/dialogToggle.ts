@@ -11,11 +11,11 @@ import type { DialogHandle, DialogMode, DialogOptions, DialogPage, DockMode } fr
 type Fetched = DialogHandle | null | undefined;
 
 export interface DialogToggleController {
-  /** Gives the dialog in place of the attribute's expression. */
+  /** Provides the dialog instead of the attribute's expression. */
   setCustomDialogGetter(getDialog: () => Fetched | PromiseLike<Fetched>): void;
   /** Only clicks on this element open the dialog. */
   setToggleElement(element: JQLite): void;
-  /** A dropdown is placed beside this element. */
+  /** Positions a dropdown next to this element. */
   setAnchorElement(element: JQLite): void;
   submit(): void;
   cancel(): void;
@@ -28,10 +28,10 @@ const actionSheetWindow = '.tavrin-ui-action-sheet-window';
 const leavingWindow = '.tavrin-ui-dialog-window--leave';
 const windowsAboveOverlays = `:is(.tavrin-ui-dialog-window--modal, .tavrin-ui-dialog-window--dropdown):not(${leavingWindow})`;
 
-/** Something that a screen reader can say more of. */
+/** Elements whose state screen readers can announce. */
 const controls = 'button, a[href], [role]';
 
-/** Opens a dialog: on a click, as a context menu, when it was docked here the last time. */
+/** Opens a dialog on click, as a context menu, or because it was docked here the last time. */
 module('tavrin.ui').directive(
   'tavrinUiDialogToggle',
   inject(
@@ -61,7 +61,7 @@ module('tavrin.ui').directive(
       controller: inject(
         ['$attrs', '$element', '$interpolate', '$scope'],
         function (this: angular.IController, $attrs, $element, $interpolate, $scope) {
-          // expressions belong to the scope around the toggle, which outlives it in an open dialog
+          // expressions use the scope around the toggle, which continues to exist while the dialog is open
           const holder = $scope.$parent;
           const evaluate = (name: string, locals?: object) => holder.$eval($attrs[name], locals);
           const isSet = (name: string) => isAttributeTruthy($attrs, name);
@@ -83,14 +83,14 @@ module('tavrin.ui').directive(
           let dialog: DialogHandle | undefined;
           let isOpening = false;
           let isRemoved = false;
-          /** The rows of an action sheet go before their dialogs come. */
+          /** An action sheet is removed before the dialog of one of its rows opens. */
           let isInActionSheet = false;
           let release = () => {};
           let stopHolding = () => {};
-          // given an observable, it is that one: then others open and close the dialog too
+          // if an observable is given, use that one, so that other code can open and close the dialog too
           const isOpen$ = ObservableValue<boolean>(evaluate('isOpen') ?? false);
 
-          /** A block without a size at the pointer, and no menu of the browser while ours is open. */
+          /** Creates an empty element at the pointer, and disables the browser's context menu while ours is open. */
           function placeAtPointer() {
             const body = angular.element(document.body) as JQLite;
             const block = angular.element('<div created-by="tavrinUiDialogToggle"></div>').css({
@@ -112,7 +112,7 @@ module('tavrin.ui').directive(
             return names && !Array.isArray(names) ? [names] : names;
           };
 
-          /** An overlay that its key opens over another dialog would lie behind that one. */
+          /** Whether an overlay that is opened by its shortcut would be behind another dialog. */
           const isOverlayCovered = () => mode === 'overlay' && !dockableAs && document.querySelector(windowsAboveOverlays) !== null;
 
           const readOptions = (): DialogOptions => ({
@@ -146,7 +146,7 @@ module('tavrin.ui').directive(
           async function show() {
             if (['', 'disabled', 'true'].includes($element.attr('disabled') ?? 'false')) throw 'Disabled';
             isInActionSheet ||= $element.closest(actionSheetWindow).length > 0;
-            // what is asked for the dialog may come with it
+            // the dialog may need the second part of the client
             const others = secondPart($injector);
             if (others) await others;
             const fetched = await getDialog();
@@ -171,7 +171,7 @@ module('tavrin.ui').directive(
             try {
               await show();
             } catch (reason) {
-              // a closed dialog is no failure; a mistake in its options is one of the programmer
+              // closing the dialog is not an error, but invalid options are
               if (reason instanceof Error) console.error(reason);
             }
             stopHolding();
@@ -186,10 +186,10 @@ module('tavrin.ui').directive(
             if ($attrs.tvnItem !== undefined && document.activeElement === document.body) $element.trigger('focus');
           }
 
-          /** Whether the event was meant for this toggle. */
+          /** Whether the event is for this toggle, and not for an element inside of it. */
           function isMeant(event: JQuery.TriggeredEvent) {
             const target = angular.element(event.target as Element) as JQLite;
-            // a click by keyboard has no pointer that could have moved
+            // clicks by keyboard have no pointer that could have moved
             const isDrag =
               event.type === 'click' &&
               (event.originalEvent as MouseEvent | undefined)?.detail !== 0 &&
@@ -207,7 +207,7 @@ module('tavrin.ui').directive(
             if (!isMeant(event)) return;
             if (isContextMenu) event.preventDefault();
             if (!isOpening) {
-              // in a busy browser the sheet has gone before the timeout
+              // in a busy browser, the sheet is removed before the timeout
               isInActionSheet = $element.closest(actionSheetWindow).length > 0;
               holdText();
               setTimeout(open);
@@ -240,7 +240,7 @@ module('tavrin.ui').directive(
             getMode: () => mode || undefined,
           } satisfies DialogToggleController);
 
-          // the directives inside have said by then which dialog it is and where it belongs
+          // at this point, the directives inside have registered the dialog and its position
           this.$postLink = () => {
             const ends = [
               isOpen$.stream((isOpen) => {
@@ -248,7 +248,7 @@ module('tavrin.ui').directive(
                   holdText();
                   void open();
                 } else if (dialog) {
-                  // the dialog decides whether it closes
+                  // the dialog determines whether it can be closed
                   isOpen$.setValue(true);
                   dialog.submit(reasonsToClose.toggleButtonClicked);
                 }
@@ -268,7 +268,7 @@ module('tavrin.ui').directive(
             const { dockSettings$, enabledDockModes$, openDialogContainers$, getDockSettingsForKey } = TavrinUiDialogService;
             const { dockMode, isOpen } = getDockSettingsForKey(key);
             if (dockMode !== 'none' && isOpen) $scope.$applyAsync(() => void open());
-            // what is docked goes with the room for it, and comes back with it
+            // a docked dialog is closed if its dock area is disabled, and opens again with it
             const endOfRoom = enabledDockModes$.onChange((enabled, before = []) => {
               const stored = dockSettings$.getValue()[key];
               const [hadRoom, hasRoom] = [before, enabled].map((modes) => modes.includes(stored?.dockMode as DockMode));

@@ -11,7 +11,7 @@ afterEach(() => {
   document.body.replaceChildren();
 });
 
-/** Pages of one container that write down how they are asked to close. */
+/** Opens pages of one container that record why they are closed. */
 function pagesOf(kit: ReturnType<typeof dialogKit>, containerKey = 'pages') {
   const asked: string[] = [];
   const open = (title: string, options: DialogOptions = {}, answer?: CloseHandler) =>
@@ -125,7 +125,7 @@ test('new details replace the old ones beside the master page, and the last one 
   expect(kit.boxes().find('.tavrin-ui-dialog__master > [dialog-id]').length).toBe(1);
   open('field');
   await kit.settle();
-  // a click on the marked row leads back to its page
+  // clicking the highlighted row returns to its page
   fields.submit('toggle button clicked');
   await kit.settle();
   expect(getTitles()).toEqual(['master', 'fields']);
@@ -165,7 +165,7 @@ test('the last page of a wizard answers for all, and an addition that comes too 
   expect(pages.map(({ outcome }) => outcome)).toEqual(Array(3).fill({ result: 'three' }));
   expect(asked).toEqual(['three: submit, finish']);
 
-  // the container is still on its way out
+  // the container is still being closed
   expect(document.querySelectorAll('tavrin-ui-dialog').length).toBe(1);
   const late = open('late');
   await kit.closed();
@@ -201,7 +201,7 @@ test('a click outside leaves a form open that holds a typed text, with all pages
   const kit = dialogKit();
   const { open, getTitles } = pagesOf(kit);
   const clickOutside = async () => {
-    // the first moments belong to the click that has opened the dialog
+    // ignore clicks just after the dialog has opened
     await kit.settle(500);
     for (const type of ['mousedown', 'mouseup', 'click']) document.body.dispatchEvent(new MouseEvent(type, { bubbles: true }));
     await kit.closed();
@@ -218,11 +218,11 @@ test('a click outside leaves a form open that holds a typed text, with all pages
   await kit.settle();
   type('Minutes');
   expect(await clickOutside()).toEqual(['hub', 'field']);
-  // as it was
+  // nothing has changed
   type('Notes');
   expect(await clickOutside()).toEqual([]);
 
-  // the page has asked whether it may go, or what was typed is only searched for
+  // the page has already asked the user, or the text was only a search
   open('asks', { isForm: true, template: '<input>' }, async ({ reject }) => {
     await Promise.resolve();
     reject();
@@ -254,7 +254,7 @@ test('a second click while a dialog loads does not open it twice', async () => {
   kit.open(form);
   await kit.settle(100);
   expect(kit.boxes().length).toBe(1);
-  // the next step of a quick user looks the same
+  // the next step of a fast user may look the same
   window.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter' }));
   kit.open(form);
   await kit.settle(100);
@@ -305,7 +305,7 @@ test('nothing behind a modal can be reached, toasts can, and the focus comes bac
   const question = kit.open({ mode: 'alert' });
   await kit.settle();
   expect([opener, undo, ask].map(canFocus)).toEqual([false, true, false]);
-  // the lower one goes first: the page stays covered
+  // the lower dialog closes first, and the page remains covered
   form.cancel();
   await kit.closed();
   expect(canFocus(opener)).toBe(false);
@@ -322,7 +322,7 @@ test('the focus is back before the key that follows an Escape', async () => {
   await settle();
   expect(document.activeElement).not.toBe(field);
   press('Escape', 27);
-  // the browser may run input before timers
+  // browsers may handle input before timers
   for (let turn = 0; turn < 50; turn += 1) await null;
   expect(document.activeElement).toBe(field);
   await closed();
@@ -366,7 +366,7 @@ test('a closing dialog lets clicks through to the page, except for the rest of t
       for (const type of ['mousedown', 'mouseup', 'click']) button.dispatchEvent(new MouseEvent(type, { bubbles: true, detail }));
       reached.push(clicked.mock.calls.length);
     };
-    // the release of the press that closed the dialog
+    // mouseup of the press that closed the dialog
     click(1);
     button.dispatchEvent(new PointerEvent('pointerdown', { bubbles: true }));
     click(2);

@@ -8,7 +8,7 @@ import type { DockMode } from '../contracts';
 
 const areaClass = 'tavrin-ui-dockable-dialogs-container';
 
-/** Smallest width in pixels, and the share of the window's width that is the largest. */
+/** The minimum width in pixels, and the maximum width as a fraction of the window. */
 const limits: Partial<Record<DockMode, [smallest: number, share: number]>> = { outerRight: [300, 1 / 2], outerLeft: [250, 1 / 3] };
 
 /** A dock area on one side of the page. Dialogs stay open there while the user works with the page. */
@@ -51,11 +51,11 @@ module('tavrin.ui').component('tavrinUiDockableDialogsContainer', {
         getMaxWidth: () => Math.round(DimensionsService.app$.getValue().width * share),
       });
 
-      // the page's layout makes room
+      // adapts the layout of the page
       const bodyClass = `${areaClass}-is-visible--${toKebabCase(dockMode)}`;
       const body = angular.element(document.body);
       const unsubscribe = visible$.stream((isVisible) => body.toggleClass(bodyClass, isVisible));
-      // elements beside the dock area change their position and size
+      // elements next to the dock area change their position and size
       const endOfChanges = visible$.onChange(() => $scope.$applyAsync(() => TavrinGlobalEventService.triggerResize()));
       onScopeEnd($scope, () => {
         unsubscribe();

@@ -24,7 +24,7 @@ type DockMembers = Pick<
 
 interface Needs {
   storage: KeyValueStorage;
-  /** The edition's own defaults. */
+  /** The defaults of the edition. */
   defaults: Record<string, Partial<DockSettings>>;
   normalize(settings: DockSettingsMap): DockSettingsMap;
   isOnPhone: boolean;
@@ -36,7 +36,7 @@ interface Needs {
 const settingsKey = 'tavrinDockSettings';
 const widthsKey = 'tavrinWidthPerDockMode';
 const writeDelay = 500;
-/** Places that a dock area has, from the top. */
+/** The number of positions in a dock area, from top to bottom. */
 const anchors = 10;
 
 const defaultWidths: Record<string, number> = { outerRight: 400, outerLeft: 320, innerLeft: 280, innerRight: 280 };
@@ -55,7 +55,7 @@ const defaultSettings: DockSettingsMap = {
 
 const dockModes: readonly DockMode[] = ['outerRight', 'innerRight', 'innerLeft', 'outerLeft'];
 
-/** Windows of this width have no room for the navigation beside the page. The style sheet of the dock areas uses the same width. */
+/** Below this width, there is no space for the navigation next to the page. The style sheet of the dock areas uses the same width. */
 const narrowWindow = '(max-width: 700px)';
 
 const undocked: DockSettings = { dockMode: 'none', sortOrder: 0 };
@@ -80,7 +80,7 @@ export function makeDockSettings(needs: Needs): DockMembers {
     return { ...fallback };
   }
 
-  /** Stores what has changed a moment after the last change, or before the page goes. */
+  /** Stores changes after a short delay, or before the page is closed. */
   function keep<Value>(value$: Observable<Value>, store: (value: Value) => void) {
     let isStored = true;
     const storeChange = () => {
@@ -129,7 +129,7 @@ export function makeDockSettings(needs: Needs): DockMembers {
       ({ controller }) => controller.dockableAs && getDockSettingsForKey(controller.dockableAs).dockMode === dockMode,
     ).length;
 
-  /** A new place is one among the dialogs that are shown; between them stand the places of those that are closed. */
+  /** Converts a position among the visible dialogs to one that includes closed dialogs. */
   function findPlace(keys: readonly string[], shownBefore: number) {
     const shown = keys.filter((key) => getOpenContainers().some(({ controller }) => controller.dockableAs === key));
     const last = shown[shownBefore - 1];
@@ -156,7 +156,7 @@ export function makeDockSettings(needs: Needs): DockMembers {
         ...all[key],
         ...pickBy(update, (value) => value !== undefined),
       };
-      // only a place in an area is a matter of the others; an undocked dialog keeps the one that it comes back to
+      // other dialogs are only affected by positions in a dock area; an undocked dialog keeps its last position
       if (!dockMode || dockMode === 'none') {
         dockSettings$.setValue({ ...all, [key]: settings });
         return;
@@ -178,7 +178,7 @@ export function makeDockSettings(needs: Needs): DockMembers {
 
     setDockSettings: (settings) => dockSettings$.setValue({ ...defaults, ...settings }),
 
-    // closed dialogs have places too: whoever comes after the last place shares it
+    // closed dialogs also have positions, so all dialogs after the last position share it
     getAnchorForDockedDialog: ({ dockMode, sortOrder }) =>
       angular
         .element(document.body)

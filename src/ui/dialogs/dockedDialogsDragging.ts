@@ -4,7 +4,7 @@ import type { DockMode } from '../contracts';
 
 const innerAreas = ['innerLeft', 'innerRight'].map((dockMode) => `[dock-mode="${dockMode}"] .tavrin-ui-dockable-dialogs-container__inner`);
 
-/** Docked dialogs can be taken by their headers, to another place or into the other inner area. */
+/** Lets users drag docked dialogs by their headers, to another position or to the other inner area. */
 runBlock(
   'tavrin.ui',
   'dockedDialogsDragging',

@@ -15,7 +15,7 @@ const areas = ['outerLeft', 'innerLeft', 'innerRight', 'outerRight']
   .map((dockMode) => `<tavrin-ui-dockable-dialogs-container dock-mode="${dockMode}"></tavrin-ui-dockable-dialogs-container>`)
   .join('');
 
-/** A visit of the client: what an earlier one has stored is still there. */
+/** Starts the client with the data that an earlier visit has stored. */
 function visit(stored: Map<string, string> = new Map(), provide: object = {}) {
   const storage = {
     getItem: (key: string) => stored.get(key) ?? null,
@@ -59,7 +59,7 @@ test('the order that the user has made is there again after a reload', async () 
   expect(first.getDocked('innerRight')).toEqual(['one', 'two', 'three']);
   first.service.updateDockSettings({ key: 'three', dockMode: 'innerRight', sortOrder: 0 });
   expect(first.getDocked('innerRight')).toEqual(['three', 'one', 'two']);
-  // at once: nothing waits for the next moment without changes
+  // stored immediately, without waiting for further changes
   window.dispatchEvent(new Event('pagehide'));
   document.body.replaceChildren();
 

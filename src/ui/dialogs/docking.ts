@@ -5,14 +5,17 @@ import type { CloseReason, DialogConfig, DockSettings, TavrinUiDialogService } f
 interface Needs {
   scope: angular.IScope;
   element: JQLite;
-  /** The page with which the container was created. */
+  /** The first page of the container. */
   created: DialogConfig;
   previousDialog$: ReadOnlyObservableValue<DialogConfig | undefined>;
   service: TavrinUiDialogService;
   isOnMobilePhone: boolean;
 }
 
-/** Whether a container lies in a dock area, and the buttons that take it there and back. Only a `dockableAs` key can be docked. */
+/**
+ * Manages whether a container is in a dock area, and the buttons that dock and undock it. Only dialogs with a `dockableAs` key can be
+ * docked.
+ */
 export function makeDocking({ scope, element, created, previousDialog$, service, isOnMobilePhone }: Needs) {
   const { dockableAs: key, preferredDockMode } = created;
   const { enabledDockModes$, updateDockSettings } = service;
@@ -51,7 +54,7 @@ export function makeDocking({ scope, element, created, previousDialog$, service,
       updateDockSettings({ key, isOpen: true });
       if (created.alwaysDocked && !docked$.getValue() && !isOnMobilePhone) dock();
     },
-    /** A dialog that the user has not closed comes back with its screen. */
+    /** A docked dialog opens again with its screen, unless the user has closed it. */
     noteClosed(reason: CloseReason | undefined, reasonsOfUser: readonly (CloseReason | undefined)[]) {
       if (key && reasonsOfUser.includes(reason)) updateDockSettings({ key, isOpen: false });
     },

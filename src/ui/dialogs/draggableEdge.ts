@@ -7,7 +7,7 @@ import { module } from '../../framework/modules';
 
 type Position = 'top' | 'bottom' | 'left' | 'right';
 
-/** Pixels that an arrow key moves the edge. */
+/** The number of pixels by which an arrow key moves the edge. */
 const keyStep = 10;
 
 interface Bindings {
@@ -20,7 +20,7 @@ interface Bindings {
   onResizeEnd: () => unknown;
 }
 
-/** An edge that resizes what it belongs to: outwards larger, inwards smaller. */
+/** An edge that users can drag to resize its parent. */
 module('tavrin.ui').component('tavrinDraggableEdge', {
   controllerAs: 'draggableEdgeController',
   controller: inject(
@@ -50,7 +50,7 @@ module('tavrin.ui').component('tavrinDraggableEdge', {
 
       function end() {
         isResizing = false;
-        // releasing the pointer must not select text beneath it
+        // releasing the pointer must not select text below it
         setTimeout(() => body.removeClass('unselectable--forced'));
         page.off(namespace);
         onResizeEnd();
@@ -99,7 +99,7 @@ module('tavrin.ui').component('tavrinDraggableEdge', {
         .on('keydown', resizeByKey)
         .on('focus keyup', describeSize);
       describeSize();
-      // panels that are docked at the start are drawn before the texts have arrived
+      // panels that are docked at the start are rendered before the translations are loaded
       void $translate.onReady().then(() => $element.attr('aria-label', $translate.instant('RESIZE')));
       onScopeEnd($scope, end);
     },

@@ -3,7 +3,7 @@ import { expose, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 
-/** The whole window to draw in. */
+/** A dialog for drawing that fills the window. */
 lazyModule('tavrin.dialogs').factory(
   'TavrinUiDrawDialog',
   inject(
@@ -31,14 +31,14 @@ lazyModule('tavrin.dialogs').factory(
               }).catch(() => false);
 
             $dialog.setCloseHandler(async ({ isSubmit, reasonToClose, resolve, reject }) => {
-              // a finger that draws may look like a swipe
+              // drawing with a finger may look like a swipe
               if (reasonToClose === $dialog.reasonsToClose.swipeToDismiss) return;
               if (!isSubmit) {
                 const isMeant = reasonToClose === $dialog.reasonsToClose.cancelButtonClicked || !drawingLogic.hasContent$.getValue();
                 if (isMeant || (await mayDiscard())) reject(reasonToClose);
                 return undefined;
               }
-              // when something fails, the drawing stays
+              // if there is an error, the drawing is kept
               return $q
                 .resolve(drawingLogic.buildResult())
                 .then((result) => transformResult(result))

@@ -13,13 +13,13 @@ interface Case {
   arrow?: string;
 }
 
-// in a page of 1000 by 800; the toggle is 100 by 20
+// the page has 1000 by 800 pixels, and the toggle 100 by 20
 test.each<Case>([
   { toggle: [100, 100], place: { left: '100px', right: 'auto', top: '135px', bottom: 'auto', maxHeight: '450px' }, arrow: 'top left' },
   { toggle: [800, 700], place: { left: 'auto', right: '100px', top: 'auto', bottom: '115px' }, arrow: 'bottom right' },
   { toggle: [3, 100], options: { showDropdownArrow: false }, place: { left: '5px', top: '125px' } },
   { toggle: [100, 100], options: { coverUpToggleElement: true }, place: { top: '100px' } },
-  // below there are 300, above 480: a box of 300 flips
+  // there are 300 pixels below and 480 above, so a box of 300 pixels opens above
   { toggle: [100, 480], box: [200, 300], options: { preferredDropdownPositionY: 'bottom' }, place: { top: 'auto' }, arrow: 'bottom left' },
   {
     toggle: [100, 480],

@@ -4,7 +4,7 @@ import { module } from '../../framework/modules';
 
 const edge = 5;
 
-/** The preferred side, unless the box doesn't fit there and the other side has more room. */
+/** Returns the preferred side, unless the box does not fit there and the other side has more space. */
 const chooseSide = (isPreferred: boolean, size: number, room: number, otherRoom: number) => {
   const [preferredRoom, oppositeRoom] = isPreferred ? [room, otherRoom] : [otherRoom, room];
   return size >= preferredRoom && oppositeRoom > preferredRoom ? !isPreferred : isPreferred;

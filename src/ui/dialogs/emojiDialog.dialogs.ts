@@ -5,7 +5,7 @@ import { lazyModule } from '../../framework/modules';
 
 const record = (emoji: string, name: string, version = '1.0') => ({ emoji, category: 0, name, version });
 
-/** In the order of the Unicode standard. */
+/** Sorted as in the Unicode standard. */
 const emojis = [
   record('😀', 'grinning face'),
   record('😃', 'grinning face with big eyes'),

@@ -1,7 +1,10 @@
 import { getFocused, handFocusBack } from '../../binding/utils/focus';
 import type { DialogConfig, DialogMode } from '../contracts';
 
-/** Toasts, the bar above a phone's keyboard, the checklist of a tour and the way out of a preview lie above dialogs and stay within reach. */
+/**
+ * These elements are above dialogs and can always be used: toasts, the toolbar above a phone's keyboard, the checklist of a tour, and
+ * the button that closes a preview.
+ */
 const alwaysWithinReach =
   '.tavrin-ui-toasts-container, tavrin-mobile-accessory-bar, .tavrin-ui-dialog-window--within-reach, [stays-above-dialogs]';
 
@@ -15,7 +18,7 @@ const textFields = 'input, textarea, [contenteditable]';
 /** Number of open dialogs that cover each element. */
 const covers = new Map<HTMLElement, number>();
 
-/** A question stays above a dialog that opens after it. */
+/** Alerts stay above dialogs that are opened later. */
 const layers: Partial<Record<DialogMode, number>> = { overlay: 0, alert: 2 };
 const layerOf = (mode: DialogMode) => layers[mode] ?? 1;
 
@@ -97,8 +100,8 @@ export function makeDialogFocus({ container, box, isOnMobile, getCurrentPage }: 
   }
 
   /**
-   * Moves the focus to a dock area that was empty, which takes a few frames to appear. If the user has moved on meanwhile, the focus
-   * stays there.
+   * Focuses a dialog in a dock area that was empty, and takes a few frames to appear. Does nothing if the user has focused another
+   * element in the meantime.
    */
   function takeFocusOnceShown(frames: number) {
     waitingForFocus.add(box);
@@ -111,7 +114,10 @@ export function makeDialogFocus({ container, box, isOnMobile, getCurrentPage }: 
   }
 
   return {
-    /** Takes the focus from the page. A docked dialog gets it only from an element: one that comes with its screen leaves it alone. */
+    /**
+     * Moves the focus into the dialog. A docked dialog only receives it if an element had the focus before, so a dialog that opens
+     * with its screen does not.
+     */
     enter({ isInline, isDocked }: { isInline: boolean; isDocked: boolean }) {
       const focused = getFocused();
       if (focused && !container.contains(focused)) {
@@ -124,7 +130,7 @@ export function makeDialogFocus({ container, box, isOnMobile, getCurrentPage }: 
       if (isOurs || !isDocked) return;
       takeFocusOnceShown(mostFramesUntilShown);
     },
-    /** Ends what is being edited on the page. */
+    /** Ends edits on the page by removing the focus. */
     blurInside() {
       const focused = getFocused();
       const page = getCurrentPage();
@@ -133,7 +139,7 @@ export function makeDialogFocus({ container, box, isOnMobile, getCurrentPage }: 
       isOurs = true;
       focused.blur();
     },
-    /** Back to where it was on the page that is shown now. */
+    /** Restores the focus on the current page. */
     resume() {
       if (!isOurs || getFocused()) return;
       const page = getCurrentPage();
@@ -142,7 +148,7 @@ export function makeDialogFocus({ container, box, isOnMobile, getCurrentPage }: 
     leave(toggleElement: HTMLElement | undefined) {
       cancelAnimationFrame(waitingFrame);
       waitingForFocus.delete(box);
-      // Its successor gets the focus. Handing it back would select the former entry again.
+      // The next dialog gets the focus. Restoring it would select the previous entry again.
       if (waitingForFocus.size > 0) return;
       const focused = getFocused();
       if (focused && !container.contains(focused)) return;

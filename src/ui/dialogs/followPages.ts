@@ -20,7 +20,10 @@ interface Needs {
   focus: ReturnType<typeof makeDialogFocus>;
 }
 
-/** Keeps the focus, the name and the height of a container right while its pages change. Returns the function that uncovers the page behind it. */
+/**
+ * Updates the focus, the accessible name and the height of a container when its page changes. Returns a function that enables the
+ * page behind it again.
+ */
 export function followPages({ $injector, scope, element, box, detailsArea, mode$, stack, focus }: Needs) {
   const isOnMobilePhone = $injector.get('tavrinIsOnMobilePhone');
   let uncoverPage = () => {};
@@ -41,7 +44,7 @@ export function followPages({ $injector, scope, element, box, detailsArea, mode$
     }),
     stack.layout$.stream(() => void setTimeout(nameByHeading, 0, box)),
     stack.layout$.onChange(({ master, details }, last) => {
-      // after the page has been drawn: a field of it may have taken the focus
+      // after rendering, because a field of the page may have received the focus
       setTimeout(resumeFocus);
       const mode = mode$.getValue();
       if (details.length === 0 || master || mode === 'inline' || (mode === 'modal' && isOnMobilePhone)) return;

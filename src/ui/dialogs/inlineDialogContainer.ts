@@ -9,7 +9,7 @@ interface Bindings {
   onToggle: (locals: { isOpen: boolean }) => unknown;
 }
 
-/** Shows a dialog in the flow of the page; on phones as a sheet. */
+/** Shows a dialog as part of the page, or as a sheet on phones. */
 module('tavrin.ui').component('tavrinUiInlineDialogContainer', {
   controller: inject(
     ['$attrs', '$element', '$scope', 'TavrinControlsShared', 'tavgularComponentBindings', 'tavrinIsOnMobilePhone'],

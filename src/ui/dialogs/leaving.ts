@@ -7,7 +7,7 @@ import type { makeDocking } from './docking';
 
 const longestTransition = 500;
 
-/** Resolves when the element's CSS transition has ended, at once for an element without one. */
+/** Resolves when the element's CSS transition has ended, or immediately if there is none. */
 export function awaitTransition($injector: Injector, element: HTMLElement): angular.IPromise<void> {
   const isStill = getComputedStyle(element)
     .transitionDuration.split(',')
@@ -21,8 +21,8 @@ export function awaitTransition($injector: Injector, element: HTMLElement): angu
 }
 
 /**
- * A closing dialog lets clicks through to the page, but not those of the press that closed it: the rest of a double click must not reach
- * what lies beneath. Clicks by keyboard and by script have no `detail`.
+ * While a dialog is closing, the page below can already be clicked. This blocks clicks that belong to the press that closed the
+ * dialog, such as the second half of a double click. Clicks by keyboard or script have no `detail`.
  */
 function stopClicksOfClosingPress(signal: AbortSignal) {
   let isPressedAgain = false;
@@ -51,13 +51,13 @@ interface Needs {
   created: DialogConfig;
   mode$: ReadOnlyObservableValue<DialogMode | undefined>;
   docking: ReturnType<typeof makeDocking>;
-  /** Gives the focus and the keys back to the page, before the closing animation: what is typed during it must not be lost. */
+  /** Returns the focus and the keys to the page before the animation, so that no key press is lost. */
   giveBackPage(): void;
-  /** Called when the dialog can no longer be seen, before its scope ends. */
+  /** Called when the dialog is no longer visible, before its scope is destroyed. */
   onHidden(): void;
 }
 
-/** Closes a container after its last page: it gives back the page, fades out, and is removed. */
+/** Closes a container after its last page: enables the page below, fades out, and removes the element. */
 export function makeLeaving({ $injector, scope, element, windowElement, leaveClass, box, created, mode$, docking, ...needs }: Needs) {
   const { reasonsToCloseDialog: reasons } = $injector.get('TavrinControlsShared');
   const reasonsOfUser: readonly (CloseReason | undefined)[] = [
@@ -70,11 +70,11 @@ export function makeLeaving({ $injector, scope, element, windowElement, leaveCla
   ];
 
   return async (pages: readonly DialogConfig[], reason: CloseReason | undefined) => {
-    // the page beneath moves when the keyboard goes
+    // the page below moves when the on-screen keyboard closes
     if ($injector.get('tavrinIsOnMobile') && $injector.get('TavrinMobileService').isKeyboardOpen()) await wait(300);
     const isInline = mode$.getValue() === 'inline';
     needs.giveBackPage();
-    // Nor may a delayed autofocus of the closing dialog take the focus from whoever types in the one beneath.
+    // A delayed autofocus of the closing dialog must not move the focus either.
     box.prop('inert', true);
     const hidden = new AbortController();
     const caughtClicks = !isInline && getComputedStyle(windowElement[0]).pointerEvents !== 'none';

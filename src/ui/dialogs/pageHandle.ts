@@ -11,7 +11,7 @@ interface Needs {
   reasonsToClose: DialogContainerController['reasonsToClose'];
 }
 
-/** Makes the `$dialog` handles through which the controllers and templates of the pages use their container. */
+/** Creates the `$dialog` objects through which controllers and templates use their container. */
 export const makePageHandles =
   ({ scope, stack, masterDialog$, currentDialog$, docking, reasonsToClose }: Needs) =>
   (page: DialogConfig): DialogPage => ({

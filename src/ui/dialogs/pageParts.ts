@@ -11,7 +11,7 @@ const slots = ['cancelButton', 'backButton', 'title', 'submitButton'] as const;
 const portal = (slot: string, key: string) =>
   `<tav-portal ng-if="::hasSlot('${slot}')" key="tavrin-ui-dialog:${key}"><div class="tavrin-ui-dialog__header__portal" ng-transclude="${slot}"></div></tav-portal>`;
 
-/** The default submit button with a custom text, for pages that need no other controls there. */
+/** The default submit button with a custom text, for pages without other controls in this place. */
 const submitButton = ({ submitTitle, submitDisabled }: angular.IAttributes) =>
   `<tav-portal key="tavrin-ui-dialog:submit-button"><div class="tavrin-ui-dialog__header__portal"><button type="button"
     class="tavrin-button-primary tavrin-button-small" ${submitDisabled ? `tav-disabled="${submitDisabled}"` : ''} translate="${submitTitle}"

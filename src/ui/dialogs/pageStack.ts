@@ -9,17 +9,17 @@ export interface PageLayout {
 
 interface Needs {
   $q: angular.IQService;
-  /** The page with which the container was created. */
+  /** The first page of the container. */
   first: DialogConfig;
   reasons: Record<'backButtonClicked' | 'clickOutside' | 'replacedDetailsDialogs' | 'swipeToDismiss' | 'toggleButtonClicked', CloseReason>;
   hasRoomForMasterAndDetails(): boolean;
   /** Whether closing the page would discard text that the user has typed. */
   hasTypedText(page: DialogConfig): boolean;
-  /** The next change of pages slides in that direction. */
+  /** Sets the direction of the next page transition. */
   slideTo(page: 'next' | 'previous' | null): void;
-  /** Runs a digest, so that promise callbacks run at once and not only after the user's next key press. */
+  /** Runs a digest, so that callbacks of promises run immediately instead of with the next key press. */
   digest(): void;
-  /** Called when all pages have closed, with the last ones. The container then closes, too. */
+  /** Called with the last pages when all pages are closed. The container then closes as well. */
   leave(pages: readonly DialogConfig[], reason: CloseReason | undefined): void;
 }
 
@@ -27,17 +27,17 @@ interface CloseStep {
   page: DialogConfig;
   isSubmit?: boolean;
   reason: CloseReason | undefined;
-  /** Whether the page leaves the stack by itself, with or without sliding, or whoever closes it takes it out. */
+  /** How the page is removed from the stack: with or without a transition, or by the caller. */
   removal?: 'slide' | 'plain' | 'byCaller';
-  /** Runs after the page has closed, even if its close handler took long. */
+  /** Called after the page is closed, even if its close handler takes long. */
   afterwards?: () => unknown;
 }
 
 const pagesFromTop = (pages: readonly DialogConfig[]) => pages.filter(({ isClosed }) => !isClosed).toReversed();
 
 /**
- * The pages of one container: a master page where there is room, detail pages on top of each other. Every page decides by
- * its close handler whether it closes. Closing asks one page at a time: what is asked for meanwhile is dropped.
+ * Manages the pages of a container: a master page if there is enough space, and a stack of detail pages. The close handler of each
+ * page determines whether it closes. Only one page at a time is asked, and further requests are ignored in the meantime.
  */
 export function makePageStack(needs: Needs) {
   const { $q, first, reasons, hasRoomForMasterAndDetails, hasTypedText, slideTo, digest, leave } = needs;
@@ -67,7 +67,7 @@ export function makePageStack(needs: Needs) {
     setPages(rest);
   }
 
-  /** Reasons that are often unintentional: the user may have wanted to do something else. */
+  /** Whether the reason may be unintentional, because the user wanted to do something else. */
   const isAccidental = (reason: CloseReason | undefined) => reason === reasons.clickOutside || reason === reasons.swipeToDismiss;
   const isHalfFilled = (page: DialogConfig) => Boolean(page.isForm) && hasTypedText(page);
 
@@ -106,12 +106,12 @@ export function makePageStack(needs: Needs) {
       isDecidedAtOnce = isDecided;
       if (isDecidedAtOnce) {
         digest();
-        // code that waited for the result may now close the page beneath
+        // code that has waited for the result may now close the page below
         inProgress$.setValue([]);
       }
       await result;
     } catch (error) {
-      // the page stays open; whatever failed has told the user, unless it is a mistake of the handler's own
+      // The page stays open. Errors were already shown to the user, except programming errors.
       if (error instanceof Error) console.error(error);
     }
     if (!isDecidedAtOnce) inProgress$.setValue([]);
@@ -130,13 +130,13 @@ export function makePageStack(needs: Needs) {
     return true;
   }
 
-  /** Closes a master page that has no details page left beside it. */
+  /** Closes a master page without a details page. */
   async function closeLonelyMaster(reason: CloseReason | undefined) {
     const { master, details } = layout$.getValue();
     if (master && details.every(({ isClosed }) => isClosed)) await close({ page: master, reason });
   }
 
-  /** Ends all pages with the result of the last one. Their own close handlers do not run. */
+  /** Closes all pages with the result of the last one. Their own close handlers are not called. */
   async function endWizard(page: DialogConfig, reason: CloseReason | undefined) {
     let result: unknown;
     try {
@@ -148,7 +148,7 @@ export function makePageStack(needs: Needs) {
     const others = pagesFromTop(getPages());
     for (const other of others) {
       other.deferred.resolve(result);
-      // a change of state may have cancelled the page a moment before: whoever waits for the result goes elsewhere with it
+      // a state change may have cancelled the page just before; code that waits for the result handles this itself
       await other.deferred.promise.then(
         () => {},
         () => {},
@@ -159,7 +159,7 @@ export function makePageStack(needs: Needs) {
 
   async function add(page: DialogConfig, slides: () => boolean) {
     if (isLeaving) return false;
-    // cancelled while it waited for the pages before it
+    // it was cancelled while it waited for the previous pages
     if (page.isClosed) return true;
     const { all, master, details } = layout$.getValue();
     if (page.useAsMaster && !master) {
@@ -175,7 +175,7 @@ export function makePageStack(needs: Needs) {
       if (isLeaving) return false;
       isReplaced = true;
       slideTo(null);
-      // one that refused to close keeps what was typed into it, beneath the new page
+      // a page that refused to close stays below the new one and keeps its input
       setPages([...getPages().filter(({ isClosed }) => !isClosed), page]);
       return true;
     }
@@ -212,7 +212,7 @@ export function makePageStack(needs: Needs) {
 
     async submit(page: DialogConfig, reason: CloseReason | undefined) {
       if (page.isClosed || !getPages().includes(page)) return;
-      // the marked row of a master page leads back to its page
+      // clicking the highlighted row of a master page returns to its page
       if (reason === reasons.toggleButtonClicked && page.useAsDetails && layout$.getValue().master) {
         await closeAbove(page, reasons.replacedDetailsDialogs);
         return;

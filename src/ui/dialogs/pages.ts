@@ -13,7 +13,7 @@ interface Page {
   element: JQLite;
 }
 
-/** Longer than any slide takes. */
+/** Longer than any page transition. */
 const slideMilliseconds = 300;
 
 const pageMarkup = `<div class="tavrin-ui-dialog__page"
@@ -21,8 +21,8 @@ const pageMarkup = `<div class="tavrin-ui-dialog__page"
   tavrin-ui-dialog-render-template="dialogConfig$"></div>`;
 
 /**
- * Draws the pages of a container: the master page in its column, of the others the current one. A page keeps its element
- * and scope for as long as it is open, also when it changes columns, so that nothing typed into it is lost.
+ * Renders the pages of a container: the master page in its own column, and the current one of the others. A page keeps its element
+ * and scope while it is open, even if it moves to another column, so that no input is lost.
  */
 module('tavrin.ui').directive(
   'tavrinUiDialogPages',
@@ -36,11 +36,11 @@ module('tavrin.ui').directive(
       const linkPage = $compile(pageMarkup);
       const pages = new Map<DialogConfig, Page>();
       let current: Page | undefined;
-      /** Closed pages that still slide out of sight. */
+      /** Closed pages that are still visible during their transition. */
       const leaving = new Set<Page>();
 
       function makePage(config: DialogConfig, column: Element, next: Element | null): Page {
-        // a page that was closed a moment ago may look the same, and the user must not click its buttons by mistake
+        // a page that has just been closed may look similar, and the user must not click its buttons by mistake
         for (const closed of leaving) closed.element.remove();
         leaving.clear();
         const scope = containerScope.$new();
@@ -67,7 +67,7 @@ module('tavrin.ui').directive(
         }
       }
 
-      /** The page that was current goes out of sight, after its slide if there is one. */
+      /** Hides the previous page, after its transition if there is one. */
       function slideOut(page: Page) {
         const finish = () => {
           page.element.removeClass('tavrin-ui-dialog__page--leaving');
@@ -79,7 +79,7 @@ module('tavrin.ui').directive(
         page.element.addClass('tavrin-ui-dialog__page--leaving');
         if (!pages.has(page.config)) {
           leaving.add(page);
-          // a delayed autofocus may still find its field, which would keep the keys for good
+          // a delayed autofocus could still focus its field, which would then keep the keyboard
           page.element[0].inert = true;
         }
         setTimeout(finish, slideMilliseconds);
@@ -114,7 +114,7 @@ module('tavrin.ui')
     'initializeDialogController',
     inject([], () => ({
       restrict: 'A',
-      // before anything else of the page
+      // runs before all other directives of the page
       priority: 450,
       link: {
         pre(scope: angular.IScope, element: JQLite, attributes: angular.IAttributes) {

@@ -28,7 +28,7 @@ export function followPlace({
     mode$.setValue('inline');
     return;
   }
-  /** An element that is moved loses the focus. */
+  /** Moving an element removes the focus, so restore it. */
   function keepingFocus(move: () => void) {
     const focused = getFocused();
     move();
@@ -43,7 +43,7 @@ export function followPlace({
     if (settings.dockMode === 'none') {
       if (!hasOtherMode) return;
       keepingFocus(() => {
-        // CSS places the toasts above a part of the dialog only when they come after it
+        // CSS can only position the toasts relative to a part of the dialog if they come after it
         const toasts = document.body.querySelector(':scope > .tavrin-ui-toasts-container');
         if (toasts) toasts.before(element[0]);
         else element.appendTo(document.body);
@@ -59,7 +59,7 @@ export function followPlace({
   onScopeEnd(scope, unsubscribe);
 }
 
-/** Keeps a dropdown positioned beside its toggle element. */
+/** Keeps a dropdown next to its toggle. */
 export function followToggleElement({
   $injector,
   scope,
@@ -69,7 +69,7 @@ export function followToggleElement({
   mode$,
 }: Container & { box: JQLite; toggleElement: JQLite }) {
   const reposition = () => {
-    // a toggle in a menu may have gone with it: then the dropdown stays where it is
+    // the toggle may have been removed with its menu, and the dropdown then stays in place
     if (mode$.getValue() !== 'dropdown' || !toggleElement[0].isConnected) return;
     $injector.get('tavrinUiDialogDropdownPositioning')({
       toggleElement,

@@ -13,7 +13,7 @@ interface Form {
   getResult: (link: RichTextLink) => RichTextLink;
 }
 
-/** Asks for a URL and for the link's text. */
+/** Creates a dialog for the URL and the text of a link. */
 const makeLinkDialog = ($injector: Injector, { title, templateUrl, selectedText, getResult }: Form) =>
   $injector.get('TavrinUiDialogService').createDialog<RichTextLink>({
     title: $injector.get('$translate').instant(title),

@@ -15,7 +15,7 @@ async function start(isKeyboardOpen = false) {
   });
   await kit.settle();
   const content = kit.boxes().find('.tavrin-ui-dialog__content')[0];
-  /** Vertical places of the finger; returns how far the box had moved when it was lifted. */
+  /** Simulates a swipe through these vertical positions. Returns how far the dialog has moved at the end. */
   const swipe = async (...places: (number | 'drag')[]) => {
     const touch = (type: string, clientY: number) => {
       const finger = new Touch({ identifier: 1, target: content, clientX: 100, clientY });
@@ -24,7 +24,7 @@ async function start(isKeyboardOpen = false) {
     };
     touch('touchstart', Number(places[0]));
     for (const place of places.slice(1)) {
-      // a row has been held long enough to be lifted
+      // a long press has started to drag a row
       if (place === 'drag') angular.element(content).find('p').trigger('tavrin-mobile-drag-and-drop:start');
       else touch('touchmove', place);
     }
@@ -42,7 +42,7 @@ test('a swipe of more than 100 pixels downwards takes the dialog away, a shorter
   expect(await swipe(200, 250, 300)).toBe('translateY(100px)');
   expect([dialog.outcome, boxes()[0].style.transform]).toEqual([{}, '']);
   expect(await swipe(200, 210, 192)).toBe('translateY(-6px)');
-  // first upwards: no dismissal any more
+  // the swipe has started upwards, so it does not close the dialog
   expect(await swipe(200, 149, 400)).toBe('');
   expect(dialog.outcome).toEqual({});
   await swipe(200, 250, 301);

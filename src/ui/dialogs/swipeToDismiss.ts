@@ -2,10 +2,10 @@ import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 import type { DialogContainerController } from '../contracts';
 
-/** Pixels: downwards until the box follows the finger, upwards until the gesture is none, downwards until it dismisses. */
+/** Distances in pixels: down until the dialog follows the finger, up until the gesture is ignored, and down until the dialog closes. */
 const [activation, refusal, dismissal] = [5, 50, 100];
 
-/** Upwards the box resists. */
+/** Moving up is slower than the finger. */
 const dampen = (distance: number) => (distance < -1 ? -2 * Math.log2(-distance) : distance);
 
 /** Closes a dialog when the user swipes down on a touch screen. */
@@ -33,7 +33,7 @@ module('tavrin.ui').directive(
         };
 
         element
-          // a row that is dragged moves alone
+          // the dialog does not move while a row is dragged
           .on('tavrin-mobile-drag-and-drop:start', release)
           .on('touchstart', (event) => {
             if (event.isDefaultPrevented() || TavrinMobileService.isKeyboardOpen()) return;
@@ -63,7 +63,7 @@ module('tavrin.ui').directive(
   ),
 );
 
-/** The scroll panes around an element, up to the window. */
+/** Returns the scroll panes around an element, up to the window. */
 function panesAround(element: Element, end: Element): Element[] {
   const pane = element.closest('[tavrin-ui-scrollpane]');
   return pane && end.contains(pane) ? [pane, ...panesAround(pane.parentElement!, end)] : [];

@@ -20,18 +20,18 @@ import { followScrolling } from './scrolling';
 const windowClass = 'tavrin-ui-dialog-window';
 const slideClasses = { next: 'tavrin-ui-dialog--transition-to-next-page', previous: 'tavrin-ui-dialog--transition-to-previous-page' };
 
-/** A page that comes with its container does not slide in. */
+/** The time in ms after the container was opened during which pages appear without a transition. */
 const withoutSlideMilliseconds = 500;
 
 /**
- * A container shows a dialog and all dialogs that open with the same key, as pages of one stack. Its element moves between
- * the page's body and a dock area with all that it holds.
+ * Shows a dialog and all dialogs with the same container key, as pages of one stack. The element moves between the body and a dock
+ * area with all its content.
  */
 module('tavrin.ui').directive(
   'tavrinUiDialog',
   inject(['$templateCache'], ($templateCache) => ({
     restrict: 'E',
-    // from the cache, so that the elements are there when the controller starts
+    // read from the cache, so that the elements exist when the controller starts
     template: () => $templateCache.get<string>('/templates/tavrinUi/tavrin-ui-dialog')!,
     controllerAs: 'dialogContainerController',
     controller: inject(
@@ -164,7 +164,7 @@ module('tavrin.ui').directive(
 
           initDialogController: (page: DialogConfig, scope: angular.IScope & Record<string, unknown>, getElement: () => JQLite) => {
             scope.$dialog = makePageHandle(page);
-            // the types of AngularJS know only the controller's name here, not the annotated function
+            // the type definitions of AngularJS only accept the name of a controller here, not a function
             scope[page.controllerAs!] = $controller(page.controller as string, {
               $scope: scope,
               $dialog: scope.$dialog,
@@ -218,7 +218,7 @@ module('tavrin.ui').directive(
         setTimeout(() => windowElement.removeClass(`${windowClass}--enter-prepare`), 15);
 
         followPlace({ $injector, scope: $scope, element: $element, created, dockSettings$, mode$ });
-        // the styles of the initial mode must apply before the box is drawn for the first time
+        // the styles of the initial mode must be applied before the first rendering
         windowElement.addClass(`${windowClass}--${mode$.getValue()}`);
         if (toggleElement) followToggleElement({ $injector, scope: $scope, box, created, toggleElement, mode$ });
         followScrolling({ scope: $scope, box, page$: masterDialog$, scrollTop$: scrollTopMaster$ });

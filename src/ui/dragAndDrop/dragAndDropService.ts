@@ -21,7 +21,7 @@ const eventNames: DragEventName[] = [
 
 const wrap = (value: unknown) => (value instanceof Element ? angular.element(value as HTMLElement) : value);
 
-/** The groups of containers between which a screen's items can be dragged. Each belongs to a scope and has a name there. */
+/** Manages the groups of containers between which items can be dragged. Each group has a name and belongs to a scope. */
 module('tavrin.ui').factory(
   'TavrinUiDragAndDropService',
   inject([], () => {
@@ -35,7 +35,7 @@ module('tavrin.ui').factory(
         if (find(scope, name)) throw new Error(`A drag-and-drop bag named "${name}" already exists in the same scope.`);
         const bag = { name, drake };
         bagsOf.set(scope, [...(bagsOf.get(scope) ?? []), bag]);
-        // register before the models, so that the drop event fires before the arrays change
+        // register these before the arrays are updated, so that listeners of the drop event still see the old ones
         for (const event of eventNames) {
           drake.on(event, (...values) => {
             const wrapped = values.map(wrap);

@@ -10,7 +10,7 @@ interface Options {
   identifier: string;
   events: TavrinGlobalEventService;
   keys: EventKeyCodes;
-  /** With false, the keys are released at once when the drag ends. */
+  /** If false, the keys are released immediately when the drag ends. */
   useTimeout?: boolean;
 }
 
@@ -27,7 +27,7 @@ export function cancelOnEscape({ drake, identifier, events, keys, useTimeout }: 
     events.requestExclusiveKeyListenerAccess(identifier);
     page.on(name, (event: JQuery.TriggeredEvent) => {
       if (event.keyCode !== keys.ESC || !events.hasKeyListenerAccess(identifier, event)) return;
-      // the next owner of the keys must not receive this event
+      // the next listener must not receive this event
       event.stopImmediatePropagation();
       drake.cancel(true);
     });

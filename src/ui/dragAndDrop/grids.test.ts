@@ -12,7 +12,7 @@ afterEach(() => {
   removeGrids();
 });
 
-/** Two long lists of which only what is in view is on the page. */
+/** Renders two long lists that only contain their visible part. */
 async function start() {
   drake = makeDrake([], { isContainer: (element) => element.matches('.virtual-scroller-canvas'), animationDuration: 0 });
   const draw = async (items: string[], left: number) => {

@@ -79,7 +79,7 @@ describe('with a mouse', () => {
     start({ moves, accepts, invalid: (_item, handle) => handle.matches('#d b') });
     for (const id of ['a', 'd']) {
       await mouse.down(pointIn(id));
-      // the letter, not the row
+      // release over the text, not over the row
       if (id === 'd') await mouse.up(pointIn(id));
       else {
         await mouse.move(pointIn('c'));
@@ -184,14 +184,14 @@ test('of two lists in one another, the inner item is taken', async () => {
 test('a finger lifts an item by holding it; one that moves at once scrolls', async () => {
   start();
   page.style.cssText += '; overflow: auto; height: 130px';
-  // however long the machine takes from one event to the next
+  // use fake timers, so that the speed of the machine does not matter
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   await finger.down(pointIn('b'));
   await finger.move([50, 40]);
   await finger.move([50, 20]);
   vi.advanceTimersByTime(350);
   vi.useRealTimers();
-  // a finger that rests before it leaves gives the page no momentum
+  // pause before releasing, so that the page does not continue to scroll
   await wait(350);
   expect(log).toEqual([]);
   await finger.up();

@@ -25,10 +25,13 @@ interface Drag {
 }
 
 const placeholderClass = 'tavrin-ui-drag-placeholder';
-/** Cards show by themselves that they are carried. */
+/** Marks placeholders of items that are no cards, because cards have their own styles for dragging. */
 const plainClass = 'tavrin-ui-drag-placeholder--plain';
 const inProgressClass = 'tavrin-ui-dragging';
-/** Grids scroll without telling, and lists change: the place under a resting pointer is looked at again. */
+/**
+ * The interval in ms at which the position is checked while the pointer rests, because grids scroll without an event and lists can
+ * change.
+ */
 const lookAgainMilliseconds = 100;
 
 const isTextInput = (element: Element) =>
@@ -66,11 +69,11 @@ export function makeDrake(initialContainers: Element[] = [], options: DragOption
     });
   }
 
-  /** Back to where it was taken, as if it had never been elsewhere. */
+  /** Moves the item back to its original position. */
   function bringHome() {
     const { item, placeholder, home, isCopy } = drag!;
     if (isCopy) placeholder.remove();
-    // what its owner has taken away stays away
+    // if the owner has removed the item, it stays removed
     else if (item.isConnected && home.isLeft(placeholder)) moveTo(home.parent, home.bringBack);
   }
 
@@ -95,7 +98,7 @@ export function makeDrake(initialContainers: Element[] = [], options: DragOption
   function look() {
     if (!drag) return;
     const { placeholder, source } = drag;
-    // whatever drew the item has taken it away
+    // the code that renders the item has removed it
     if (!drag.item.isConnected) return drake.cancel(true);
 
     const found = findPlace();
@@ -172,7 +175,7 @@ export function makeDrake(initialContainers: Element[] = [], options: DragOption
     return drag?.carrier === carrier ? carrier : undefined;
   }
 
-  /** Tells how the drag has ended. The page is in order by then. */
+  /** Notifies the listeners of the end of the drag, after the elements were moved. */
   function finish(name: 'cancel' | 'drop' | 'remove') {
     const { item, placeholder, source, over, end } = drag!;
     drag = undefined;

@@ -19,7 +19,7 @@ export function restingBox(element: Element): { left: number; right: number; top
 
 const wantsNoMotion = () => matchMedia('(prefers-reduced-motion: reduce)').matches;
 
-/** Makes the change, and lets the elements slide to their new places instead of jumping. */
+/** Makes the change, and animates the elements to their new positions. */
 export function makeRoom(elements: Iterable<Element>, duration: number, change: () => void) {
   if (!duration || wantsNoMotion()) return change();
   const before = new Map([...elements].map((element) => [element, element.getBoundingClientRect()]));

@@ -7,8 +7,8 @@ interface Mirror {
 }
 
 /**
- * The copy that floats under the pointer. It is styled by where it stands in the page, and shown above everything: no
- * scroll pane or grid around it can cut it off.
+ * Creates the copy that floats under the pointer. It inherits the styles of its position in the page, but is shown above everything,
+ * so that no scroll pane can hide parts of it.
  */
 export function makeMirror(item: Element, container: Element, begin: Point, axis?: 'x' | 'y'): Mirror {
   const { left, top, width, height } = item.getBoundingClientRect();
@@ -23,7 +23,7 @@ export function makeMirror(item: Element, container: Element, begin: Point, axis
     element.showPopover();
   }
 
-  // what it stands in may have shifted it; a rotated copy still has its centre
+  // its parent may have moved it; even if the copy is rotated, its centre is correct
   const at = element.getBoundingClientRect();
   const home = {
     x: left + width / 2 - (at.left + at.width / 2),

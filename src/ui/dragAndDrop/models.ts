@@ -2,13 +2,13 @@ import { cloneDeep } from 'lodash-es';
 import type { Drake } from '../contracts';
 import { itemsIn } from './place';
 
-/** Number of items in an array before the first one that its container shows. */
+/** The number of items in an array before the first one that its container displays. */
 const offsets = new WeakMap<unknown[], () => number>();
 
 export const setOffset = (model: unknown[], getOffset: () => number) => void offsets.set(model, getOffset);
 const offsetOf = (model: unknown[]) => offsets.get(model)?.() ?? 0;
 
-/** The container shows another array from now on. */
+/** Uses another array for the container from now on. */
 export function replaceModel(drake: Drake, container: Element, model: unknown[]) {
   const index = drake.containers.indexOf(container);
   const old = drake.models?.[index];
@@ -20,7 +20,7 @@ export function replaceModel(drake: Drake, container: Element, model: unknown[])
 
 const indexIn = (container: Element, item: Element) => itemsIn(container).indexOf(item);
 
-/** Keeps the arrays in the order that is on screen. They change in a digest, so that the screen sees one change. */
+/** Updates the arrays when items were moved in the page. They change in a digest, so that the screen is rendered once. */
 export function followModels(drake: Drake, inNextDigest: (change: () => void) => void) {
   let dragged: { item: Element; source: unknown[]; index: number; sourceIndex: number } | undefined;
   const modelOf = (container: Element) => drake.models?.[drake.containers.indexOf(container)];
@@ -37,7 +37,7 @@ export function followModels(drake: Drake, inNextDigest: (change: () => void) =>
     if (!dragged || !shown) return;
     const { item, source, index, sourceIndex } = dragged;
     const found = indexIn(container, dropped);
-    // an element that is nowhere counts as put back
+    // if the element is not in any container, treat it as returned
     const target = found === -1 ? source : shown;
     const targetIndex = (found === -1 ? index : found) + offsetOf(target);
 

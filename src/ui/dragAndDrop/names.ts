@@ -1,6 +1,6 @@
 import { module } from '../../framework/modules';
 
-/** Names by which other code finds what is dragged, and starts and ends the scrolling at the edges. */
+/** Names by which other code finds the dragged element, and starts and stops automatic scrolling. */
 module('tavrin.ui')
   .constant('TavrinUiDragAndDropInterface', {
     classes: {

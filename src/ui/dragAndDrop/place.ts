@@ -18,7 +18,7 @@ export function siblingAt(neighbours: Element[], { x, y }: Point, direction: Dra
     const { left, right, top, bottom } = restingBox(element);
     if (direction === 'horizontal') return isBeforeAcross(left, right);
     if (direction === 'vertical') return y < (top + bottom) / 2;
-    // lines of several
+    // for layouts with several items per line
     return y < top || (y <= bottom && isBeforeAcross(left, right));
   };
   return neighbours.find(isBefore) ?? null;

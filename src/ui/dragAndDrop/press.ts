@@ -9,12 +9,12 @@ export interface Point {
 export interface Carrier {
   move(point: Point): void;
   release(): void;
-  /** The browser has taken the pointer away. */
+  /** Called if the browser cancels the pointer events. */
   abort(): void;
 }
 
 interface Grabber {
-  /** The item that a press on that element would pick up. */
+  /** Returns the item that would be dragged from this element. */
   find(target: Element): Element | undefined;
   lift(item: Element, point: Point): Carrier | undefined;
 }
@@ -28,9 +28,9 @@ interface Press {
   end: () => void;
 }
 
-/** Further than this and a press is no click any more. */
+/** The distance in pixels after which a press is no longer a click. */
 const mouseTolerance = 5;
-/** A finger that moves sooner scrolls. */
+/** The time in ms before a touch starts a drag. If the finger moves earlier, it scrolls. */
 const holdMilliseconds = 300;
 const fingerTolerance = 8;
 
@@ -44,7 +44,7 @@ const prevent = (event: Event) => event.preventDefault();
 /** Suppresses the click that browsers fire after the release, so that it does not reach the element under the item. */
 function swallowClick() {
   const swallow = (event: MouseEvent) => {
-    // clicks by keyboard and by script are meant
+    // do not block clicks by keyboard or script
     if (event.detail === 0) return;
     event.preventDefault();
     event.stopImmediatePropagation();
@@ -85,7 +85,7 @@ function follow(pointerId: number | undefined, begin: Point, target?: Element): 
     pointermove: onMove,
     pointerup: onRelease,
     pointercancel: onRelease,
-    // keep the browser from selecting text, dragging an image or opening a context menu
+    // prevents the browser from selecting text, dragging an image or opening a context menu
     selectstart: prevent,
     dragstart: prevent,
     contextmenu: (event: Event) => following.carrier && event.preventDefault(),
@@ -97,7 +97,7 @@ function follow(pointerId: number | undefined, begin: Point, target?: Element): 
     target,
     end() {
       for (const [name, listener] of Object.entries(listeners)) window.removeEventListener(name, listener, true);
-      // touches go to the element where they began, even after it has left the page
+      // touch events are sent to the element where they started, even if it was removed
       target?.removeEventListener('touchmove', holdPage as EventListener);
       if (press === following) press = undefined;
     },
@@ -113,7 +113,7 @@ function onPress(event: PointerEvent) {
   if (press || isOther || event.defaultPrevented || !(event.target instanceof Element)) return;
   const { target } = event;
 
-  // containers may lie in items of other containers: the innermost item is meant
+  // containers can be nested, so choose the innermost item
   const found = [...grabbers].flatMap((grabber) => {
     const item = grabber.find(target);
     return item ? [{ grabber, item }] : [];
@@ -137,7 +137,7 @@ function onPress(event: PointerEvent) {
   };
 }
 
-/** Asks the grabber at every press. Returns what ends it. */
+/** Starts a drag if `grabber` finds an item for a press. Returns a function that removes the listener. */
 export function listenToPresses(grabber: Grabber) {
   if (grabbers.size === 0) {
     document.addEventListener('pointerdown', onPress);
@@ -152,13 +152,13 @@ export function listenToPresses(grabber: Grabber) {
   };
 }
 
-/** Follows the pointer for an item that was lifted by code. */
+/** Moves an item with the pointer after code has started the drag. */
 export function carry(carrier: Carrier) {
   press?.end();
   follow(undefined, { x: 0, y: 0 }).carrier = carrier;
 }
 
-/** The item was put down by other means than a release. */
+/** Ends a drag without a mouseup or touchend event. */
 export function letGo(carrier: Carrier) {
   if (press?.carrier !== carrier) return;
   press.end();

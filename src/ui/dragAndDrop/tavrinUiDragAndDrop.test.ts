@@ -67,7 +67,7 @@ test('arrays follow what is dragged, and the screen draws on from there', async 
   expect(last).toMatchObject({ id: 'c', isLeft: false, sourceIndex: 1, targetIndex: 1 });
   expect(shown()).toBe('ba xcy');
 
-  // the owner answers: with the new order, or with the old one
+  // the owner responds with the new or the old order
   lists.left$.setValue([...lists.left$.getValue()]);
   lists.right$.setValue([...lists.right$.getValue()]);
   digest();

@@ -96,7 +96,7 @@ module('tavrin.ui').directive(
         }
         for (const [event, listener] of Object.entries(on)) dndScope.$on(`${name}.${event}`, listener);
 
-        // not in the middle of the router's work
+        // wait until the router has finished
         const endRouting = $rootScope.$on('$stateChangeSuccess', () => setTimeout(() => drake.cancel(true)));
         onScopeEnd(dndScope, () => {
           TavrinUiDragAndDropService.destroy(dndScope, name);
@@ -145,7 +145,7 @@ module('tavrin.ui').directive(
             const drake = join(model);
             if (model) scope.$watch(readModel, (next?: unknown[]) => next && replaceModel(drake, container, next));
             if (tavrinIsOnMobile) {
-              // a long press drags
+              // a long press starts a drag instead of opening the context menu
               element.on('contextmenu', (event) => {
                 if (!utils.isTextContextMenuEvent(event)) event.preventDefault();
               });

@@ -23,7 +23,7 @@ test('areas scroll the faster, the further the pointer is beyond their edges, an
   );
   const [inner] = element.find('.inner');
   const read = () => [element[0].scrollLeft, element[0].scrollTop, inner.scrollLeft, inner.scrollTop];
-  /** What one tick scrolls with the pointer there. */
+  /** Returns the distance that is scrolled in one interval, with the pointer at this position. */
   function tick(x: number, y: number) {
     clientX$.setValue(x);
     clientY$.setValue(y);

@@ -18,7 +18,7 @@ interface CustomScrolling {
   scrollLeft$: ObservableValue<number>;
 }
 
-/** An area that scrolls during a drag, with those around it. */
+/** An area that scrolls during a drag, with its parents. */
 interface ScrollArea {
   start(parameters?: { direction?: Direction }): void;
   end(): void;

@@ -53,14 +53,14 @@ const connectionController = inject(['$scope', '$window', 'TavrinStore'], ($scop
       ofWorkspaces$.setValue({ ...ofWorkspaces$.getValue(), [workspaceId]: synchronization }),
     ),
   );
-  // notifications received meanwhile are newer
+  // events that were received in the meantime are newer
   void TavrinStore.getActiveListSynchronizations().then((all) => ofLists$.setValue({ ...all, ...ofLists$.getValue() }));
   void TavrinStore.getActiveWorkspaceSynchronizations().then((all) => ofWorkspaces$.setValue({ ...all, ...ofWorkspaces$.getValue() }));
 });
 
 const notDeepLinks = ['', 'authorize', 'browser-not-supported', 'desktop-app-landing-page', 'desktop-app-features', 'msteams'];
 
-/** A state's URL pattern after those of its parents, without the router's root. */
+/** Returns the URL pattern of a state, including those of its parents. */
 const fullPathOf = (state: StateDeclaration) =>
   state
     .$$state?.()

@@ -8,7 +8,7 @@ import 'virtual:tavrin:folder:/src/ui/gallery';
 
 const controls = 'button, input, a, [role=button], [role=checkbox], [role=switch], [role=slider], [role=tab], [role=textbox]';
 
-/** What a screen reader calls the control. */
+/** Returns the accessible name of the control. */
 function nameOf(control: Element) {
   const labels = [...((control as HTMLInputElement).labels ?? [])].map((label) => label.textContent);
   const labelledBy = document.getElementById(control.getAttribute('aria-labelledby') ?? '')?.textContent;

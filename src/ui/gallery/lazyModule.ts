@@ -1,4 +1,4 @@
 import type { LazyModule } from '../../framework/lazyModules';
 
-/** Pages for those who build the client. */
+/** Pages for developers of the client. */
 export default { name: 'tavrin.debug' } satisfies LazyModule;

@@ -3,7 +3,7 @@ import { expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 
-/** Dialogs of every mode, with pages, menus and questions, to be opened and copied. */
+/** Examples of dialogs in every mode, with pages, menus and alerts. */
 lazyModule('tavrin.debug').component('tavrinDialogGallery', {
   templateUrl: '/templates/debug/dialogs',
   controller: inject(
@@ -18,7 +18,7 @@ lazyModule('tavrin.debug').component('tavrinDialogGallery', {
       const name$ = ObservableValue('Winter lectures');
       const nothing = () => {};
 
-      /** A page that opens the next one in its own container. */
+      /** Creates a page that opens the next one in its own container. */
       const getPage = (number: number, options = {}): ReturnType<typeof TavrinUiDialogService.createDialog> =>
         TavrinUiDialogService.createDialog({
           title: `Page ${number}`,

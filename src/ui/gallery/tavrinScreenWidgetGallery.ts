@@ -3,7 +3,7 @@ import { expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 
-/** The gallery's widgets that need the running app: its data store, theme or lazy modules. */
+/** Widgets that need the running app: its data, theme or lazy modules. */
 lazyModule('tavrin.debug').component('tavrinScreenWidgetGallery', {
   templateUrl: '/templates/debug/screen-widgets',
   controller: inject(['$scope'], ($scope) => {

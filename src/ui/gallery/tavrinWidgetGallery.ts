@@ -47,7 +47,7 @@ lazyModule('tavrin.debug').component('tavrinWidgetGallery', {
         title$: ObservableValue('Winter lectures: click to change'),
         planned$,
         done$,
-        // the lists stand in sections with scopes of their own
+        // the lists are in sections with their own scopes
         dragScope: $scope,
         dragConfiguration: {
           name: 'gallery',

@@ -1,7 +1,10 @@
 import chunks from 'virtual:tavrin:dialogs';
 import type { LazyModule } from '../../framework/lazyModules';
 
-/** The files of all areas that end in `.dialogs.ts`. Only the areas that register the wanted names are fetched; all without names. */
+/**
+ * Contains the files of all areas that end in `.dialogs.ts`. Only loads the areas that register the requested names, or all areas if
+ * there are none.
+ */
 export default {
   name: 'tavrin.dialogs',
   load: (wanted = []) =>

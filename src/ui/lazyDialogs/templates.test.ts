@@ -8,7 +8,7 @@ import { lazyDialogKit } from '../testing/lazyDialogs';
 
 afterEach(() => document.body.replaceChildren());
 
-/** Draws a template of the collection for the values that its dialog gives it. */
+/** Renders a template with the values that its dialog would provide. */
 async function show(templateUrl: string, values: object) {
   const kit = lazyDialogKit();
   const controller = inject(['$scope'], ($scope) => void Object.assign($scope, values));
@@ -44,7 +44,7 @@ test('the ways in which a notification comes are switched one by one', async () 
     toggleType: (id: string) => isOn[id].setValue(!isOn[id].getValue()),
   });
   const states = () => [...kit.box().find('.tavrin-ui-switch input')].map((input) => (input as HTMLInputElement).checked);
-  // the two lines of a row stand apart once its styles are there
+  // the two lines of a row are separate once the style sheet is loaded
   await kit.until(() => expect(kit.rows()).toEqual(['toast about toast', 'email about email']));
   expect(states()).toEqual([true, false]);
   kit.clickRow('email');

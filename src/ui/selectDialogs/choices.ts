@@ -7,13 +7,13 @@ import type { DialogPage, MultiSelectDialogParams, SelectDialogParams } from '..
 
 type Params<Option> = SelectDialogParams<Option> & MultiSelectDialogParams<Option>;
 
-/** Lists with at most this many options show no search field. */
+/** Dialogs with up to this number of options have no search field. */
 const mostWithoutSearch = 7;
 
 const text = { type: ['string', 'undefined', 'null'] } as const;
 const flag = { type: ['boolean', 'undefined'] } as const;
 
-/** Reads the caller's description of the options. Throws if it does not say how to identify or name them. */
+/** Reads the functions that identify and name the options. Throws if they are missing. */
 export function readOptions<Option>(params: Params<Option>, utils: Pick<Utils, 'validateParameters'>, translate: (id: string) => string) {
   const names = ['title', 'key', 'displayKey', 'nullOptionTitle', 'createButtonText', 'noOptionsMessage'] as const;
   const flags = ['nullable', 'translateOptions', 'submitOnSelect', 'allowEmptySelection'] as const;
@@ -43,9 +43,9 @@ export function readOptions<Option>(params: Params<Option>, utils: Pick<Utils, '
   };
 }
 
-/** The options by group, of which those that are whole numbers come first. */
+/** Groups the options. Groups with integer keys come first. */
 function groupOptions<Option>(options: readonly Option[], getGroup: (option: Option) => string) {
-  // an object orders its keys in just that way
+  // objects sort their keys in this way
   const groups: Record<string, Option[]> = {};
   for (const option of options) {
     const group = getGroup(option);
@@ -55,7 +55,7 @@ function groupOptions<Option>(options: readonly Option[], getGroup: (option: Opt
   return Object.entries(groups).map(([key, members]) => ({ key, options: members }));
 }
 
-/** Options are given as a list, or as an observable of one. */
+/** Options can be passed as an array or as an observable. */
 export function readList<Option>(
   dialogName: string,
   options: readonly Option[] | ReadOnlyObservableValue<readonly Option[]> | undefined,
@@ -72,7 +72,7 @@ export function readOnce<Value>(value: Value, warning: string): Value {
   return value.getValue();
 }
 
-/** Compares only the option's own keys, because the selected object may have more of them. */
+/** Only compares the properties of the option, because the selected object may have more. */
 export const isSameOption = <Option>(option: Option, selected: Option) =>
   Object.keys(option as object).every((key) => isEqual(option[key as keyof Option], selected[key as keyof Option]));
 

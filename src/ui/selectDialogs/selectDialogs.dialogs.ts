@@ -110,7 +110,7 @@ lazyModule('tavrin.dialogs')
                 },
               });
 
-              // a click outside the list completes the selection
+              // a click outside of the dialog submits the selection
               $dialog.setCloseHandler(({ isSubmit, reasonToClose, resolve, reject }) => {
                 const selected = selected$.getValue();
                 const isDone = isSubmit || reasonToClose === $dialog.reasonsToClose.clickOutside;

@@ -19,7 +19,7 @@ beforeEach(() => {
   };
 });
 
-/** Opens a dialog; `result` is what it resolves with, or "rejected". */
+/** Opens a dialog. `result` is the value with which it resolves, or "rejected". */
 async function open(name: 'TavrinUiSelectDialog' | 'TavrinUiMultiSelectDialog', params: object, options: object = {}) {
   const dialog = kit.injector.get(name)({ key: 'id', displayKey: 'name', options: fruits, ...params });
   const outcome: { result?: unknown } = {};
@@ -44,7 +44,7 @@ async function open(name: 'TavrinUiSelectDialog' | 'TavrinUiMultiSelectDialog', 
       rows()
         .get()
         .map((row) => row.querySelector('.tavrin-ui-list__row__title')!.textContent!.trim())
-        // the search field is a row too
+        // the search field is also a row
         .filter(Boolean),
     click: (title: string) =>
       rows()
@@ -57,7 +57,7 @@ test('one option is chosen: at once in a dropdown, with the button elsewhere; a 
   const toggleElement = document.body.appendChild(document.createElement('button'));
   const isOptionDisabled = ({ id }: { id: number }) => id === 1;
   const dropdown = await open('TavrinUiSelectDialog', { isOptionDisabled, groupBy: 'group' }, { mode: 'dropdown', toggleElement });
-  // groups that are numbers come in their order
+  // groups with integer keys are sorted
   expect(dropdown.titles()).toEqual(['Joanna', 'Apple', 'Plum']);
   expect(kit.boxes().find('input')).toHaveLength(0);
   dropdown.click('Plum');

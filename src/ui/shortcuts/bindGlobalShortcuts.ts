@@ -3,7 +3,7 @@ import { inject } from '../../framework/injectables';
 import { jQuery } from '../../framework/jquery';
 import { runBlock } from '../../framework/runBlocks';
 
-/** Asked for before any screen exists, so these keys reach the handlers below only when no screen wants them. */
+/** This runs before any screen exists, so the handlers below only receive keys that no screen uses. */
 export const bindGlobalShortcuts = inject(
   [
     '$injector',
@@ -31,19 +31,19 @@ export const bindGlobalShortcuts = inject(
         toast.update({ ...done, type: ToastService.SUCCESS });
         toast.setToastTimeout(1500);
       } catch (error) {
-        // of some reasons it is the id of a text
+        // some errors contain the id of a text
         const message = $translate.instant((error as Error).message);
         toast.update({ ...done, type: ToastService.ERROR, title: $translate.instant(failure), message });
         toast.setToastTimeout(3000);
       }
     }
 
-    /** Visitors have neither lists to search nor any to add to: the keys stay with the browser. */
+    /** Visitors can neither search lists nor add entries, so the browser handles these keys. */
     const isVisitor = () => AuthenticationService.isGuest();
 
     const handlers: Record<string, (event: Event) => void> = {
       OPEN_QUICK_ADD(event) {
-        // the desktop shell has a menu entry with this key
+        // the desktop shell has a menu item with this shortcut
         if (isVisitor() || isInDesktopShell || !GlobalShortcutsService.isAddEntrySupported()) return;
         event.preventDefault();
         GlobalShortcutsService.openAddEntryDialog();
@@ -75,7 +75,7 @@ export const bindGlobalShortcuts = inject(
         try {
           handlers[type]?.(event as Event);
         } catch (error) {
-          // the next key must work as before
+          // an error must not disable the next shortcut
           console.error(error);
         }
       },

@@ -1,7 +1,7 @@
-/** Runs of letters and runs of digits: "f2" is two words. */
+/** Splits a text into letters and digits: "f2" consists of two words. */
 const splitIntoWords = (text: string): string[] => text.match(/\p{L}+|\p{N}+/gu) ?? [];
 
-/** Words as they were typed, for marking: "PageUp" is "Page" and "Up". */
+/** Returns the words with their original spelling, to highlight them. "PageUp" consists of "Page" and "Up". */
 export const getTypedWords = (query: string): string[] => splitIntoWords(query.replace(/(\p{Ll})(\p{Lu})/gu, '$1 $2'));
 
 /** Whether the text contains all words of the query in the same order. An empty query matches nothing. */
@@ -24,7 +24,7 @@ interface Scope<Shortcut> {
   shortcuts: readonly Shortcut[];
 }
 
-/** A scope whose title matches stays whole; of the others stays what matches by its description or its keys. */
+/** If the title of a scope matches, it keeps all shortcuts. Otherwise, it only keeps those with a matching description or key. */
 export function filterScopes<Shortcut extends { description: string; keys: readonly (readonly string[])[] }, Kept extends Scope<Shortcut>>(
   scopes: readonly Kept[],
   query: string,

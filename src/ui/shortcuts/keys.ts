@@ -5,8 +5,8 @@ type Modifiers =
   '' | 'Mod+' | 'Ctrl+' | 'Cmd+' | 'Alt+' | 'Shift+' | 'Mod+Alt+' | 'Mod+Shift+' | 'Cmd+Alt+' | 'Cmd+Shift+' | 'Ctrl+Shift+' | 'Alt+Shift+';
 
 /**
- * How the table writes a key combination: "Mod+Shift+UpArrow". *Mod* is Cmd on a Mac and Ctrl elsewhere. What holds only
- * on one side is preceded by it: "mac: Cmd+Alt+UpArrow". Quoted characters are compared as text: 'Mod+"+"'.
+ * A key combination in the table, for example "Mod+Shift+UpArrow". *Mod* is Cmd on a Mac, and Ctrl on other systems. Combinations for
+ * one system start with its name: "mac: Cmd+Alt+UpArrow". Quoted characters are compared with the typed character: 'Mod+"+"'.
  */
 export type Combination = `${'' | 'mac: ' | 'other: '}${Modifiers}${keyof typeof eventKeyCodes | '"+"' | '"-"'}`;
 
@@ -31,7 +31,7 @@ function toVariants(combination: string, parameters: Parameters): KeyVariant[] {
   ];
 }
 
-/** The combinations that trigger an action, each with what it tells the screen beside what all of them tell. */
+/** Returns the combinations for an action, each with its additional properties for the screen. */
 export const shortcut = (
   action: string,
   descriptionTranslationId: string,

@@ -20,7 +20,7 @@ module('tavrin.shortcut').factory(
           return scope?.shortcuts ?? [];
         }
 
-        /** The first shortcut of the table with a variant that matches. */
+        /** Returns the first shortcut in the table that matches the key. */
         function match(event: KeyPress): ShortcutAction | undefined {
           for (const { action, variants } of getShortcuts()) {
             const variant = variants.find((candidate) => ShortcutService.eventMatchesShortcutVariant(event, candidate));

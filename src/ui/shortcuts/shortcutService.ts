@@ -9,7 +9,7 @@ import { AMOUNT_AS_MUCH_AS_POSSIBLE, AMOUNT_ONE_PAGE, fixedScopes } from './shor
 
 type Platform = NonNullable<KeyVariant['platform']>;
 
-/** An iPad has the keys of a Mac. */
+/** An iPad has the same keyboard as a Mac. */
 function getPlatform(): Platform {
   const browser = Bowser.getParser(navigator.userAgent);
   return { mac: browser.isOS('macos') || browser.getPlatform().model === 'iPad' };
@@ -32,7 +32,7 @@ function eventMatchesShortcutVariant(
   { keyCode, key, alt = false, ctrl = false, meta = false, shift = false }: KeyVariant,
 ) {
   if (event.altKey !== alt || event.ctrlKey !== ctrl || event.metaKey !== meta) return false;
-  // on many keyboards the character itself needs Shift
+  // many keyboards need Shift to type this character
   if (key !== undefined) return event.key === key;
   return event.shiftKey === shift && (event.keyCode || event.which || 0) === keyCode;
 }

@@ -13,7 +13,7 @@ const down: Parameters = { directionX: 0, directionY: 1 };
 
 const selectAll = shortcut('SELECT_ALL', 'SHORTCUTS.SELECT_ALL', { 'Mod+A': {} });
 
-/** The keys are taken, but do not do what the description says. */
+/** The keys are reserved, but do not do what the description says. */
 const unlisted = (row: ShortcutScope['shortcuts'][number]) => ({ ...row, isUnlisted: true });
 
 /** Shortcuts of views that show entries as a vertical list. */
@@ -56,7 +56,7 @@ const lines = {
 
 const fold = shortcut('FOLD', 'SHORTCUTS.MINDMAP_VIEW.FOLD_UNFOLD', { 'Mod+LeftArrow': back, 'Mod+RightArrow': on });
 
-/** Views with rows and columns. */
+/** For views with rows and columns. */
 const cells = {
   move: shortcut(
     'SELECT',
@@ -128,8 +128,8 @@ const nodes = {
 };
 
 /**
- * The keyboard of every kind of screen. The shortcuts dialog shows the scopes and their rows in this order; of the rows that
- * match a key, the first counts.
+ * The keyboard shortcuts of all screens. The shortcuts dialog displays them in this order. If several rows match a key, the first one
+ * is used.
  */
 export const fixedScopes = {
   globalListScope: {
@@ -145,7 +145,7 @@ export const fixedScopes = {
   },
   listViewShortcutScope: {
     descriptionTranslationId: 'SHORTCUTS.SCOPES.LIST_VIEW',
-    // the list selects one entry, and moves it by one place
+    // a list selects one entry at a time, and moves it by one position
     shortcuts: [
       lines.move,
       lines.movePage,
@@ -322,7 +322,7 @@ export const fixedScopes = {
     descriptionTranslationId: 'SHORTCUTS.SCOPES.MODALS',
     shortcuts: [shortcut('CLOSE', 'SHORTCUTS.MODALS.CLOSE', { ESC: {} })],
   },
-  // the last two are only documentation for users
+  // the last two are only listed in the shortcuts dialog
   dropdownMenuScope: {
     descriptionTranslationId: 'SHORTCUTS.SCOPES.DROPDOWN_MENUS',
     shortcuts: [shortcut('CLOSE', 'SHORTCUTS.DROPDOWN_MENU.CLOSE', { ESC: {} })],

@@ -24,7 +24,7 @@ const codes: Record<string, number> = {
   '-': 189,
 };
 
-/** "Ctrl+Shift+Z", as the browser reports it. */
+/** Creates the event that a browser sends for a combination such as "Ctrl+Shift+Z". */
 function keyDown(combination: string) {
   const names = combination.split(/(?<=\w)\+/);
   const key = names.pop()!;
@@ -41,7 +41,7 @@ afterEach(() => {
   vi.restoreAllMocks();
 });
 
-/** The real table and the real owners of keys, in an edition that has everything but what the flags say. */
+/** Starts the real shortcut services in an edition with all features, except those that the flags disable. */
 function start({ on = windows, flags = {}, provide = {} }: { on?: string; flags?: Record<string, unknown>; provide?: object } = {}) {
   vi.spyOn(navigator, 'userAgent', 'get').mockReturnValue(on);
   const unchanged = (value: unknown) => value;
@@ -69,7 +69,7 @@ function start({ on = windows, flags = {}, provide = {} }: { on?: string; flags?
     ends.push(() => (jQuery(document as any) as any).off('keydown.globalScope'));
     await wait(0);
   };
-  /** A view that follows a scope, as `tavrin-shortcuts` does it. */
+  /** Creates a view that uses a scope, like `tavrin-shortcuts`. */
   const view = async (scope: string | null, propagates = true) => {
     const seen: string[] = [];
     const matcher = injector.get('TavrinShortcutLogic')(
@@ -88,7 +88,7 @@ function start({ on = windows, flags = {}, provide = {} }: { on?: string; flags?
 }
 
 test.each([
-  // platform, screen, keys -> action with what it tells
+  // platform, screen and keys, and the expected action with its properties
   [windows, 'kanbanViewScope', 'Alt+Home', { type: 'REORDER', directionX: 0, directionY: -1, amount: 'AMOUNT_AS_MUCH_AS_POSSIBLE' }],
   [mac, 'kanbanViewScope', 'Alt+Home', null],
   [mac, 'kanbanViewScope', 'Cmd+Alt+ArrowUp', { type: 'REORDER', directionX: 0, directionY: -1, amount: 'AMOUNT_AS_MUCH_AS_POSSIBLE' }],
@@ -98,7 +98,7 @@ test.each([
   [iPad, 'listViewShortcutScope', 'Cmd+ArrowUp', { type: 'SELECT', direction: -1 }],
   [windows, 'mindmapViewShortcutScope', 'Cmd+A', { type: 'SELECT_ALL' }],
   [mac, 'mindmapViewShortcutScope', 'Ctrl+A', { type: 'SELECT_ALL' }],
-  // the character needs Shift on many keyboards
+  // many keyboards need Shift to type this character
   [windows, 'mindmapViewShortcutScopeV2', 'Ctrl+Shift++', { type: 'ZOOM', zoom: 'in' }],
   [windows, 'outlineViewShortcutScope', 'Shift+Tab', { type: 'TABULATOR', amount: -1 }],
   [windows, 'tableViewShortcutScope', 'Home', { type: 'JUMP_X', direction: -1 }],
@@ -143,18 +143,18 @@ test('a key belongs to the view that came last and knows it; when that view goes
 
   press('ArrowUp');
   expect([list.seen, table.seen]).toEqual([[], ['SELECT']]);
-  press('Alt+ArrowUp'); // only the list reorders
+  press('Alt+ArrowUp'); // only the list supports this
   expect([list.seen, table.seen]).toEqual([['REORDER'], ['SELECT']]);
-  expect(press('Ctrl+F').isUsed).toBe(true); // neither: it works everywhere
+  expect(press('Ctrl+F').isUsed).toBe(true); // a global shortcut, which neither of the views handles
   expect(calls.search).toHaveBeenCalledOnce();
 
-  const field = await view(null, false); // an edited field takes every key
+  const field = await view(null, false); // an edited field receives all keys
   press('ArrowUp');
   press('Ctrl+F');
   expect(field.seen).toEqual(['DEFAULT', 'DEFAULT']);
   expect(calls.search).toHaveBeenCalledOnce();
 
-  // one that goes from below changes nothing for those above
+  // removing a listener from the middle of the stack does not affect those above it
   table.matcher.releaseExclusiveKeyAccess();
   await wait(0);
   press('ArrowUp');

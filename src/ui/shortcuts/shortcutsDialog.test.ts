@@ -11,7 +11,7 @@ test.each([
   ['shift up', 'Ctrl Shift UpArrow', true],
   ['f2', 'F2', true],
   ['pageup', 'PageUp', true],
-  // no two words at the same place
+  // each word must match at a different position
   ['a a', 'Add', false],
   [' . ', 'Add an entry.', false],
 ])('the query "%s" and the text "%s": %s', (query, text, matches) => expect(matchesInOrder(query, text)).toBe(matches));
@@ -49,7 +49,7 @@ test('shortcuts are found by their screen, their description and their keys; Esc
   await found('boa', ['Next card n', 'Last column Shift l']);
   await found('shift l', ['Last column Shift l']);
 
-  // what the user has closed stays closed
+  // sections that the user has collapsed stay collapsed
   kit.type('');
   kit.click('.tavrin-ui-list__section__header');
   await found('next', ['Next row r']);

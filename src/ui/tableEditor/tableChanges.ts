@@ -1,7 +1,7 @@
 import { uniqueId } from 'lodash-es';
 import type { TableEditorValue } from '../contracts';
 
-/** A row that keeps its identity while it moves and changes. */
+/** A row that keeps its identity when it is moved or changed. */
 export interface Line {
   readonly key: string;
   readonly cells: readonly string[];
@@ -10,7 +10,7 @@ export interface Line {
 /** The edited table. It is immutable: every change returns a new table. */
 export interface Table {
   readonly lines: readonly Line[];
-  /** One for each column. */
+  /** One item per column. */
   readonly alignments: readonly (string | null)[];
 }
 
@@ -21,7 +21,7 @@ interface Column {
 interface Row {
   rowIndex: number;
 }
-/** Any other position is before the given row or column. */
+/** All other positions are before the given row or column. */
 type Position<After extends string> = { position: After | 'last' | (string & {}) };
 
 const noAlignment = '---';
@@ -60,7 +60,7 @@ export const changeAlignment: Change<Column & { alignment: string | null }> = (t
 });
 
 export const insertColumn: Change<Partial<Column> & Position<'right'>> = (table, { columnIndex = 0, position }) => {
-  // without a row there is no column either
+  // a table without rows has no columns either
   if (table.lines.length === 0) return table;
   const index = position === 'last' ? countColumns(table) : position === 'right' ? columnIndex + 1 : columnIndex;
   const inserted = inEveryRow(table, (cells) => cells.toSpliced(index, 0, ''));
@@ -93,7 +93,7 @@ export const clearColumn: Change<Column> = (table, { columnIndex }) => inEveryRo
 
 export const deleteRow: Change<Row> = (table, { rowIndex }) => {
   const lines = table.lines.toSpliced(rowIndex, 1);
-  // the columns go with the last row
+  // removing the last row also removes the columns
   return { ...table, lines, alignments: lines.length > 0 ? table.alignments : [] };
 };
 

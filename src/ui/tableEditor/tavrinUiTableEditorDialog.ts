@@ -13,7 +13,7 @@ const cellSelector = '.tavrin-ui-table-editor__table td[data-column]';
 type Cell = { rowIndex: number; columnIndex: number };
 type Toggle = { isOpen: boolean };
 
-/** Edits a table of a text as a grid of cells. */
+/** Edits a table within a text as a grid of cells. */
 lazyModule('tavrin.dialogs.tableEditor').factory(
   'TavrinUiTableEditorDialog',
   inject(

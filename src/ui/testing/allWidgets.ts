@@ -1,2 +1,2 @@
-// All widgets, also those that come with the second part or with dialogs.
+// Imports all widgets, including those of the second part and of dialogs.
 import.meta.glob(['../widgets/index.ts', '../widgets/*/later.ts', '../widgets/*/*.dialogs.ts'], { eager: true });

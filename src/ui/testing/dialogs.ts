@@ -18,7 +18,7 @@ export function dialogKit(provide: Parameters<typeof kitInjector>[0] = {}, size 
   const digest = () => $rootScope.$digest();
   const settle = async (milliseconds = 30) => {
     await wait(milliseconds);
-    // each step of closing a dialog takes one or two timer turns, however busy the machine is
+    // each step of closing a dialog takes one or two turns of the event loop, regardless of the machine
     for (let turn = 0; turn < 12; turn += 1) {
       digest();
       await wait(0);
@@ -35,10 +35,10 @@ export function dialogKit(provide: Parameters<typeof kitInjector>[0] = {}, size 
     async closed() {
       await settle();
       while (document.querySelector('.tavrin-ui-dialog-window--leave')) await settle();
-      // and have given back the keys
+      // and until they have released the keys
       await settle(0);
     },
-    /** Opens a page and keeps what became of it. */
+    /** Opens a page and records its result. */
     open(options: DialogOptions = {}) {
       const dialog = service.createDialog({ template: '<p>page</p>', ...options });
       const outcome: { result?: unknown; reason?: unknown } = {};

@@ -4,7 +4,7 @@ import '../../framework/styleSheets';
 
 type Options = NonNullable<Parameters<typeof testInjector>[0]>;
 
-/** An injector for tests of widgets: with their templates, on a desktop computer unless the test says otherwise. */
+/** Creates an injector for tests of widgets, with their templates. Simulates a desktop computer by default. */
 export function kitInjector(provide: NonNullable<Options['provide']> = {}, more: NonNullable<Options['modules']> = []) {
   const injector = testInjector({
     modules: ['tavgular', 'kelbro.globals', 'kelbro.utils', 'tavrin.shortcut', 'tavrin.ui', 'tavrin.localization', ...more],

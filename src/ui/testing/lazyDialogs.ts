@@ -6,11 +6,11 @@ import type { Injectables } from '../../framework/injectables';
 import { activateLazyModule } from '../../framework/modules';
 import { dialogKit } from './dialogs';
 
-/** As it is seen: what stands apart is separated by a space. */
+/** Returns the visible text, with a space between separate elements. */
 // biome-ignore lint/performance/useDomNodeTextContent: the text alone runs together
 const textOf = (element: HTMLElement) => element.innerText.replace(/\s+/g, ' ').trim();
 
-/** The kit with the dialogs of the lazy collection that the test imports, and what one does in them. */
+/** Opens the lazy dialogs that the test has imported, and provides functions to use them. */
 export function lazyDialogKit(provide: Parameters<typeof dialogKit>[0] = {}, modules: string[] = []) {
   const kit = dialogKit(provide);
   kit.injector.loadNewModules(modules);
@@ -21,7 +21,7 @@ export function lazyDialogKit(provide: Parameters<typeof dialogKit>[0] = {}, mod
     ...kit,
     get: <Name extends keyof Injectables>(name: Name): Injectables[Name] => kit.injector.get(name) as Injectables[Name],
     box,
-    /** The texts of the rows that are shown. */
+    /** Returns the texts of the visible rows. */
     rows: () => [...box().find('.tavrin-ui-list__row')].map(textOf).filter(Boolean),
     texts: (selector: string) => [...box().find(selector)].map(textOf),
     click(selector: string) {
@@ -42,13 +42,13 @@ export function lazyDialogKit(provide: Parameters<typeof dialogKit>[0] = {}, mod
       field.dispatchEvent(new Event('input', { bubbles: true }));
       kit.digest();
     },
-    /** Digests until the expectation holds. */
+    /** Runs digests until the expectation is true. */
     until: (expectation: () => void) =>
       vi.waitFor(() => {
         kit.digest();
         expectation();
       }),
-    /** Keeps what becomes of a dialog's promise. */
+    /** Records the result of a dialog's promise. */
     follow(promise: PromiseLike<unknown>) {
       const outcome: { result?: unknown; reason?: unknown } = {};
       promise.then(

@@ -1,6 +1,6 @@
 import { module } from '../../framework/modules';
 
-/** Names by which other code finds and recognises an edit in place. */
+/** Names by which other code recognizes an inline edit. */
 module('tavrin.ui').constant('TavrinInlineEditInterface', {
   classes: {
     inProgress: 'tavrin-inline-edit-in-progress',

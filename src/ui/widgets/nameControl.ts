@@ -10,7 +10,7 @@ export function nameControl(control: JQLite, widget: JQLite) {
     return true;
   }
   if (moveName()) return;
-  // A translated name arrives after linking.
+  // translations may be loaded after linking
   new MutationObserver(moveName).observe(widget[0], { attributeFilter: ['aria-label'] });
   const title = control.closest('.tavrin-ui-list__row').find('.tavrin-ui-list__row__title').first();
   if (title.length === 0 || title.has(control[0]).length > 0) return;

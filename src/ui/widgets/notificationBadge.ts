@@ -7,7 +7,10 @@ import { CODES, type List } from '../../shared/records';
 
 const className = 'tavrin-ui-notification-badge';
 
-/** The number of new notifications: of the user, or of the `workspace-id`, `list`, `list-entry-id` or `activity-type` given. */
+/**
+ * Shows the number of new notifications: all of them, or those for the given `workspace-id`, `list`, `list-entry-id` or
+ * `activity-type`.
+ */
 module('tavrin.notifications').directive(
   'tavrinUiNotificationBadge',
   inject(['$translate', 'NotificationService'], ($translate, NotificationService) => ({

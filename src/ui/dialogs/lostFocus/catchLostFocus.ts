@@ -20,11 +20,11 @@ function swallowTyping() {
 }
 
 /**
- * A value that is saved swaps its input for a row, and a deleted row goes: the browser then drops the focus to the body. For
- * keyboard users it goes to the nearest Tab stop on the same page instead. Returns the clean-up function.
+ * When a value is saved, its input is replaced by a row, and deleted rows are removed. Browsers then move the focus to the body. For
+ * keyboard users, this moves it to the nearest focusable element on the same page instead. Returns the clean-up function.
  */
 export function catchLostFocus(box: HTMLElement) {
-  /** The focused element and its ancestors, up to its page. */
+  /** The focused element and its parents, up to the page. */
   let path: Element[] = [];
   let endTyping = () => {};
   function remember() {
@@ -47,7 +47,7 @@ export function catchLostFocus(box: HTMLElement) {
       if (stop) return stop.focus({ preventScroll: true });
     }
     if (!wasTypedInto) return;
-    // Nothing has replaced the field, so another user has deleted it. Further typing must not press a button or end up in another field.
+    // Nothing has replaced the field, so another user has deleted it. Further key presses must not click a button or change another field.
     box.focus({ preventScroll: true });
     endTyping = swallowTyping();
   });

@@ -8,11 +8,11 @@ interface Options {
 }
 
 /**
- * On phones the browser's Back closes the dialog on top, or its top page, instead of leaving the page beneath. The dialog of a
- * state closes with its state. Returns the listener for `popstate`.
+ * On phones, the browser's Back button closes the topmost dialog or its current page, instead of leaving the page below. The dialog
+ * of a state closes with its state. Returns the listener for `popstate`.
  */
 export function closeDialogsOnBack({ $browser, openDialogContainers$ }: Options) {
-  // Without the Navigation API the direction is unknown. It is nearly always back by one.
+  // Without the Navigation API, the direction is unknown. It is almost always one step back.
   const entries = window.navigation;
   const getIndex = () => entries?.currentEntry?.index ?? 0;
   let left: Pick<NavigationHistoryEntry, 'index' | 'url'> = { index: 1, url: null };
@@ -24,27 +24,33 @@ export function closeDialogsOnBack({ $browser, openDialogContainers$ }: Options)
     openDialogContainers$.getValue().findLast(({ controller }) => controller.mode$.getValue() !== 'inline' && !controller.isLeaving())
       ?.controller;
 
-  /** Back from the first page of the app would leave the app, which no page can prevent. A second entry for the same URL takes it. */
+  /**
+   * Going back from the first page would leave the app, which a page cannot prevent. So a second history entry with the same URL is
+   * added.
+   */
   openDialogContainers$.onChange(() => {
     if (!entries?.currentEntry || !findTop()) return;
     const previous = entries.entries()[getIndex() - 1];
     if (!previous?.sameDocument) history.pushState(history.state, '', location.href);
   });
 
-  /** The browser has left the page's URL already. The dialog closes once it is back, and the router sees no change. */
+  /**
+   * The browser has already changed the URL. The dialog closes after the URL was restored, so that the router does not notice the
+   * change.
+   */
   let returning: { index: number; close(): void } | null = null;
   const { $$checkUrlChange } = $browser;
   /** AngularJS also compares the URL in each digest. */
   $browser.$$checkUrlChange = () => returning || $$checkUrlChange();
 
-  /** One that stays open does not hold the user back a second time. */
+  /** If a page has refused to close, the next press of the Back button is not prevented again. */
   let lastAsked: DialogConfig | undefined;
 
   return (event: PopStateEvent) => {
     if (returning) {
       event.stopImmediatePropagation();
       const steps = entries ? returning.index - getIndex() : 0;
-      // Back was pressed again meanwhile.
+      // Back was pressed again in the meantime.
       if (steps !== 0) return history.go(steps);
       const { close } = returning;
       returning = null;
@@ -59,7 +65,7 @@ export function closeDialogsOnBack({ $browser, openDialogContainers$ }: Options)
       event.stopImmediatePropagation();
       lastAsked = page;
       const { cancelButtonClicked, clickOutside } = controller.reasonsToClose;
-      // A question is answered with no. A half-filled form stays.
+      // Going back from an alert answers it with no. A form with input stays open.
       const reason = controller.mode$.getValue() === 'alert' ? cancelButtonClicked : clickOutside;
       returning = {
         index: left.index,

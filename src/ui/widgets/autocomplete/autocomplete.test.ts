@@ -14,7 +14,7 @@ afterEach(() => release());
 
 const people = ['Ada', 'Alan', 'Anita', 'Barbara'];
 
-/** Offers people after an "@"; choosing one writes the name. */
+/** Suggests people after an "@", and inserts the name of the selected one. */
 async function start(more: Partial<AutocompleteConfiguration> = {}, provide = {}) {
   const injector = kitInjector({
     globals: { isMobileApp: false },
@@ -125,7 +125,7 @@ test('on a phone it stands above what the screen names, without a chosen row', a
   await vi.waitFor(() => expect(menu().getBoundingClientRect().bottom).toBe(500));
   expect(document.querySelector('.tavrin-ui-list__row--selected')).toBeNull();
 
-  // more rows than fit: the best suggestions, which come first, are the ones to see
+  // not all rows fit, and the first ones, which are the best suggestions, must be visible
   menu().style.maxHeight = '40px';
   await userEvent.keyboard('{Backspace}');
   await shows(people);

@@ -2,7 +2,10 @@ const menuWidth = 250;
 const gapToWindow = 15;
 const roomBelow = 150;
 
-/** Positions the menu at the caret. It moves left if the window is too narrow, and above the caret if there is no room below. */
+/**
+ * Positions the menu at the text cursor. It moves to the left if the window is too narrow, and above the text cursor if there is no
+ * space below.
+ */
 export function placeMenu(caret: { left: number; top: number }, app: { width: number; height: number }) {
   const left = caret.left - Math.max(caret.left + menuWidth + gapToWindow - app.width, 0);
   return caret.top + roomBelow < app.height

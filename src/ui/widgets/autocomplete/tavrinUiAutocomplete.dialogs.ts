@@ -21,7 +21,7 @@ const suggestionParameters = {
   iconClassNames: { type: ['string', 'undefined'] },
 } as const;
 
-/** A menu of suggestions at the caret of an editable text. While it is open, all keys are for it or for the text. */
+/** A menu with suggestions at the text cursor. While it is open, it handles all keys that do not change the text. */
 lazyModule('tavrin.dialogs').factory(
   'TavrinUiAutocomplete',
   inject(
@@ -62,7 +62,7 @@ lazyModule('tavrin.dialogs').factory(
         function complete(suggestion: AutocompleteSuggestion) {
           const { title, titleHtml, subtitle, ...rest } = TavrinSharedUtils.validateParameters(suggestion, suggestionParameters);
           if (!title && !titleHtml) throw new Error('Either title or titleHtml have to be set');
-          // both may hold what other people have typed
+          // both may contain text that other users have entered
           const clean = (html: string) => $sce.trustAsHtml(utils.sanitizeHTML(html));
           return {
             ...rest,
@@ -77,7 +77,7 @@ lazyModule('tavrin.dialogs').factory(
           frame = requestAnimationFrame(() => menu?.element.css(style));
         }
 
-        /** Returns the caret position in front of the given character. */
+        /** Returns the position of the text cursor before the given character. */
         function measure(index: number | undefined) {
           const { caretPosition } = state;
           if (index === undefined || !Number.isFinite(index) || index === caretPosition) return utils.getCaretPositionOnScreen();
@@ -135,7 +135,7 @@ lazyModule('tavrin.dialogs').factory(
           const release = TavrinGlobalEventService.requestExclusiveKeyListenerAccess(identifier);
           const scope = Object.assign(factoryScope.$new(), { suggestions$, selectedIndex$, select });
           const rendered = render(scope, () => {}) as JQLite;
-          // the text keeps its caret
+          // keeps the text cursor in the text
           rendered.on('mousedown', (event) => event.preventDefault());
           rendered.appendTo(document.body);
 
@@ -192,7 +192,7 @@ lazyModule('tavrin.dialogs').factory(
         element.on(names('keydown'), (event) => {
           if (event.keyCode === EventKeyCodes.ESC) close();
         });
-        // without the focus in the field, the menu could not release the keys
+        // the menu must close when the field loses the focus, or it could not release the keys
         element.on(names('focusout'), () => document.activeElement !== element[0] && close());
         ownDocument.on(names('selectionchange'), () => {
           const isHere = element[0].contains(document.getSelection()?.anchorNode ?? null);

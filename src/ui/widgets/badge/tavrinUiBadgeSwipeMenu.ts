@@ -9,14 +9,14 @@ interface Bindings {
   listEntry$: ReadOnlyObservableValue<ListEntry>;
 }
 
-/** Behind an entry's card: move it, tag it, archive it. */
+/** The buttons behind an entry's card that move, tag and archive it. */
 module('tavrin.ui').directive(
   'tavrinUiBadgeSwipeMenu',
   inject(
     ['TavrinStore', 'tavgularBindings', 'tavrinIsOnMobile', 'tavrinLazyLoad'],
     (store, tavgularBindings, tavrinIsOnMobile, lazyLoad) => ({
       restrict: 'E',
-      // nothing for each card of a long list where there are no fingers
+      // do not create this for each card of a long list on devices without touch
       ...(tavrinIsOnMobile && {
         templateUrl: '/templates/tavrinUi/tavrin-ui-badge-swipe-menu',
         controller: inject(['$attrs', '$scope'], ($attrs, $scope) => {

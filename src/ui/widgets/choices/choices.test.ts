@@ -119,12 +119,12 @@ test('the task checkbox writes to the store and shows what the store publishes',
   expect(isTicked()).toBe(true);
   expect(element.find('.tavrin-ui-task-checkbox-checked')).toHaveLength(1);
   expect(values.onChange).toHaveBeenCalledWith(true);
-  // done and in a third stage is not done
+  // an entry that is done and has a third stage does not count as done
   entry$.setValue({ ...entry$.getValue(), e_categories: [2, 3] });
   digest();
   expect(isTicked()).toBe(false);
 
-  // a drag, a computed occurrence, and someone who may not change entries
+  // a drag, a computed occurrence, and a user who may not change entries
   events.didCursorMoveDuringLastClick.mockReturnValueOnce(true);
   await click();
   entry$.setValue({ ...entry$.getValue(), isVirtual: true });

@@ -10,11 +10,11 @@ import { nameControl } from '../nameControl';
 interface Kind {
   /** ARIA role of a list row whose control only displays the row's state. */
   role?: 'switch' | 'checkbox';
-  /** Attribute that links a plain value of the surrounding scope. */
+  /** The attribute that binds a plain value of the parent scope. */
   plainModel?: string;
 }
 
-/** Controller of switches and checkboxes. Screens pass an observable, or any expression if the control is read-only. */
+/** Creates the controller of switches and checkboxes. Screens bind an observable, or any expression if the control is read-only. */
 const controller = (kind: string, { role, plainModel }: Kind) =>
   inject(
     ['$scope', '$element', '$attrs', '$parse', 'tavgularComponentBindings'],
@@ -23,7 +23,7 @@ const controller = (kind: string, { role, plainModel }: Kind) =>
       const isReadOnly = ['', 'readonly', 'true'].includes($attrs.readonly);
 
       function findModel(): Observable<unknown> {
-        // a radio may start from a plain value
+        // radio buttons may be bound to a plain value
         if (!role) return ObservableValue(owner.$eval($attrs.tavModel));
         const { model$ } = tavgularComponentBindings<{ model$?: Observable<unknown> }>($scope, $attrs, {
           model$: isReadOnly ? '?$tavModel' : '?=tavModel',
@@ -65,7 +65,7 @@ const controller = (kind: string, { role, plainModel }: Kind) =>
 
         $element.on('click', (event) => event.preventDefault());
         input.attr({ tabindex: -1, 'aria-readonly': 'true' });
-        // screen readers hide what is inside a button: that one has the role
+        // screen readers ignore elements inside of a button, so the button itself has the role
         if (role && $element.parent().is(`button[role=${role}]`)) return void input.prop('hidden', true);
         const row: ListRowController | undefined = $element.parent().inheritedData('$tavrinUiListRowController');
         if (role) row?.takeState(role, model$, $scope, input[0]);

@@ -9,7 +9,7 @@ interface Bindings {
   extendedPicker: boolean;
 }
 
-/** Shows a colour; a click on it chooses another. */
+/** Shows a colour, and opens the colour selection on click. */
 module('tavrin.ui').component('tavrinUiColorPicker', {
   templateUrl: '/templates/tavrinUi/tavrin-ui-color-picker',
   controller: inject(

@@ -20,7 +20,7 @@ module('tavrin.ui').factory(
             let choice: string | null | undefined;
 
             $dialog.setCloseHandler(({ isSubmit, reasonToClose, resolve, reject }) => {
-              // a second click on the toggle, or going back, only puts the dialog away: the colour stays
+              // clicking the toggle again, or going back, closes the dialog without changing the colour
               const isPutAway = choice === undefined && [toggleButtonClicked, backButtonClicked].includes(reasonToClose ?? '');
               if (isSubmit && !isPutAway && (choice || nullable)) resolve(choice ?? null);
               else reject(reasonToClose);

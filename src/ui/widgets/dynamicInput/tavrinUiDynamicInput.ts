@@ -20,7 +20,7 @@ interface Bindings {
   storageKey?: string;
 }
 
-/** A field that grows with its text: an editable block whose value is its plain text. */
+/** A text field that grows with its content. It is an editable element whose value is plain text. */
 module('tavrin.ui.forms').directive(
   'tavrinUiDynamicInput',
   inject(
@@ -74,7 +74,7 @@ module('tavrin.ui.forms').directive(
         const valueNow = () => model$.getValue() ?? '';
 
         function takeText() {
-          // the browser leaves a line break behind, which would hide the placeholder
+          // browsers leave a line break in an empty element, which would hide the placeholder
           if (!element.text() && element.children().length <= 1) element.empty();
           const text = readText();
           if (text !== valueNow()) model$.setValue(text);

@@ -11,7 +11,7 @@ export interface Accepted {
   accepts(mimetype: string | undefined): boolean;
 }
 
-/** Types whose MIME names users would not understand, with their file extensions. */
+/** The file extensions of types whose MIME names users would not understand. */
 const extensions: Readonly<Record<string, string>> = {
   'application/msword': '.doc',
   'application/vnd.ms-excel': '.xls',
@@ -21,12 +21,12 @@ const extensions: Readonly<Record<string, string>> = {
   'application/vnd.openxmlformats-officedocument.wordprocessingml.document': '.docx',
 };
 
-/** The accepted formats in words that users know, as far as there are any. */
+/** Describes the accepted formats for users. */
 export const describeAccept = (accept = '') => accept.replace(/[^\s,]+/g, (pattern) => extensions[pattern.toLowerCase()] ?? pattern);
 
 type Wanted = Pick<Accepted, 'images' | 'videos' | 'audio' | 'links'>;
 
-/** Reads a list of MIME patterns such as "image/png, audio/*". Without one, everything is taken that the caller wants. */
+/** Parses a list of MIME patterns such as "image/png, audio/*". Without one, all files are accepted that the caller wants. */
 export function readAccept(accept: string | undefined, wanted: Wanted): Accepted {
   if (!accept) return { ...wanted, isImageOnly: false, accepts: () => true };
 

@@ -9,7 +9,10 @@ function checkAddress(scriptUrl: string) {
   if (!scriptUrl) throw new Error('This provider of files is not set up.');
 }
 
-/** Loads a cloud provider's script and returns the global that it defines. Some scripts define it only a moment after they have loaded. */
+/**
+ * Loads a cloud provider's script and returns the global variable that it defines. Some scripts define it shortly after they were
+ * loaded.
+ */
 export async function loadCloudScript(name: string, scriptUrl: string, attributes: Record<string, string> = {}) {
   if (globals[name]) return globals[name];
   checkAddress(scriptUrl);
@@ -25,7 +28,7 @@ export async function loadCloudScript(name: string, scriptUrl: string, attribute
 const googleHandler = 'tavrinGoogleDriveHandler_OnGoogleApiLoaded';
 let googleStart: Promise<void> | undefined;
 
-/** Google's client calls the page when it is ready, and then loads its parts itself. */
+/** Google's client calls a global function when it is ready, and then loads its other parts itself. */
 export async function loadGoogleClient(scriptUrl: string, parts: readonly string[]) {
   if (!globals.gapi) {
     checkAddress(scriptUrl);

@@ -7,13 +7,13 @@ import { recordAudio } from './recordAudio';
 
 export interface FileSource {
   id: string;
-  /** A name, or the id of a text. */
+  /** A name or the id of a text. */
   label: string;
   iconClassNames: string;
   choose(filter: { imageOnly: boolean; accept?: string }): PromiseLike<readonly ChosenFile[]>;
 }
 
-/** The ways of choosing files that are offered for what is accepted, in their order. */
+/** Returns the sources that can provide the accepted files, in the order in which they are displayed. */
 export function getFileSources(
   $injector: Injector,
   { isImageOnly, images, videos, audio, links }: Omit<Accepted, 'accepts'>,
@@ -23,11 +23,11 @@ export function getFileSources(
   const getPhoneFiles = () => $injector.get('TavrinMobileFileService');
   const canUpload = isInPhoneShell && getPhoneFiles().canUploadFile();
   const pickers = () => $injector.get('ThirdPartyFileProviderService');
-  /** A provider's file picker needs the operator's API keys. */
+  /** Whether the operator has configured the API keys of the provider. */
   const isSetUp = ({ scriptUrl }: { scriptUrl: string }) => links && !isInPhoneShell && Boolean(scriptUrl);
   const pick = (open: () => PromiseLike<readonly ChosenFile[]>) => () =>
     open().then(undefined, (error) => {
-      // a cancelled picker rejects without a reason
+      // closing the picker rejects without a reason
       if (error) {
         console.warn('The picker of the provider failed.', error);
         const message = $injector.get('$translate').instant('FILES.PREVIEW.LOADING_FAILED');

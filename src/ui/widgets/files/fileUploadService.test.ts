@@ -5,7 +5,7 @@ import './later';
 const file = (name: string) => new File(['x'], name);
 const link = (fileUrl: string) => ({ fileUrl, fileName: fileUrl, size: null, provider: 'link' });
 
-/** A service that keeps the files of one entry. Links are stored together with the files that were there when they were sent. */
+/** Simulates a server that stores the files of one entry. Links replace the list of files with the one that the client has sent. */
 function start() {
   const stored: string[] = ['old'];
   const dispatched: any[] = [];

@@ -17,7 +17,7 @@ afterEach(() => {
 const everything = { images: true, videos: true, audio: true, links: true };
 
 test.each([
-  // accept, image only, images, videos, audio, links, taken, refused
+  // accept; image only, images, videos, audio and links; an accepted and a rejected file
   ['', false, true, true, true, true, 'application/pdf', null],
   ['image/png, image/jpeg', true, true, false, false, false, 'image/jpeg', 'application/pdf'],
   ['image/svg+xml', true, true, false, false, false, 'image/svg+xml', 'image/svgxml'],

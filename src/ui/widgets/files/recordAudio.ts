@@ -2,7 +2,7 @@ import { noop } from 'lodash-es';
 import { ObservableValue } from '../../../binding/observableValue';
 import type { Injector } from '../../../framework/injectables';
 
-/** Records until the user saves or discards it. The question shows how long the recording is. */
+/** Records audio until the user saves or discards it. The dialog shows the duration. */
 export async function recordAudio($injector: Injector): Promise<File[]> {
   const SoundService = $injector.get('SoundService');
   const recorder = await SoundService.makeRecorder();
@@ -21,7 +21,7 @@ export async function recordAudio($injector: Injector): Promise<File[]> {
       .get('TavrinConfirmService')
       .confirm({ title: translate('FILES.RECORDING'), text$, okButtonText: translate('BUTTONS.SAVE') });
   } catch (reason) {
-    // it ends with an error of its own, which is what was wanted
+    // cancelling rejects the promise, which is expected
     recorder.promise.catch(noop);
     recorder.cancel();
     throw reason;

@@ -13,7 +13,7 @@ interface Bindings {
   attachToParent: boolean;
 }
 
-/** Takes files that are dropped from outside the browser. */
+/** Accepts files that are dropped from outside of the browser. */
 module('tavrin.ui').directive(
   'tavrinFileDragAndDrop',
   inject(
@@ -34,7 +34,7 @@ module('tavrin.ui').directive(
 
         const dataOf = (event: JQuery.Event | JQueryEventObject) =>
           ((event as JQuery.TriggeredEvent).originalEvent as DragEvent).dataTransfer;
-        /** The pointer also enters and leaves what is inside the target. */
+        /** Pointer events are also triggered for child elements of the target. */
         const isInside = (event: JQuery.Event | JQueryEventObject) => {
           const { relatedTarget } = (event as JQuery.TriggeredEvent).originalEvent as DragEvent;
           return relatedTarget instanceof Node && target[0].contains(relatedTarget);
@@ -50,7 +50,7 @@ module('tavrin.ui').directive(
         target.on(names('drop'), (event) => {
           setDraggedOver(false);
           const dropped = [...(dataOf(event)?.files ?? [])];
-          // a folder has no size on some systems, and that of its directory block on others
+          // depending on the operating system, the size of a folder is 0 or that of its directory entry
           const items = [...(dataOf(event)?.items ?? [])].filter(({ kind }) => kind === 'file');
           const files = dropped.filter(({ size }, index) => size > 0 && !items[index]?.webkitGetAsEntry()?.isDirectory);
           if (files.length < dropped.length) {
@@ -61,7 +61,7 @@ module('tavrin.ui').directive(
               showOkayButton: true,
             });
           }
-          // else the browser opens what was dropped
+          // otherwise the browser would open the files
           if (dropped.length > 0) event.preventDefault();
           if (files.length === 0) return;
           inDigest(scope, () => onFilesDropped({ files }));
@@ -72,7 +72,7 @@ module('tavrin.ui').directive(
           overlay?.remove();
           overlay = undefined;
           if (!isShown) return;
-          // what is in view, wherever the target is scrolled to
+          // covers the visible part of the target, regardless of its scroll position
           overlay = angular
             .element(
               '<div class="tavrin-file-drag-and-drop__overlay"><i class="tvi tvi-upload-to-cloud-o" aria-hidden="true"></i><span></span></div>',

@@ -10,7 +10,7 @@ interface Bindings {
   allowMultiple$: ObservableValue<boolean>;
 }
 
-/** The browser's own way of choosing files. It is seen only by the keyboard: put it into a label. */
+/** The browser's file input. It is invisible, but can be focused by keyboard, so place it inside a label. */
 module('tavrin.ui')
   .component('tavrinUiFileInput', {
     template: `<input type="file" class="tavrin-ui-file-input" tav-attr="{ accept: accept, multiple: allowMultiple$ ? '' : null }" />`,
@@ -27,7 +27,7 @@ module('tavrin.ui')
         $element.on('change', 'input', ({ currentTarget }) => {
           const input = currentTarget as unknown as HTMLInputElement;
           const files = [...(input.files ?? [])];
-          // so that the same file can be chosen again
+          // so that the same file can be selected again
           input.value = '';
           inDigest($scope, () => onChange({ files }));
         });
@@ -35,7 +35,7 @@ module('tavrin.ui')
     ),
   })
 
-  /** On a file input: its expression gets the first chosen file as `$file`. */
+  /** For a file input. Evaluates the expression with the first selected file as `$file`. */
   .directive(
     'onFileChange',
     inject([], () => ({

@@ -21,7 +21,7 @@ interface Bindings {
   allowAudio?: boolean;
 }
 
-/** The rows of a menu that offers every way of choosing files. What is chosen goes to the caller, who uploads it. */
+/** A menu with all sources for files. The caller receives the selected files and uploads them. */
 lazyModule('tavrin.dialogs').component('tavrinUiFilesSelect', {
   templateUrl: '/templates/tavrinUi/tavrin-ui-files-select',
   controller: inject(
@@ -74,7 +74,7 @@ lazyModule('tavrin.dialogs').component('tavrinUiFilesSelect', {
       const accept: string | undefined = imageOnly ? 'image/*' : given.accept;
       const accepted = readAccept(accept, { images: allowImages, videos: allowVideos, audio: allowAudio, links: allowLinks });
 
-      // the menu around the rows, when it is one: they are drawn before they stand in it
+      // the menu that contains the rows, which are rendered before they are added to it
       const findSheet = () =>
         $element.closest('.tavrin-ui-action-sheet-window').length > 0
           ? ($scope.$parent as angular.IScope & { $dialog?: DialogPage }).$dialog
@@ -106,13 +106,13 @@ lazyModule('tavrin.dialogs').component('tavrinUiFilesSelect', {
           $injector
             .get('$q')
             .when(choose({ imageOnly: accepted.isImageOnly, accept }))
-            // cancelled, or the provider has said what is wrong
+            // the user has cancelled, or the provider has shown an error
             .then(select, () => {}),
         openDrawing: tavrinLazyLoad.makeDialog('tavrin.dialogs', 'TavrinUiDrawDialog'),
       });
       if (isMobileApp) return;
 
-      // the menu handles a paste only while nothing is open on top of it
+      // the menu handles pasted files only while there is no dialog on top of it
       const identifier = `tavrin-ui-files-select--${$scope.$id}`;
       const releaseKeys = TavrinGlobalEventService.requestExclusiveKeyListenerAccess(identifier, ({ key }) => key !== 'Escape');
       const endPasting = TavrinFileService.onFilesPasted((files) => {

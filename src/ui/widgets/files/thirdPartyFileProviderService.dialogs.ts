@@ -9,7 +9,7 @@ import { cloudSettings } from './cloudSettings';
 
 type GoogleDocument = { url: string; name: string; sizeBytes: number; mimeType: string };
 
-/** Lets the user choose files in the providers' own pickers. Only links to them are kept. */
+/** Lets users select files in the pickers of cloud providers. Only links to them are stored. */
 export const makeCloudPickers = (
   { dropbox, google, box }: typeof cloudSettings,
   providers: Record<'DROPBOX' | 'GOOGLE_DRIVE' | 'BOX', string>,
@@ -33,7 +33,7 @@ export const makeCloudPickers = (
     if (!authorization || authorization.error) throw authorization?.error ?? 'Tavrin <=> Google: User authorization failed';
 
     const { picker } = globals.google;
-    // a picker that is closed without a choice says nothing
+    // this never resolves if the user closes the picker
     const documents = await new Promise<GoogleDocument[]>((resolve) => {
       new picker.PickerBuilder()
         .addView(picker.ViewId.DOCS)
@@ -44,7 +44,7 @@ export const makeCloudPickers = (
         })
         .build()
         .setVisible(true);
-      // above every dialog of the client
+      // shown above all dialogs of the client
       for (const element of document.querySelectorAll<HTMLElement>('.picker-dialog')) element.style.zIndex = '99999';
     });
     return documents.map(({ url, name, sizeBytes, mimeType }) => ({

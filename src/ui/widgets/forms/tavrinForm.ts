@@ -9,7 +9,7 @@ interface Bindings {
   showErrors$?: Observable<boolean>;
 }
 
-/** Collects the errors of the fields inside it. The screen decides when they are shown. */
+/** Collects the errors of all fields inside of it. The screen determines when they are displayed. */
 module('tavrin.ui').directive(
   'tavrinForm',
   inject(['tavgularBindings'], (tavgularBindings) => ({

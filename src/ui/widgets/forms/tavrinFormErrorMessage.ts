@@ -8,7 +8,7 @@ interface Bindings {
   message$: ObservableValue<string | null | undefined>;
 }
 
-/** An error that concerns several fields: the form knows it, and it is shown here. */
+/** Displays an error that affects several fields, and registers it with the form. */
 module('tavrin.ui').component('tavrinFormErrorMessage', {
   require: { form: '^^tavrinForm' },
   transclude: true,

@@ -8,7 +8,7 @@ import type { TavrinFormController } from '../../contracts';
 
 const hasNoValue = (value: unknown) => typeof value !== 'number' && isEmpty(value);
 
-/** A bound counts only when it is a number; nothing is none. */
+/** Returns the limit if it is a number, and otherwise undefined. */
 const boundOf = (value: unknown) => (value === null || value === '' || !Number.isFinite(Number(value)) ? undefined : Number(value));
 
 interface Bindings {
@@ -51,11 +51,11 @@ module('tavrin.ui').component('tavrinUiListRowInput', {
         model$: '?=tavModel',
         placeholder$: '?$',
         placeholderActive$: '?$',
-        // for screen readers, if the placeholder does not describe the field
+        // the name for screen readers, if the placeholder does not describe the field
         accessibleName: '?*',
         type: '?@',
         autocomplete: '?@',
-        // the keyboard that phones show
+        // determines the on-screen keyboard
         inputmode: '?@',
         min$: '?$',
         max$: '?$',
@@ -112,7 +112,7 @@ module('tavrin.ui').component('tavrinUiListRowInput', {
         if (!field().is(document.activeElement!)) field().trigger('focus');
       };
 
-      // keys that are not used here go to the dialog around the field
+      // keys without a handler here are passed to the dialog
       this.usesEnter = Boolean(bindings.onEnter) || blurOnEnter;
       this.usesEscape = Boolean(bindings.onEsc) || blurOnEsc;
 
@@ -149,7 +149,7 @@ module('tavrin.ui').component('tavrinUiListRowInput', {
           inputSuggestionsDialog: bindings.inputSuggestionsDialog,
 
           focus,
-          /** The buttons at the end of the row keep the focus where it is. */
+          /** Clicking the buttons at the end of the row does not move the focus. */
           onRowClick(event: JQuery.TriggeredEvent) {
             if (!(event.target as Element).closest('button')) focus();
           },

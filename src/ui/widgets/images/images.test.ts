@@ -10,7 +10,7 @@ afterEach(() => {
   vi.restoreAllMocks();
 });
 
-/** The service answers when the test says so: `respond` names who asked first. */
+/** Simulates a server. The test calls `respond` to answer the first request for a source. */
 function start() {
   const requests: { src: string; settle: (isFound: boolean) => void }[] = [];
   const asked: string[] = [];

@@ -8,7 +8,7 @@ interface Load {
   deferred: angular.IDeferred<string>;
 }
 
-/** A load that all images on screen with the same source share. */
+/** A request that is shared by all displayed images with the same source. */
 interface Shared {
   load: Load;
   promise: angular.IPromise<string>;
@@ -30,7 +30,7 @@ module('tavrin.ui').factory(
   inject(['$http', '$injector', '$q', 'globals', 'utils'], ($http, $injector, $q, { isMobileApp }, utils) => {
     const cache = new Map<string, angular.IPromise<string>>();
     const shared = new Map<string, Shared>();
-    /** Highest priority first, then in the order of arrival. */
+    /** Sorted by priority, then by the time of the request. */
     let queue: Load[] = [];
     let inProgress = 0;
 

@@ -5,10 +5,10 @@ import { module } from '../../../framework/modules';
 import type { Workspace } from '../../../shared/records';
 import { loadResourceImage } from './resourceImage';
 
-/** The icon fields of lists, workspaces and organizations. */
+/** The properties of lists, workspaces and organizations that determine their icon. */
 interface WithIcon {
   id?: number | null;
-  /** Only lists have one. */
+  /** Only lists have this property. */
   workspaceId?: number;
   name?: string | null;
   iconClassNames?: string | null;
@@ -71,7 +71,7 @@ module('tavrin.ui').component('tavrinResourceIcon', {
             styles: {
               color: iconColor || (isOfOrganization ? organizationColors.color : getDefaultColor(resource)),
               background: iconBackgroundColor || (isOfOrganization ? organizationColors.background : ''),
-              // the dark theme brightens the colours of lists, which white would not be read on
+              // in the dark theme, the colours of lists are lighter, and white text would not be readable on them
               filter: isOfOrganization ? 'none' : '',
               display: isHidden ? 'none' : '',
             },

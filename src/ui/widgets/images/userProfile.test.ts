@@ -56,7 +56,7 @@ test.each<[user: object, attributes: string, source: string | undefined]>([
   await new Promise((resolve) => setTimeout(resolve, 5));
   page.digest();
   expect(page.element.find('img').attr('src')).toBe(source);
-  // a picture that does not load gives way to the initials
+  // if the image cannot be loaded, the initials are shown
   page.element.find('img').trigger('error');
   page.digest();
   expect(page.element.text().trim()).toBe('AB');

@@ -33,7 +33,7 @@ function start(attributes = '', { provide = {}, scope = {}, markup = 'Unpack the
     input,
     text,
     handle: () => text.data('tavrinInlineEditApi') as InlineEditHandle,
-    /** With the keys, which are handed over a turn later. */
+    /** Waits until the edit has received the keys, which takes a turn of the event loop. */
     async open(options?: { selectText?: boolean }) {
       text.data('tavrinInlineEditApi').start(options);
       if (input()) await hasKeys();

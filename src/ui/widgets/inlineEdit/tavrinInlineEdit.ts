@@ -11,7 +11,7 @@ interface Edit {
   input?: JQLite;
   oldValue: string;
   isStopping?: boolean;
-  /** Gives back what the edit holds: keys, the question before leaving the page, the scrollbar. */
+  /** Functions that clean up after the edit: key listeners, the confirmation before leaving the page, and the scroll bar. */
   release: (() => void)[];
 }
 
@@ -112,7 +112,7 @@ module('tavrin.ui').directive(
           if (!$rootScope.$$phase) $rootScope.$digest();
 
           const { oldValue } = starting;
-          // the digest may have taken the element away
+          // the digest may have removed the element
           if (result === false || scope.$$destroyed) {
             letGo(starting);
             edit = undefined;
@@ -221,7 +221,7 @@ module('tavrin.ui').directive(
         function listen(input: JQLite) {
           input
             .on('focusout', () => {
-              // the window has lost the focus, not the text
+              // the window has lost the focus, but the text is still being edited
               if (tavrinIsOnMobile || document.activeElement !== input[0]) stop();
             })
             .on('keydown', (event: JQuery.TriggeredEvent) => {
@@ -257,7 +257,7 @@ module('tavrin.ui').directive(
           element.on(startEvents, (event) => {
             if (event.type === 'click' && TavrinGlobalEventService.didCursorMoveDuringLastClick()) return;
             if (is('ignoreClicksOnLinks') && event.target.closest?.('a')) return;
-            // the click has put the browser's own caret into the text
+            // the click has already placed the text cursor
             const hasCaret = !tavrinIsOnMobile && element[0].contains(document.getSelection()?.anchorNode ?? null);
             start({ caretPosition: hasCaret ? utils.getCaretPositionInElement(element) : undefined });
           });
@@ -272,7 +272,7 @@ module('tavrin.ui').directive(
 
         onScopeEnd(scope, () => {
           stop();
-          // the owner's dialog may have kept the edit open, but the keys must be released anyway
+          // the owner's dialog may have kept the edit open, but the keys must be released in any case
           if (edit) letGo(edit);
           element.data(data.api, null);
           container.off(`click.${namespace}`, startByTrigger);

@@ -5,7 +5,7 @@ import { draw, kitInjector, wait } from '../../testing/kit';
 import '../dynamicInput/later';
 import './index';
 
-/** Remembers which keys the focused field wants. */
+/** Records the keys that the focused field handles. */
 function setUp(provide = {}) {
   const accesses = new Map<unknown, (event: any) => unknown>();
   const stored = new Map<string, string>();
@@ -52,12 +52,12 @@ test('a field that empties itself on Enter hands its text over first', async () 
   expect(onEnter.mock.calls).toEqual([['abc']]);
   expect([input.value, model$.getValue()]).toEqual(['', '']);
 
-  // the key that has opened a dialog is still down when its field gets the focus
+  // the key that opened a dialog is still pressed when its field receives the focus
   input.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', keyCode: 13, repeat: true, bubbles: true }));
   input.dispatchEvent(new KeyboardEvent('keyup', { key: 'Enter', keyCode: 13, bubbles: true }));
   expect(onEnter).toHaveBeenCalledOnce();
 
-  // whoever handles the same Escape still finds the text, and leaves the key alone
+  // other listeners for the same Escape key still see the text, and ignore the key
   await userEvent.keyboard('x');
   const seen: boolean[] = [];
   const dialog = () => seen.push(wants().escape);

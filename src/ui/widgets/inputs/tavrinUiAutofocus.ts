@@ -28,7 +28,7 @@ module('tavrin.ui').directive(
       let frame = 0;
       onScopeEnd(scope, () => cancelAnimationFrame(frame));
 
-      /** Fields of components are there a moment later, on a busy device after the delay: unless the user goes elsewhere, they are waited for. */
+      /** Fields of components may be rendered after the delay. Waits for them, unless the user focuses another element. */
       function waitForField(focused: Element | null, until = performance.now() + patienceMilliseconds) {
         frame = requestAnimationFrame(() => {
           const { activeElement } = document;

@@ -25,8 +25,8 @@ interface Bindings {
 }
 
 /**
- * The keyboard manners of single-line fields. Enter and Escape belong to a focused field only where it does something with
- * them; else they reach the dialog around it.
+ * Handles the keys of single-line inputs. They only handle Enter and Escape if these keys have an effect. Otherwise, the dialog
+ * around them receives the keys.
  */
 module('tavrin.ui.forms').directive(
   'tavrinUiInput',
@@ -65,7 +65,7 @@ module('tavrin.ui.forms').directive(
 
         function reset() {
           input.value = '';
-          // whatever is bound to the field follows, and so does `on-change`
+          // triggers the events that update bindings and `on-change`
           for (const name of ['input', 'change']) input.dispatchEvent(new Event(name, { bubbles: true }));
         }
 
@@ -75,13 +75,13 @@ module('tavrin.ui.forms').directive(
          */
         const resetLater = () => setTimeout(() => hasEnded || reset());
 
-        /** The release is caught on the document, since the focus may have moved on by then. */
+        /** Listens on the document, because the focus may have moved when the key is released. */
         const atKeyRelease = (call: (event: JQuery.TriggeredEvent) => void) =>
           page.one(`keyup${namespace}`, (event: JQuery.TriggeredEvent) => scope.$apply(() => call(event)));
 
         function onKeyDown(event: JQuery.TriggeredEvent) {
           const keyCode = event.keyCode ?? event.which;
-          // the Enter that has opened the dialog around the field may still be down
+          // the Enter key that opened the dialog may still be pressed
           if (keyCode === EventKeyCodes.Enter && !(event.originalEvent as KeyboardEvent | undefined)?.repeat) {
             const { value } = input;
             if (resetOnEnter) resetLater();

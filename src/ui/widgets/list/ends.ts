@@ -1,5 +1,5 @@
 import { onScopeEnd } from '../../../binding/screen';
-/** Runs the update once in the next animation frame, however often it is requested, and never after the scope has ended. */
+/** Runs the update once in the next animation frame, even if it is requested repeatedly. Skips destroyed scopes. */
 export function oncePerFrame(scope: angular.IScope, update: () => void) {
   let isPending = false;
   let hasEnded = false;
@@ -16,7 +16,7 @@ export function oncePerFrame(scope: angular.IScope, update: () => void) {
   };
 }
 
-/** Marks the first and the last element of a class, from which the style sheet draws borders and corners. Returns how many there are. */
+/** Marks the first and the last element with a class, for borders and corners in the style sheet. Returns the number of elements. */
 export function markEnds(container: JQLite, className: string): number {
   const elements = [...container[0].getElementsByClassName(className)];
   for (const element of elements) {

@@ -8,7 +8,7 @@ interface Bindings {
   selected$: ObservableValue<boolean>;
 }
 
-/** Announces that a row opens something: below itself, or elsewhere. */
+/** Shows that clicking a row opens something, either below the row or elsewhere. */
 module('tavrin.ui').component('tavrinUiDisclosureIndicator', {
   require: { toggle: '?^^tavrinUiDialogToggle' },
   template: '<i class="tvi fa-fw" aria-hidden="true"></i>',
@@ -20,7 +20,7 @@ module('tavrin.ui').component('tavrinUiDisclosureIndicator', {
   }),
 });
 
-/** Stands in the row of the chosen option. */
+/** Marks the row of the selected option. */
 module('tavrin.ui').directive(
   'tavrinUiSelectionIndicator',
   inject([], () => ({

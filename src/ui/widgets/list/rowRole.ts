@@ -1,7 +1,7 @@
 import { uniqueId } from 'lodash-es';
 import { focusableSelector } from '../../../binding/utils/focus';
 
-/** A switch or checkbox that only shows the state of its row. */
+/** A switch or checkbox that only displays the state of its row. */
 interface RowState {
   role: 'switch' | 'checkbox';
   input?: HTMLElement;
@@ -10,7 +10,7 @@ interface RowState {
 
 const rows = new WeakMap<Node, () => void>();
 
-// Buttons and links come and go inside a row; one observer serves all rows.
+// Buttons and links inside of a row can be added and removed. All rows share this observer.
 const observer = new MutationObserver((changes) => {
   const changed = new Set(
     changes.map(({ target }) => (target as Element).closest('.tavrin-ui-list__row, .tavrin-ui-list__section__header')),
@@ -19,8 +19,8 @@ const observer = new MutationObserver((changes) => {
 });
 
 /**
- * Keeps the role of a clickable row right. Screen readers hide whatever is inside a button, switch or checkbox, so a row that
- * holds buttons or links of its own is a focusable group, named by its titles. Enter and Space click it either way.
+ * Sets the role of a clickable row. Screen readers ignore elements inside of a button, switch or checkbox, so a row that contains
+ * buttons or links is a focusable group, labelled by its titles. In both cases, Enter and Space click it.
  */
 export function followRowRole(row: HTMLElement) {
   let state: RowState | undefined;
@@ -44,7 +44,7 @@ export function followRowRole(row: HTMLElement) {
       state = next;
       update();
     },
-    /** The row has handed its role to an input inside it. */
+    /** The role now belongs to an input inside of the row. */
     stop: () => void rows.delete(row),
   };
 }

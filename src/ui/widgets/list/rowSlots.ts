@@ -45,7 +45,7 @@ slot('tavrinUiListRowRight', '^^tavrinUiListRow', (scope, element, attributes, r
   onScopeEnd(scope, () => row.onRowRightRemoved({ hasAbsolutePosition }));
 });
 
-/** On an input inside a row: a click anywhere on the row goes to it. */
+/** For an input inside of a row. A click anywhere on the row focuses it. */
 module('tavrin.ui').directive(
   'focusOnParentRowClick',
   inject([], () => ({

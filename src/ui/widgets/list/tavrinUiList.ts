@@ -7,7 +7,7 @@ export interface ListController {
   onSectionRemoved(): void;
 }
 
-/** A list holds sections, a section rows, a row its slots. Most of what the client shows is written in these. */
+/** A list contains sections, sections contain rows, and rows have slots. Most screens of the client consist of these elements. */
 module('tavrin.ui').directive(
   'tavrinUiList',
   inject([], () => ({

@@ -18,9 +18,9 @@ export interface ListRowController {
   onRowLeftRemoved(): void;
   onRowRightAdded(right: { hasAbsolutePosition: boolean }): void;
   onRowRightRemoved(right: { hasAbsolutePosition: boolean }): void;
-  /** A switch or box that only shows a state hands it over: the row is the control. */
+  /** Called by a switch or checkbox that only displays a state, so that the row becomes the control. */
   takeState(role: 'switch' | 'checkbox', state$: ReadOnlyObservableValue<unknown>, scope: angular.IScope, input?: HTMLElement): void;
-  /** An input inside the row is the control, and the row only passes clicks on to it. */
+  /** Called if an input inside of the row is the control, so that the row only passes clicks to it. */
   giveUpRole(): void;
 }
 
@@ -63,12 +63,12 @@ function rowTemplate(_element: JQLite, attributes: angular.IAttributes) {
 
 const block = (className: string) => angular.element(document.createElement('div')).addClass(`tavrin-ui-list__row__${className}`);
 
-/** Focus and keys of all rows, followed once for the whole page. */
+/** Handles focus and keys of all rows with listeners on the body. */
 function followRows(body: JQLite) {
   const focused = 'tavrin-ui-list__row--focused';
   body.on('focusin', '.tavrin-ui-list__row', (event) => event.currentTarget.classList.add(focused));
   body.on('focusout', '.tavrin-ui-list__row', (event) => event.currentTarget.classList.remove(focused));
-  // this runs after all handlers inside the page, which prevent the default if they have used the key
+  // runs after all other handlers, which call `preventDefault` if they have used the key
   body.on('keydown', '.tavrin-ui-list__row, .tavrin-ui-list__section__header', (event) => {
     const { key } = event;
     const target = event.currentTarget as HTMLElement;

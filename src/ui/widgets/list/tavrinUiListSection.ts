@@ -21,7 +21,7 @@ export interface SectionController {
   onRowIndicesChanged(): void;
 }
 
-/** Milliseconds in which a section opens or closes. */
+/** The duration in ms of the animation that opens or closes a section. */
 const DURATION = 100;
 
 module('tavrin.ui').directive(
@@ -118,7 +118,7 @@ module('tavrin.ui').directive(
         };
       }
 
-      /** The rows must have been rendered before the section knows how high it will be. */
+      /** The height of the section is only known after the rows were rendered. */
       function slideOpen(from: number) {
         element.css({ overflow: 'hidden', maxHeight: from });
         show();
@@ -169,11 +169,11 @@ module('tavrin.ui').directive(
       element.addClass('tavrin-ui-list__section__header');
       if (attributes.sticky !== undefined) element.addClass('tavrin-ui-list__section__header--sticky');
 
-      // the header names its rows for those who do not see them
+      // the header is the accessible name of the rows
       if (!element.attr('id')) element.attr('id', uniqueId('tavrin-ui-list-section-'));
       element.parent().attr('aria-labelledby', element.attr('id')!);
 
-      // a header that opens and closes its section does so from the keyboard too
+      // a header that opens and closes its section can also be used by keyboard
       if (section.isOpen$ && attributes.ngClick) {
         element.attr('tabindex', 0);
         followRowRole(element[0]).setState(undefined);

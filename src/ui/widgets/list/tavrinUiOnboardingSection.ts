@@ -7,7 +7,7 @@ interface Bindings {
   learnMoreLink: string | undefined;
 }
 
-/** A hint that each user sees until it is dismissed. The setting is false while it is to be shown. */
+/** A hint that is shown until the user dismisses it. The setting is false while it is visible. */
 module('tavrin.ui').component('tavrinUiOnboardingSection', {
   transclude: true,
   templateUrl: '/templates/tavrinUi/tavrin-ui-onboarding-section',

@@ -6,7 +6,7 @@ const button = `<button type="button" class="tavrin-ui-icon-button" ng-click="co
   translate-attr="::{ title: 'BUTTONS.COPY_TO_CLIPBOARD' }"><i class="tvi tvi-copy"></i></button>`;
 
 module('tavrin.ui.forms')
-  /** A field with a button that copies what is in it. */
+  /** A field with a button that copies its content. */
   .directive(
     'tavrinUiCopyToClipboard',
     inject(['utils'], (utils) => ({

@@ -4,7 +4,7 @@ import { module } from '../../../framework/modules';
 
 interface Options {
   closable: boolean;
-  /** Milliseconds until the alert disappears. With 0 it stays. */
+  /** The time in ms after which the alert disappears. With 0, it stays. */
   timeout: number;
   onClose: (event?: Event) => unknown;
 }
@@ -14,7 +14,7 @@ interface AlertScope extends angular.IScope {
   options?: Partial<Options>;
 }
 
-/** A message inside a page. It is there as long as `message` is set. */
+/** A message within a page. It is visible while `message` is set. */
 module('tavrin.ui.alert').directive(
   'tavrinUiAlert',
   inject(['$timeout'], ($timeout) => ({

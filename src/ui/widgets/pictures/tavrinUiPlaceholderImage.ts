@@ -12,7 +12,7 @@ const files: Record<string, string | undefined> = {
   webhooks: 'webhooks-placeholder.png',
 };
 
-/** The small drawing of an empty screen. */
+/** A small illustration for empty screens. */
 module('tavrin.ui').component('tavrinUiPlaceholderImage', {
   template: '<img class="tavrin-ui-placeholder-image" alt="" tav-attr="{ src: src$ }" />',
   controller: inject(

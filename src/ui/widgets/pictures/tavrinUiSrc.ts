@@ -44,7 +44,7 @@ function makeLink({ name, attribute, show, isNothing, clears }: Kind, pool: Tavr
     async function load(src: string) {
       withdraw();
       current = src;
-      // draw images that arrive together in the same frame
+      // images that are loaded at the same time are displayed in the same frame
       const draw = (url: string | null) => requestAnimationFrame(() => current === src && show(element, url));
       if (clears && isFollowing) show(element, null);
       if (!src || isNothing?.(src)) {

@@ -4,7 +4,7 @@ import { angular } from '../../../framework/angular';
 import { inject } from '../../../framework/injectables';
 import { module } from '../../../framework/modules';
 
-/** Draws its content at the pointer while that is over the element around it. */
+/** Shows its content at the pointer while it hovers over the parent element. */
 module('tavrin.ui').component('tavrinUiCustomCursor', {
   transclude: true,
   template: '<ng-transclude></ng-transclude>',
@@ -25,7 +25,7 @@ module('tavrin.ui').component('tavrinUiCustomCursor', {
           endFollowing();
           endFollowing = () => {};
           if (!isOver) {
-            // it keeps its content
+            // `detach` keeps the content for the next time
             $element.detach();
             return;
           }

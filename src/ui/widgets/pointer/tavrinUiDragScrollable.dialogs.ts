@@ -43,7 +43,7 @@ lazyModule('tavrin.dialogs').directive(
           if (
             TavrinGlobalEventService.isRightClick(press) ||
             [...ignoredSelectors].some((ignored) => target.closest(ignored)) ||
-            // a focused target is taken for an input, unless the selector names it as background
+            // a focused element is treated as an input, unless the selector declares it as background
             (selector ? !target.matches(selector) : target === document.activeElement)
           ) {
             return;

@@ -14,7 +14,7 @@ interface View {
 const translate = (axis: 'X' | 'Y', offset: number) =>
   `${['-webkit-', '-ms-', ''].map((prefix) => `${prefix}transform: translate${axis}(${offset}px);`).join(' ')} -webkit-backface-visibility: hidden;`;
 
-/** Returns the position of a sticky child, by the side that its rule names. */
+/** Returns the position of a sticky child, depending on the side in its rule. */
 const placements: Record<string, (value: number, view: View) => string> = {
   right: (value, { width, scrollLeft }) => `left: 0; ${translate('X', width + scrollLeft - value)}`,
   left: (value, { scrollLeft }) => `left: ${value}px; ${translate('X', scrollLeft)}`,
@@ -22,19 +22,19 @@ const placements: Record<string, (value: number, view: View) => string> = {
   bottom: (value, { height, scrollTop }) => `top: 0; ${translate('Y', height + scrollTop - value)}`,
 };
 
-/** Keeps chosen children at an edge of a scrolling element, with one style sheet for all of them. */
+/** Keeps children at an edge of a scrolling element, with a single style sheet for all of them. */
 module('tavrin.ui').directive(
   'tavrinUiSticky',
   inject(['$rootScope'], ($rootScope) => ({
     restrict: 'A',
     link(scope: angular.IScope, element: JQLite, attributes: angular.IAttributes) {
-      // there, transformed children flicker
+      // transformed children flicker in Safari
       if (/^((?!chrome|android).)*safari/i.test(navigator.userAgent)) return;
       const rules: Record<string, string> = scope.$eval(attributes.tavrinUiSticky) ?? {};
       const sections: Record<string, string> = scope.$eval(attributes.stickyRelativeTo) ?? {};
       const className = uniqueId('tavrin-ui-sticky-');
       element.addClass(className);
-      // unlike a style element, it needs no leave of the content security policy
+      // unlike a style element, this is allowed by the content security policy
       const sheet = new CSSStyleSheet();
       document.adoptedStyleSheets.push(sheet);
       let size = { width: 0, height: 0 };

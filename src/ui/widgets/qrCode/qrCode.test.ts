@@ -5,7 +5,7 @@ import './qrCode';
 import '../../../shell/lazyLoad';
 import { ObservableValue } from '../../../binding/observableValue';
 
-/** The module loads first. */
+/** The lazy module has to be loaded first. */
 const patience = { timeout: 15_000 };
 
 let release = () => {};
@@ -17,7 +17,7 @@ const injectorWith = (isActiveBackgroundDark: () => boolean) =>
     provide: { globals: { appType: 'fendra' }, TavrinErrorCodes: {}, BackgroundsService: { isActiveBackgroundDark } },
   });
 
-/** The colours of the canvas in the order of their appearance, and the picture. */
+/** Returns the colours of the canvas in the order of their appearance, and the image. */
 function look(canvas: HTMLCanvasElement) {
   const { data } = canvas.getContext('2d')!.getImageData(0, 0, canvas.width, canvas.height);
   const colors = new Set<string>();

@@ -9,7 +9,7 @@ interface Bindings {
   size$?: Observable<number>;
 }
 
-/** A text as a code for the camera of a phone. */
+/** Shows a text as a QR code. */
 module('kelbro.utils').component('tavrinQrCode', {
   template: '<canvas tav-ref="canvas$"></canvas>',
   controller: inject(
@@ -19,7 +19,7 @@ module('kelbro.utils').component('tavrinQrCode', {
       const canvas$ = ObservableValue<JQuery<HTMLCanvasElement> | null>(null);
       expose($scope, { canvas$, size$ });
 
-      // the place is there before the code is; a canvas that gets a size is blank
+      // reserve the space before the code is drawn; setting the size clears the canvas
       const clear = (canvas: HTMLCanvasElement, size: number) => Object.assign(canvas, { width: size, height: size });
       onScopeEnd(
         $scope,

@@ -2,8 +2,8 @@ import { readBuildSetting } from '../../../shared/readBuildSetting';
 import type { ResourceIconChoice } from '../../contracts';
 
 /**
- * The search index for icons: our server, or an index that the operator provides. The page's security policy (CSP) must allow the
- * latter.
+ * The search index for icons: our server, or an index that the operator provides. The latter must be allowed by the page's security
+ * policy (CSP).
  */
 const index = {
   queryUrl: readBuildSetting('VITE_ICON_INDEX_URL') || '/api/v1/icons',

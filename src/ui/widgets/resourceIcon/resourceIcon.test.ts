@@ -11,7 +11,7 @@ afterEach(() => release());
 
 const hits = (names: string[]) => names.map((name) => ({ objectID: name, name, css_class: `fa-${name}` }));
 
-/** An index that answers when the test says so. */
+/** Simulates an index whose responses are controlled by the test. */
 async function openSearch() {
   const requests: { params: Record<string, string>; headers: object; answer(names: string[], total?: number): void; fail(): void }[] = [];
   const $httpBackend = (_method: string, url: string, _data: unknown, callback: (status: number, data: unknown) => void, headers: object) =>

@@ -6,7 +6,7 @@ import { lazyModule } from '../../../framework/modules';
 import type { ResourceIconChoice } from '../../contracts';
 import { type FoundIcons, iconsPerPage, searchIcons } from './iconIndex';
 
-/** Views whose icons are offered before anything is searched. */
+/** The icons of these views are shown before the user searches. */
 const quickPicks = [
   'USER_WIDGETS',
   'USER_GROUPED_BAR_CHART',
@@ -22,7 +22,7 @@ const quickPicks = [
   'USER_FILES',
 ] as const;
 
-/** Looks through all icons that there are. */
+/** Searches all available icons. */
 lazyModule('tavrin.dialogs').factory(
   'ResourceIconSearchDialog',
   inject(
@@ -56,7 +56,7 @@ lazyModule('tavrin.dialogs').factory(
                 const shown = page ? found$.getValue().icons : [];
                 found$.setValue({ total: found.total, icons: unionBy(shown, found.icons, 'id') });
               } catch {
-                // the icons stay as they are
+                // keep the current icons
               } finally {
                 if (query === getQuery()) isLoading$.setValue(false);
               }
@@ -68,7 +68,7 @@ lazyModule('tavrin.dialogs').factory(
               found$.onChange(({ icons }) => {
                 if (icons.length === count) return;
                 count = icons.length;
-                // once they are on the page
+                // after the new icons were rendered
                 $timeout(() => $scope.$broadcast('tavrin-ui-scrollpane-update'), 0, false);
               }),
             ];

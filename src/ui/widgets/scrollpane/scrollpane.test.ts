@@ -57,7 +57,7 @@ test('offsets are mirrored, and a primary scroller opens where it was left', asy
   const mirrored = draw(injector, `<div style="height: 50px; overflow: auto" tavrin-ui-scroll-position scroll-top="top$">${high}</div>`, {
     top$,
   });
-  // offsets of what is not on the page yet do not hold
+  // elements that are not on the page yet cannot be scrolled
   await wait(20);
   mirrored.element[0].scrollTop = 300;
   await expect.poll(() => top$.getValue()).toBe(300);
@@ -72,7 +72,7 @@ test('offsets are mirrored, and a primary scroller opens where it was left', asy
   await expect.poll(() => [second.element.children()[0].scrollTop, primaryScrollTop$.getValue()]).toEqual([200, 200]);
   second.release();
 
-  // whoever shows another place meanwhile is not overruled
+  // if the user scrolls in the meantime, the position is not restored
   const third = open();
   third.element.children()[0].scrollTop = 60;
   await wait(30);

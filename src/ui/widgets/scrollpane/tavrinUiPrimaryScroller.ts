@@ -26,14 +26,14 @@ module('tavrin.ui').directive(
             };
             restore();
             const reached = pane.scrollTop;
-            // restore the position again after more content has rendered, unless it has been scrolled elsewhere meanwhile
+            // restore the position again after more content was rendered, unless the user has scrolled in the meantime
             $timeout(() => pane.scrollTop === reached && restore(), 0, false);
           }
           const onScroll = () => {
             primaryScrollTop$.setValue(pane.scrollTop);
             if (key !== undefined) rememberedOffsets.set(key, pane.scrollTop);
           };
-          // Before the listeners that draw rows: reading the offset after them would force a layout in each frame.
+          // Runs before the listeners that render rows. Reading the position after them would force a layout in each frame.
           pane.addEventListener('scroll', onScroll, { capture: true, passive: true });
 
           const scrollToTop = () => {

@@ -3,7 +3,7 @@ import { ObservableValue } from '../../../binding/observableValue';
 import { inject } from '../../../framework/injectables';
 import { module } from '../../../framework/modules';
 
-/** Keeps an element's offsets in observables, and opens the element where it was. */
+/** Writes the scroll position of an element to observables, and restores it when the element is rendered. */
 module('tavrin.ui').directive(
   'tavrinUiScrollPosition',
   inject([], () => ({

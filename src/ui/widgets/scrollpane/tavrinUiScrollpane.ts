@@ -6,7 +6,7 @@ import type { ScrollOptions } from '../../contracts';
 
 const isOnIos = () => /iPad|iPhone|iPod/.test(navigator.userAgent) || (navigator.platform === 'MacIntel' && navigator.maxTouchPoints > 1);
 
-/** A touch at the very end of a pane would scroll the page behind it: one pixel keeps the gesture inside. */
+/** At the end of a pane, a touch would scroll the page behind it. An offset of one pixel prevents this. */
 function keepTouchesInside(pane: JQLite) {
   pane.on('touchstart', () => {
     const end = pane[0].scrollHeight - pane[0].offsetHeight;
@@ -15,7 +15,7 @@ function keepTouchesInside(pane: JQLite) {
   });
 }
 
-/** A little overflow does not count as something to scroll. */
+/** Disables scrolling if the content is only slightly larger. */
 function limitAxes(scope: angular.IScope, pane: HTMLElement, options: ScrollOptions) {
   const { suppressScrollX, suppressScrollY, scrollXMarginOffset = 0, scrollYMarginOffset = 0 } = options;
   const update = () => {
@@ -43,7 +43,7 @@ function limitAxes(scope: angular.IScope, pane: HTMLElement, options: ScrollOpti
   });
 }
 
-/** While the user scrolls a grid inside the pane, the pane itself stays where it is. */
+/** Disables scrolling the pane while the user scrolls a grid inside of it. */
 function restWhileGridScrolls(scope: angular.IScope, pane: JQLite) {
   let lastScroll = Number.NEGATIVE_INFINITY;
   const hold = (event: WheelEvent) => event.preventDefault();
@@ -59,7 +59,7 @@ function restWhileGridScrolls(scope: angular.IScope, pane: JQLite) {
   onScopeEnd(scope, release);
 }
 
-/** A scrollable area with native scrolling. The style sheet draws its scrollbars, which appear while the pointer is over the area. */
+/** Makes an element scrollable with native scrolling. The style sheet defines its scroll bars, which appear on hover. */
 module('tavrin.ui').factory(
   'tavrinUiScrollpaneInit',
   inject(

@@ -8,7 +8,7 @@ interface Bindings {
   loading$: ObservableValue<boolean>;
 }
 
-/** A row for filtering the content of a dialog. It binds any input inside it to the query. */
+/** A row that filters the content of a dialog. It binds any input inside of it to the query. */
 module('tavrin.ui').component('tavrinUiSearch', {
   transclude: true,
   templateUrl: '/templates/tavrinUi/tavrin-ui-search',

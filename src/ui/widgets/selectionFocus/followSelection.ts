@@ -13,16 +13,16 @@ const keyOf = (item: Element) => item.getAttribute('selection-key') ?? '';
 const isMovingKey = (key = '') => /^(Arrow|Page|Home$|End$)/.test(key);
 
 /**
- * Makes the container one Tab stop whose focus follows the selection. The selected item is that stop; while none is rendered,
- * the container stands in for it, so that scrolling a virtual list never drops the focus. Returns the clean-up function.
+ * Makes the container a single Tab stop whose focus follows the selection. The selected item can be focused. If it is not rendered,
+ * the container is focused instead, so that scrolling a virtual list does not remove the focus. Returns the clean-up function.
  */
 export function followSelection(container: HTMLElement, selection: SelectionFocus) {
   /** Elements inside the items that were removed from the Tab order, with their original `tabindex`. */
   const skipped = new WeakMap<Element, string | null>();
-  /** Items whose controls are out of the Tab order. Elements added to them later are reported separately. */
+  /** Items whose controls were removed from the Tab order. Controls that are added to them later are reported separately. */
   const prepared = new WeakSet<Element>();
   let tabStop = container;
-  /** The focus is inside, or has fallen from there to the body. */
+  /** Whether the focus is inside of the container, or has moved from there to the body. */
   let holdsFocus = false;
   let isMovingFocus = false;
   let isPointerDown = false;
@@ -51,7 +51,7 @@ export function followSelection(container: HTMLElement, selection: SelectionFocu
       skipInTabOrder(item);
       prepared.add(item);
     }
-    // cards get their link a moment after they are added
+    // links are added to cards after they were rendered
     for (const control of inside(`a, ${focusableSelector}`)) if (control.closest(itemSelector)) skipInTabOrder(control);
   }
 
@@ -71,7 +71,7 @@ export function followSelection(container: HTMLElement, selection: SelectionFocu
     isMovingFocus = false;
   }
 
-  /** Puts the focus where the selection is, unless the user is typing, pressing the pointer, or somewhere else. */
+  /** Moves the focus to the selection, unless the user is typing, is pressing the mouse button, or has focused another element. */
   function alignFocus() {
     moveTabStop();
     const focused = getFocused();
@@ -99,20 +99,20 @@ export function followSelection(container: HTMLElement, selection: SelectionFocu
     const element = target as Element;
     holdsFocus = container.contains(element);
     if (!holdsFocus || isMovingFocus || isPointerDown || isTextField(element)) return;
-    // Focus that a closing dialog hands back selects nothing: a later Delete would archive that entry.
+    // Do not select an entry because a dialog has returned the focus. Pressing Delete would then archive it.
     if (isFocusHandedBack() || !element.matches(':focus-visible')) return alignFocus();
 
     const item = element === container ? findFirstVisibleItem() : element.closest(itemSelector);
-    // Selecting one item would drop a selection of many.
+    // Selecting a single item would clear a multiple selection.
     if (item && !selection.isSelected(keyOf(item))) selection.select(keyOf(item));
     else if (element === container) alignFocus();
   }
 
   function onFocusOut() {
-    // Tab may move the focus to the browser's own controls, which fires no `focusin`.
+    // Tab may move the focus to the browser's own controls, which triggers no `focusin`.
     if (leavingKey && !leavingKey.defaultPrevented) holdsFocus = false;
     leavingKey = undefined;
-    // An inline edit ends by blurring its field.
+    // An inline edit ends by removing the focus from its field.
     setTimeout(() => isUsingKeyboard() && alignFocus());
   }
 
@@ -122,7 +122,7 @@ export function followSelection(container: HTMLElement, selection: SelectionFocu
   }
 
   function onPointerUp() {
-    // after the click, which may select the item
+    // runs after the click, which may select the item
     setTimeout(() => {
       isPointerDown = false;
       alignFocus();
@@ -132,7 +132,7 @@ export function followSelection(container: HTMLElement, selection: SelectionFocu
   function onKeyDown(event: KeyboardEvent) {
     const target = event.target as Element;
     if (event.key === 'Tab' && target === tabStop) leavingKey = event;
-    // The item's checkbox is no Tab stop: Space ticks it.
+    // The item's checkbox cannot be focused, so Space toggles it.
     if (event.key !== ' ' || selection.ownsSpaceKey || event.defaultPrevented || !target.matches(itemSelector)) return;
     const checkbox = target.querySelector<HTMLElement>('input[type="checkbox"]');
     if (!checkbox) return;
@@ -143,7 +143,7 @@ export function followSelection(container: HTMLElement, selection: SelectionFocu
   const observer = new MutationObserver((changes) => {
     for (const { type, target, addedNodes, removedNodes } of changes) {
       for (const node of removedNodes) if (node instanceof Element && !node.isConnected) prepared.delete(node);
-      // a recycled element may now show another item
+      // a reused element may now show another item
       const roots = type === 'attributes' ? [target] : addedNodes;
       for (const node of roots) if (node instanceof Element && node.isConnected) prepare(node);
     }

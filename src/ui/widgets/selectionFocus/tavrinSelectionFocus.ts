@@ -4,7 +4,7 @@ import { module } from '../../../framework/modules';
 import type { SelectionFocus } from '../../contracts';
 import { followSelection } from './followSelection';
 
-/** Takes a `SelectionFocus`, or an observable of one; null switches it off. */
+/** The value is a `SelectionFocus` or an observable of one. Null disables it. */
 module('tavrin.ui').directive(
   'tavrinSelectionFocus',
   inject(['ObservableValueFromTavgularExpression'], (ObservableValueFromTavgularExpression) => ({

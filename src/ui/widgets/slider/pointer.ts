@@ -6,7 +6,7 @@ export interface Bounds {
   isInteger: boolean;
 }
 
-/** The value at a place on a bar: whole, or with two decimals. Nothing while the bar is not to be seen. */
+/** Returns the value at a position of the bar, as an integer or with two decimals. Undefined while the bar is not visible. */
 export function valueAt(position: number, { left, width }: { left: number; width: number }, { minimum, maximum, isInteger }: Bounds) {
   if (!width) return undefined;
   const ratio = Math.min(Math.max(position - left, 0), width) / width;
@@ -14,7 +14,7 @@ export function valueAt(position: number, { left, width }: { left: number; width
   return isInteger ? Math.round(value) : Math.round(value * 100) / 100;
 }
 
-/** Follows the pointer anywhere in the window until it is released. Returns what ends it. */
+/** Calls back for pointer events in the whole window until the pointer is released. Returns a function that removes the listeners. */
 export function followPointer(namespace: string, { move, release }: { move: (event: JQuery.TriggeredEvent) => void; release: () => void }) {
   const page = angular.element(window);
   const end = () => page.off(`.${namespace}`);

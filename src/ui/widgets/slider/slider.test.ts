@@ -12,7 +12,7 @@ const makeInjector = () =>
     },
   });
 
-/** Presses and moves at shares of the bar. */
+/** Presses and moves the pointer at fractions of the bar. */
 function makePointer(element: JQLite, block: string) {
   const bar = element.find(`.${block}__bar`)[0].getBoundingClientRect();
   const send = (target: EventTarget, type: string, share = 0) =>

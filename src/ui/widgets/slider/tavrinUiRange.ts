@@ -17,7 +17,7 @@ interface Bindings {
   maxValue: number | undefined;
 }
 
-/** Two knobs on one bar; the lower value never passes the upper one. */
+/** A bar with two knobs. The lower value cannot exceed the upper one. */
 module('tavrin.ui').component('tavrinUiRange', {
   templateUrl: '/templates/tavrinUi/tavrin-ui-range',
   controllerAs: 'rangeController',
@@ -78,7 +78,7 @@ module('tavrin.ui').component('tavrinUiRange', {
         });
       }
 
-      /** Moves a knob with the arrow keys, within the bounds and up to the other knob. */
+      /** Moves a knob with the arrow keys, within the limits and up to the other knob. */
       function onKeyDown(event: JQuery.TriggeredEvent) {
         const { LeftArrow, DownArrow, RightArrow, UpArrow } = EventKeyCodes;
         const step = { [LeftArrow]: -1, [DownArrow]: -1, [RightArrow]: 1, [UpArrow]: 1 }[event.keyCode ?? event.which ?? 0];

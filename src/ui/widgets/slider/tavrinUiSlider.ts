@@ -7,7 +7,7 @@ import { module } from '../../../framework/modules';
 import { nameControl } from '../nameControl';
 import { followPointer, valueAt } from './pointer';
 
-/** Number of key presses from one end to the other. */
+/** The number of key presses from one end to the other. */
 const keySteps = 20;
 
 interface Bindings {

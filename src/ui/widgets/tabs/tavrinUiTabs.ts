@@ -12,7 +12,7 @@ interface Bindings {
   isTabDisabled?: (locals: { tab: unknown }) => unknown;
 }
 
-/** Segments of which one is selected. The tabs may be any values; the owner says how each is called and identified. */
+/** Tabs of which one is selected. They can be any values, and the caller provides their names and keys. */
 module('tavrin.ui').component('tavrinUiTabs', {
   templateUrl: '/templates/tavrinUi/tavrin-ui-tabs',
   controller: inject(
@@ -45,7 +45,7 @@ module('tavrin.ui').component('tavrinUiTabs', {
         select,
       });
 
-      // arrow keys go from tab to tab, as in every tab bar; Tab leaves it
+      // arrow keys move between the tabs, and Tab leaves them
       $element.on('keydown', '[role=tab]', (event) => {
         const step = { ArrowLeft: -1, ArrowRight: 1 }[event.key as string];
         if (!step || event.isDefaultPrevented()) return;
@@ -73,7 +73,7 @@ module('tavrin.ui').directive(
   })),
 );
 
-/** Lies under the selected tab and slides along with the selection. */
+/** The background of the selected tab, which moves when the selection changes. */
 module('tavrin.ui').component('tavrinUiTabsGlider', {
   controller: inject(
     ['$scope', '$element', '$attrs', 'tavgularComponentBindings'],
@@ -88,7 +88,7 @@ module('tavrin.ui').component('tavrinUiTabsGlider', {
         const tabs = bar.find('.tavrin-ui-tab').toArray();
         const selected = tabs.find((tab) => tab.getAttribute('tab-key') === String(selectedTabKey$.getValue()));
         for (const tab of tabs) {
-          // a font that arrives late changes the tabs within a bar that keeps its size
+          // a font that is loaded later changes the size of the tabs, but not that of the bar
           size.observe(tab);
           tab.classList.toggle('tavrin-ui-tab--selected', tab === selected);
           if (tab.getAttribute('role') !== 'tab') continue;

@@ -10,7 +10,7 @@ import { now } from '../../../shared/utils/now';
 
 interface TaskData {
   listElement: { id: number };
-  /** Where an entry keeps the ids of its categories. */
+  /** The key under which an entry stores the ids of its categories. */
   listElementKey: string;
   todo: { id: number; name: string };
   done: { id: number; name: string };
@@ -27,9 +27,9 @@ interface Bindings {
   onChange: (locals?: object) => unknown;
 }
 
-/** Shows whether a task is done. A click writes to the store, and the checkbox follows the store's value. */
+/** Shows whether a task is done. A click changes the data, and the checkbox shows the stored state. */
 module('tavrin.ui').component('tavrinUiTaskCheckbox', {
-  // filled by hand: a list shows hundreds of them
+  // updated without bindings, because a list contains hundreds of them
   template: '<span class="tavrin-checkboxes"><input type="checkbox" /><label></label></span>',
   controller: inject(
     [
@@ -66,7 +66,7 @@ module('tavrin.ui').component('tavrinUiTaskCheckbox', {
       }
 
       async function toggle(event: Event) {
-        // the store decides what is shown, not the browser
+        // the stored data determines the state, not the browser
         event.preventDefault();
         const entry = listEntry$.getValue();
         const taskData = taskData$.getValue() as TaskData;
@@ -115,7 +115,7 @@ module('tavrin.ui').component('tavrinUiTaskCheckbox', {
           input.ariaLabel = title;
         }),
         checked$.onChange((value) => onChange({ value })),
-        // code that renders many checkboxes passes the permission in
+        // code that renders many checkboxes passes the permission
         (mayEdit$ ?? followRight($scope, TavrinStore, place$, 'updateListEntries')).stream((mayEdit: boolean) => {
           input.disabled = !mayEdit;
         }),

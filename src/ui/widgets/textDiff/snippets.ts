@@ -4,7 +4,7 @@ interface Snippet {
   removed: boolean;
 }
 
-/** A piece of two compared texts: 0 is in both, 1 only in the new one, -1 only in the old one. */
+/** A part of two compared texts. 0 is in both, 1 only in the new one, and -1 only in the old one. */
 export type DiffPiece = readonly [kind: number, text: string];
 
 const marker = '[...]';
@@ -15,7 +15,7 @@ function shortenPiece(text: string, limit: number) {
   return `${text.slice(0, limit / 2)} ${marker} ${text.slice(-limit / 2)}`;
 }
 
-/** Shortened, unchanged pieces lose more of their middle than changed ones. */
+/** Shortens unchanged parts more than changed ones. */
 export function makeSnippets(pieces: readonly DiffPiece[], shorten: boolean): Snippet[] {
   const snippets: Snippet[] = [];
   let shown = 0;

@@ -26,7 +26,7 @@ module('tavrin.ui').component('tavrinUiTextDiff', {
       textAfter$: '$',
       shorten$: '!$',
     });
-    // most screens compare nothing
+    // loaded when it is needed, because most screens compare no texts
     const comparing = $q.when(import('diff-match-patch'));
 
     expose($scope, {

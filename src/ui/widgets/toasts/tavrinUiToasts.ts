@@ -5,7 +5,7 @@ import { inject } from '../../../framework/injectables';
 import { module } from '../../../framework/modules';
 import type { Toast } from '../../contracts';
 
-/** The stack of toasts, drawn once for the whole page. */
+/** The stack of toasts. There is only one on the page. */
 module('tavrin.ui.toasts').directive(
   'tavrinUiToasts',
   inject(['ToastService'], (ToastService) => ({
@@ -24,13 +24,13 @@ module('tavrin.ui.toasts').directive(
       );
       expose($scope, {
         toasts$: ToastService.toasts$,
-        /** Small windows show the newest toast alone until the user asks for the others. */
+        /** Small windows only show the newest toast until the user expands the others. */
         isCollapsed$: computed($scope, [ToastService.toasts$, isExpanded$], ({ length }, isExpanded) => length > 1 && !isExpanded),
         expand: () => isExpanded$.setValue(true),
         dismissAll() {
           for (const toast of ToastService.toasts$.getValue()) toast.dismiss();
         },
-        /** Follows the toast's link, and then notifies the code that created the toast. */
+        /** Opens the toast's link, and then notifies the code that created the toast. */
         followLink(event: Event, toast: Toast) {
           const [, state, params] = /^\s*([^\s(]+)\s*(?:\((.*)\))?\s*$/s.exec(toast.linkUiSref ?? '') ?? [];
           if (state) $state.go(state, params && $scope.$eval(params));

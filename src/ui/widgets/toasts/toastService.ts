@@ -5,7 +5,7 @@ import { inject } from '../../../framework/injectables';
 import { module } from '../../../framework/modules';
 import type { Toast, ToastFields, ToastService } from '../../contracts';
 
-/** Whether an element inside has used the click. */
+/** Whether an element inside of the toast has already handled the click. */
 const isPrevented = (event: AnyEvent) => ('isDefaultPrevented' in event ? event.isDefaultPrevented() : event.defaultPrevented);
 
 module('tavrin.ui.toasts').factory(

@@ -5,7 +5,7 @@ import { lazyModule } from '../../../../framework/modules';
 interface Options {
   canvas: HTMLCanvasElement;
   text: string;
-  /** The side of the square in pixels. */
+  /** The width and height in pixels. */
   size: number;
   background: string;
   foreground: string;
@@ -13,7 +13,7 @@ interface Options {
 
 declare module '../../../../framework/injectables' {
   interface Injectables {
-    /** Draws the code over the whole canvas. A text that is too long for one rejects. */
+    /** Draws the code on the whole canvas. Rejects if the text is too long. */
     drawQrCode: (options: Options) => Promise<unknown>;
   }
 }
@@ -22,7 +22,7 @@ lazyModule('tavrin.qrCode').factory(
   'drawQrCode',
   inject([], () => ({ canvas, text, size, background, foreground }: Options) => {
     const color = { light: background, dark: foreground };
-    // a quarter of the code may be lost, as under a smudge
+    // the code remains readable if a quarter of it is damaged
     return toCanvas(canvas, text, { width: size, errorCorrectionLevel: 'H', color });
   }),
 );
