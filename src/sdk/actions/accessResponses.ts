@@ -1,10 +1,17 @@
 import { reject } from 'lodash-es';
-import type { Access } from '../../shared/records';
+import type { Access, OrganizationGroup, User } from '../../shared/records';
 import { mergePeople } from '../loaders/mergePeople';
 import type { ActionDefinition, Identifiers, InMemoryDb, ResourceHandler, ResourceHandlers } from '../types';
 import { changedFirst } from './changes';
 
-type Merge = NonNullable<ActionDefinition['updateInMemoryDb']>;
+/** The changed access, and whom it concerns. */
+export interface AccessResponse {
+  access?: Access;
+  users?: User[];
+  groups?: OrganizationGroup[];
+}
+type Answers = ActionDefinition<Identifiers, unknown, AccessResponse>;
+type Merge = NonNullable<Answers['updateInMemoryDb']>;
 export type AccessKind = `ACCESSES_PER_${'LIST' | 'WORKSPACE' | 'ORGANIZATION'}`;
 
 /**
@@ -26,7 +33,7 @@ export function makeAccessResponseHandlers(resourceHandlers: ResourceHandlers, k
     if (access) await modify(inMemoryDb, identifiers, (held) => reject(held, { uuid: access.uuid }));
   };
 
-  const publishServerResponseAndReturnResource: ActionDefinition['publishServerResponseAndReturnResource'] = ({
+  const publishServerResponseAndReturnResource: Answers['publishServerResponseAndReturnResource'] = ({
     data,
     identifiers,
     publishType,
@@ -43,5 +50,5 @@ export function makeAccessResponseHandlers(resourceHandlers: ResourceHandlers, k
     },
     ofChange: { updateInMemoryDb: storeAccess, publishServerResponseAndReturnResource },
     ofRemoval: { updateInMemoryDb: removeAccess, publishServerResponseAndReturnResource },
-  } satisfies Record<string, Pick<ActionDefinition, 'updateInMemoryDb' | 'publishServerResponseAndReturnResource'>>;
+  } satisfies Record<string, Pick<Answers, 'updateInMemoryDb' | 'publishServerResponseAndReturnResource'>>;
 }

@@ -46,11 +46,11 @@ it('merges and announces the answer where the resource lives, also without a pay
   const definition: ActionDefinition = { resource: 'LIST', publishType: 'CHANGED', save: async () => null };
   const handler = normalizeActionHandler(definition, resourceHandlers.LIST);
   const inMemoryDb = { update: vi.fn() } as any;
-  await handler.updateInMemoryDb({ inMemoryDb, identifiers: { id: 1 }, resource: { id: 1 } });
+  await handler.updateInMemoryDb({ inMemoryDb, identifiers: { id: 1 }, payload: undefined, resource: { id: 1 } });
   expect(inMemoryDb.update).toHaveBeenCalledWith('LIST', { id: 1 }, { id: 1 });
 
   const publish = { data: makeFreshTree(), identifiers: { id: 1 }, publishType: 'CHANGED' } as const;
-  expect(handler.publishServerResponseAndReturnResource(publish)).toBe(null);
+  expect(handler.publishServerResponseAndReturnResource({ ...publish, serverResponse: undefined })).toBe(null);
   expect(published).toEqual([]);
   expect(handler.publishServerResponseAndReturnResource({ ...publish, serverResponse: { id: 1 } })).toEqual({ id: 1 });
   expect(published).toMatchObject([{ resource: 'LIST', changes: { changed: { id: 1 } } }]);

@@ -1,10 +1,12 @@
 import { isEqual, isPlainObject } from 'lodash-es';
 import { TavrinErrorCodes } from '../../shared/errorCodes';
+import type { Stamp } from '../../shared/records';
 import { errorOf } from '../../shared/utils/errorOf';
 import { replaceValuesThatMatchRecursively } from '../../shared/utils/replaceValues';
 import {
   type ParameterDescriptions,
   type ParametersFor,
+  typed,
   type ValidatedParameters,
   validateParameters,
 } from '../../shared/utils/validateParameters';
@@ -18,11 +20,13 @@ import type {
   HeldKind,
   Identifiers,
   IdentifiersOf,
+  InMemoryDb,
   ResourceHandler,
   StateTree,
 } from '../types';
 
-type ValuesOf<Descriptions> = string extends keyof Descriptions ? any : ValidatedParameters<Descriptions>;
+/** An action without a `payloadValidation` takes no payload, unless it is defined with `actionWith`. */
+type ValuesOf<Descriptions> = string extends keyof Descriptions ? void : ValidatedParameters<Descriptions>;
 type IdsOf<Kind extends HeldKind, Descriptions> = string extends keyof Descriptions
   ? IdentifiersOf<Kind>
   : ValidatedParameters<Descriptions>;
@@ -32,14 +36,28 @@ export interface Validates<Descriptions> {
   readonly validatedPayload?: string extends keyof Descriptions ? unknown : ParametersFor<Descriptions>;
 }
 
+type Definition<Kind extends HeldKind, Ids, Payload, Response> = Omit<
+  ActionDefinition<IdsOf<Kind, Ids>, Payload, Response>,
+  'resource' | 'identifierValidation' | 'payloadValidation'
+> & { resource: Kind; identifierValidation?: Ids };
+
 /** Defines an action. The types of identifiers and payload in its functions are derived from its validation. */
-export const action = <Kind extends HeldKind, const Ids extends ParameterDescriptions, const Payload extends ParameterDescriptions>(
-  definition: Omit<ActionDefinition<IdsOf<Kind, Ids>, ValuesOf<Payload>>, 'resource' | 'identifierValidation' | 'payloadValidation'> & {
-    resource: Kind;
-    identifierValidation?: Ids;
-    payloadValidation?: Payload;
-  },
+export const action = <
+  Kind extends HeldKind,
+  const Ids extends ParameterDescriptions,
+  const Payload extends ParameterDescriptions,
+  Response = unknown,
+>(
+  definition: Definition<Kind, Ids, ValuesOf<Payload>, Response> & { payloadValidation?: Payload },
 ) => definition as ActionDefinition & Validates<Payload>;
+
+/** Defines an action that does not validate its payload, and needs its type here: `actionWith<Payload>()({ … })`. */
+export const actionWith =
+  <Payload>() =>
+  <Kind extends HeldKind, const Ids extends ParameterDescriptions, Response = unknown>(
+    definition: Definition<Kind, Ids, Payload, Response>,
+  ) =>
+    definition as ActionDefinition;
 
 /**
  * Converts a payload to the form in which the queue stores it. Timestamps become ISO strings, even if a page passes a date. Keys with
@@ -59,6 +77,14 @@ export const stampParameter = {
   type: ['string', 'object'],
   customCheck: (value: string | Date) => !Number.isNaN(new Date(value).getTime()),
 } as const;
+
+/** The parameters of the default `updateInMemoryDb`. */
+interface Merge {
+  inMemoryDb: InMemoryDb;
+  identifiers: Identifiers;
+  payload?: object | string | null;
+  resource: object | null;
+}
 
 const aFunction = (byDefault: unknown) => ({ type: 'function', default: byDefault }) as const;
 
@@ -100,9 +126,9 @@ export function normalizeActionHandler(definition: ActionDefinition, resourceHan
     isSentWithOthers: { type: 'boolean', default: false },
     publishesAsShown: { type: 'boolean', default: false },
     updateInMemoryDb: aFunction(((params) => {
-      const { inMemoryDb, identifiers, resource } = validateParameters(params, {
-        inMemoryDb: { type: 'object' },
-        identifiers: { type: 'object' },
+      const { inMemoryDb, identifiers, resource } = validateParameters(params as Merge, {
+        inMemoryDb: typed<InMemoryDb>('object'),
+        identifiers: typed<Identifiers>('object'),
         // many actions have no payload, and that of one is a timestamp
         payload: { type: ['object', 'string', 'null'], default: null },
         resource: { type: ['object', 'null'] },
@@ -118,9 +144,10 @@ export function normalizeActionHandler(definition: ActionDefinition, resourceHan
         serverResponse: { default: null },
       });
       if (serverResponse === null) return null;
-      const resource = asShown(resourceHandler, data as StateTree, identifiers, serverResponse);
-      const isRestored = serverResponse.deprecated_at && !resource.deprecated_at;
-      const isRemoved = !serverResponse.deprecated_at && resource.deprecated_at;
+      const response = serverResponse as { deprecated_at?: Stamp | null };
+      const resource = asShown(resourceHandler, data as StateTree, identifiers, response);
+      const isRestored = response.deprecated_at && !resource.deprecated_at;
+      const isRemoved = !response.deprecated_at && resource.deprecated_at;
       const type = (isRestored && 'CHANGED') || (isRemoved && 'REMOVED') || (publishType as ActionHandler['publishType']);
       resourceHandler.publish({ identifiers, publishType: type, resource });
       return resource;

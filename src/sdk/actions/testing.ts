@@ -161,7 +161,7 @@ export async function tryAction(name: ActionName, { identifiers = {}, payload, b
     /** The events that the pages received for it. */
     events: takeEvents(),
     /** The immediate result of the dispatch. */
-    response: isPossible ? handler.optimisticServerResponse(shown, ids, content) : undefined,
+    response: (isPossible ? handler.optimisticServerResponse(shown, ids, content) : undefined) as any,
   };
 
   /** The payloads that a long request has stored for a repeated attempt. */

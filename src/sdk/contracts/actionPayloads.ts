@@ -10,6 +10,8 @@ import type {
   ListFilter,
   NewEntry,
   PredefinedCategory,
+  RoleId,
+  Stamp,
   User,
   UserSettings,
   UserTag,
@@ -56,7 +58,7 @@ type Table = ReturnType<typeof accesses> &
 type Validated<Name> = Name extends keyof Table ? (Table[Name] extends { validatedPayload?: infer Payload } ? Payload : unknown) : unknown;
 
 type Place = 'LIST' | 'WORKSPACE';
-type Upload = { file: Blob; uuid?: Uuid };
+type Upload = { file: File; uuid?: Uuid };
 /** The keys that `entryValueKey` makes. */
 type Values = { [key: `${string}_${string}`]: unknown };
 /** The server completes a new label. */
@@ -66,7 +68,8 @@ type ElementPayload = Partial<Omit<ListElement, 'elementData'>> & {
     | null;
 };
 
-interface WrittenOut
+/** The payloads of the actions that do not validate them. */
+export interface UncheckedPayloads
   extends Record<`UPDATE_${Place}_COMMENT`, Partial<Pick<Activity, 'message' | 'enrichments' | 'updated_at'>>>,
     Record<`ADD_${Place}_COMMENT_REACTION`, { uuid: Uuid; emoji: string }>,
     Record<`DEPRECATE_${Place}_COMMENT_REACTION` | `DELETE_${Place}_ACCESS`, { uuid: Uuid }>,
@@ -78,15 +81,17 @@ interface WrittenOut
   CONVERT_CHECKLIST_OF_LIST_ENTRY_TO_SUBENTRIES: { checklistUuid: Uuid; listElementUuid: Uuid };
 
   CREATE_LIST_ELEMENT: ElementPayload;
-  COPY_LIST_ELEMENT: { newElementParams?: { uuid?: Uuid; name?: string }; copyEntryValues?: boolean };
+  COPY_LIST_ELEMENT: { newElementParams?: { uuid?: Uuid; name?: string }; copyEntryValues?: boolean; uuidOfElementToCopy?: Uuid };
   UPDATE_LIST_ELEMENT: ElementPayload;
+  SET_LIST_ELEMENT_AS_PRIMARY: { uuid: Uuid };
   UPDATE_MINDMAP: { mindmapData: unknown };
 
   UPDATE_LIST: Partial<Pick<List, (typeof changeableKeysOfLists)[number]>>;
-  PUBLISH_LIST: { roleId?: string };
+  PUBLISH_LIST: { roleId?: RoleId };
   CREATE_LIST_FILTER: Partial<ListFilter>;
   UPDATE_LIST_FILTER: Partial<ListFilter>;
 
+  ACCEPT_TERMS: Date | Stamp;
   UPDATE_CURRENT_USER: Partial<CurrentUser>;
   UPDATE_ORGANIZATION_USER: Partial<Pick<User, 'fullname' | 'username' | 'initials'>> & { organizationId: number };
   UPDATE_USER_SETTINGS: Partial<UserSettings>;
@@ -95,8 +100,8 @@ interface WrittenOut
 }
 
 /** `void` for an action that takes none. */
-export type ActionPayload<Name extends ActionName> = Name extends keyof WrittenOut
-  ? WrittenOut[Name]
+export type ActionPayload<Name extends ActionName> = Name extends keyof UncheckedPayloads
+  ? UncheckedPayloads[Name]
   : unknown extends Validated<Name>
     ? void
     : Validated<Name>;

@@ -95,7 +95,7 @@ export interface ErrorMessage {
 }
 
 /** The definition of an action. `normalizeActionHandler` adds the defaults for missing properties. */
-export interface ActionDefinition<Ids = Identifiers, Payload = unknown> {
+export interface ActionDefinition<Ids = Identifiers, Payload = unknown, Response = unknown> {
   resource: HeldKind;
   publishType: PublishType;
   /**
@@ -108,9 +108,9 @@ export interface ActionDefinition<Ids = Identifiers, Payload = unknown> {
     payload: Payload,
     updatePayload: (payload: unknown) => Promise<unknown>,
     action: Pick<ActionObject, 'uuid' | 'formerValues' | 'unchangedSince'>,
-  ): Promise<unknown>;
+  ): Promise<Response>;
   /** Like `save`, but does not write anything. Rejects with NOT_FOUND unless an earlier attempt was successful. Derived from `save`. */
-  lookUpResponse?: ActionDefinition<Ids, Payload>['save'];
+  lookUpResponse?: ActionDefinition<Ids, Payload, Response>['save'];
   /**
    * Returns the former values of fields that the request replaces as a whole. They are sent with the request, so that the server can
    * find out which items were added and removed, and keep the changes of others.
@@ -126,7 +126,7 @@ export interface ActionDefinition<Ids = Identifiers, Payload = unknown> {
    * also belong to other trees. Check everything before you change anything.
    */
   optimistic?(data: StateTree, identifiers: Ids, payload: Payload, markResourceAsUpdated: MarkResourceAsUpdated): StateTree;
-  optimisticServerResponse?(data: StateTree, identifiers: Ids, payload: Payload): any;
+  optimisticServerResponse?(data: StateTree, identifiers: Ids, payload: Payload): unknown;
   isOptimisticUpdatePossible?(data: StateTree, identifiers: Ids, payload: Payload): boolean;
   /** The fifth parameter is the tree without the queued changes, in which removed records still have their names. */
   getErrorMessage?(data: StateTree, identifiers: Ids, payload: Payload, error: unknown, inMemoryData: StateTree): ErrorMessage | null;
@@ -159,8 +159,8 @@ export interface ActionDefinition<Ids = Identifiers, Payload = unknown> {
   updateInMemoryDb?(params: {
     inMemoryDb: InMemoryDb;
     identifiers: Ids;
-    payload?: any;
-    resource: any;
+    payload: Payload;
+    resource: Response;
     isFollowed?: boolean;
   }): Promise<unknown>;
   updateInMemoryDbIfValueIsNil?: boolean;
@@ -168,7 +168,7 @@ export interface ActionDefinition<Ids = Identifiers, Payload = unknown> {
     data: StateTree;
     identifiers: Ids;
     publishType: PublishType;
-    serverResponse?: any;
+    serverResponse: Response;
   }): unknown;
 }
 /** By action name. */

@@ -1,10 +1,10 @@
 import { listEntryReorderConfig } from '../../../shared/constants/lists';
-import type { Uuid } from '../../../shared/records';
+import type { NewEntry, Uuid } from '../../../shared/records';
 import { entryValueKey } from '../../../shared/utils/entries/entryValue';
 import { getPlaceRange } from '../../runtime/state/entryIndex';
 import type { EntryIdentifiers, MarkResourceAsUpdated, StateTree } from '../../types';
 import type { FamilyTools } from '../actionHandler';
-import type { DerivedKeys, Entry } from './derivedKeys';
+import type { DerivedKeys, Entry, Values } from './derivedKeys';
 import { type MirrorReferences, withoutReference } from './mirrorReferences';
 import type { StoredEntries } from './storedEntries';
 import { getAllChildrenOfListEntry, type SubentryPaths, treeKeysOf } from './subentryPaths';
@@ -25,8 +25,8 @@ export function makeCreateDeprecateRestore({
   evaluateSubentryPathsForList,
   placeInFrontOfMany,
 }: FamilyTools & DerivedKeys & StoredEntries & MirrorReferences & SubentryPaths) {
-  function getPlace(data: StateTree, listId: number, wanted: unknown): unknown {
-    if (![undefined, null, 'highest', 'lowest'].includes(wanted as string)) return wanted;
+  function getPlace(data: StateTree, listId: number, wanted: NewEntry['sortOrder'] | null): number {
+    if (wanted !== undefined && wanted !== null && wanted !== 'highest' && wanted !== 'lowest') return wanted;
     const end = wanted ?? CURRENT_USER.get(data, {})?.settings?.defaultSortOrderForNewEntries;
     const { lowest, highest } = getPlaceRange(data, listId);
     if (lowest === Infinity) return listEntryReorderConfig.defaultStart;
@@ -37,7 +37,11 @@ export function makeCreateDeprecateRestore({
    * Builds the entry that the server will create from the given values, except for its position. It is unconnected in the trees,
    * as on the server: without that value it would come first, and push all others down until the response arrives.
    */
-  function makeNewEntry(data: StateTree, identifiers: { listId: number; uuid: Uuid }, entryPrototype: Entry): Entry {
+  function makeNewEntry(
+    data: StateTree,
+    identifiers: { listId: number; uuid: Uuid },
+    entryPrototype: Readonly<Record<string, unknown>>,
+  ): Entry {
     const { listId, uuid } = identifiers;
     const values = withElementDefaults(entryPrototype, listElementsOf(data, listId));
     const entry: Entry = { ...computeListEntryPropertiesForOptimisticUpdate(data, identifiers, values), listId, uuid };
@@ -53,7 +57,7 @@ export function makeCreateDeprecateRestore({
   }: {
     data: StateTree;
     identifiers: EntryIdentifiers;
-    entryPrototype: Entry;
+    entryPrototype: Readonly<Record<string, unknown>>;
     markResourceAsUpdated: MarkResourceAsUpdated;
   }): StateTree {
     const { listId, uuid } = identifiers;
@@ -102,7 +106,7 @@ export function makeCreateDeprecateRestore({
     if (!held) return data;
     // an entry that was archived with its parent stays below it, and is restored with it
     if (held.deprecated_at) return _markListEntryAsUpdated(data, held, 'REMOVED', markResourceAsUpdated);
-    const changes: Entry = { deprecated_at: deprecatedAt };
+    const changes: Values = { deprecated_at: deprecatedAt };
 
     // find the trees first, because the code below removes the parents
     const trees = getElementsOfCategory(data, listId, 'Subentries');
@@ -140,7 +144,7 @@ export function makeCreateDeprecateRestore({
         change(data, { listId, uuid }, (entry) => ({ ...entry, deprecated_at: deprecatedAt }), markResourceAsUpdated);
       }
     }
-    _markListEntryAsUpdated(data, { ...findEntry(data, listId, listEntryUuid), ...changes }, 'REMOVED', markResourceAsUpdated);
+    _markListEntryAsUpdated(data, { ...(findEntry(data, listId, listEntryUuid) ?? held), ...changes }, 'REMOVED', markResourceAsUpdated);
     for (const listElement of trees) {
       const topLevelOrderWasAffected = !held[treeKeysOf(listElement).parents]?.length;
       evaluateSubentryPathsForElement({ data, listElement, markResourceAsUpdated, topLevelOrderWasAffected });

@@ -3,15 +3,19 @@ import type { ListElement, Uuid } from '../../../shared/records';
 import { entryValueKey } from '../../../shared/utils/entries/entryValue';
 import type { MarkResourceAsUpdated, StateTree } from '../../types';
 import type { FamilyTools } from '../actionHandler';
-import { type DerivedKeys, type Entry, getMinimalEntryForReferencesSort } from './derivedKeys';
+import { type DerivedKeys, type Entry, getMinimalEntryForReferencesSort, withValues } from './derivedKeys';
 import type { StoredEntries } from './storedEntries';
 
+const keysOf = (uuid: Uuid) => ({ references: entryValueKey({ uuid }, 'references'), records: entryValueKey({ uuid }, 'references_sort') });
+
 /** Returns the values of a reference field without one of its entries. */
-export const withoutReference = (entry: Entry, elementUuid: Uuid, uuid: Uuid): Entry => ({
-  ...entry,
-  [`${elementUuid}_references`]: without(entry[`${elementUuid}_references`] ?? [], uuid),
-  [`${elementUuid}_references_sort`]: (entry[`${elementUuid}_references_sort`] ?? []).filter((record: Entry) => record.uuid !== uuid),
-});
+export function withoutReference(entry: Entry, elementUuid: Uuid, uuid: Uuid): Entry {
+  const { references, records } = keysOf(elementUuid);
+  return withValues(entry, {
+    [references]: without(entry[references] ?? [], uuid),
+    [records]: (entry[records] ?? []).filter((record) => record.uuid !== uuid),
+  });
+}
 
 /** Returns the list and field in which the referenced entries store the reference back. */
 const mirrorOf = ({ elementData }: ListElement) => {
@@ -68,16 +72,19 @@ export function makeMirrorReferences({
       const record = getMinimalEntryForReferencesSort(updatedListEntry);
       const former: Uuid[] = oldListEntry?.[entryValueKey(element, 'references')] ?? [];
       const present: Uuid[] = updatedListEntry[entryValueKey(element, 'references')] ?? [];
-      const [key, sortKey] = [`${mirror.elementUuid}_references`, `${mirror.elementUuid}_references_sort`];
+      const keys = keysOf(mirror.elementUuid);
 
       for (const uuid of present) {
         const referenced = findEntry(data, mirror.listId, uuid);
         if (!referenced) continue;
-        const references: Uuid[] = [...new Set<Uuid>([...(referenced[key] ?? []), record.uuid])];
-        const records: Entry[] = referenced[sortKey] ?? [];
+        const references: Uuid[] = [...new Set<Uuid>([...(referenced[keys.references] ?? []), record.uuid])];
+        const records = referenced[keys.records] ?? [];
         const isKnown = records.some((other) => other.uuid === record.uuid);
         const renewed = isKnown ? records.map((other) => (other.uuid === record.uuid ? record : other)) : [...records, record];
-        const changed = { ...referenced, [key]: references, [sortKey]: sortBy(renewed, (other) => references.indexOf(other.uuid)) };
+        const changed = withValues(referenced, {
+          [keys.references]: references,
+          [keys.records]: sortBy(renewed, (other) => references.indexOf(other.uuid)),
+        });
         _markListEntryAsUpdated(data, changed, 'CHANGED', markResourceAsUpdated);
       }
       removeEntryFromMirrorReferences({

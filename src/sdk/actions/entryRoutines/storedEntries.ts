@@ -4,22 +4,24 @@ import type { ActionDefinition, EntryIdentifiers, InMemoryDb, MarkResourceAsUpda
 import type { FamilyTools } from '../actionHandler';
 import type { Entry } from './derivedKeys';
 
-type EntryAction = Required<ActionDefinition<EntryIdentifiers>>;
+type EntryAction = Required<ActionDefinition<EntryIdentifiers, unknown, EntryChange>>;
 
 /** Writes entries to the tree. Every optimistic change of an entry uses this. */
 export function makeStoredEntries({ resourceHandlers }: Pick<FamilyTools, 'resourceHandlers'>) {
   const { LIST_ENTRY, LIST_ENTRIES } = resourceHandlers;
 
   /** Returns all entries of a list. This copies the list, so use `findEntry` for single entries. */
-  const entriesOf = (data: StateTree, listId: number): Record<Uuid, Entry> => LIST_ENTRIES.get(data, { listId }) ?? {};
-  const findEntry = (data: StateTree, listId: number, uuid: Uuid): Entry | undefined => LIST_ENTRY.get(data, { listId, uuid });
+  const entriesOf = (data: StateTree, listId: number): Record<Uuid, Entry> =>
+    (LIST_ENTRIES.get(data, { listId }) ?? {}) as Record<Uuid, Entry>;
+  const findEntry = (data: StateTree, listId: number, uuid: Uuid): Entry | undefined =>
+    LIST_ENTRY.get(data, { listId, uuid }) as Entry | undefined;
 
   /** Null removes the entry. */
   const storeEntry = (data: StateTree, { listId, uuid }: EntryIdentifiers, entry: Entry | null): StateTree =>
     LIST_ENTRY.set(data, { listId, uuid }, entry as ListEntry | null);
 
   /** Replaces all entries of a list. */
-  const replaceEntries = (data: StateTree, listId: number, entries: readonly Entry[]): StateTree =>
+  const replaceEntries = (data: StateTree, listId: number, entries: readonly object[]): StateTree =>
     LIST_ENTRIES.set(data, { listId }, entries as ListEntry[]);
 
   /**
@@ -64,8 +66,8 @@ export function makeStoredEntries({ resourceHandlers }: Pick<FamilyTools, 'resou
    * Notifies the pages of changed entries. Publishes the versions that the user sees, because further changes of them may still be
    * queued. `first` is published before the others.
    */
-  function publishEntriesAsShown(data: StateTree, listId: number, entries: readonly Entry[], first?: [PublishType, Entry]) {
-    const groups = new Map<PublishType, Entry[]>(first && [[first[0], [first[1]]]]);
+  function publishEntriesAsShown(data: StateTree, listId: number, entries: readonly ListEntry[], first?: [PublishType, EntryIdentifiers]) {
+    const groups = new Map<PublishType, EntryIdentifiers[]>(first && [[first[0], [first[1]]]]);
     for (const entry of entries) {
       const shown = findEntry(data, entry.listId, entry.uuid) ?? entry;
       const type = shown.deprecated_at ? 'REMOVED' : 'CHANGED';
@@ -82,7 +84,7 @@ export function makeStoredEntries({ resourceHandlers }: Pick<FamilyTools, 'resou
     publishType,
     serverResponse,
   }) => {
-    const { entry: answered, entries } = serverResponse as EntryChange;
+    const { entry: answered, entries } = serverResponse;
     const entry = answered && ((findEntry(data, answered.listId, answered.uuid) as ListEntry | undefined) ?? answered);
     // a queued change can have removed or restored the entry in the meantime
     const isOvertaken = Boolean(entry?.deprecated_at) !== Boolean(answered?.deprecated_at);

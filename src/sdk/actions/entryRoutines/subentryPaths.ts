@@ -17,12 +17,12 @@ import type { StoredEntries } from './storedEntries';
 
 /** The keys of a Subentries field. All other values are derived from the children. */
 export const treeKeysOf = ({ uuid }: Pick<ListElement, 'uuid'>) => ({
-  children: `${uuid}_references`,
-  childrenSort: `${uuid}_references_sort`,
-  parents: `${uuid}_parents`,
-  path: `${uuid}_path`,
-  connected: `${uuid}_connected`,
-  sortOrder: `${uuid}_sortOrder`,
+  children: `${uuid}_references` as const,
+  childrenSort: `${uuid}_references_sort` as const,
+  parents: `${uuid}_parents` as const,
+  path: `${uuid}_path` as const,
+  connected: `${uuid}_connected` as const,
+  sortOrder: `${uuid}_sortOrder` as const,
 });
 
 /**
@@ -141,7 +141,7 @@ export function makeSubentryPaths({
     const { base, changes, topLevel, changed } = places;
     if (!topLevel || !changed || changes.size === 0) return undefined;
 
-    const tailOf = (path: string | undefined) => path?.split('.').slice(1);
+    const tailOf = (path: string | null | undefined) => path?.split('.').slice(1);
     let count = topLevel.count;
     for (const [uuid, entry] of changes) {
       if (!entry || entry.deprecated_at) return undefined;
@@ -150,7 +150,7 @@ export function makeSubentryPaths({
         ? !former.deprecated_at &&
           [keys.children, keys.parents, keys.connected, keys.sortOrder].every((key) => isEqual(former[key], entry[key])) &&
           isEqual(tailOf(former[keys.path]), tailOf(entry[keys.path]))
-        : entry[keys.parents].length === 0 && entry[keys.sortOrder] && !entry[keys.children]?.length;
+        : entry[keys.parents]?.length === 0 && entry[keys.sortOrder] && !entry[keys.children]?.length;
       if (!staysInBranch) return undefined;
       if (!former) count += 1;
     }
@@ -161,11 +161,12 @@ export function makeSubentryPaths({
     const highest: Uuid[] = [];
     const move = (entry: Entry): Entry => {
       if (entry.deprecated_at) return entry;
-      const [root = entry.uuid] = entry[keys.parents];
+      const [root = entry.uuid] = entry[keys.parents] ?? [];
       const start = paths.get(root) as string;
       const path: string = entry[keys.path] ?? '';
       if (path.startsWith(start)) return entry;
-      const placed = { ...entry, [keys.path]: start + path.slice(start.length) };
+      const placed = { ...entry };
+      placed[keys.path] = start + path.slice(start.length);
       if (updated_at) placed.updated_at = updated_at;
       moved.push(entry.uuid);
       if (root === entry.uuid) highest.push(root);
@@ -334,7 +335,7 @@ export function makeSubentryPaths({
     if (listElement && !isFollowed && isListAvailableOffline(stored, { id: listId }) && inMemoryDb.areEntriesLoaded({ listId })) {
       try {
         /** Use the server's timestamps. With those of this device, changes of others that have not arrived yet would seem outdated. */
-        const changed = new Map<Uuid, Stamp>();
+        const changed = new Map<Uuid, Stamp | undefined>();
         inMemoryDb.derive((data) => {
           const markResourceAsUpdated: MarkResourceAsUpdated = ({ identifiers, renumbered }) => {
             if (renumbered && isPushedBack) return;
@@ -346,7 +347,7 @@ export function makeSubentryPaths({
             if (entry && entry.updated_at !== updated_at) storeEntry(data, { listId, uuid }, { ...entry, updated_at });
           }
         });
-        const values = [...changed.keys()].flatMap((uuid) => findEntry(inMemoryDb.getData(), listId, uuid) ?? []);
+        const values = [...changed.keys()].flatMap((uuid) => resourceHandlers.LIST_ENTRY.get(inMemoryDb.getData(), { listId, uuid }) ?? []);
         await inMemoryDb.updateMultipleOf({ resource: 'LIST_ENTRY', values, triggerChange: false });
       } catch (error) {
         console.warn('updateInMemoryDbSubentryPathsForList failed.', listId, error);

@@ -67,7 +67,7 @@ export function makeSubtasks({
   }
 
   /** Undoes the completion of a task, and reopens the subtasks that were completed with it. */
-  function reopenSubtasks(data: StateTree, { listId, uuid }: EntryIdentifiers, values: Entry): NewAction[] {
+  function reopenSubtasks(data: StateTree, { listId, uuid }: EntryIdentifiers, values: Readonly<Record<string, unknown>>): NewAction[] {
     const entry = findEntry(data, listId, uuid);
     const taskData = getTaskDataOfList(data, listId);
     if (!entry || !taskData || !isRuleOn(data, listId)) return [];

@@ -30,11 +30,19 @@ const urls: Record<string, string> = {
 /** Keys of the same field, such as a text and its type, belong together. */
 const fieldOf = (key: string) => key.split('_')[0];
 
+type SomeRecord = Values | null | undefined;
+/** Responses that hold more than the changed record. */
+interface SeveralRecords {
+  entry?: SomeRecord;
+  entries?: SomeRecord[] | null;
+  entriesPerList?: Record<number, SomeRecord[] | undefined>;
+}
+
 /** Finds the record in the response to one change, or to a transaction. */
-function findRecord(response: any, { listId, uuid, id }: Identifiers): Values | undefined {
-  const { entriesPerList, entry, entries } = Array.isArray(response) ? { entries: response } : (response ?? {});
-  const records = entriesPerList ? entriesPerList[listId ?? 0] : [response, entry, ...(entries ?? [])];
-  return records?.find((record: Values | null | undefined) => (uuid ? record?.uuid === uuid : record?.id === id));
+function findRecord(response: unknown, { listId, uuid, id }: Identifiers): Values | undefined {
+  const { entriesPerList, entry, entries } = (Array.isArray(response) ? { entries: response } : (response ?? {})) as SeveralRecords;
+  const records = entriesPerList ? entriesPerList[listId ?? 0] : [response as SomeRecord, entry, ...(entries ?? [])];
+  return records?.find((record) => (uuid ? record?.uuid === uuid : record?.id === id)) ?? undefined;
 }
 
 /** Checks whether others have changed the values that an undo would overwrite. */

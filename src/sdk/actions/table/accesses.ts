@@ -2,7 +2,7 @@ import { pick } from 'lodash-es';
 import type { Access, OrganizationGroup, RoleId, User, Uuid } from '../../../shared/records';
 import type { ValidatedParameters } from '../../../shared/utils/validateParameters';
 import type { ActionDefinition, ActionDefinitions, Identifiers, ResourceHandler, StateTree } from '../../types';
-import { makeAccessResponseHandlers } from '../accessResponses';
+import { type AccessResponse, makeAccessResponseHandlers } from '../accessResponses';
 import { action, type FamilyTools } from '../actionHandler';
 
 const number = { type: 'number' } as const;
@@ -49,7 +49,7 @@ export default ({ resourceHandlers, tavrinFetch }: FamilyTools) => {
           const created = { uuid, ...identifiers, roleId: roleId || defaultRoleId, ...whose };
           return accesses.set(data, identifiers, held.some((access) => access.uuid === uuid) ? held : [...held, created]);
         },
-        save: (_data, identifiers, payload) => tavrinFetch.post(urlOf('accesses', identifiers), payload),
+        save: (_data, identifiers, payload) => tavrinFetch.post<AccessResponse>(urlOf('accesses', identifiers), payload),
         getErrorMessage: () => ({ translateId: 'SHARE_DIALOG.ERROR_MESSAGES.ADD_MEMBER_FAILED' }),
       },
 
@@ -66,7 +66,7 @@ export default ({ resourceHandlers, tavrinFetch }: FamilyTools) => {
             ),
           ),
         save: (_data, identifiers, payload) =>
-          tavrinFetch.put(urlOf('accesses/:accessAllId', identifiers, payload), pick(payload, keysOfChange)),
+          tavrinFetch.put<AccessResponse>(urlOf('accesses/:accessAllId', identifiers, payload), pick(payload, keysOfChange)),
         getErrorMessage(data, identifiers, { uuid }) {
           const userId = heldIn(data, identifiers).find((access) => access.uuid === uuid)?.userId;
           const user = userId ? findUser(data, { id: userId }) : undefined;
@@ -84,12 +84,12 @@ export default ({ resourceHandlers, tavrinFetch }: FamilyTools) => {
             identifiers,
             heldIn(data, identifiers).filter((access) => access.uuid !== uuid),
           ),
-        save: (_data, identifiers, payload) => tavrinFetch.delete(urlOf('accesses/:accessAllId', identifiers, payload)),
+        save: (_data, identifiers, payload) => tavrinFetch.delete<AccessResponse>(urlOf('accesses/:accessAllId', identifiers, payload)),
       },
     } satisfies {
-      create: ActionDefinition<Identifiers, ValidatedParameters<typeof holder>>;
-      update: ActionDefinition<Identifiers, { uuid: Uuid }>;
-      remove: ActionDefinition<Identifiers, { uuid: Uuid }>;
+      create: ActionDefinition<Identifiers, ValidatedParameters<typeof holder>, AccessResponse>;
+      update: ActionDefinition<Identifiers, { uuid: Uuid }, AccessResponse>;
+      remove: ActionDefinition<Identifiers, { uuid: Uuid }, AccessResponse>;
     };
   }
 

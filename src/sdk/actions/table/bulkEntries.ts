@@ -89,7 +89,7 @@ export default (tools: FamilyTools) => {
     return Object.fromEntries(dependent.map((entry) => [entry.uuid, pickBy(pick(entry, keys), Boolean)]));
   }
 
-  const mergesEntries: Pick<ActionDefinition<IdentifiersOf<'LIST_ENTRIES'>>, 'updateInMemoryDb'> = {
+  const mergesEntries: Pick<ActionDefinition<IdentifiersOf<'LIST_ENTRIES'>, unknown, ListEntry[]>, 'updateInMemoryDb'> = {
     updateInMemoryDb: ({ inMemoryDb, resource }) => routines.updateEveryEntrySeperately({ listEntries: resource, inMemoryDb }),
   };
 
@@ -138,7 +138,7 @@ export default (tools: FamilyTools) => {
   }
 
   /** Returns the value of a field under the keys of another field of the same type. */
-  function transferValue(entry: Entry, source: ListElement, target: ListElement, category: ElementCategory): Entry {
+  function transferValue(entry: Entry, source: ListElement, target: ListElement, category: ElementCategory): Record<string, unknown> {
     const suffixes = category.name === 'Date' ? ['date', 'hasTime', 'endDate', 'duration'] : [getPrimaryKey(category)];
     return Object.fromEntries(
       suffixes
@@ -153,7 +153,7 @@ export default (tools: FamilyTools) => {
     list: List,
     { listId, uuid }: { listId: number; uuid: Uuid },
     move: Move,
-    values: Entry,
+    values: Readonly<Record<string, unknown>>,
   ) => {
     const { id, uuid: sourceUuid, shortId, listId: sourceListId, displayString } = source;
     return {
@@ -216,7 +216,7 @@ export default (tools: FamilyTools) => {
         }
         return data;
       },
-      save: (_data, { listId }, payload) => tavrinFetch.post(urlOf(listId, 'entries/delete/filter'), payload),
+      save: (_data, { listId }, payload) => tavrinFetch.post<ListEntry[]>(urlOf(listId, 'entries/delete/filter'), payload),
       ...mergesEntries,
       /** The response also contains parents and other entries that still exist. */
       publishServerResponseAndReturnResource({ data, identifiers: { listId }, serverResponse }) {
@@ -240,7 +240,7 @@ export default (tools: FamilyTools) => {
       save: async (_data, { listId }, payload) =>
         (await tavrinFetch.post<{ entries?: ListEntry[] }>(urlOf(listId, 'deprecated-entries/delete/filter'), payload))?.entries ?? null,
       updateInMemoryDb: ({ inMemoryDb, resource }) =>
-        inMemoryDb.updateMultipleOf({ resource: 'LIST_ENTRY', values: resource, remove: true }),
+        inMemoryDb.updateMultipleOf({ resource: 'LIST_ENTRY', values: resource ?? [], remove: true }),
       ...messageWithNames('DELETING_MULTIPLE_ENTRIES_FAILED'),
     }),
 
@@ -257,7 +257,7 @@ export default (tools: FamilyTools) => {
         }
         return data;
       },
-      save: (_data, { listId }, payload) => tavrinFetch.post(urlOf(listId, 'deprecated-entries/restore/filter'), payload),
+      save: (_data, { listId }, payload) => tavrinFetch.post<ListEntry[]>(urlOf(listId, 'deprecated-entries/restore/filter'), payload),
       ...mergesEntries,
       getUndoAction: (data, { listId }, payload) =>
         undoWith(
@@ -275,7 +275,7 @@ export default (tools: FamilyTools) => {
       payloadValidation: { listEntryUuids: uuids, shouldCopyAll: flag, filter },
       // The server recognizes a repeated request by the uuid, and returns the existing copies.
       save: (_data, { listId }, payload, _updatePayload, { uuid }) =>
-        tavrinFetch.post(urlOf(listId, 'entries/copy/filter'), { ...payload, uuid }),
+        tavrinFetch.post<ListEntry[]>(urlOf(listId, 'entries/copy/filter'), { ...payload, uuid }),
       ...mergesEntries,
       ...messageWithNames('COPYING_MULTIPLE_ENTRIES_FAILED'),
     }),
@@ -322,7 +322,7 @@ export default (tools: FamilyTools) => {
           .getElementsOfCategory(data, listId, 'Subentries')
           .filter((tree) => moved.some((entry) => getEntryValue(entry, tree, 'references')?.some((child) => newUuids[child])));
         /** Returns the references to the entry's children, as far as these are moved too. */
-        const childrenOf = (entry: Entry): Entry =>
+        const childrenOf = (entry: Entry): Record<string, unknown> =>
           Object.fromEntries(
             trees.slice(0, treesThere.length).flatMap((tree, index) => {
               const children = (entry[entryValueKey(tree, 'references')] ?? []).flatMap((uuid: Uuid) => newUuids[uuid] ?? []);
@@ -368,7 +368,7 @@ export default (tools: FamilyTools) => {
           sourceListAllId: listId,
           targetListAllId: targetListId,
         });
-        return tavrinFetch.put(url, { ...body, uuid });
+        return tavrinFetch.put<ListEntry[]>(url, { ...body, uuid });
       },
       updateInMemoryDb: ({ inMemoryDb, payload: { targetListId }, resource }) =>
         routines.updateInMemoryDbWithMultipleEntriesAndEvaluateSubentryPaths({

@@ -1,10 +1,11 @@
 import { omit, pick } from 'lodash-es';
 import { activityTypes, enrichmentTypes } from '../../../shared/constants/activities';
-import type { Activity, Enrichment, FileRecord, ListElement, User } from '../../../shared/records';
+import type { Activity, Enrichment, FileRecord, ListElement, ListEntry, User } from '../../../shared/records';
 import { entryValueKey } from '../../../shared/utils/entries/entryValue';
 import { parseMentionUsernames } from '../../../shared/utils/names';
 import { now } from '../../../shared/utils/now';
 import { typed } from '../../../shared/utils/validateParameters';
+import type { UncheckedPayloads } from '../../contracts/actionPayloads';
 import type {
   ActionDefinition,
   ActionDefinitions,
@@ -14,11 +15,14 @@ import type {
   ResourceHandler,
   StateTree,
 } from '../../types';
-import { action, asShown, type FamilyTools, stampParameter } from '../actionHandler';
-import type { Entry } from '../entryRoutines/derivedKeys';
+import { action, actionWith, asShown, type FamilyTools, stampParameter } from '../actionHandler';
+import type { Values } from '../entryRoutines/derivedKeys';
 import { makeEntryRoutines } from '../entryRoutines/makeEntryRoutines';
 
 type CommentKind = 'LIST_ACTIVITY' | 'LIST_ENTRY_ACTIVITY' | 'WORKSPACE_ACTIVITY';
+
+/** A comment, or what names one. */
+type Owner = Pick<Identifiers, 'uuid'> & { listId?: number | null; workspaceId?: number | null };
 
 /** An attachment that may not have been uploaded yet. */
 type NewEnrichment = Enrichment & { fileBlob?: File; fileUUID?: string };
@@ -47,8 +51,9 @@ export default (tools: FamilyTools) => {
   const routines = makeEntryRoutines(tools);
   const { findEntry, _markListEntryAsUpdated, listElementsOf, getElementsOfCategory } = routines;
 
-  const kindOf = ({ listId }: Identifiers) => (listId ? 'LIST_ACTIVITY' : 'WORKSPACE_ACTIVITY');
-  const idsOf = ({ listId, workspaceId, uuid }: Identifiers): Identifiers => (listId ? { listId, uuid } : { workspaceId, uuid });
+  const kindOf = ({ listId }: Owner) => (listId ? 'LIST_ACTIVITY' : 'WORKSPACE_ACTIVITY');
+  const idsOf = ({ listId, workspaceId, uuid }: Owner): Identifiers =>
+    listId ? { listId, uuid } : { workspaceId: workspaceId ?? undefined, uuid };
   const handlerOf = (kind: CommentKind): ResourceHandler<Identifiers, Activity> => resourceHandlers[kind];
   const findComment = (data: StateTree, identifiers: Identifiers): Activity | undefined =>
     handlerOf(kindOf(identifiers)).get(data, idsOf(identifiers));
@@ -193,7 +198,7 @@ export default (tools: FamilyTools) => {
       });
 
     return {
-      [`UPDATE_${kind}_COMMENT`]: action({
+      [`UPDATE_${kind}_COMMENT`]: actionWith<UncheckedPayloads['UPDATE_LIST_COMMENT']>()({
         ...base,
         optimistic: (data, identifiers, payload) => change(data, identifiers, () => ({ updated_at: now(), ...payload })),
         save: (_data, identifiers, payload) => tavrinFetchPreventSockets.put(urlOf(identifiers), payload),
@@ -251,7 +256,7 @@ export default (tools: FamilyTools) => {
 
   /** Converts a comment into the values of an entry, and selects the attachments to copy. */
   function makeEntryValues(data: StateTree, listId: number, { message, enrichments }: Activity) {
-    const values: Entry = {};
+    const values: Values = {};
     const primary = listElementsOf(data, listId).find(({ isPrimary }) => isPrimary);
     if (message && primary) {
       Object.assign(values, {
@@ -264,8 +269,8 @@ export default (tools: FamilyTools) => {
     const [filesElement]: (ListElement | undefined)[] = getElementsOfCategory(data, listId, 'Files');
     const files = filesElement ? (enrichments ?? []).filter(({ type }) => type === enrichmentTypes.FILE) : [];
     if (filesElement && files.length) {
-      values[entryValueKey(filesElement, 'files')] = files.map(({ fileId }) => fileId);
-      values[entryValueKey(filesElement, 'filesData')] = files.map(({ file }) => file);
+      values[entryValueKey(filesElement, 'files')] = files.flatMap(({ fileId }) => fileId ?? []);
+      values[entryValueKey(filesElement, 'filesData')] = files.flatMap(({ file }) => file ?? []);
     }
 
     const [personsElement]: (ListElement | undefined)[] = getElementsOfCategory(data, listId, 'Persons');
@@ -309,7 +314,7 @@ export default (tools: FamilyTools) => {
         return change(data, idsOf(activityIdentifiers), () => ({ message: '', enrichments: [...remaining, reference] }));
       },
       save: (_data, { listId, uuid }, { activityIdentifiers }) =>
-        tavrinFetchPreventSockets.post(
+        tavrinFetchPreventSockets.post<{ entry: ListEntry; activity: Activity }>(
           buildUrl('activities/:activityAllId/convert/lists/:listAllId/entries', {
             activityAllId: activityIdentifiers.uuid,
             listAllId: listId,

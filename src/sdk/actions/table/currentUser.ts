@@ -1,8 +1,9 @@
 import { pick } from 'lodash-es';
 import { hintsShownAgain } from '../../../shared/changes';
 import type { CurrentUser, DeviceBackground, Stamp, UserSettings } from '../../../shared/records';
+import type { UncheckedPayloads } from '../../contracts/actionPayloads';
 import type { ActionDefinition, ActionDefinitions, Identifiers } from '../../types';
-import { action, type FamilyTools, heldRecord } from '../actionHandler';
+import { action, actionWith, type FamilyTools, heldRecord } from '../actionHandler';
 import { presentValuesOf } from '../changes';
 
 const text = { type: 'string' } as const;
@@ -42,7 +43,7 @@ export default ({ resourceHandlers, tavrinFetch, tavrinFetchPreventSockets, isCu
       save: (_data, _identifiers, payload) => tavrinFetch.delete('users/me/app-instances', payload),
     }),
 
-    UPDATE_CURRENT_USER: action({
+    UPDATE_CURRENT_USER: actionWith<UncheckedPayloads['UPDATE_CURRENT_USER']>()({
       ...changing((_user, payload: Partial<CurrentUser>) => payload),
       async save(_data, _identifiers, payload) {
         const response = await tavrinFetchPreventSockets.put<{ user: CurrentUser } | null>(
@@ -85,7 +86,7 @@ export default ({ resourceHandlers, tavrinFetch, tavrinFetchPreventSockets, isCu
       ...failing('PROFILE.SETTINGS.ONBOARDING.ERROR'),
     }),
 
-    UPDATE_USER_SETTINGS: action({
+    UPDATE_USER_SETTINGS: actionWith<UncheckedPayloads['UPDATE_USER_SETTINGS']>()({
       ...changing(({ settings }, payload: Partial<UserSettings>) => ({ settings: { ...settings, ...payload } })),
       save: (_data, _identifiers, payload) => tavrinFetchPreventSockets.put('users/me/settings', payload),
       getUndoAction(data, identifiers, payload) {
@@ -95,9 +96,9 @@ export default ({ resourceHandlers, tavrinFetch, tavrinFetchPreventSockets, isCu
       ...failing('STORE.ERROR_MESSAGES.USER_UPDATE_FAILED'),
     }),
 
-    ACCEPT_TERMS: action({
+    ACCEPT_TERMS: actionWith<UncheckedPayloads['ACCEPT_TERMS']>()({
       // the payload is the timestamp itself
-      ...changing((_user, terms_accepted_at) => ({ terms_accepted_at })),
+      ...changing((_user, terms_accepted_at: Date | Stamp) => ({ terms_accepted_at })),
       save: (_data, _identifiers, terms_accepted_at) => tavrinFetchPreventSockets.put('users/me/accept-terms', { terms_accepted_at }),
       ...failing('STORE.ERROR_MESSAGES.ACCEPT_TERMS_FAILED'),
     }),
@@ -119,7 +120,7 @@ export default ({ resourceHandlers, tavrinFetch, tavrinFetchPreventSockets, isCu
       }),
     }),
 
-    DEPRECATE_EMAIL: action({
+    DEPRECATE_EMAIL: actionWith<UncheckedPayloads['DEPRECATE_EMAIL']>()({
       ...changing(({ emails }, { emailId }: { emailId: number }) => ({ emails: emails.filter(({ id }) => id !== emailId) })),
       save: (_data, _identifiers, { emailId }) => tavrinFetch.delete(buildUrl('emails/:emailAllId', { emailAllId: emailId })),
       ...failing('PROFILE.SETTINGS.EMAIL.DELETE_ERROR'),

@@ -1,12 +1,14 @@
 import { isEmpty, isMatch, omit, pick, sortBy } from 'lodash-es';
 import { TavrinErrorCodes } from '../../../shared/errorCodes';
-import type { ListElement, PredefinedCategory } from '../../../shared/records';
+import type { Json, ListElement, PredefinedCategory } from '../../../shared/records';
 import { moveObjectInArrayInFrontOfAnchor } from '../../../shared/utils/arrays';
 import { errorOf } from '../../../shared/utils/errorOf';
 import { now } from '../../../shared/utils/now';
+import type { UncheckedPayloads } from '../../contracts/actionPayloads';
 import type { ActionDefinitions, IdentifiersOf } from '../../types';
 import {
   action,
+  actionWith,
   asShown,
   type FamilyTools,
   formerValuesHeaders,
@@ -34,7 +36,7 @@ const keysOfCategory = [
 ];
 
 /** Removes the properties that pages add to the categories that they show. */
-function changeToSend(payload: Partial<Pick<ListElement, 'name' | 'description' | 'businessData' | 'elementData'>>) {
+function changeToSend(payload: UncheckedPayloads['UPDATE_LIST_ELEMENT']) {
   const change = pick(payload, keysOfChange);
   const categories = payload.elementData?.predefinedCategories;
   if (!Array.isArray(categories) || isEmpty(categories)) return change;
@@ -55,7 +57,7 @@ export default ({ resourceHandlers, tavrinFetch, tavrinFetchPreventSockets, ...t
     tavrinFetch.buildUrl(`lists/:listAllId/${path}`, { listAllId: listId, elementAllId: uuid });
 
   return {
-    CREATE_LIST_ELEMENT: action({
+    CREATE_LIST_ELEMENT: actionWith<UncheckedPayloads['CREATE_LIST_ELEMENT']>()({
       resource: 'LIST_ELEMENT',
       publishType: 'ADDED',
       createsIdentifiedResource: true,
@@ -67,7 +69,7 @@ export default ({ resourceHandlers, tavrinFetch, tavrinFetchPreventSockets, ...t
       getErrorMessage: () => ({ translateId: 'LIST_ELEMENTS.ERRORS.CREATING_ELEMENT_FAILED' }),
     }),
 
-    COPY_LIST_ELEMENT: action({
+    COPY_LIST_ELEMENT: actionWith<UncheckedPayloads['COPY_LIST_ELEMENT']>()({
       resource: 'LIST_ELEMENT',
       publishType: 'ADDED',
       createsIdentifiedResource: true,
@@ -81,7 +83,7 @@ export default ({ resourceHandlers, tavrinFetch, tavrinFetchPreventSockets, ...t
       getErrorMessage: () => ({ translateId: 'LIST_ELEMENTS.ERRORS.COPYING_ELEMENT_FAILED' }),
     }),
 
-    UPDATE_LIST_ELEMENT: action({
+    UPDATE_LIST_ELEMENT: actionWith<UncheckedPayloads['UPDATE_LIST_ELEMENT']>()({
       resource: 'LIST_ELEMENT',
       publishType: 'CHANGED',
       isActionObsolete: isOverwrittenByLaterAction,
@@ -94,7 +96,10 @@ export default ({ resourceHandlers, tavrinFetch, tavrinFetchPreventSockets, ...t
         return element.elementcategory !== categories.id || predefined.every(({ id }) => id);
       },
       optimistic: (data, identifiers, payload) =>
-        LIST_ELEMENT.set(data, identifiers, { ...heldRecord(LIST_ELEMENT, data, identifiers), ...pick(payload, keysOfChange) }),
+        LIST_ELEMENT.set(data, identifiers, {
+          ...heldRecord(LIST_ELEMENT, data, identifiers),
+          ...pick(payload as Partial<ListElement>, keysOfChange),
+        }),
       getFormerValues(data, identifiers, payload) {
         const elementData = payload.elementData && LIST_ELEMENT.get(data, identifiers)?.elementData;
         // The fields of a referenced list are large, and the server does not store them.
@@ -115,22 +120,25 @@ export default ({ resourceHandlers, tavrinFetch, tavrinFetchPreventSockets, ...t
       },
     }),
 
-    UPDATE_MINDMAP: action({
+    UPDATE_MINDMAP: actionWith<UncheckedPayloads['UPDATE_MINDMAP']>()({
       resource: 'LIST_ELEMENT',
       publishType: 'CHANGED',
       isActionObsolete: isThereAnotherActionOfTheSameTypeWithTheSameIdentifiers,
       isOptimisticUpdatePossible: isListElementCached,
-      optimistic(data, identifiers, { mindmapData }) {
+      optimistic(data, identifiers, payload) {
         const element = heldRecord(LIST_ELEMENT, data, identifiers);
         if (!element.elementData) return data;
-        return LIST_ELEMENT.set(data, identifiers, { ...element, elementData: { ...element.elementData, mindmapData } });
+        return LIST_ELEMENT.set(data, identifiers, {
+          ...element,
+          elementData: { ...element.elementData, mindmapData: payload.mindmapData as Json },
+        });
       },
       save: async (_data, identifiers, payload) =>
         findIn(await tavrinFetchPreventSockets.put(urlOf('mind-maps/:elementAllId', identifiers), payload), identifiers),
       getErrorMessage: () => ({ translateId: 'STORE.ERROR_MESSAGES.UPDATE_MINDMAP_FAILED' }),
     }),
 
-    SET_LIST_ELEMENT_AS_PRIMARY: action({
+    SET_LIST_ELEMENT_AS_PRIMARY: actionWith<UncheckedPayloads['SET_LIST_ELEMENT_AS_PRIMARY']>()({
       resource: 'LIST_ELEMENTS',
       publishType: 'CHANGED',
       isActionObsolete: isThereAnotherActionOfTheSameTypeWithTheSameIdentifiers,
@@ -169,12 +177,15 @@ export default ({ resourceHandlers, tavrinFetch, tavrinFetchPreventSockets, ...t
       resource: 'LIST_ELEMENT',
       publishType: 'CHANGED',
       payloadValidation: { newElementPrototype: optionalObject, migrationParameters: optionalObject },
-      save: (_data, identifiers, payload) => tavrinFetch.put(urlOf('elements/:elementAllId/migrate', identifiers), payload),
+      save: (_data, identifiers, payload) =>
+        tavrinFetch.put<{ elements: ListElement[]; createdElement: ListElement | ListElement[] }>(
+          urlOf('elements/:elementAllId/migrate', identifiers),
+          payload,
+        ),
       updateInMemoryDb: ({ inMemoryDb, identifiers: { listId }, resource: { elements } }) =>
         inMemoryDb.update('LIST_ELEMENTS', { listId }, elements),
       publishServerResponseAndReturnResource({ identifiers: { listId }, serverResponse: { createdElement } }) {
-        const resource = createdElement.uuid ? [createdElement] : createdElement;
-        LIST_ELEMENTS.publish({ identifiers: { listId }, publishType: 'ADDED', resource });
+        LIST_ELEMENTS.publish({ identifiers: { listId }, publishType: 'ADDED', resource: [createdElement].flat() });
         return createdElement;
       },
       getErrorMessage: (data, identifiers) => ({
@@ -192,7 +203,7 @@ export default ({ resourceHandlers, tavrinFetch, tavrinFetchPreventSockets, ...t
         const element = heldRecord(LIST_ELEMENT, data, identifiers);
         return LIST_ELEMENT.set(data, identifiers, { ...element, updated_at: stamp, deprecated_at: stamp });
       },
-      save: (_data, identifiers) => tavrinFetch.delete(urlOf('elements/:elementAllId', identifiers)),
+      save: (_data, identifiers) => tavrinFetch.delete<ListElement[]>(urlOf('elements/:elementAllId', identifiers)),
       updateInMemoryDb: ({ inMemoryDb, identifiers: { listId }, resource }) => inMemoryDb.update('LIST_ELEMENTS', { listId }, resource),
       publishServerResponseAndReturnResource({ data, identifiers: { listId }, serverResponse }) {
         const resource = asShown(LIST_ELEMENTS, data, { listId }, serverResponse);

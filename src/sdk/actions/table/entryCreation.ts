@@ -2,16 +2,17 @@ import { uniq, uniqBy } from 'lodash-es';
 import { listEntryReorderConfig } from '../../../shared/constants/lists';
 import { TavrinErrorCodes } from '../../../shared/errorCodes';
 import type { ListElement, ListEntry, Uuid } from '../../../shared/records';
-import { entryValueKey } from '../../../shared/utils/entries/entryValue';
+import { getEntryValue } from '../../../shared/utils/entries/entryValue';
 import { errorOf } from '../../../shared/utils/errorOf';
 import { typed } from '../../../shared/utils/validateParameters';
 import { getPlaceRange } from '../../runtime/state/entryIndex';
 import type { ActionDefinition, ActionDefinitions, EntryIdentifiers, MarkResourceAsUpdated, StateTree } from '../../types';
-import { action, type FamilyTools } from '../actionHandler';
+import { action, actionWith, type FamilyTools } from '../actionHandler';
 import {
   type Entry,
   getMinimalEntryForReferencesSort,
   reduceListEntryCreateOptionsToDatabaseRelevantData,
+  withValues,
 } from '../entryRoutines/derivedKeys';
 import { makeEntryRoutines } from '../entryRoutines/makeEntryRoutines';
 import { treeKeysOf } from '../entryRoutines/subentryPaths';
@@ -20,10 +21,23 @@ import { isUnknownKey } from '../idempotency';
 const { defaultStart, step } = listEntryReorderConfig;
 const { RESOURCE_ALREADY_EXISTS } = TavrinErrorCodes;
 
+/** A new entry as a page passes it. */
+type GivenEntry = Readonly<Record<string, unknown>> & { readonly uuid: Uuid; readonly displayString?: string };
+
 interface SubentryWrapper {
-  entry: Entry;
+  entry: GivenEntry;
   /** 1 is the level below a top-level entry. If absent, the entry becomes a direct child. */
   targetDepth?: number;
+}
+
+/** The response contains the new entries and their parent. */
+interface WithSubentry {
+  parentEntry: ListEntry;
+  subentry: ListEntry;
+}
+interface WithSubentries {
+  parentEntry: ListEntry;
+  subentries: ListEntry[];
 }
 
 const anchor = { type: ['string', 'null', 'undefined'] } as const;
@@ -47,7 +61,10 @@ export default (tools: FamilyTools) => {
   /* ----------------------------------------------------------------- requests */
 
   /** Returns a function that reduces new entries to the values that the server accepts. */
-  async function makeReducer(data: StateTree, listId: number): Promise<(entry: Entry) => Entry> {
+  async function makeReducer(
+    data: StateTree,
+    listId: number,
+  ): Promise<(entry: Readonly<Record<string, unknown>>) => Record<string, unknown>> {
     const cached = listElementsOf(data, listId);
     // without the fields, all values would be left out
     const listElements: readonly ListElement[] = cached.length
@@ -59,12 +76,12 @@ export default (tools: FamilyTools) => {
   }
 
   const readEntry = (listId: number, uuid: Uuid) =>
-    tavrinFetch.get(buildUrl('lists/:listAllId/entries/:entryAllId', { listAllId: listId, entryAllId: uuid }));
+    tavrinFetch.get<ListEntry>(buildUrl('lists/:listAllId/entries/:entryAllId', { listAllId: listId, entryAllId: uuid }));
 
-  async function create(data: StateTree, { listId, uuid }: EntryIdentifiers, url: string, prototype: Entry) {
+  async function create(data: StateTree, { listId, uuid }: EntryIdentifiers, url: string, prototype: Readonly<Record<string, unknown>>) {
     const reduce = await makeReducer(data, listId);
     try {
-      return await tavrinFetch.post(url, reduce({ ...prototype, listId, uuid }));
+      return await tavrinFetch.post<ListEntry>(url, reduce({ ...prototype, listId, uuid }));
     } catch (error) {
       if (errorOf(error)?.code !== RESOURCE_ALREADY_EXISTS.code) throw error;
       // A server that ignores idempotency keys responds like this if an earlier attempt has created the entry.
@@ -89,10 +106,10 @@ export default (tools: FamilyTools) => {
     translateId: `STORE.ERROR_MESSAGES.CREATE_ENTRY_${errorOf(error)?.code === RESOURCE_ALREADY_EXISTS.code ? 'EXISTS' : 'FAILED'}`,
     translateValues: { displayString },
   });
-  const titleOf = (data: StateTree, listId: number, entry: Entry): string => {
+  const titleOf = (data: StateTree, listId: number, entry: Readonly<Record<string, unknown>>): string => {
     const primary = listElementsOf(data, listId).find(({ isPrimary }) => isPrimary);
     // the fields are not available if the user has lost access to the list
-    return (primary ? entry[entryValueKey(primary, 'text')] : entry.displayString) ?? '';
+    return (primary ? getEntryValue(entry, primary, 'text') : (entry.displayString as string | undefined)) ?? '';
   };
 
   const undoByRemoving = (listId: number, uuid: Uuid) => ({
@@ -100,7 +117,7 @@ export default (tools: FamilyTools) => {
     identifiers: { listId, uuid },
     payload: { deprecated_at: new Date().toISOString() },
   });
-  const undoByRemovingAll = (listId: number, entries: readonly Entry[]) => ({
+  const undoByRemovingAll = (listId: number, entries: readonly { uuid: Uuid }[]) => ({
     action: 'DEPRECATE_LIST_ENTRIES',
     identifiers: { listId },
     payload: { listEntryUuids: entries.map(({ uuid }) => uuid) },
@@ -131,8 +148,7 @@ export default (tools: FamilyTools) => {
     const position =
       beforeAnchorUuid === undefined ? children.length : beforeAnchorUuid === null ? 0 : children.indexOf(beforeAnchorUuid) + 1;
     const insert = <Item>(held: readonly Item[], added: readonly Item[]) => [...held.slice(0, position), ...added, ...held.slice(position)];
-    const changed = {
-      ...parent,
+    const changed = withValues(parent, {
       [keys.children]: uniq(
         insert(
           children,
@@ -140,7 +156,7 @@ export default (tools: FamilyTools) => {
         ),
       ),
       [keys.childrenSort]: uniqBy(insert(parent[keys.childrenSort] ?? [], records), 'uuid'),
-    };
+    });
     _markListEntryAsUpdated(data, changed, 'CHANGED', markResourceAsUpdated);
     return evaluateSubentryPathsForElement({ data, listElement, markResourceAsUpdated, topLevelOrderWasAffected: false });
   }
@@ -148,7 +164,7 @@ export default (tools: FamilyTools) => {
   /** Set the path immediately, because a later change may need it before the paths are computed. */
   const placeBelow = (data: StateTree, parent: Entry | undefined, listElementUuid: Uuid, entry: Entry): Entry => {
     const { parents } = treeKeysOf({ uuid: listElementUuid });
-    return parent ? { ...entry, [parents]: [...(parent[parents] ?? []), parent.uuid] } : entry;
+    return parent ? withValues(entry, { [parents]: [...(parent[parents] ?? []), parent.uuid] }) : entry;
   };
 
   /** Adds missing depths, relative to the parent, and the missing list id. */
@@ -175,21 +191,22 @@ export default (tools: FamilyTools) => {
         : wrappers.slice(0, index).findLast((earlier) => (earlier.targetDepth ?? minimalDepth) < targetDepth),
     );
 
-  type Publication = Parameters<NonNullable<ActionDefinition<EntryIdentifiers>['publishServerResponseAndReturnResource']>>[0];
-  const publishesFamily = (memberName: 'subentry' | 'subentries') => ({
-    publishServerResponseAndReturnResource({ data, identifiers, publishType, serverResponse }: Publication) {
+  const publishesFamily = <Response extends { parentEntry: ListEntry }>(
+    findCreated: (response: Response) => ListEntry[],
+  ): Pick<ActionDefinition<EntryIdentifiers, unknown, Response>, 'publishServerResponseAndReturnResource'> => ({
+    publishServerResponseAndReturnResource({ data, identifiers, publishType, serverResponse }) {
       const { LIST_ENTRY } = resourceHandlers;
       // the user may have edited them in the meantime
       const asShown = (entry: ListEntry) => (findEntry(data, entry.listId, entry.uuid) ?? entry) as ListEntry;
       LIST_ENTRY.publish({ identifiers, publishType, resource: asShown(serverResponse.parentEntry) });
-      for (const entry of [serverResponse[memberName]].flat()) {
+      for (const entry of findCreated(serverResponse)) {
         LIST_ENTRY.publish({ identifiers: { listId: entry.listId, uuid: entry.uuid }, publishType: 'ADDED', resource: asShown(entry) });
       }
       return serverResponse;
     },
   });
 
-  const storeNewEntries: NonNullable<ActionDefinition<EntryIdentifiers>['updateInMemoryDb']> = ({
+  const storeNewEntries: NonNullable<ActionDefinition<{ listId: number }, unknown, ListEntry | ListEntry[] | null>['updateInMemoryDb']> = ({
     inMemoryDb,
     identifiers: { listId },
     resource,
@@ -205,7 +222,7 @@ export default (tools: FamilyTools) => {
     });
 
   return {
-    CREATE_LIST_ENTRY: action({
+    CREATE_LIST_ENTRY: actionWith<Readonly<Record<string, unknown>>>()({
       resource: 'LIST_ENTRY',
       publishType: 'ADDED',
       createsIdentifiedResource: true,
@@ -228,7 +245,7 @@ export default (tools: FamilyTools) => {
       resource: 'LIST_ENTRY',
       publishType: 'ADDED',
       createsIdentifiedResource: true,
-      payloadValidation: { entry: typed<Entry>('object'), formViewId: { type: 'number' } },
+      payloadValidation: { entry: typed<Readonly<Record<string, unknown>>>('object'), formViewId: { type: 'number' } },
       isOptimisticUpdatePossible: areListElementsCached,
       optimistic: (data, identifiers, { entry }, markResourceAsUpdated) =>
         routines.optimisticallyCreateListEntry({ data, identifiers, entryPrototype: entry, markResourceAsUpdated }),
@@ -247,7 +264,7 @@ export default (tools: FamilyTools) => {
     CREATE_LIST_ENTRIES_BULK: action({
       resource: 'LIST_ENTRIES',
       publishType: 'ADDED',
-      payloadValidation: { entries: typed<Entry[]>('array') },
+      payloadValidation: { entries: typed<GivenEntry[]>('array') },
       isOptimisticUpdatePossible: areListElementsCached,
       optimistic(data, { listId }, { entries }, markResourceAsUpdated) {
         const { highest } = getPlaceRange(data, listId);
@@ -261,7 +278,7 @@ export default (tools: FamilyTools) => {
       },
       async save(data, { listId }, { entries }) {
         const reduce = await makeReducer(data, listId);
-        return tavrinFetch.post(buildUrl('lists/:listAllId/entries-bulk', { listAllId: listId }), entries.map(reduce));
+        return tavrinFetch.post<ListEntry[]>(buildUrl('lists/:listAllId/entries-bulk', { listAllId: listId }), entries.map(reduce));
       },
       updateInMemoryDb: storeNewEntries,
       getUndoAction: (_data, { listId }, { entries }) => undoByRemovingAll(listId, entries),
@@ -270,7 +287,7 @@ export default (tools: FamilyTools) => {
     CREATE_SUBENTRY: action({
       resource: 'LIST_ENTRY',
       publishType: 'CHANGED',
-      payloadValidation: { subentry: typed<Entry>('object'), ...place },
+      payloadValidation: { subentry: typed<GivenEntry>('object'), ...place },
       isOptimisticUpdatePossible: areListElementsCached,
       optimistic(data, identifiers, payload, markResourceAsUpdated) {
         const { subentry, listElementUuid } = payload;
@@ -290,7 +307,7 @@ export default (tools: FamilyTools) => {
       async save(data, identifiers, { subentry, listElementUuid, beforeAnchorUuid }) {
         const reduce = await makeReducer(data, identifiers.listId);
         const url = subentriesUrl('subentries', identifiers, listElementUuid);
-        return tavrinFetch.post(url, reduce(subentry), { query: placeQuery(beforeAnchorUuid) });
+        return tavrinFetch.post<WithSubentry>(url, reduce(subentry), { query: placeQuery(beforeAnchorUuid) });
       },
       updateInMemoryDb: ({ inMemoryDb, identifiers: { listId }, resource: { subentry, parentEntry } }) =>
         updateInMemoryDbWithMultipleEntriesAndEvaluateSubentryPaths({
@@ -299,7 +316,7 @@ export default (tools: FamilyTools) => {
           inMemoryDb,
           topLevelOrderWasAffected: false,
         }),
-      ...publishesFamily('subentry'),
+      ...publishesFamily<WithSubentry>(({ subentry }) => [subentry]),
       getUndoAction: (_data, { listId }, { subentry }) => undoByRemoving(listId, subentry.uuid),
       getErrorMessage: (_data, _identifiers, { subentry }, error) => creationMessage(error, subentry.displayString),
     }),
@@ -331,7 +348,7 @@ export default (tools: FamilyTools) => {
         for (const [wrapper, entry] of created) {
           const below = childrenOf(wrapper);
           const family = below.length ? { [children]: below.map(({ uuid }) => uuid), [childrenSort]: below } : {};
-          add(data, { ...entry, ...family }, markResourceAsUpdated);
+          add(data, withValues(entry, family), markResourceAsUpdated);
         }
         return adopt(data, identifiers, payload, childrenOf(undefined), markResourceAsUpdated);
       },
@@ -348,7 +365,7 @@ export default (tools: FamilyTools) => {
         const { wrappers } = completeWrappers(data, identifiers, payload);
         const url = subentriesUrl('subentries-bulk', identifiers, payload.listElementUuid);
         const body = wrappers.map((wrapper) => ({ ...wrapper, entry: reduce(wrapper.entry) }));
-        return tavrinFetch.post(url, body, { query: placeQuery(payload.beforeAnchorUuid) });
+        return tavrinFetch.post<WithSubentries>(url, body, { query: placeQuery(payload.beforeAnchorUuid) });
       },
       updateInMemoryDb: ({ inMemoryDb, identifiers: { listId }, resource: { parentEntry, subentries } }) =>
         updateInMemoryDbWithMultipleEntriesAndEvaluateSubentryPaths({
@@ -357,7 +374,7 @@ export default (tools: FamilyTools) => {
           inMemoryDb,
           topLevelOrderWasAffected: false,
         }),
-      ...publishesFamily('subentries'),
+      ...publishesFamily<WithSubentries>(({ subentries }) => subentries),
       getUndoAction: (_data, { listId }, { subentryWrappers }) =>
         undoByRemovingAll(
           listId,

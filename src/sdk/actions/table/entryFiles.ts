@@ -4,13 +4,13 @@ import { shorten } from '../../../shared/utils/text';
 import { typed } from '../../../shared/utils/validateParameters';
 import type { ActionDefinitions, EntryIdentifiers, StateTree } from '../../types';
 import { action, type FamilyTools, formerValuesHeaders, getErrorMessageForFileUpload } from '../actionHandler';
-import type { Entry } from '../entryRoutines/derivedKeys';
+import { type Entry, toValues, withValues } from '../entryRoutines/derivedKeys';
 import { makeEntryRoutines } from '../entryRoutines/makeEntryRoutines';
 
 const string = { type: 'string' } as const;
 const number = { type: 'number' } as const;
 
-const keysOf = (elementUuid: string) => ({ files: `${elementUuid}_files`, records: `${elementUuid}_filesData` });
+const keysOf = (elementUuid: string) => ({ files: `${elementUuid}_files`, records: `${elementUuid}_filesData` }) as const;
 
 /** Actions on the files in the fields of an entry. */
 export default (tools: FamilyTools) => {
@@ -21,37 +21,37 @@ export default (tools: FamilyTools) => {
   const urlOf = ({ listId, uuid }: EntryIdentifiers) =>
     buildUrl('lists/:listAllId/entries/:entryAllId', { listAllId: listId, entryAllId: uuid });
 
-  const change = (data: StateTree, identifiers: EntryIdentifiers, make: (entry: Entry) => Entry): StateTree => {
+  const change = (data: StateTree, identifiers: EntryIdentifiers, make: (entry: Entry) => Record<string, unknown>): StateTree => {
     const entry = findEntry(data, identifiers.listId, identifiers.uuid);
     if (!entry) throw new Error(`The entry ${identifiers.uuid} is not cached.`);
-    return storeEntry(data, identifiers, { ...entry, ...make(entry), updated_at: new Date().toISOString() });
+    return storeEntry(data, identifiers, withValues(entry, { ...make(entry), updated_at: new Date().toISOString() }));
   };
 
   const nameOfFile = (data: StateTree, { listId, uuid }: EntryIdentifiers, elementUuid: string, fileId: number): string => {
-    const records: Entry[] = findEntry(data, listId, uuid)?.[keysOf(elementUuid).records] ?? [];
+    const records = findEntry(data, listId, uuid)?.[keysOf(elementUuid).records] ?? [];
     return records.find(({ id }) => id === fileId)?.fileName ?? '';
   };
 
   /** Returns the value of the field, including files that are being uploaded. */
-  function withFiles(data: StateTree, { listId, uuid }: EntryIdentifiers, elementUuid: string, added: Entry[]) {
+  function withFiles(data: StateTree, { listId, uuid }: EntryIdentifiers, elementUuid: string, added: FileRecord[]) {
     const entry = findEntry(data, listId, uuid);
     const element = resourceHandlers.LIST_ELEMENT.get(data, { listId, uuid: elementUuid });
     if (!entry || !element) throw new Error(`The field ${elementUuid} of the entry ${uuid} is not cached.`);
     const { files, records } = keysOf(elementUuid);
-    return {
+    return toValues({
       [files]: union(
         entry[files],
         added.map(({ id }) => id),
       ),
       [records]: unionBy(entry[records], added, 'id'),
-    };
+    });
   }
 
   return {
     ADD_FILES_TO_LIST_ENTRY: action({
       resource: 'LIST_ENTRY',
       publishType: 'CHANGED',
-      payloadValidation: { files: typed<Entry[]>('array'), elementUuid: string },
+      payloadValidation: { files: typed<FileRecord[]>('array'), elementUuid: string },
       isOptimisticUpdatePossible: (data, identifiers) => isListEntryCached(data, identifiers) && areListElementsCached(data, identifiers),
       optimistic: (data, identifiers, { files, elementUuid }) =>
         change(data, identifiers, () => withFiles(data, identifiers, elementUuid, files)),
@@ -80,8 +80,9 @@ export default (tools: FamilyTools) => {
       optimistic: (data, identifiers, { elementUuid, fileId, updateParams }) =>
         change(data, identifiers, (entry) => {
           const { records } = keysOf(elementUuid);
-          if (!entry[records]) return {};
-          return { [records]: entry[records].map((record: Entry) => (record.id === fileId ? { ...record, ...updateParams } : record)) };
+          const held = entry[records];
+          if (!held) return {};
+          return { [records]: held.map((record) => (record.id === fileId ? { ...record, ...updateParams } : record)) };
         }),
       async save(_data, identifiers, { elementUuid, fileId, updateParams }) {
         const url = buildUrl('lists/:listAllId/elements/:elementAllId/files/:fileAllId', {
@@ -125,7 +126,7 @@ export default (tools: FamilyTools) => {
           const { files, records } = keysOf(elementUuid);
           return {
             [files]: without(entry[files] ?? [], fileId),
-            [records]: (entry[records] ?? []).filter((record: Entry) => record.id !== fileId),
+            [records]: (entry[records] ?? []).filter((record) => record.id !== fileId),
           };
         }),
       async save(_data, identifiers, { elementUuid, fileId }) {

@@ -7,7 +7,7 @@ import { shorten } from '../../../shared/utils/text';
 import { hasAllId } from '../../hasAllId';
 import type { ActionDefinitions, EntryIdentifiers, StateTree } from '../../types';
 import { action, type FamilyTools, formerValuesHeaders, isHeldByOpenTransaction, payloadValues } from '../actionHandler';
-import type { Entry } from '../entryRoutines/derivedKeys';
+import { type Entry, withValues } from '../entryRoutines/derivedKeys';
 import { makeEntryRoutines } from '../entryRoutines/makeEntryRoutines';
 import { withoutReference } from '../entryRoutines/mirrorReferences';
 import { treeKeysOf } from '../entryRoutines/subentryPaths';
@@ -24,6 +24,8 @@ interface Move {
 }
 
 const { API_VALIDATION_FAILED, NOT_FOUND } = TavrinErrorCodes;
+
+const isEarlier = (path: string | null | undefined, other: string | null | undefined) => Boolean(path && other && path < other);
 
 /** The distance in the sort order between the first or last top-level entry and one that is moved before or after it. */
 const GAP = 1e-7;
@@ -59,7 +61,7 @@ export default (tools: FamilyTools) => {
         ? undefined
         : found(live(findEntryByAllId(all, beforeAnchorAllId)?.uuid), `BeforeAnchor ${beforeAnchorAllId}`);
     const ancestorsOfAnchor: Uuid[] = anchor?.[keys.parents] ?? [];
-    const anchorPath: string | undefined = anchor?.[keys.path];
+    const anchorPath = anchor?.[keys.path] ?? undefined;
     const anchorDepth = subentryPathToDepth(anchorPath);
     const pathTo = (depth: number) =>
       anchorPath
@@ -105,11 +107,12 @@ export default (tools: FamilyTools) => {
 
   /** At the top level, an entry inherits the connected state of the previous one. */
   function findPreviousAtTop(data: StateTree, listId: number, entry: Entry, keys: ReturnType<typeof treeKeysOf>): Entry | undefined {
+    const path = entry[keys.path];
     const isBefore = (other: Entry) =>
       !other.deprecated_at &&
       !other[keys.parents]?.length &&
       Boolean(other[keys.connected]) === Boolean(entry[keys.connected]) &&
-      other[keys.path] < entry[keys.path];
+      isEarlier(other[keys.path], path);
     return maxBy(Object.values(entriesOf(data, listId)).filter(isBefore), keys.path);
   }
 
@@ -148,18 +151,19 @@ export default (tools: FamilyTools) => {
         const { entry, oldParent, sortOrder, connected, ...target } = findPlace(data, identifiers, listElement, payload);
         const mark = (changed: Entry) => _markListEntryAsUpdated(data, changed, 'CHANGED', markResourceAsUpdated);
 
-        const moved = { ...entry, [keys.sortOrder]: sortOrder, [keys.connected]: connected };
+        const moved = withValues(entry, { [keys.sortOrder]: sortOrder, [keys.connected]: connected });
         mark(moved);
         if (oldParent) mark(withoutReference(oldParent, listElement.uuid, uuid));
         if ('parent' in target) {
           const parent = findEntry(data, listId, target.parent.uuid) as Entry;
-          const insert = (items: unknown[] | undefined, item: unknown) => (items ?? []).toSpliced(target.position, 0, item);
-          mark({
-            ...parent,
-            [keys.children]: insert(parent[keys.children], uuid),
-            [keys.childrenSort]: insert(parent[keys.childrenSort], moved),
-            [keys.sortOrder]: target.orderOfParent,
-          });
+          const insert = (items: unknown[] | null | undefined, item: unknown) => (items ?? []).toSpliced(target.position, 0, item);
+          mark(
+            withValues(parent, {
+              [keys.children]: insert(parent[keys.children], uuid),
+              [keys.childrenSort]: insert(parent[keys.childrenSort], moved),
+              [keys.sortOrder]: target.orderOfParent,
+            }),
+          );
         }
         return routines.evaluateSubentryPathsForElement({
           data,
@@ -201,7 +205,7 @@ export default (tools: FamilyTools) => {
       publishesAsShown: true,
       publishServerResponseAndReturnResource({ data, identifiers: { listId, uuid }, serverResponse }) {
         routines.publishEntriesAsShown(data, listId, serverResponse);
-        return serverResponse.find((entry: Entry) => entry.listId === listId && entry.uuid === uuid) ?? null;
+        return serverResponse.find((entry) => entry.listId === listId && entry.uuid === uuid) ?? null;
       },
       getUndoAction(data, identifiers, { elementAllId }) {
         const { listId, uuid } = identifiers;
@@ -211,7 +215,7 @@ export default (tools: FamilyTools) => {
         if (!listElement || !entry) throw new Error(`The place of ${uuid} is not known.`);
         const keys = treeKeysOf(listElement);
         const parentUuid: Uuid | undefined = entry[keys.parents]?.at(-1);
-        const siblings: Uuid[] | undefined = parentUuid && findEntry(data, listId, parentUuid)?.[keys.children];
+        const siblings = parentUuid ? findEntry(data, listId, parentUuid)?.[keys.children] : undefined;
         if (parentUuid && !siblings) throw new Error(`The parent of ${uuid} is not known.`);
         return {
           action: 'UPDATE_PATH_OF_LIST_ENTRY',

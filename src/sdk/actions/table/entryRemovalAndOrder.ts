@@ -77,7 +77,7 @@ export default (tools: FamilyTools) => {
   const entriesIn = ({ entry, entries }: EntryChange) => [entry, ...(entries ?? [])];
 
   const mergesTree: Pick<
-    ActionDefinition<EntryIdentifiers>,
+    ActionDefinition<EntryIdentifiers, unknown, EntryChange>,
     'updateInMemoryDb' | 'publishesAsShown' | 'publishServerResponseAndReturnResource'
   > = {
     updateInMemoryDb: ({ inMemoryDb, identifiers: { listId }, resource }) =>
@@ -111,7 +111,7 @@ export default (tools: FamilyTools) => {
   }
 
   /** Returns the values that an entry gets from the board cell that it is moved to. */
-  function valuesOfCell(data: StateTree, listId: number, { elementIdX, elementIdY, valuesX, valuesY }: Cell): Entry {
+  function valuesOfCell(data: StateTree, listId: number, { elementIdX, elementIdY, valuesX, valuesY }: Cell): Record<string, unknown> {
     const [keyX, keyY] = [elementIdX, elementIdY].map((elementId) => boardKeyOf(data, listId, elementId));
     return { ...(keyX && { [keyX]: valuesX }), ...(keyY && { [keyY]: valuesY }) };
   }
@@ -131,7 +131,7 @@ export default (tools: FamilyTools) => {
           removeEntriesFromReferences,
           markResourceAsUpdated,
         }),
-      save: (_data, identifiers, payload) => tavrinFetch.delete(urlOf(identifiers), payload, withOthers),
+      save: (_data, identifiers, payload) => tavrinFetch.delete<EntryChange>(urlOf(identifiers), payload, withOthers),
       ...mergesTree,
       getUndoAction: (data, identifiers) => ({
         action: 'RESTORE_LIST_ENTRY',
@@ -160,7 +160,7 @@ export default (tools: FamilyTools) => {
       isOptimisticUpdatePossible: isListEntryCached,
       optimistic: (data, { listId, uuid }, _payload, markResourceAsUpdated) =>
         routines.optimisticallyRestoreListEntry({ data, listId, listEntryUuid: uuid, markResourceAsUpdated }),
-      save: (_data, identifiers) => tavrinFetch.put(urlOf(identifiers, '/restore'), {}, withOthers),
+      save: (_data, identifiers) => tavrinFetch.put<EntryChange>(urlOf(identifiers, '/restore'), {}, withOthers),
       ...mergesTree,
       getUndoAction: (_data, identifiers) => ({
         action: 'DEPRECATE_LIST_ENTRY',
@@ -220,7 +220,7 @@ export default (tools: FamilyTools) => {
         }
         return data;
       },
-      save: (_data, identifiers, payload) => tavrinFetch.put(urlOf(identifiers, '/reorder'), payload, withOthers),
+      save: (_data, identifiers, payload) => tavrinFetch.put<EntryChange>(urlOf(identifiers, '/reorder'), payload, withOthers),
       updateInMemoryDb: ({ inMemoryDb, resource }) => routines.updateEveryEntrySeperately({ listEntries: entriesIn(resource), inMemoryDb }),
       publishesAsShown: true,
       publishServerResponseAndReturnResource: routines.publishEveryEntryInResponseAndReturnMainEntry,

@@ -1,10 +1,11 @@
 import { difference, groupBy, isEmpty, isPlainObject, mapValues, pick, pickBy } from 'lodash-es';
 import { moment } from '../../../shared/dateTime';
-import type { ListElement, ListEntry, Uuid } from '../../../shared/records';
+import type { EntryChange, ListElement, ListEntry, Uuid } from '../../../shared/records';
 import { shorten } from '../../../shared/utils/text';
+import type { UncheckedPayloads } from '../../contracts/actionPayloads';
 import type { ActionDefinitions, EntryIdentifiers, ErrorMessage, MarkResourceAsUpdated, NewAction, StateTree } from '../../types';
-import { action, type FamilyTools, formerValuesHeaders } from '../actionHandler';
-import { type Entry, getMinimalEntryForReferencesSort, splitValueKey } from '../entryRoutines/derivedKeys';
+import { actionWith, type FamilyTools, formerValuesHeaders } from '../actionHandler';
+import { type Entry, getMinimalEntryForReferencesSort, splitValueKey, type Values, withValues } from '../entryRoutines/derivedKeys';
 import { makeEntryRoutines } from '../entryRoutines/makeEntryRoutines';
 import { withoutReference } from '../entryRoutines/mirrorReferences';
 import { treeKeysOf } from '../entryRoutines/subentryPaths';
@@ -29,7 +30,7 @@ export default (tools: FamilyTools) => {
     buildUrl(`lists/:listAllId/entries/:entryAllId${rest}`, { listAllId: listId, entryAllId: uuid, ...further });
 
   /** Returns the fields whose values the payload changes. */
-  const elementsIn = (data: StateTree, listId: number, payload: Entry): ListElement[] => {
+  const elementsIn = (data: StateTree, listId: number, payload: object): ListElement[] => {
     const elements: Record<Uuid, ListElement> = LIST_ELEMENTS.get(data, { listId }) ?? {};
     return Object.keys(payload ?? {}).flatMap((key) => elements[key.slice(0, Math.max(0, key.indexOf('_')))] ?? []);
   };
@@ -47,7 +48,7 @@ export default (tools: FamilyTools) => {
 
     for (const uuid of removed) {
       const child = findEntry(data, after.listId, uuid);
-      if (child) _markListEntryAsUpdated(data, { ...child, [keys.connected]: false }, 'CHANGED', mark);
+      if (child) _markListEntryAsUpdated(data, withValues(child, { [keys.connected]: false }), 'CHANGED', mark);
     }
     for (const uuid of added) {
       const parentUuid: Uuid | undefined = findEntry(data, after.listId, uuid)?.[keys.parents]?.at(-1);
@@ -61,19 +62,19 @@ export default (tools: FamilyTools) => {
    * If the user undoes adding children to an entry, they return to their former parent, instead of staying unconnected at the top
    * level.
    */
-  function movesOfChildrenBack(data: StateTree, { listId, uuid }: EntryIdentifiers, payload: Entry): NewAction[] {
+  function movesOfChildrenBack(data: StateTree, { listId, uuid }: EntryIdentifiers, payload: Values): NewAction[] {
     return getElementsOfCategory(data, listId, 'Subentries').flatMap((listElement) => {
       const keys = treeKeysOf(listElement);
       const added: Uuid[] = difference(payload[keys.children] ?? [], findEntry(data, listId, uuid)?.[keys.children] ?? []);
       const byParent = groupBy(added, (child) => findEntry(data, listId, child)?.[keys.parents]?.at(-1) ?? '');
       return Object.entries(byParent).flatMap(([parentUuid, children]) => {
-        const update = (entryUuid: Uuid, values: Entry, formerValues?: Entry): NewAction => ({
+        const update = (entryUuid: Uuid, values: Record<string, unknown>, formerValues?: Record<string, unknown>): NewAction => ({
           action: 'UPDATE_LIST_ENTRY',
           identifiers: { listId, uuid: entryUuid },
           payload: values,
           ...(formerValues && { formerValues }),
         });
-        const siblings: Uuid[] | undefined = parentUuid ? findEntry(data, listId, parentUuid)?.[keys.children] : undefined;
+        const siblings = parentUuid ? findEntry(data, listId, parentUuid)?.[keys.children] : undefined;
         if (siblings) return update(parentUuid, { [keys.children]: siblings }, { [keys.children]: difference(siblings, children) });
         const connected = children.filter((child) => findEntry(data, listId, child)?.[keys.connected]);
         return connected.map((child) => update(child, { [keys.connected]: true }));
@@ -104,7 +105,7 @@ export default (tools: FamilyTools) => {
   function valueMessage(
     data: StateTree,
     identifiers: EntryIdentifiers,
-    payload: Entry,
+    payload: Values,
     _error: unknown,
     confirmed?: StateTree,
   ): ErrorMessage | null {
@@ -122,7 +123,7 @@ export default (tools: FamilyTools) => {
     };
   }
 
-  function findFormerValues(data: StateTree, { listId, uuid }: EntryIdentifiers, payload: Entry): Entry {
+  function findFormerValues(data: StateTree, { listId, uuid }: EntryIdentifiers, payload: Values): Record<string, unknown> {
     const entry = findEntry(data, listId, uuid);
     const keys = entry ? Object.keys(payload).filter((key) => isPlainObject(payload[key]) || Array.isArray(payload[key])) : [];
     // a task has exactly one stage, even if the field allows several values
@@ -135,7 +136,7 @@ export default (tools: FamilyTools) => {
   }
 
   return {
-    UPDATE_LIST_ENTRY: action({
+    UPDATE_LIST_ENTRY: actionWith<Values>()({
       resource: 'LIST_ENTRY',
       publishType: 'CHANGED',
       isOptimisticUpdatePossible: (data, { listId }, payload) =>
@@ -143,7 +144,7 @@ export default (tools: FamilyTools) => {
         elementsIn(data, listId, payload).every(
           ({ elementData }) => !elementData?.childList || isListAvailableOffline(data, { id: elementData.childList.id }),
         ),
-      optimistic(data, identifiers, payload: Entry, markResourceAsUpdated) {
+      optimistic(data, identifiers, payload, markResourceAsUpdated) {
         const { listId, uuid } = identifiers;
         const oldListEntry = findEntry(data, listId, uuid);
         if (!oldListEntry) return data;
@@ -170,8 +171,8 @@ export default (tools: FamilyTools) => {
               ...getMinimalEntryForReferencesSort(updatedListEntry),
               ...(taskData && pick(updatedListEntry, taskData.listElementKey)),
             };
-            const records = (parent[keys.childrenSort] ?? []).map((other: Entry) => (other.uuid === uuid ? record : other));
-            _markListEntryAsUpdated(data, { ...parent, [keys.childrenSort]: records }, 'CHANGED', markResourceAsUpdated);
+            const records = (parent[keys.childrenSort] ?? []).map((other) => (other.uuid === uuid ? record : other));
+            _markListEntryAsUpdated(data, withValues(parent, { [keys.childrenSort]: records }), 'CHANGED', markResourceAsUpdated);
           }
           if (taskData) {
             routines.handleSubtasksAfterCategoryValueChanged({
@@ -199,7 +200,10 @@ export default (tools: FamilyTools) => {
       },
       getFormerValues: findFormerValues,
       save: (_data, identifiers, payload, _updatePayload, { formerValues }) =>
-        tavrinFetch.put(urlOf(identifiers), payload, { query: { include: 'entries' }, headers: formerValuesHeaders(formerValues) }),
+        tavrinFetch.put<EntryChange>(urlOf(identifiers), payload, {
+          query: { include: 'entries' },
+          headers: formerValuesHeaders(formerValues),
+        }),
       updateInMemoryDb({ inMemoryDb, identifiers: { listId }, payload, resource: { entry, entries } }) {
         const listEntries = [entry, ...(entries ?? [])];
         const data = inMemoryDb.getData();
@@ -236,13 +240,15 @@ export default (tools: FamilyTools) => {
       getErrorMessage: valueMessage,
     }),
 
-    UPDATE_CHECKLISTS_OF_LIST_ENTRY: action({
+    UPDATE_CHECKLISTS_OF_LIST_ENTRY: actionWith<UncheckedPayloads['UPDATE_CHECKLISTS_OF_LIST_ENTRY']>()({
       resource: 'LIST_ENTRY',
       publishType: 'CHANGED',
       isOptimisticUpdatePossible: isListEntryCached,
       // Keep the timestamp, or the other values would seem to have changed.
-      optimistic: (data, identifiers, checklists) =>
-        storeEntry(data, identifiers, { ...findEntry(data, identifiers.listId, identifiers.uuid), checklists }),
+      optimistic(data, identifiers, checklists) {
+        const entry = findEntry(data, identifiers.listId, identifiers.uuid);
+        return entry ? storeEntry(data, identifiers, { ...entry, checklists: [...checklists] }) : data;
+      },
       getFormerValues: (data, { listId, uuid }) => ({ checklists: findEntry(data, listId, uuid)?.checklists ?? [] }),
       save: (_data, identifiers, checklists, _updatePayload, { formerValues }) =>
         tavrinFetch.put(urlOf(identifiers, '/checklists'), { checklists }, { headers: formerValuesHeaders(formerValues) }),
@@ -254,7 +260,7 @@ export default (tools: FamilyTools) => {
       getErrorMessage: titleMessage,
     }),
 
-    CONVERT_CHECKLIST_OF_LIST_ENTRY_TO_SUBENTRIES: action({
+    CONVERT_CHECKLIST_OF_LIST_ENTRY_TO_SUBENTRIES: actionWith<UncheckedPayloads['CONVERT_CHECKLIST_OF_LIST_ENTRY_TO_SUBENTRIES']>()({
       resource: 'LIST_ENTRY',
       publishType: 'CHANGED',
       async save(_data, identifiers, { checklistUuid, listElementUuid }) {

@@ -2,12 +2,13 @@ import { differenceBy, isEmpty, mapValues, pick } from 'lodash-es';
 import { changeableKeysOfLists } from '../../../shared/changes';
 import { accessProviders } from '../../../shared/constants/access';
 import { listVisibilityTypes } from '../../../shared/constants/lists';
-import type { List, ListVisibility } from '../../../shared/records';
+import type { List, ListRoleId, ListVisibility } from '../../../shared/records';
 import { moveObjectInArrayInFrontOfAnchor } from '../../../shared/utils/arrays';
 import { now } from '../../../shared/utils/now';
 import { typed } from '../../../shared/utils/validateParameters';
+import type { UncheckedPayloads } from '../../contracts/actionPayloads';
 import type { ActionDefinitions, IdentifiersOf } from '../../types';
-import { action, type FamilyTools, heldRecord } from '../actionHandler';
+import { action, actionWith, type FamilyTools, heldRecord } from '../actionHandler';
 import { overwrittenKeysOf, presentValuesAndSettingsOf, withChangedSettings } from '../changes';
 
 const number = { type: 'number' } as const;
@@ -36,7 +37,7 @@ export default ({ resourceHandlers, tavrinFetch, isListCached }: FamilyTools) =>
     buildUrl(path, { listAllId: id, listId: id, ...further });
 
   return {
-    UPDATE_LIST: action({
+    UPDATE_LIST: actionWith<UncheckedPayloads['UPDATE_LIST']>()({
       resource: 'LIST',
       publishType: 'CHANGED',
       isOptimisticUpdatePossible: isListCached,
@@ -93,7 +94,7 @@ export default ({ resourceHandlers, tavrinFetch, isListCached }: FamilyTools) =>
       save: (_data, identifiers, payload) => tavrinFetch.put(urlOf('lists/:listId/background', identifiers), payload),
     }),
 
-    PUBLISH_LIST: action({
+    PUBLISH_LIST: actionWith<UncheckedPayloads['PUBLISH_LIST']>()({
       resource: 'LIST',
       publishType: 'CHANGED',
       isOptimisticUpdatePossible: isListCached,
@@ -101,7 +102,7 @@ export default ({ resourceHandlers, tavrinFetch, isListCached }: FamilyTools) =>
         LIST.set(data, identifiers, {
           ...heldRecord(LIST, data, identifiers),
           isPublic: true,
-          publicAccess: { provider: accessProviders.PUBLIC, roleId: payload?.roleId || 'readOnlyListUser' },
+          publicAccess: { provider: accessProviders.PUBLIC, roleId: (payload?.roleId as ListRoleId | undefined) || 'readOnlyListUser' },
           updated_at: now(),
         }),
       save: (_data, identifiers, payload) => tavrinFetch.put(urlOf('lists/:listId/publish', identifiers), payload),
@@ -195,7 +196,7 @@ export default ({ resourceHandlers, tavrinFetch, isListCached }: FamilyTools) =>
       },
       save(_data, identifiers, { workspaceId, uuid, ...payload }, _updatePayload, { uuid: actionUuid }) {
         const list = { uuid: uuid ?? actionUuid, ...pick(payload, 'name', 'cloneEntries') };
-        return tavrinFetch.post(urlOf('clone/list/:listId/workspace/:workspaceId', identifiers, { workspaceId }), list);
+        return tavrinFetch.post<List>(urlOf('clone/list/:listId/workspace/:workspaceId', identifiers, { workspaceId }), list);
       },
       // the action identifies the original list
       updateInMemoryDb: ({ inMemoryDb, resource }) => inMemoryDb.update('LIST', { id: resource.id }, resource),

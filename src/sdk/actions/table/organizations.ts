@@ -1,8 +1,9 @@
 import { pick, without } from 'lodash-es';
 import type { Access, OrganizationGroup, RoleId, User, Uuid } from '../../../shared/records';
+import type { UncheckedPayloads } from '../../contracts/actionPayloads';
 import type { ActionDefinition, ActionDefinitions, IdentifiersOf, StateTree } from '../../types';
 import { makeAccessResponseHandlers } from '../accessResponses';
-import { action, type FamilyTools, heldRecord } from '../actionHandler';
+import { action, actionWith, type FamilyTools, heldRecord } from '../actionHandler';
 import { changedFirst } from '../changes';
 
 const number = { type: 'number' } as const;
@@ -42,7 +43,7 @@ export default ({ resourceHandlers, tavrinFetch, tavrinFetchPreventSockets }: Fa
   const heldAccesses = (data: StateTree, identifiers: OfOrganization): Access[] => ACCESSES_PER_ORGANIZATION.get(data, identifiers) ?? [];
 
   return {
-    UPDATE_ORGANIZATION_USER: action({
+    UPDATE_ORGANIZATION_USER: actionWith<UncheckedPayloads['UPDATE_ORGANIZATION_USER']>()({
       resource: 'USER',
       publishType: 'CHANGED',
       async save(_data, { id }, payload) {
@@ -91,7 +92,10 @@ export default ({ resourceHandlers, tavrinFetch, tavrinFetchPreventSockets }: Fa
       identifierValidation: { organizationId: number },
       payloadValidation: { name: text },
       save: (_data, { organizationId }, payload) =>
-        tavrinFetch.post(buildUrl('organizations/:organizationId/groups', { organizationId }), payload),
+        tavrinFetch.post<{ group: OrganizationGroup; access: Access }>(
+          buildUrl('organizations/:organizationId/groups', { organizationId }),
+          payload,
+        ),
       updateInMemoryDb: ({ inMemoryDb, identifiers: { organizationId }, resource: { group, access } }) =>
         Promise.all([
           inMemoryDb.update('GROUP', { id: group.id }, group),

@@ -1,8 +1,9 @@
 import { differenceBy, isEmpty, matches, pick, sortBy } from 'lodash-es';
 import type { MinimalNotification, TagAssignment, UserTag } from '../../../shared/records';
 import { typed } from '../../../shared/utils/validateParameters';
-import type { ActionDefinition, ActionDefinitions, StateTree } from '../../types';
-import { action, type FamilyTools, heldRecord } from '../actionHandler';
+import type { UncheckedPayloads } from '../../contracts/actionPayloads';
+import type { ActionDefinition, ActionDefinitions, Identifiers, StateTree } from '../../types';
+import { action, actionWith, type FamilyTools, heldRecord } from '../actionHandler';
 import { changedFirst } from '../changes';
 
 const number = { type: 'number' } as const;
@@ -38,7 +39,10 @@ export default ({ resourceHandlers, tavrinFetch }: FamilyTools) => {
   };
 
   /** The response contains only the changed assignments, while the pages expect the whole list. */
-  const mergesAssignments: Pick<ActionDefinition, 'updateInMemoryDb' | 'publishServerResponseAndReturnResource'> = {
+  const mergesAssignments: Pick<
+    ActionDefinition<Identifiers, unknown, TagAssignment | TagAssignment[]>,
+    'updateInMemoryDb' | 'publishServerResponseAndReturnResource'
+  > = {
     updateInMemoryDb: ({ inMemoryDb, resource }) => {
       const changed = [resource].flat();
       return inMemoryDb.modify('USER_TAG_ASSIGNMENTS', {}, (held: TagAssignment[] | undefined) => changedFirst(changed, held, 'uuid'));
@@ -57,12 +61,15 @@ export default ({ resourceHandlers, tavrinFetch }: FamilyTools) => {
   const marksNotifications = (
     update: Pick<MinimalNotification, 'isNew' | 'isRead'>,
     merge: (held: MinimalNotification[], changed: MinimalNotification[]) => MinimalNotification[],
-  ): Pick<ActionDefinition, 'save' | 'updateInMemoryDb' | 'publishServerResponseAndReturnResource'> => ({
+  ): Pick<
+    ActionDefinition<Identifiers, { where?: unknown }, { all?: MinimalNotification[]; changed?: MinimalNotification[] }>,
+    'save' | 'updateInMemoryDb' | 'publishServerResponseAndReturnResource'
+  > => ({
     async save(_data, _identifiers, { where }) {
-      const changed = await tavrinFetch.put('users/me/notifications', { update, where });
+      const changed = await tavrinFetch.put<MinimalNotification[]>('users/me/notifications', { update, where });
       return isEmpty(changed) ? { all: await tavrinFetch.get('users/me/new-notifications-in-minimal-format') } : { changed };
     },
-    updateInMemoryDb: ({ inMemoryDb, resource: { all, changed } }) =>
+    updateInMemoryDb: ({ inMemoryDb, resource: { all, changed = [] } }) =>
       inMemoryDb.modify('MINIMAL_NEW_NOTIFICATIONS', {}, (held: MinimalNotification[] | undefined) => all ?? merge(held ?? [], changed)),
     publishServerResponseAndReturnResource({ data, identifiers, publishType }) {
       const resource = newNotificationsIn(data);
@@ -76,7 +83,7 @@ export default ({ resourceHandlers, tavrinFetch }: FamilyTools) => {
       resource: 'USER_TAGS',
       publishType: 'CHANGED',
       payloadValidation: { name: { type: 'string', customCheck: Boolean }, colorHex: { type: 'string' } },
-      save: (_data, _identifiers, payload, _updatePayload, { uuid }) => tavrinFetch.post('/users/me/tags', { ...payload, uuid }),
+      save: (_data, _identifiers, payload, _updatePayload, { uuid }) => tavrinFetch.post<UserTag>('/users/me/tags', { ...payload, uuid }),
       updateInMemoryDb: ({ inMemoryDb, resource }) =>
         inMemoryDb.modify('USER_TAGS', {}, (held: UserTag[] | undefined) => sortBy(changedFirst([resource], held, 'uuid'), 'sortOrder')),
       publishServerResponseAndReturnResource({ data, identifiers, publishType, serverResponse }) {
@@ -86,7 +93,7 @@ export default ({ resourceHandlers, tavrinFetch }: FamilyTools) => {
       getErrorMessage: () => ({ translateId: 'USER_ADD_ONS.USER_TAGS.FAILED.CREATE' }),
     }),
 
-    UPDATE_USER_TAGS: action({
+    UPDATE_USER_TAGS: actionWith<UncheckedPayloads['UPDATE_USER_TAGS']>()({
       resource: 'USER_TAGS',
       publishType: 'CHANGED',
       save: (_data, _identifiers, tags) => tavrinFetch.put('/users/me/tags', { tags }),

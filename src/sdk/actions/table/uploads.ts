@@ -1,6 +1,7 @@
 import { typed } from '../../../shared/utils/validateParameters';
+import type { UncheckedPayloads } from '../../contracts/actionPayloads';
 import type { ActionDefinitions, Identifiers } from '../../types';
-import { action, type FamilyTools, getErrorMessageForFileUpload } from '../actionHandler';
+import { action, actionWith, type FamilyTools, getErrorMessageForFileUpload } from '../actionHandler';
 
 const aFile = typed<File>('object');
 const optionalText = { type: ['string', 'undefined'] } as const;
@@ -43,21 +44,21 @@ export default ({ tavrinFetch, uploadFile }: FamilyTools) => {
   const failedToUpdateUser = () => ({ translateId: 'STORE.ERROR_MESSAGES.USER_UPDATE_FAILED' });
 
   return {
-    UPLOAD_PROFILE_IMAGE: action({
+    UPLOAD_PROFILE_IMAGE: actionWith<UncheckedPayloads['UPLOAD_PROFILE_IMAGE']>()({
       resource: 'CURRENT_USER',
       publishType: 'CHANGED',
       save: (_data, _identifiers, payload) => uploadPicture('users/me/image', payload),
       getErrorMessage: failedToUpdateUser,
     }),
 
-    UPLOAD_USER_FILE: action({
+    UPLOAD_USER_FILE: actionWith<UncheckedPayloads['UPLOAD_USER_FILE']>()({
       resource: 'NO_RESOURCE',
       publishType: 'ADDED',
       save: async (_data, _identifiers, payload) => firstOf(await uploadFile('files', payload)),
       getErrorMessage: failedToUpdateUser,
     }),
 
-    UPLOAD_LIST_FILE: action({
+    UPLOAD_LIST_FILE: actionWith<UncheckedPayloads['UPLOAD_LIST_FILE']>()({
       resource: 'LIST_FILE',
       publishType: 'ADDED',
       identifierValidation: { listId: number },

@@ -1,11 +1,12 @@
 import { isEmpty, pick, sortBy } from 'lodash-es';
-import type { Uuid, View } from '../../../shared/records';
+import type { ListElement, Uuid, View } from '../../../shared/records';
 import type { ActionName } from '../../../shared/sdkConstants';
 import { moveObjectInArrayInFrontOfAnchor } from '../../../shared/utils/arrays';
 import { reduceSettings } from '../../../shared/utils/entries/mergeChanges';
 import { now } from '../../../shared/utils/now';
+import type { UncheckedPayloads } from '../../contracts/actionPayloads';
 import type { ActionDefinition, ActionDefinitions, Identifiers, ResourceHandler } from '../../types';
-import { action, type FamilyTools, formerValuesHeaders, heldRecord, isOverwrittenByLaterAction } from '../actionHandler';
+import { action, actionWith, type FamilyTools, formerValuesHeaders, heldRecord, isOverwrittenByLaterAction } from '../actionHandler';
 import { overwrittenKeysOf, presentValuesOf } from '../changes';
 
 const text = { type: 'string' } as const;
@@ -135,16 +136,18 @@ export default ({ resourceHandlers, tavrinFetch, ...tools }: FamilyTools) => {
       publishType: 'ADDED',
       payloadValidation: { name: optionalText },
       save: (_data, identifiers, payload, _updatePayload, { uuid }) =>
-        tavrinFetch.post(urlOfList('views/:viewAllId/copy', identifiers), { ...payload, uuid }),
+        tavrinFetch.post<View>(urlOfList('views/:viewAllId/copy', identifiers), { ...payload, uuid }),
       // the action identifies the original view
-      updateInMemoryDb: ({ inMemoryDb, resource }) => inMemoryDb.update('VIEW', { listId: resource.listId, uuid: resource.uuid }, resource),
+      updateInMemoryDb: ({ inMemoryDb, identifiers: { listId }, resource }) =>
+        inMemoryDb.update('VIEW', { listId, uuid: resource.uuid }, resource),
       getErrorMessage: () => ({ translateId: 'STORE.ERROR_MESSAGES.COPY_LIST_VIEW_FAILED' }),
     }),
 
     MIGRATE_MINDMAP_VIEW: action({
       resource: 'VIEW',
       publishType: 'ADDED',
-      save: (_data, identifiers) => tavrinFetch.post(urlOfList('bravinet/:viewAllId/migrate', identifiers)),
+      save: (_data, identifiers) =>
+        tavrinFetch.post<{ mindmapView: View; subentriesElement: ListElement }>(urlOfList('bravinet/:viewAllId/migrate', identifiers)),
       updateInMemoryDb: ({ inMemoryDb, identifiers: { listId }, resource: { mindmapView, subentriesElement } }) =>
         Promise.all([
           // the old view is kept
@@ -262,13 +265,13 @@ export default ({ resourceHandlers, tavrinFetch, ...tools }: FamilyTools) => {
       },
     }),
 
-    DEPRECATE_USER_VIEW: action({
+    DEPRECATE_USER_VIEW: actionWith<object | undefined>()({
       ...removesView('USER_VIEW'),
       isOptimisticUpdatePossible: isUserViewCached,
       save: (_data, identifiers, payload = {}) => tavrinFetch.delete(urlOfUserView(identifiers), payload),
     }),
 
-    CREATE_LIST_FILTER: action({
+    CREATE_LIST_FILTER: actionWith<UncheckedPayloads['CREATE_LIST_FILTER']>()({
       resource: 'LIST_FILTER',
       publishType: 'ADDED',
       createsIdentifiedResource: true,
@@ -282,11 +285,12 @@ export default ({ resourceHandlers, tavrinFetch, ...tools }: FamilyTools) => {
       }),
     }),
 
-    UPDATE_LIST_FILTER: action({
+    UPDATE_LIST_FILTER: actionWith<UncheckedPayloads['UPDATE_LIST_FILTER']>()({
       resource: 'LIST_FILTER',
       publishType: 'CHANGED',
       isOptimisticUpdatePossible: (data, identifiers) => Boolean(LIST_FILTER.get(data, identifiers)),
-      optimistic: (data, identifiers, payload) => LIST_FILTER.set(data, identifiers, { ...LIST_FILTER.get(data, identifiers), ...payload }),
+      optimistic: (data, identifiers, payload) =>
+        LIST_FILTER.set(data, identifiers, { ...heldRecord(LIST_FILTER, data, identifiers), ...payload }),
       save: (_data, identifiers, payload) => tavrinFetch.put(urlOfList('filters/:filterAllId', identifiers), payload),
       getErrorMessage: (_data, _identifiers, payload) => ({
         translateId: 'STORE.ERROR_MESSAGES.UPDATE_LIST_FILTER_FAILED',
@@ -294,7 +298,7 @@ export default ({ resourceHandlers, tavrinFetch, ...tools }: FamilyTools) => {
       }),
     }),
 
-    DEPRECATE_LIST_FILTER: action({
+    DEPRECATE_LIST_FILTER: actionWith<{ name?: string } | undefined>()({
       resource: 'LIST_FILTER',
       publishType: 'REMOVED',
       save: (_data, identifiers) => tavrinFetch.delete(urlOfList('filters/:filterAllId', identifiers)),

@@ -1,4 +1,4 @@
-import type { WorkspaceWithLists } from '../../../shared/records';
+import type { List, WorkspaceWithLists } from '../../../shared/records';
 import { moveObjectInArrayInFrontOfAnchor } from '../../../shared/utils/arrays';
 import { now } from '../../../shared/utils/now';
 import { shorten } from '../../../shared/utils/text';
@@ -27,7 +27,7 @@ export default ({ resourceHandlers, tavrinFetch, isWorkspaceCached }: FamilyTool
         moveObjectInArrayInFrontOfAnchor(lists, toSortId, beforeAnchorId);
         return WORKSPACE.set(data, identifiers, { ...workspace, lists: lists.map((list, index) => ({ ...list, sortOrder: index + 1 })) });
       },
-      save: (_data, identifiers, payload) => tavrinFetch.put(urlOf('workspaces/:workspaceAllId/lists/sort', identifiers), payload),
+      save: (_data, identifiers, payload) => tavrinFetch.put<List[]>(urlOf('workspaces/:workspaceAllId/lists/sort', identifiers), payload),
       // the response contains the lists of the workspace
       updateInMemoryDb: ({ inMemoryDb, identifiers, resource: lists }) =>
         inMemoryDb.modify('WORKSPACE', identifiers, (workspace) => workspace && { ...workspace, lists }),
@@ -102,7 +102,7 @@ export default ({ resourceHandlers, tavrinFetch, isWorkspaceCached }: FamilyTool
       publishType: 'ADDED',
       payloadValidation: { name: { type: ['string', 'undefined'] } },
       save: (_data, identifiers, { name }, _updatePayload, { uuid }) =>
-        tavrinFetch.post(urlOf('clone/workspace/:workspaceId', identifiers), { name, uuid }),
+        tavrinFetch.post<WorkspaceWithLists>(urlOf('clone/workspace/:workspaceId', identifiers), { name, uuid }),
       // the action identifies the original workspace
       updateInMemoryDb: ({ inMemoryDb, resource }) => inMemoryDb.update('WORKSPACE', { id: resource.id }, resource),
     }),

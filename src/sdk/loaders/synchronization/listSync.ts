@@ -1,16 +1,17 @@
 import { isEqual } from 'lodash-es';
 import { activityTypes } from '../../../shared/constants/activities';
 import {
-  type Access,
+  type AccessesResponse,
   type Activity,
+  type CategorySortOrder,
   ELEMENT_CATEGORIES,
+  type ListElement,
   type ListEntry,
   type ListFilter,
   type ListTimestamps,
   type NewPaths,
-  type OrganizationGroup,
+  type RecurrenceRule,
   type Stamp,
-  type User,
   type Uuid,
   type View,
 } from '../../../shared/records';
@@ -241,11 +242,11 @@ export function makeListSync({ tavrinFetch, inMemoryDb, optimisticState, resourc
   }
 
   const whole =
-    (
+    <Response>(
       kind: OfList,
       mark: keyof ListSynchronization,
-      read: (listId: number) => Promise<any>,
-      store = (listId: number, response: any): Promise<unknown> => inMemoryDb.update(kind, { listId }, response, forced),
+      read: (listId: number) => Promise<Response>,
+      store: (listId: number, response: Response) => Promise<unknown>,
     ) =>
     (download: ListDownload, updatedAt: Stamp | null | undefined) =>
       downloadWhole({
@@ -257,15 +258,21 @@ export function makeListSync({ tavrinFetch, inMemoryDb, optimisticState, resourc
         store: (response) => store(download.id, response),
       });
 
-  const get = (template: string) => (listId: number) => tavrinFetch.get(pathOf(template, listId));
+  const get =
+    <Response>(template: string) =>
+    (listId: number) =>
+      tavrinFetch.get<Response>(pathOf(template, listId));
 
-  const synchronizeElements = whole('LIST_ELEMENTS', 'nextElementWatermark', get('lists/:listAllId/elements'), (listId, listElements) =>
-    optimisticState.onListElementsArrived({ listId, listElements, forcePersist: true, publishChanges: true }),
+  const synchronizeElements = whole(
+    'LIST_ELEMENTS',
+    'nextElementWatermark',
+    get<ListElement[]>('lists/:listAllId/elements'),
+    (listId, listElements) => optimisticState.onListElementsArrived({ listId, listElements, forcePersist: true, publishChanges: true }),
   );
   const synchronizeCategorySortOrders = whole(
     'CATEGORY_SORT_ORDERS_PER_LIST',
     'nextCategorySortOrderWatermark',
-    (listId) => tavrinFetch.post(pathOf('lists/:listAllId/category-sort-orders', listId), {}),
+    (listId) => tavrinFetch.post<CategorySortOrder[]>(pathOf('lists/:listAllId/category-sort-orders', listId), {}),
     (listId, categorySortOrders) => optimisticState.onCategorySortOrdersArrived({ listId, categorySortOrders, forcePersist: true }),
   );
   /** Stores data that was changed while there was no connection, and notifies the pages, because there was no push. */
@@ -287,18 +294,26 @@ export function makeListSync({ tavrinFetch, inMemoryDb, optimisticState, resourc
       if (uuids.length) publish({ identifiers, publishType, resource: uuids.map((uuid) => after[uuid] ?? before[uuid]) });
     }
   }
-  const synchronizeListViews = whole('VIEWS', 'nextViewWatermark', get('users/me/lists/:listAllId/views'), (listId, views) =>
+  const synchronizeListViews = whole('VIEWS', 'nextViewWatermark', get<View[]>('users/me/lists/:listAllId/views'), (listId, views) =>
     storeAndPublish('VIEWS', listId, views),
   );
-  const synchronizeFilters = whole('LIST_FILTERS', 'nextFilterWatermark', get('users/me/lists/:listAllId/filters'), (listId, filters) =>
-    storeAndPublish('LIST_FILTERS', listId, filters),
+  const synchronizeFilters = whole(
+    'LIST_FILTERS',
+    'nextFilterWatermark',
+    get<ListFilter[]>('users/me/lists/:listAllId/filters'),
+    (listId, filters) => storeAndPublish('LIST_FILTERS', listId, filters),
   );
-  const synchronizeRecurrenceRules = whole('RECURRENCE_RULES', 'nextRecurrenceRuleWatermark', get('/lists/:listId/recurrence/rules'));
+  const synchronizeRecurrenceRules = whole(
+    'RECURRENCE_RULES',
+    'nextRecurrenceRuleWatermark',
+    get<RecurrenceRule[]>('/lists/:listId/recurrence/rules'),
+    (listId, rules) => inMemoryDb.update('RECURRENCE_RULES', { listId }, rules, forced),
+  );
   const synchronizeListAccesses = whole(
     'ACCESSES_PER_LIST',
     'nextListAccessesWatermark',
-    get('lists/:listAllId/accesses'),
-    (listId, { users, groups, accesses }: { users: User[]; groups: OrganizationGroup[]; accesses: Access[] }) =>
+    get<AccessesResponse>('lists/:listAllId/accesses'),
+    (listId, { users, groups, accesses }) =>
       Promise.all([mergePeople(inMemoryDb, { users, groups }), inMemoryDb.update('ACCESSES_PER_LIST', { listId }, accesses, forced)]),
   );
 
