@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import type { TestService, TestUser } from '../../tests/fixtures/service';
-import { ask, codeOf, connect, makeList, startWith } from '../testing';
+import { ask, codeOf, connect, makeList, meet, startWith, uuid } from '../testing';
 
 let service: TestService;
 let ada: TestUser;
@@ -105,6 +105,21 @@ it('removes a workspace with its lists, brings those back that went with it, and
   await ask(ada, 'DELETE', `deprecated-lists/${two.id}`);
   expect(await codeOf(ada, 'GET', two.path)).toBe('C2');
   expect(await codeOf(ada, 'POST', `${one.path}/entries`)).toBeUndefined();
+});
+
+it('notifies a user who was invited to a single list when its workspace is removed and restored', async () => {
+  const list = await makeList(ada);
+  await ask(ada, 'POST', `${list.path}/accesses`, { uuid: uuid(), userUUID: await meet(ada, eve), roleId: 'listAdmin' });
+  const invited = await connect(service, eve.token, [`tavrin_room_user_${eve.id}`]);
+  const nextList = async (): Promise<unknown[]> => {
+    const { modelName, data } = await invited.next();
+    return modelName === 'lists' ? [data.id, Boolean(data.deprecated_at)] : nextList();
+  };
+  await ask(ada, 'DELETE', `workspaces/${list.workspaceId}`);
+  expect(await nextList()).toEqual([list.id, true]);
+  await ask(ada, 'PUT', `workspaces/${list.workspaceId}/restore`);
+  expect(await nextList()).toEqual([list.id, false]);
+  invited.socket.close();
 });
 
 it('moves lists within and between workspaces, and tells the sender too', async () => {

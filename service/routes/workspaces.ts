@@ -1,4 +1,4 @@
-import { CODES, type Workspace } from '../../src/shared/records';
+import { CODES, type List, type Workspace } from '../../src/shared/records';
 import { userIdsOf } from '../access/accesses';
 import { demand, type Grant, grantOf, holdsInOrganization, may, seesWholeWorkspace } from '../access/rights';
 import { recordActivity, recordRenaming } from '../activity/activities';
@@ -8,7 +8,7 @@ import { deleteFile, storeImage } from '../files/files';
 import { caller } from '../http/caller';
 import { describedFailure, failure, found } from '../http/errors';
 import { integer, listOf, optional, orNull, record, text, uuid } from '../http/parameters';
-import { pushWorkspace, syncAccesses, syncOrganization } from '../http/pushes';
+import { pushList, pushWorkspace, syncAccesses, syncOrganization } from '../http/pushes';
 import { route } from '../http/route';
 import { appearance } from '../lists/appearance';
 import { allVisibleLists, sortList } from '../lists/lists';
@@ -25,6 +25,13 @@ function change(workspace: StoredWorkspace, { settings, ...values }: Partial<Sto
   pushWorkspace('update', changed);
   recordRenaming({ workspace: changed }, workspace, changed);
   return changed;
+}
+
+/** Notifies those who were invited to the single list, since the push for its workspace goes to the members of the workspace only. */
+function pushToInvited(action: 'create' | 'update', list: List): void {
+  const members = new Set(userIdsOf({ workspaceId: list.workspaceId }));
+  const users = userIdsOf({ listId: list.id }).filter((id) => !members.has(id));
+  if (users.length) pushList(action, list, { to: { users } });
 }
 
 type Picture = 'imageId' | 'coverImageId';
@@ -91,7 +98,7 @@ export default [
       const concerned = new Set(userIdsOf({ workspaceId: workspace.id }));
       for (const list of lists.where({ workspaceId: workspace.id, deprecated_at: null })) {
         for (const userId of userIdsOf({ listId: list.id })) concerned.add(userId);
-        lists.update(list.id, { deprecated_at: now() });
+        pushToInvited('update', lists.update(list.id, { deprecated_at: now() }));
       }
       const removed = workspaces.update(workspace.id, { deprecated_at: now() });
       pushWorkspace('delete', removed);
@@ -104,7 +111,7 @@ export default [
     handle({ workspace }) {
       // lists that were removed individually stay removed
       const gone = workspace.deprecated_at ? lists.where({ workspaceId: workspace.id, deprecated_at: workspace.deprecated_at }) : [];
-      for (const list of gone) lists.update(list.id, { deprecated_at: null });
+      for (const list of gone) pushToInvited('create', lists.update(list.id, { deprecated_at: null }));
       const restored = withLists(workspaces.update(workspace.id, { deprecated_at: null }));
       pushWorkspace('create', restored);
       recordActivity({ type: CODES.activityTypes.RESTORED_AT, workspace });
