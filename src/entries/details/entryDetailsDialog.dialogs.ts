@@ -7,11 +7,10 @@ import { activityTypes } from '../../shared/constants/activities';
 import type { List, ListElement, ListEntry } from '../../shared/records';
 import { createDetailsDialog, type DetailsParameters, setUpDetails } from './detailsFrame';
 import { followEntry } from './followEntry';
-import { makeTitles } from './titles';
 
 const { NONE, COMMENTS, SYSTEM_MESSAGES } = activityTypes.FILTER;
 
-const makeController = (parameters: DetailsParameters, openTitle: ReturnType<typeof makeTitles>) =>
+const makeController = (parameters: DetailsParameters) =>
   inject(
     [
       '$dialog',
@@ -26,6 +25,7 @@ const makeController = (parameters: DetailsParameters, openTitle: ReturnType<typ
       'EntryServiceArrowNavigation',
       'TavrinFileService',
       'TavrinStore',
+      'TavrinTitleService',
       'TavrinUrlService',
       'initialListElements',
       'initialListEntry',
@@ -46,6 +46,7 @@ const makeController = (parameters: DetailsParameters, openTitle: ReturnType<typ
       controls,
       TavrinFileService,
       TavrinStore,
+      TavrinTitleService,
       TavrinUrlService,
       initialListElements,
       initialListEntry,
@@ -97,7 +98,7 @@ const makeController = (parameters: DetailsParameters, openTitle: ReturnType<typ
       );
       const listElementsWithoutPrimary$ = computed($scope, [listElements$], (elements) => elements.filter(({ isPrimary }) => !isPrimary));
 
-      const title = openTitle();
+      const title = TavrinTitleService.openDetails();
       onScopeEnd(
         $scope,
         ObservableValue.stream([listEntry$, list$], ({ displayString, id }, currentList) => {
@@ -105,10 +106,10 @@ const makeController = (parameters: DetailsParameters, openTitle: ReturnType<typ
             list: currentList,
             escapeHtmlAndAngular: false,
           });
-          title.show(container.displayString, currentList.name);
+          title.setTitle(container.displayString, currentList.name);
         }),
       );
-      onScopeEnd($scope, title.end);
+      onScopeEnd($scope, title.close);
 
       onScopeEnd(
         $scope,
@@ -212,11 +213,8 @@ const makeController = (parameters: DetailsParameters, openTitle: ReturnType<typ
 /** The entry details: all fields of an entry, its comments and its activity. */
 lazyModule('tavrin.dialogs').factory(
   'EntryDetailsDialog',
-  inject(['$injector', 'TavrinTitleService'], ($injector, TavrinTitleService) => {
-    const openTitle = makeTitles(TavrinTitleService);
-    return (options) =>
-      createDetailsDialog($injector, options, (parameters) => ({
-        controller: makeController(parameters, openTitle),
-      }));
-  }),
+  inject(
+    ['$injector'],
+    ($injector) => (options) => createDetailsDialog($injector, options, (parameters) => ({ controller: makeController(parameters) })),
+  ),
 );

@@ -13,10 +13,14 @@ export interface SynchronizationService {
 export interface TavrinTitleService {
   /** The name of the current edition. */
   readonly appTitle: string;
-  /** The title of the current screen. */
+  /** The title of the newest open details, or else of the current screen. */
   readonly currentTitle: string;
   /** The most specific part comes first. Without parts, only the name of the app is shown. */
   setTitle(...parts: string[]): void;
+  /** Follows a change of the name that the screen has as its title. Any other title stays. */
+  renameScreen(formerName: string, name: string): void;
+  /** The title of entry details precedes that of the screen until they are closed. */
+  openDetails(): { setTitle(...parts: string[]): void; close(): void };
   onChange(callback: () => void): Unsubscribe;
 }
 

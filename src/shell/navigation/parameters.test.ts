@@ -13,10 +13,12 @@ function setUp() {
   const { onChange, triggerChange } = ChangeCallbackMixin();
   const cache = { lists: [list], workspaces: [workspace, { id: 3, name: 'Home' }] };
   const find = async (records: { id: number }[], { id }: { id: number }) => records.find((record) => record.id === id);
+  const renameScreen = vi.fn();
   const injector = testInjector({
     provide: {
       $state: { current: { name: '', abstract: true } },
       tavrinIsOnMobile: false,
+      TavrinTitleService: { renameScreen },
       WorkspacesAndListsLiveCache: {
         onChange,
         getList: (key: { id: number }) => find(cache.lists, key),
@@ -28,7 +30,7 @@ function setUp() {
     triggerChange();
     await new Promise((resolve) => setTimeout(resolve, 5));
   };
-  return { cache, change, injector, parameters: injector.get('NavigationBarParameterService') };
+  return { cache, change, injector, renameScreen, parameters: injector.get('NavigationBarParameterService') };
 }
 
 test('a new screen begins with the defaults, an update keeps the rest', () => {
@@ -51,11 +53,12 @@ test('a new screen begins with the defaults, an update keeps the rest', () => {
 });
 
 test('list and workspace follow the live cache, but never into another screen', async () => {
-  const { cache, change, parameters } = setUp();
+  const { cache, change, parameters, renameScreen } = setUp();
   parameters.setParams({ title: 'Lectures', selectedList: list as any, workspace: workspace as any });
   cache.lists = [{ ...list, name: 'Talks', workspaceId: 3 }];
   await change();
   expect(parameters.getParams()).toMatchObject({ title: 'Lectures', selectedList: { name: 'Talks' }, workspace: { name: 'Home' } });
+  expect(renameScreen.mock.calls).toEqual([['Lectures', 'Talks']]);
 
   const late = change();
   parameters.setParams({ title: 'Home' });

@@ -30,8 +30,15 @@ const defaults: NavigationParams = { title: 'Tavrin' };
 module('kelbro').factory(
   'NavigationBarParameterService',
   inject(
-    ['$rootScope', '$state', 'tavrinIsOnMobile', 'UiVisibilityService', 'WorkspacesAndListsLiveCache'],
-    ($rootScope, $state, isOnMobile, UiVisibilityService, WorkspacesAndListsLiveCache): NavigationBarParameterService => {
+    ['$rootScope', '$state', 'tavrinIsOnMobile', 'TavrinTitleService', 'UiVisibilityService', 'WorkspacesAndListsLiveCache'],
+    (
+      $rootScope,
+      $state,
+      isOnMobile,
+      TavrinTitleService,
+      UiVisibilityService,
+      WorkspacesAndListsLiveCache,
+    ): NavigationBarParameterService => {
       const { onChange, triggerChange } = ChangeCallbackMixin();
       let navigationParams = defaults;
 
@@ -62,6 +69,8 @@ module('kelbro').factory(
         // another screen has set its own parameters in the meantime
         if (navigationParams.selectedList !== selectedList || navigationParams.workspace !== workspace) return;
         updateParams({ workspace: current, selectedList: list });
+        const [former, renamed] = selectedList ? [selectedList, list] : [workspace, current];
+        if (former && renamed && former.name !== renamed.name) TavrinTitleService.renameScreen(former.name, renamed.name);
       }
       WorkspacesAndListsLiveCache.onChange(() => {
         // if the workspace no longer exists, keep showing it until the user leaves the screen

@@ -32,6 +32,25 @@ test('the title names the screen, the app and what waits', () => {
   expect(notifications.getSubscriptionCount()).toBe(0);
 });
 
+test('the title is that of the newest details, and that of the screen once all are closed', () => {
+  const injector = testInjector({ modules: ['tavrin.metaTags'], provide: { globals: { appType: 'fendra' } } });
+  const service = injector.get('TavrinTitleService');
+  service.setTitle('Errands');
+  const first = service.openDetails();
+  first.setTitle('Milk', 'Errands');
+  // the next entry opens while the first one is still closing
+  const second = service.openDetails();
+  second.setTitle('Bread', 'Errands');
+  first.close();
+  service.renameScreen('Errands', 'Shopping');
+  expect(service.currentTitle).toBe('Bread | Errands');
+  second.close();
+  expect(service.currentTitle).toBe('Shopping');
+  service.setTitle('Notes of today');
+  service.renameScreen('Shopping', 'Food');
+  expect(service.currentTitle).toBe('Notes of today');
+});
+
 test('the description is that of the open list, else that of the page', () => {
   const selection = ChangeCallbackMixin();
   let list: object | null = null;

@@ -11,16 +11,38 @@ module('tavrin.metaTags')
     inject(['globals'], ({ appType }) => {
       const { onChange, triggerChange } = ChangeCallbackMixin();
       const appTitle: string = TavrinControlsShared.apps[appType].name;
-      let currentTitle = appTitle;
+      const join = (parts: string[]) => unescapeHtml(parts.join(' | '));
+      let screenTitle = appTitle;
+      /** The open details, newest last. When one entry replaces another, both are open for a moment. */
+      const details: { title?: string }[] = [];
+
+      function setTitle(...parts: string[]) {
+        screenTitle = join(parts);
+        triggerChange();
+      }
 
       return {
         appTitle,
         get currentTitle() {
-          return currentTitle;
+          return details.at(-1)?.title ?? screenTitle;
         },
-        setTitle(...parts) {
-          currentTitle = unescapeHtml(parts.join(' | '));
-          triggerChange();
+        setTitle,
+        renameScreen(formerName, name) {
+          if (screenTitle === join([formerName])) setTitle(name);
+        },
+        openDetails() {
+          const own: (typeof details)[number] = {};
+          details.push(own);
+          return {
+            setTitle(...parts) {
+              own.title = join(parts);
+              triggerChange();
+            },
+            close() {
+              details.splice(details.indexOf(own), 1);
+              triggerChange();
+            },
+          };
         },
         onChange,
       };
