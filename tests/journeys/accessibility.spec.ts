@@ -8,7 +8,6 @@ import { signUp } from '../fixtures/service';
 const floating = (page: Page) =>
   page.locator('.tavrin-ui-dialog-window:not(.tavrin-ui-dialog-window--inline, .tavrin-ui-dialog-window--leave) > .tavrin-ui-dialog');
 
-/** Opens a dialog, checks it and closes it again. */
 async function checkDialog(page: Page, open: () => Promise<unknown>) {
   await open();
   await expect(floating(page)).toBeVisible();

@@ -5,10 +5,10 @@ import { makeList } from '../fixtures/lists';
 import { details, signIn, titles } from '../fixtures/screens';
 import { ask, signUp } from '../fixtures/service';
 
-// East of Greenwich, where a day written as a UTC timestamp would land on the day before.
+// Auckland is ahead of UTC, so a day that was stored as a UTC timestamp would be one day early.
 test.use({ timezoneId: 'Pacific/Auckland' });
 
-test('an entry is added from the search, with a date for which the list gets a field', async ({ page, service }) => {
+test('adds an entry from the search, and creates the missing date field in its list', async ({ page, service }) => {
   const ada = await signUp(service);
   const list = await makeList(ada);
   await signIn(page, ada);
@@ -39,7 +39,7 @@ test('an entry is added from the search, with a date for which the list gets a f
   await expect(titles(page)).toHaveText(['R&D <b>review</b>']);
 });
 
-test('the shortcut adds an entry from the home screen, before the rest of the app has loaded', async ({ page, service }) => {
+test('the shortcut adds an entry from the home screen before the rest of the app has loaded', async ({ page, service }) => {
   const ada = await signUp(service);
   await makeList(ada);
   let release = () => {};

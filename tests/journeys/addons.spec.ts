@@ -28,7 +28,7 @@ async function remove(page: Page, name: string) {
   await page.getByRole('alertdialog').getByRole('button', { name: 'Remove' }).click();
 }
 
-test('tasks and colours are switched on, show on the cards and are switched off', async ({ page, service }) => {
+test('enables tasks and colours, shows them on the cards, and disables them', async ({ page, service }) => {
   const mara = await signUp(service, 'Mara');
   const list = await makeList(mara);
   const stage = await makeField(mara, list, 'Stage', 'Categories');
@@ -73,7 +73,7 @@ test('tasks and colours are switched on, show on the cards and are switched off'
   await expect.poll(() => ask(mara, 'GET', `lists/${list.id}`)).toMatchObject({ backgroundId: null, settings: { colorfulEntries: null } });
 });
 
-test('mails become entries, and the calendar link serves them until it is reset', async ({ page, context, service }) => {
+test('creates entries from e-mails, and serves a calendar link until it is reset', async ({ page, context, service }) => {
   const mara = await signUp(service, 'Mara');
   const list = await makeList(mara, { titles: ['Milk'] });
   await makeField(mara, list, 'Due', 'Date');
@@ -128,7 +128,7 @@ test('mails become entries, and the calendar link serves them until it is reset'
   await expect.poll(stored).toMatchObject({ settings: { emails: null, iCalLink: null } });
 });
 
-test('tags are made, ordered and put on an entry', async ({ page, service }) => {
+test('creates and sorts tags, and adds them to an entry', async ({ page, service }) => {
   const mara = await signUp(service, 'Mara');
   const list = await makeList(mara, { titles: ['Milk'] });
   const settings = async () => (await ask(mara, 'GET', 'auth/currentuser')).settings;
@@ -172,7 +172,7 @@ test('tags are made, ordered and put on an entry', async ({ page, service }) => 
   await expectAccessible(page);
   await page.keyboard.press('Escape');
 
-  // with a single tag, the star takes all tags off and then sets the primary one
+  // With a single tag, the star button first removes all tags, then sets the primary one.
   await ask(mara, 'PUT', 'users/me/settings', { userTagsSettings: {} });
   await page.reload();
   await card(page, 'Milk').hover();
@@ -185,7 +185,7 @@ test('tags are made, ordered and put on an entry', async ({ page, service }) => 
   await expect(page).not.toHaveURL(/\/i\//);
 });
 
-test('the views of the add-ons are filtered by tag and by person, and a tag is renamed there', async ({ page, service }) => {
+test('filters the views of the add-ons by tag and by person, and renames a tag there', async ({ page, service }) => {
   const [mara, jon] = [await signUp(service, 'Mara'), await signUp(service, 'Jon')];
   const list = await makeList(mara);
   const who = await makeField(mara, list, 'Who', 'Persons');
@@ -227,7 +227,7 @@ test('the views of the add-ons are filtered by tag and by person, and a tag is r
   await expect(filter).toHaveText('Office');
 
   const navigation = page.getByRole('navigation', { name: 'Main navigation' });
-  // on by default, so the stored settings do not name it
+  // This add-on is on by default, so it is missing in the stored settings.
   await expect(navigation.getByRole('link', { name: 'My files' })).toBeVisible();
   await navigation.getByRole('link', { name: 'My entries' }).click();
   await expect(titles(page)).toHaveText(['Milk']);
@@ -237,7 +237,7 @@ test('the views of the add-ons are filtered by tag and by person, and a tag is r
   await expectAccessible(page);
 });
 
-test('another edition is opened from the switcher', async ({ page, service }) => {
+test('opens another edition from the switcher', async ({ page, service }) => {
   const mara = await signUp(service, 'Mara');
   for (const appType of ['fendra', 'pemmo']) await ask(mara, 'POST', 'users/me/app-instances', { appType });
   await signIn(page, mara);
@@ -249,7 +249,7 @@ test('another edition is opened from the switcher', async ({ page, service }) =>
   await expect(page).toHaveURL(/\/\/pemmo\./);
 });
 
-test('an edition is uninstalled with the right password only', async ({ page, service }) => {
+test('uninstalls an edition only with the right password', async ({ page, service }) => {
   const mara = await signUp(service, 'Mara');
   for (const appType of ['fendra', 'pemmo']) await ask(mara, 'POST', 'users/me/app-instances', { appType });
   const installed = async () => (await ask(mara, 'GET', 'auth/currentuser')).appInstances.length;

@@ -7,7 +7,7 @@ const title = (page: Page) => page.locator('.tavrin-ui-dialog__header__center');
 const activeRow = (page: Page) => page.locator('.tavrin-ui-dialog-toggle--open');
 const row = (page: Page, name: string) => page.getByRole('button', { name }).last();
 
-test('the API documentation is browsed, searched and deep-linked', async ({ page }) => {
+test('the API documentation can be browsed, searched and opened at a section', async ({ page }) => {
   await page.goto('/docs/api');
   await expect(page).toHaveURL(/overview\/introduction$/);
   await expect(activeRow(page)).toHaveText('Welcome!');
@@ -49,7 +49,7 @@ test('the API documentation is browsed, searched and deep-linked', async ({ page
   await expect(activeRow(page)).toHaveCount(0);
 });
 
-/** Opens each page that the current one leads to, and comes back. */
+/** Opens each linked page, and goes back. */
 async function openSubpages(page: Page) {
   await expectAccessible(page);
   const rows = page.locator('.tavrin-ui-list__row[role="button"]:visible');
@@ -83,7 +83,7 @@ for (const names of [
 
 test.describe('on a phone', () => {
   test.use(phone);
-  test('the API documentation opens its pages over the menu', async ({ page }) => {
+  test('the API documentation opens its pages on top of the menu', async ({ page }) => {
     await page.goto('/docs/api');
     for (const time of ['first', 'second']) {
       await page.getByRole('link', { name: 'Register OAuth client' }).tap();

@@ -12,7 +12,7 @@ const value = (page: Page, name: string) => topDialog(page).getByRole('group', {
 
 const submit = (page: Page, name: string) => clickAndWait(button(topDialog(page), name), -1);
 
-/** The menu of types gives way to the step's own dialog. */
+/** Selects the type in the menu, which the dialog of the step then replaces. */
 async function addStep(page: Page, opener: string, type: string, title: string) {
   await clickAndWait(row(page, opener), 1);
   await row(page, type).click();
@@ -30,7 +30,7 @@ const organizationOf = async (user: TestUser) => `organizations/${(await ask(use
 
 test.beforeEach(() => test.slow());
 
-test('an automation with every kind of value is put together, runs, and is listed with its run', async ({ page, service }) => {
+test('builds an automation with every kind of value, runs it, and lists it with its run', async ({ page, service }) => {
   const ada = await signUp(service, 'Ada');
   const loans = await makeList(ada, { name: 'Loans & <b>gifts</b>' });
   const arrives = await makeField(ada, loans, 'Arrives', 'Date');
@@ -155,7 +155,7 @@ test('an automation with every kind of value is put together, runs, and is liste
   await expect(topDialog(page).getByRole('textbox', { name: 'Name' })).toHaveValue('Book the van');
 });
 
-test('a board column starts an automation, which archives what is moved there', async ({ page, service }) => {
+test('a board column starts an automation that archives the cards moved there', async ({ page, service }) => {
   const ada = await signUp(service, 'Ada');
   const board = await makeBoard(ada, { Posters: { stage: 'To do' }, Labels: { stage: 'Done' } });
   await openAs(page, ada, board.path);
@@ -171,9 +171,9 @@ test('a board column starts an automation, which archives what is moved there', 
   await expect(row(page, 'Before the change')).toContainText('Post');
   await submit(page, 'Done');
 
-  // a click outside closes an untouched step, and asks about an edited one
+  // A click outside closes a step without changes, and asks before it discards changes.
   const comment = page.getByRole('textbox', { name: 'Comment' });
-  // a dialog ignores such clicks just after it has opened
+  // dialogs ignore clicks outside just after they have opened
   const clickOutsideUntil = (check: () => Promise<void>) => expect(() => page.mouse.click(5, 500).then(check)).toPass({ timeout: 30_000 });
   await addAction(page, 'Write a comment');
   await clickOutsideUntil(() => expect(comment).toHaveCount(0, { timeout: 2000 }));
@@ -194,7 +194,7 @@ test('a board column starts an automation, which archives what is moved there', 
   await expect(boardCard(page, 'Labels')).toBeVisible();
 });
 
-test('an automation that keeps failing says why, stops, and is reset, changed and deleted', async ({ page, service }) => {
+test('an automation that keeps failing shows the reason and stops, and can be reset, changed and deleted', async ({ page, service }) => {
   const ada = await signUp(service, 'Ada');
   const list = await makeList(ada, { name: 'Stock', titles: ['Postcards', 'Reorder'] });
   const stock = await makeField(ada, list, 'Left', 'Number');
@@ -258,7 +258,7 @@ test('an automation that keeps failing says why, stops, and is reset, changed an
   await button(topDialog(page), 'Back').click();
   await expect(topDialog(page).getByText('The entry is archived')).toHaveCount(0);
   await button(topDialog(page), 'Back').click();
-  // each run names its automation too
+  // each run also shows the name of its automation
   await expect(topDialog(page).getByText('The automation failed')).toHaveCount(0);
 
   await clickAndWait(row(page, 'Reorder postcards'), 1);

@@ -22,7 +22,7 @@ const selected = (page: Page) => page.locator('.tavrin-badge-selected .tavrin-ba
 const isQueueEmpty = "angular.element(document.documentElement).injector().get('TavrinStore').isQueueEmpty()";
 const isSaved = (page: Page) => expect.poll(() => page.evaluate(isQueueEmpty)).toBe(true);
 
-/** The board drops a key while the action of the last one is still running. */
+/** Presses the key again if the board has ignored it, which it does while the previous action is still running. */
 async function pressKey(page: Page, key: string) {
   let wasDropped = false;
   const listen = (message: ConsoleMessage) => {
@@ -36,15 +36,15 @@ async function pressKey(page: Page, key: string) {
 }
 
 async function chooseFromMenu(cell: Locator, row: string) {
-  // the menu of the step before stays until its work is done, and a click would only close it
+  // the previous menu stays open until its action is done, and a click would only close it
   await expect(cell.page().locator('.tavrin-ui-dialog')).toHaveCount(0);
   await cell.getByTitle('Column', { exact: true }).click();
   await cell.page().getByText(row).click();
 }
 
-test('cards and columns are dragged, offline too, and Escape takes a drag back', { tag: '@offline' }, async ({ page, service }) => {
+test('drags cards and columns, also offline, and Escape cancels a drag', { tag: '@offline' }, async ({ page, service }) => {
   const ada = await signUp(service);
-  // Without settings the board finds its field by itself.
+  // without settings the board chooses its field itself
   const board = await makeBoard(ada, cards, { columns: '' });
   const network = await startNetwork(service.url);
   await openAs(page, ada, network.url + board.path);
@@ -73,7 +73,7 @@ test('cards and columns are dragged, offline too, and Escape takes a drag back',
   network.close();
 });
 
-test('the keyboard selects, moves and adds cards across columns and swimlanes', async ({ page, service }) => {
+test('selects, moves and adds cards across columns and swimlanes by keyboard', async ({ page, service }) => {
   const ada = await signUp(service);
   const board = await makeBoard(ada, { ...cards, Lights: { stage: 'To do', owners: [ada.id] } }, { sections: 'owner' });
   await openAs(page, ada, board.path);
@@ -114,7 +114,7 @@ test('the keyboard selects, moves and adds cards across columns and swimlanes', 
   await expect(lanes.nth(1)).toHaveText('No Owner');
 });
 
-test('column menus add, rename, move and archive only what is in their column', async ({ page, service }) => {
+test('column menus add, rename, move and archive only cards of their column', async ({ page, service }) => {
   const ada = await signUp(service);
   const board = await makeBoard(ada, { ...cards, Stray: {} });
   await signIn(page, ada);
@@ -132,7 +132,7 @@ test('column menus add, rename, move and archive only what is in their column', 
   await page.keyboard.press('Enter');
   await expectBoard(page, ['Ideas (2): <b>Idea</b> Stray', 'To do (3): Frames Posters Piano', 'Doing (1): Texts', 'Done (0):']);
 
-  // A name that the server refuses is taken back, in the menu too.
+  // A name that the server refuses is reverted, in the menu too.
   const disturb = (disturbances: object[]) => ada.request('PUT', '/test/disturbances', { disturbances });
   const name = topDialog(page).getByRole('textbox');
   await disturb([{ request: `PUT /api/v1/lists/${board.list.id}/elements/`, kind: 'refuse' }]);
@@ -166,7 +166,7 @@ test('column menus add, rename, move and archive only what is in their column', 
   await expect(boardCell(page, 'Done').locator('.tavrin-badge-heading')).toHaveText(['First', 'Texts']);
 });
 
-test('counts and sums stay right while a second user edits cards that are not loaded', async ({ page, service }) => {
+test('counts and sums stay correct while a second user edits cards that are not loaded', async ({ page, service }) => {
   const [ada, bob] = [await signUp(service), await signUp(service, 'Bob')];
   const many = Object.fromEntries(Array.from({ length: 300 }, (_, index) => [`Card ${index + 1}`, { stage: 'To do', budget: 1 }]));
   const board = await makeBoard(ada, many);
@@ -196,7 +196,7 @@ test('counts and sums stay right while a second user edits cards that are not lo
   await expect(details(page)).toContainText('Card 298');
 });
 
-test('cards added below ones that cannot be loaded are saved at the bottom, in order', async ({ page, service }) => {
+test('saves new cards at the bottom and in order, although the cards above cannot be loaded', async ({ page, service }) => {
   const ada = await signUp(service);
   const many = Object.fromEntries(Array.from({ length: 300 }, (_, index) => [`Card ${index + 1}`, { stage: 'To do' }]));
   const board = await makeBoard(ada, many);
@@ -217,7 +217,7 @@ test('cards added below ones that cannot be loaded are saved at the bottom, in o
     input.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }));
   });
   await page.getByRole('button', { name: /3 entries/ }).click();
-  // until the server counts again, some are counted twice
+  // some cards are counted twice until the server has counted again
   await expect(count(toDo)).toHaveText(/30[4-9]/);
   await disturb([]);
   const readLastTitles = async () => {
@@ -229,7 +229,7 @@ test('cards added below ones that cannot be loaded are saved at the bottom, in o
   await expect.poll(readLastTitles).toEqual(['Card 300', 'Late', 'One', 'Two', 'Three']);
 });
 
-test('the view options group by people and order by a field', async ({ page, service }) => {
+test('groups by people and sorts by a field in the view options', async ({ page, service }) => {
   const ada = await signUp(service);
   const board = await makeBoard(ada, cards);
   await openAs(page, ada, board.path);
@@ -252,7 +252,7 @@ test('the view options group by people and order by a field', async ({ page, ser
 test.describe('on a phone', () => {
   test.use(phone);
 
-  test('a held card follows the finger, and a swipe goes to the next column', async ({ page, service }) => {
+  test('a card follows the finger after a long press, and a swipe shows the next column', async ({ page, service }) => {
     const ada = await signUp(service);
     const board = await makeBoard(ada, cards);
     await openAs(page, ada, board.path);
@@ -276,7 +276,7 @@ test.describe('on a phone', () => {
   });
 });
 
-test('a card is moved through its menu, and a filter narrows cards and counts', async ({ page, service }) => {
+test('moves a card through its menu, and filters cards and counts', async ({ page, service }) => {
   const ada = await signUp(service);
   const board = await makeBoard(ada, cards);
   await openAs(page, ada, board.path);
@@ -298,7 +298,7 @@ test('a card is moved through its menu, and a filter narrows cards and counts', 
   await expectBoard(page, ['To do (1 / 3): Piano', 'Doing (0 / 0):', 'Done (0 / 1):']);
 });
 
-test('in the dark theme: every dialog opens, a label is renamed and a member gets a column', async ({ page, service }) => {
+test('in the dark theme: opens every dialog, renames a label and adds a column for a member', async ({ page, service }) => {
   const [ada, bob] = [await signUp(service), await signUp(service, 'Bob')];
   const board = await makeBoard(ada, cards);
   await page.emulateMedia({ colorScheme: 'dark' });
@@ -346,7 +346,7 @@ test('in the dark theme: every dialog opens, a label is renamed and a member get
   await expect(boardCell(page, 'Bob')).toBeVisible();
 });
 
-test('a read-only member sees the board and changes nothing', async ({ page, service }) => {
+test('a read-only member sees the board, but cannot change it', async ({ page, service }) => {
   const [ada, bob] = [await signUp(service), await signUp(service, 'Bob')];
   const board = await makeBoard(ada, cards, { columns: '' });
   await shareList(ada, board.list, bob, 'readOnlyListUser');

@@ -31,7 +31,7 @@ async function addEntry(page: Page, title: string) {
 
 test.use({ viewport: { width: 1760, height: 1000 } });
 
-// the clocks go forward on the Sunday of each of these weeks
+// the clocks change on the Sunday of each of these weeks
 for (const [timezoneId, monday] of [
   ['America/New_York', '2026-03-02'],
   ['Europe/Berlin', '2026-03-23'],
@@ -45,7 +45,7 @@ for (const [timezoneId, monday] of [
     test.use({ timezoneId });
 
     for (const mode of ['weekPlanner', 'month']) {
-      test(`${mode}: entries are moved, stretched, created, scheduled and unscheduled by dragging`, async ({ page, service }) => {
+      test(`${mode}: entries are moved, resized, created, scheduled and unscheduled by dragging`, async ({ page, service }) => {
         const { expectDate } = await openCalendar(page, service, now, mode, {
           Meeting: timed(1, '14:30', '15:30'),
           Fair: { date: day(2), duration: '2 day' },
@@ -127,7 +127,7 @@ for (const [timezoneId, monday] of [
   });
 }
 
-test('the header pages through every mode, which show recurring entries, changes of others and failed requests', async ({
+test('the header changes the period in every mode, with recurring entries, changes by others and failed requests', async ({
   page,
   service,
 }) => {
@@ -157,7 +157,7 @@ test('the header pages through every mode, which show recurring entries, changes
   await user.request('PUT', '/test/disturbances', { disturbances: [{ request: 'entries/calendar', kind: 'refuse' }] });
   await calendarDay(page, '2031-11-05').hover();
   await page.mouse.wheel(0, 3000);
-  // a busy browser may hold the scroll back until the next turn of the wheel
+  // a busy browser may only scroll at the next wheel event
   await expect(async () => {
     await page.mouse.wheel(0, 1);
     await expect(heading(page)).toContainText('March 2032', { timeout: 1000 });
@@ -216,7 +216,7 @@ test('in the dark theme: every dialog, the colours of the add-on, a filter, and 
     await expect(heading(page)).not.toContainText('October');
   });
   await page.getByRole('button', { name: 'Today' }).click();
-  // the grid ends where the window does
+  // The grid ends at the bottom edge of the window.
   await drag(page, await pointOf(fair.first()), { x: from.x, y: 998 }, async () => {
     await expect(heading(page)).toContainText('November');
     await page.keyboard.press('Escape');
@@ -239,7 +239,7 @@ test('in the dark theme: every dialog, the colours of the add-on, a filter, and 
   }
 });
 
-test('a visitor sees the calendar of a list only once it is published, and cannot change it', async ({ page, service }) => {
+test('a visitor sees the calendar only if its list is published, and cannot change it', async ({ page, service }) => {
   const user = await signUp(service);
   const { list, field, path } = await makeCalendar(user, 'weekPlanner', { Opening: { date: moment().format('YYYY-MM-DD') } });
   const data = {
@@ -261,7 +261,7 @@ test('a visitor sees the calendar of a list only once it is published, and canno
 test.describe('on a phone', () => {
   test.use(phone);
 
-  test('the month shows today, and says which entries reach into it', async ({ page, service }) => {
+  test('the month shows today, and the entries that started before it', async ({ page, service }) => {
     await openCalendar(page, service, '2026-10-17T08:00:00Z', 'month', {
       Opening: { date: '2026-10-17' },
       'Open week': { date: '2026-10-12', endDate: '2026-10-18' },

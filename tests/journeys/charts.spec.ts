@@ -37,7 +37,7 @@ async function drag(page: Page, handle: Locator, x: number, y: number) {
 async function start(page: Page, service: { url: string }, path: string) {
   const [ada, grace] = [await signUp(service, 'Ada'), await signUp(service, 'Grace')];
   const projects = await makeProjects(ada, grace);
-  // a list that Ada may only write to counts nowhere, and stops nothing
+  // Ada may only add entries to this list. It must not be counted, and must not cause errors.
   const letterbox = await makeProject(grace, 'Letterbox');
   await letterbox.addTask('Secret', { hours: 100 });
   await ask(grace, 'POST', `lists/${letterbox.id}/accesses`, {
@@ -52,7 +52,7 @@ async function start(page: Page, service: { url: string }, path: string) {
 
 test.use({ viewport: { width: 1440, height: 1000 }, timezoneId: Intl.DateTimeFormat().resolvedOptions().timeZone });
 
-test('a user installs the project edition in the switcher and reaches its screens by clicks', async ({ page, service }) => {
+test('installs the project edition in the switcher and opens its screens by clicks', async ({ page, service }) => {
   const user = await signUp(service);
   await openEdition(page, service, user, 'fendra');
   await button(page, 'Apps').click();
@@ -75,7 +75,7 @@ test('a user installs the project edition in the switcher and reaches its screen
   }
 });
 
-test('the bar chart and its CSV file count as one does by hand, also offline and after a change of somebody else', {
+test('the bar chart and its CSV file have the correct totals, also offline and after a change by another user', {
   tag: '@offline',
 }, async ({ page, service }) => {
   const network = await startNetwork(service.url);
@@ -146,7 +146,7 @@ test('the bar chart and its CSV file count as one does by hand, also offline and
   network.close();
 });
 
-test('the pie chart drills down by its levels and by its arcs', async ({ page, service }) => {
+test('the pie chart drills down through its levels and its segments', async ({ page, service }) => {
   await start(page, service, '/pie-chart');
   const center = page.locator('.tavrin-sunburst-chart text');
   const levels = page.locator('.tavrin-sunburst-levels__level');
@@ -158,7 +158,7 @@ test('the pie chart drills down by its levels and by its arcs', async ({ page, s
   await expect(cards(page)).toHaveText(['Lay the stones']);
   await expectAccessible(page);
 
-  // Ada has the first half of the inner ring
+  // Ada's segment is the first half of the inner ring.
   const svg = page.locator('.tavrin-sunburst-chart svg');
   const { width, height } = (await svg.boundingBox())!;
   await svg.click({ position: { x: width / 2 + Math.min(width, height) * 0.3, y: height / 2 } });
@@ -178,7 +178,7 @@ test('the pie chart drills down by its levels and by its arcs', async ({ page, s
   await expect(levels.nth(0).locator('.tavrin-sunburst-levels__group')).toHaveText([/Harbour wall\s*3/, /Library\s*2/]);
 });
 
-test('the resource plan spreads hours over days and people, takes new work, and exports it', async ({ page, service }) => {
+test('the resource plan distributes hours over days and people, accepts new work, and exports it', async ({ page, service }) => {
   const { ada, grace } = await start(page, service, '/resource-planning');
   const people = page.locator('.tavrin-resource-planning__rows .tavrin-time-axis__fixed');
   const cell = (userId: number, day: string) => page.locator(`[select-user-on-click="${userId}"][select-date-on-click="${day}"]`);
@@ -197,7 +197,7 @@ test('the resource plan spreads hours over days and people, takes new work, and 
   await button(page, /^Show earlier work: Ada/).click();
   await expect(cell(ada.id, dayOf(-26))).toHaveText('1 task (9h (+1h))');
 
-  // at the end of the canvas its start moves, and the same days stay in view
+  // At the end of the canvas, the time range moves on while the same days stay visible.
   const scroller = page.locator('.tavrin-resource-planning__scroller');
   const end = await scroller.evaluate((element) => {
     element.scrollLeft = element.scrollWidth;
@@ -242,7 +242,7 @@ async function openDashboard(page: Page, service: TestService) {
   return { ...data, widget: (name: string) => page.getByRole('region', { name, exact: true }) };
 }
 
-test("a workspace's dashboard counts, shows the entries behind its figures, and chats", async ({ page, service }) => {
+test("a workspace's dashboard shows figures with their entries, and has a chat", async ({ page, service }) => {
   const { widget } = await openDashboard(page, service);
   const legend = widget('Tasks by status').locator('.tavrin-chart__legend button');
   await expect(legend).toHaveText([/Done\s*1\s*20 %/, /Open\s*3\s*60 %/, /Overdue\s*1\s*20 %/]);
@@ -277,7 +277,7 @@ test("a workspace's dashboard counts, shows the entries behind its figures, and 
   await button(panel(page), 'Close').click();
 });
 
-test('a dashboard keeps its widgets where they were put, and others see each change', async ({ page, service }) => {
+test('a dashboard keeps the positions of its widgets, and shows each change to other users', async ({ page, service }) => {
   const { ada, grace, harbour, widget } = await openDashboard(page, service);
   const places = () =>
     page
@@ -300,7 +300,7 @@ test('a dashboard keeps its widgets where they were put, and others see each cha
   await expectAccessible(page);
   await button(page, 'Done').click();
   await expect(widget('<i>Hours</i>').locator('.tavrin-chart__total')).toHaveText(['23', '12', '2.5']);
-  // one of them lies in a list without tags
+  // one of these entries is in a list without tags
   await widget('<i>Hours</i>')
     .getByRole('button', { name: /^Ada.*No Tags/ })
     .click();
@@ -357,11 +357,7 @@ test('a dashboard keeps its widgets where they were put, and others see each cha
   await other.context().close();
 });
 
-test('two users change a new dashboard, one of them offline, and both end with all changes', { tag: '@offline' }, async ({
-  page,
-  browser,
-  service,
-}) => {
+test('merges the changes of two users to a new dashboard, one of them offline', { tag: '@offline' }, async ({ page, browser, service }) => {
   const network = await startNetwork(service.url);
   const [ada, grace] = [await signUp(service, 'Ada'), await signUp(service, 'Grace')];
   const { harbour } = await makeProjects(ada, grace);

@@ -27,7 +27,7 @@ async function open(page: Page, user: TestUser, url: string) {
   await page.goto(url);
 }
 
-/** A second browser, with a microphone that plays a tone. */
+/** Opens the URL in a second browser, with a fake microphone that plays a tone. */
 async function openWithMicrophone(browser: Browser, baseURL: string, user: TestUser, url: string) {
   const page = await (await browser.newContext({ baseURL })).newPage();
   await page.addInitScript(() => {
@@ -63,7 +63,7 @@ async function attachFile(page: Page, file = textFile) {
   await (await chooser).setFiles(file);
 }
 
-test('mentions, replies, reactions, edits and attachments reach a second user live', async ({ page, browser, service }) => {
+test('mentions, replies, reactions, edits and attachments appear live for a second user', async ({ page, browser, service }) => {
   const { ada, list, url } = await makeConversation(service);
   const bob = await signUp(service, 'Bob');
   await shareList(ada, list, bob);
@@ -82,7 +82,7 @@ test('mentions, replies, reactions, edits and attachments reach a second user li
   await expect(question).toContainText(`<b>Sign</b> [[this]] @${username} please`);
   await expect(question.locator('b')).toHaveText(`@${username}`);
 
-  // the toast about the mention leaves the comment input free
+  // The toast about the mention does not cover the comment input.
   await expect(bobs.locator('.tavrin-ui-toast')).toBeVisible();
   await bobs.getByTitle('Add an emoji').click({ trial: true });
   await bobs.locator('.tavrin-ui-toast button:has(.tvi-check)').click();
@@ -130,7 +130,10 @@ test('mentions, replies, reactions, edits and attachments reach a second user li
   await bobs.context().close();
 });
 
-test('older pages of comments neither move the screen nor skip a comment, whatever arrives meanwhile', async ({ page, service }) => {
+test('loading older comments neither scrolls the page nor skips a comment, even if new ones arrive meanwhile', async ({
+  page,
+  service,
+}) => {
   const { ada, list, comment, url } = await makeConversation(service);
   const first = await comment(ada, 'No. 0');
   for (let number = 1; number < 205; number++) await comment(ada, `No. ${number}`);
@@ -154,7 +157,10 @@ test('older pages of comments neither move the screen nor skip a comment, whatev
   await expect(messages).toHaveText(Array.from({ length: 207 }, (_, number) => `No. ${number}`));
 });
 
-test('who reads the newest comment sees the next one, and an own comment also shows when only changes did', async ({ page, service }) => {
+test('scrolls to new comments only from the end of the list, and shows a comment that was written under Changes', async ({
+  page,
+  service,
+}) => {
   const { ada, list, comment, url } = await makeConversation(service);
   const bob = await signUp(service, 'Bob');
   await shareList(ada, list, bob);
@@ -177,7 +183,7 @@ test('who reads the newest comment sees the next one, and an own comment also sh
   await expect(details(page).locator('.tavrin-activities__row', { hasText: 'Thanks' })).toBeVisible();
 });
 
-test('the feed words a change, and its details take the change back', async ({ page, service }) => {
+test('the feed describes a change, and its details can undo it', async ({ page, service }) => {
   const { ada, list, entryPath, comment } = await makeConversation(service);
   const budgetKey = `${(await makeField(ada, list, 'Budget', 'Number')).uuid}_number`;
   const items = ['Crate', 'Van'].map((text) => ({ uuid: randomUUID(), text, checked: false }));
@@ -224,7 +230,7 @@ test('the feed words a change, and its details take the change back', async ({ p
   await expect(row(page, 'For the drivers.')).toBeVisible();
 });
 
-test('a comment with a file that is written offline is sent once after a reload; a refused one can be sent again or dropped', {
+test('sends a comment with a file, written offline, once after a reload; a refused one can be sent again or discarded', {
   tag: '@offline',
 }, async ({ page, service }) => {
   const { ada, list, entry, entryPath, comment, url } = await makeConversation(service);
@@ -270,7 +276,7 @@ test('a comment with a file that is written offline is sent once after a reload;
   network.close();
 });
 
-test('a member who may only read is offered neither undo nor a reply', async ({ page, service }) => {
+test('a read-only member is offered neither undo nor a reply', async ({ page, service }) => {
   const { ada, list, entryPath, url } = await makeConversation(service);
   const bob = await signUp(service, 'Bob');
   await ask(ada, 'POST', `lists/${list.id}/accesses`, { uuid: randomUUID(), userUUID: await meet(ada, bob), roleId: 'readOnlyListUser' });
@@ -282,7 +288,7 @@ test('a member who may only read is offered neither undo nor a reply', async ({ 
   await expect(page.getByRole('button', { name: /^(Undo|Send)$/ })).toHaveCount(0);
 });
 
-test('a GIF of a comment plays in place, and a video in the preview', async ({ page, service }) => {
+test('plays a GIF inside its comment, and a video in the preview', async ({ page, service }) => {
   const { ada, url } = await makeConversation(service);
   await open(page, ada, url);
   const gif = 'R0lGODlhAQABAIAAAP8AAAAAACH5BAAAAAAALAAAAAABAAEAAAICRAEAOw==';
@@ -293,7 +299,7 @@ test('a GIF of a comment plays in place, and a video in the preview', async ({ p
     const painting = setInterval(() => context.fillRect(Math.random() * 200, 0, 20, 20), 20);
     const chunks: Blob[] = [];
     const recorded = new Promise<Blob>((resolve) => {
-      // the first chunk may hold no picture yet
+      // the first chunk may be without a frame
       recorder.ondataavailable = ({ data }) => chunks.push(data) > 3 && new Blob(chunks).size > 2000 && recorder.stop();
       recorder.onstop = () => resolve(new Blob(chunks));
     });
@@ -322,12 +328,12 @@ test('a GIF of a comment plays in place, and a video in the preview', async ({ p
 test.describe('on a phone', () => {
   test.use(phone);
 
-  test('a long press answers a comment of the feed, with an emoji and a video', async ({ page, service }) => {
+  test('replies to a comment in the feed after a long press, with an emoji and a video', async ({ page, service }) => {
     const { ada, list } = await makeConversation(service);
     const bob = await signUp(service, 'Bob');
     await shareList(ada, list, bob);
     await ask(bob, 'POST', `users/me/lists/${list.id}/activities`, { uuid: randomUUID(), message: 'Is it there?' });
-    // the view comes last, and then the page completes its URL under the open dialog
+    // delay the view, so that the page completes its URL while the dialog is open
     const feed = page.locator('.tavrin-activities-dialog');
     await page.route(/\/list-[^/]*\.js$/, async (route) => {
       await feed.waitFor();

@@ -9,7 +9,7 @@ import { ask, makeOperator, password, signUp } from '../fixtures/service';
 const button = (page: Page, name: string) => front(page).getByRole('button', { name, exact: true }).last();
 const open = (page: Page, name: string) => page.getByRole('navigation', { name: 'Admin' }).getByRole('link', { name, exact: true }).click();
 
-test('an operator reads the figures and manages organizations, backgrounds and users', async ({ page, service }) => {
+test('an operator sees the statistics and manages organizations, backgrounds and users', async ({ page, service }) => {
   const [olaf, ada] = [await signUp(service, 'Olaf'), await signUp(service, 'Ada')];
   await makeOperator(olaf);
   await ask(ada, 'POST', 'workspaces', { name: 'Harbour' });
@@ -197,7 +197,7 @@ test('every page of the console is accessible in the dark theme', async ({ page,
   }
 });
 
-test('others do not get the console, but the developer pages', async ({ page, service }) => {
+test('other users cannot open the console, but can open the developer pages', async ({ page, service }) => {
   await signIn(page, await signUp(service));
   await page.goto('/admin/retention');
   await expect(page.getByText('Access denied')).toBeVisible();
@@ -229,7 +229,7 @@ test('others do not get the console, but the developer pages', async ({ page, se
 
 test.describe('on a phone', () => {
   test.use(phone);
-  test('an operator pages through the organizations, and closing a page leads back', async ({ page, service }) => {
+  test('an operator loads more organizations, and closing a page goes back', async ({ page, service }) => {
     const olaf = await signUp(service, 'Olaf');
     await makeOperator(olaf);
     for (let count = 1; count <= 25; count++) await signUp(service, `User${count}`, { isConfirmed: false, skipsFirstRun: false });
@@ -243,7 +243,7 @@ test.describe('on a phone', () => {
     await more.tap();
     await expect(more).toContainText(/Loaded (2[6-9]|[3-9]\d) of/);
 
-    // the tests before this one have left organizations too
+    // The list also contains organizations from earlier tests.
     const last = page.getByRole('link', { name: /User25/ });
     await expect(async () => {
       if (!(await last.isVisible())) await more.tap();

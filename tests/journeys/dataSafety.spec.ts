@@ -30,7 +30,7 @@ async function appendToTitle(page: Page, text: string) {
   await page.keyboard.press('Enter');
 }
 
-test('discarding a change whose response was lost says that it is saved, and undo takes it back', async ({ page, service }) => {
+test('says that a discarded change with a lost response has been saved, and undo reverts it', async ({ page, service }) => {
   const { list, savedTitle } = await openList(page, service);
   const disturb = (disturbances: object[]) => request(service.url, 'PUT', '/test/disturbances', { disturbances });
   await disturb([
@@ -52,16 +52,16 @@ test('discarding a change whose response was lost says that it is saved, and und
   await expect.poll(savedTitle).toBe('Boiler');
 });
 
-test('undo works right after the connection was lost, and leaves what somebody else sets before it returns', { tag: '@offline' }, async ({
+test('undo works right after the connection is lost, and keeps what others change before it returns', { tag: '@offline' }, async ({
   page,
   service,
 }) => {
   const network = await startNetwork(service.url);
   const { savedTitle, changeElsewhere } = await openList(page, service, network.url, async (listId) => {
-    // without a copy on the device only the server knows the present values
+    // without an offline copy, only the server knows the current values
     await page.evaluate((id) => (window as unknown as { tavrin: TavrinStore }).tavrin.deactivateListSyncForList({ listId: id }), listId);
   });
-  /** One at a time: the next key counts once the last one is done. */
+  /** Waits for each change, because a key is ignored while the previous undo or redo is running. */
   const press = async (keys: string, expected: string) => {
     await page.keyboard.press(keys);
     await expect(titles(page)).toHaveText([expected]);
@@ -85,8 +85,8 @@ test('undo works right after the connection was lost, and leaves what somebody e
   network.close();
 });
 
-test('with a full store an edit is saved all the same, and the user is told', async ({ page, service }) => {
-  // In the page's own thread, where the test can reach the store.
+test("an edit is saved even if the browser's storage is full, and the user is notified", async ({ page, service }) => {
+  // Run the data SDK in the page's main thread, where the test can access its storage.
   await page.addInitScript((key) => localStorage.setItem(key, 'main thread'), threadKey);
   const { savedTitle } = await openList(page, service);
   await page.evaluate(() => {

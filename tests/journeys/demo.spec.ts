@@ -13,7 +13,7 @@ const test = base.extend({
 
 test.use({ viewport: { width: 1600, height: 900 } });
 
-/** Each view with a text that it shows. */
+/** The name of each view, and a text that it contains. */
 const views = [
   ['Board', 'Insure the ship models'],
   ['Table', 'Design the poster'],
@@ -25,7 +25,7 @@ const views = [
   ['List', 'Draw the floor plan'],
 ];
 
-test('the demo account has a project that shows every view', async ({ page }) => {
+test('the demo account has a project with every view', async ({ page }) => {
   await page.goto('/login');
   await page.getByLabel('E-mail or user name').fill('user');
   await page.getByLabel('Password', { exact: true }).fill(password);

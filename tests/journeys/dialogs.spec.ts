@@ -12,13 +12,13 @@ import { makeNotebook } from '../fixtures/notebook';
 import { clientRuns, details, field, openAs, phone, signIn } from '../fixtures/screens';
 import { ask, mailedLink, makeOperator, signUp } from '../fixtures/service';
 
-/** Dialogs that no other journey opens. */
+/** Finds dialogs by name, in journeys through dialogs that no other journey opens. */
 const dialog = (page: Page, name: string) => page.getByRole('dialog', { name, exact: true });
 const button = (page: Page, name: string | RegExp) => topDialog(page).getByRole('button', { name, exact: true });
 
 test.beforeEach(() => test.slow());
 
-test('an invited person chooses a password, and signs in with it', async ({ page, service }) => {
+test('an invited user chooses a password and signs in with it', async ({ page, service }) => {
   const ada = await signUp(service);
   const { organizationId } = await ask(ada, 'GET', 'users/me');
   const path = `organizations/${organizationId}`;
@@ -53,14 +53,14 @@ test('an invited person chooses a password, and signs in with it', async ({ page
   await expect(page.locator('body')).toHaveClass(/tavrin-is-on-homescreen/);
 });
 
-test('a field is written as markdown and as formatted text', async ({ page, service }) => {
+test('edits a text field as Markdown and as formatted text', async ({ page, service }) => {
   const ada = await signUp(service);
   const list = await makeFilledList(ada, 1);
   const [entry] = await ask(ada, 'POST', `lists/${list.id}/entries/filter`, { limit: 1 });
   const outline = await makeView(ada, list, 18, 'Outline');
   await signIn(page, ada);
 
-  await test.step('a view that lacks its fields still shows the entry of a link', async () => {
+  await test.step('a view whose fields are missing still opens a linked entry', async () => {
     await page.goto(outline.replace(/^\/c\/[^?]+/, `/i/${list.shortId}/${entry.shortId}`));
     await expect(page.getByRole('button', { name: 'Add these fields' })).toBeVisible();
   });
@@ -99,7 +99,7 @@ test('a field is written as markdown and as formatted text', async ({ page, serv
   await expect(details(page).locator('.tavrin-system-activity', { hasText: 'changed Notes' })).not.toContainText('<p>');
 });
 
-test('a removed field comes back, and a list gets an icon that is searched for', async ({ page, service }) => {
+test('restores a deleted field, and searches for a list icon', async ({ page, service }) => {
   const ada = await signUp(service);
   const list = await makeFilledList(ada, 1);
   const elements: { id: number; name: string }[] = await ask(ada, 'GET', `lists/${list.id}/elements`);
@@ -129,7 +129,7 @@ test('a removed field comes back, and a list gets an icon that is searched for',
   await expect.poll(async () => (await ask(ada, 'GET', `lists/${list.id}`)).iconClassNames).toContain('tickets-plane');
 });
 
-test('the settings of every kind of field open', async ({ page, service }) => {
+test('opens the settings of every type of field', async ({ page, service }) => {
   const ada = await signUp(service);
   const list = await makeFilledList(ada, 1);
   const { uuid: childListUUID } = await ask(ada, 'GET', `lists/${list.id}`);
@@ -141,7 +141,7 @@ test('the settings of every kind of field open', async ({ page, service }) => {
   const creation = dialog(page, 'New field');
   for (const type of ['Date', 'Labels', 'People', 'References', 'Formula', 'Subentries', 'Aggregation']) {
     await creation.locator('.tavrin-ui-list__row--selectable').first().click();
-    // the list of the last round may still be leaving
+    // the list of the previous iteration may still be closing
     await topDialog(page).getByText(type, { exact: true }).click();
     await expect(creation.locator('.tavrin-ui-list__row--selectable').first()).toContainText(type);
     await expectAccessible(page);
@@ -150,7 +150,7 @@ test('the settings of every kind of field open', async ({ page, service }) => {
   await expect(topDialog(page).getByText('Formula', { exact: true })).toBeVisible();
 });
 
-test('entries are filtered by every kind of field, which is then set in all of them', async ({ page, service }) => {
+test('filters entries by every type of field, then sets each field in all of them', async ({ page, service }) => {
   const ada = await signUp(service);
   const list = await makeFilledList(ada, 2);
   const { uuid: childListUUID } = await ask(ada, 'GET', `lists/${list.id}`);
@@ -203,7 +203,7 @@ test('a guest switches to the other organization, links a file to an entry and t
   await shareList(bob, list, ada);
   await signIn(page, ada);
   await page.getByRole('button', { name: 'Lists and views' }).click();
-  // her own organization is empty, so Bob's shows first
+  // Her own organization is empty, so Bob's is shown first.
   await button(page, /^Bob\s+1 member/).click();
   await expectAccessible(page);
   await button(page, /^Ada\s+1 member/).click();
@@ -237,7 +237,7 @@ const wordDocument = zipSync({
   ),
 });
 
-test('a block takes a Word document, is edited in a window, opens in the side panel and moves to another page', async ({
+test('imports a Word document into a block, edits it in a window, opens it in the side panel and moves it to another page', async ({
   page,
   service,
 }) => {
@@ -286,10 +286,10 @@ test('a block takes a Word document, is edited in a window, opens in the side pa
   await expect.poll(notebook.read).toEqual(['Harbour', '  first Dear guests', 'Archive', '  second and **more**']);
 });
 
-/** The page's routes reach the requests of the SDK only while no shared worker sends them. */
+/** Without the shared worker, `page.route` can intercept the requests of the data SDK. */
 const withoutSharedWorker = (page: Page) => page.addInitScript(() => Reflect.deleteProperty(window, 'SharedWorker'));
 
-/** Until the step is over, the server fails whatever is to change under that path. */
+/** Lets all requests that write to the path fail during the step. */
 async function whileChangesFail(page: Page, path: RegExp, step: () => Promise<void>) {
   const { statusCode: status, ...error } = TavrinErrorCodes.UNKNOWN_ERROR;
   await page.route(path, (route) =>
@@ -305,7 +305,7 @@ async function discardFailure(page: Page, text: string) {
   await expect(page.getByRole('alertdialog')).toBeHidden();
 }
 
-test('a filter is saved, renamed and deleted, and what the server refuses can be tried again', async ({ page, service }) => {
+test('saves, renames and deletes a filter, and retries after errors of the server', async ({ page, service }) => {
   const ada = await signUp(service);
   const list = await makeList(ada, { titles: ['Milk', 'Oat milk', 'Bread'] });
   const stored = async () => (await ask(ada, 'GET', `users/me/lists/${list.id}/filters`)).map(({ name }: { name: string }) => name);
@@ -346,14 +346,14 @@ test('a filter is saved, renamed and deleted, and what the server refuses can be
   await back.click();
   await expect.poll(stored).toEqual(['Drinks']);
   await topDialog(page).getByRole('button', { name: 'Edit' }).click();
-  // by keyboard: the dialog still grows, and the button moves away from the mouse
+  // use the keyboard, because the dialog is still growing and moves the button
   await button(page, 'Delete').press('Enter');
   await page.getByRole('alertdialog').getByRole('button', { name: 'Delete' }).click();
   await expect.poll(stored).toEqual([]);
   await expect(page.getByRole('button', { name: '3 entries' })).toBeVisible();
 });
 
-test('a list is no longer followed or kept offline, and shows its visitors one more view', async ({ page, service }) => {
+test('unfollows a list, removes its offline copy, and publishes one more view', async ({ page, service }) => {
   const ada = await signUp(service);
   const list = await makeList(ada, { titles: ['Milk'] });
   await makeView(ada, list, 0, 'Prices <b>');
@@ -393,7 +393,7 @@ test('a list is no longer followed or kept offline, and shows its visitors one m
   await expectAccessible(page);
   await whileChangesFail(page, /views/, async () => {
     await button(page, 'Make public').click();
-    // with the last view its page goes too
+    // Unpublishing the last view also unpublishes the list.
     await discardFailure(page, 'could not be');
   });
   await button(page, /^Only for you/).click();
@@ -401,7 +401,7 @@ test('a list is no longer followed or kept offline, and shows its visitors one m
   await expect(topDialog(page)).toContainText('List, Prices <b>');
 });
 
-test('an installed edition opens from the settings, and a suggestion becomes an automation', async ({ page, service }) => {
+test('opens an installed edition from the settings, and creates an automation from a suggestion', async ({ page, service }) => {
   const ada = await signUp(service);
   const list = await makeList(ada);
   await ask(ada, 'POST', 'users/me/app-instances', { appType: 'pemmo' });
@@ -413,7 +413,7 @@ test('an installed edition opens from the settings, and a suggestion becomes an 
   await expect(opened).toHaveURL(`${urlOf(service, 'pemmo')}/`);
   await opened.close();
 
-  // no edition of ours has suggestions
+  // no edition suggests automations, so add a suggestion to the configuration
   await page.goto(list.path);
   const automation = { name: 'Tidy up <b>', trigger: buildMatchedEntryTrigger({ listId: list.id }), actions: [] };
   await clientRuns(page);
@@ -434,7 +434,7 @@ test('an installed edition opens from the settings, and a suggestion becomes an 
 test.describe('on a phone', () => {
   test.use(phone);
 
-  test('another view is chosen by name', async ({ page, service }) => {
+  test('switches to another view by name', async ({ page, service }) => {
     const ada = await signUp(service);
     const list = await makeList(ada, { titles: ['Milk'] });
     await makeView(ada, list, 0, 'Prices <b>');
@@ -446,7 +446,7 @@ test.describe('on a phone', () => {
     await expect(toggle).toHaveText('Prices <b>');
   });
 
-  test('the browser’s Back closes one dialog after another, then the entry and the list', async ({ page, service }) => {
+  test("the browser's Back button closes one dialog after another, then the entry and the list", async ({ page, service }) => {
     const ada = await signUp(service);
     const list = await makeList(ada, { titles: ['Milk'] });
     await openAs(page, ada, '/');
@@ -456,7 +456,7 @@ test.describe('on a phone', () => {
     await expect(openDialogs(page)).toHaveCount(0);
 
     await page.getByText('Errands').first().tap();
-    // the bar of the home screen is still leaving
+    // the bar of the home screen is still closing
     await page.getByRole('button', { name: 'Filter' }).first().tap();
     await expect(topDialog(page)).toContainText('Add a condition');
     await page.goBack();

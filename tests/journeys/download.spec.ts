@@ -6,10 +6,10 @@ import { signUp } from '../fixtures/service';
 
 const BUDGET_KB = 850;
 
-// it would fetch every file of the client, for the time without a connection
+// the service worker would download all files for offline use
 test.use({ serviceWorkers: 'block' });
 
-test('a list shows within the download budget, and formulas and code bring their libraries later', async ({ page, service }) => {
+test('a list opens within the download budget, and the libraries for formulas and code are loaded later', async ({ page, service }) => {
   const user = await signUp(service);
   const list = await makeList(user, { titles: ['Milk'] });
   const paths = new Set<string>();
@@ -17,7 +17,7 @@ test('a list shows within the download budget, and formulas and code bring their
   await openAs(page, user, list.path);
   await expect(titles(page)).toHaveText(['Milk']);
 
-  // scripts, the worker, styles and texts
+  // scripts, the worker, style sheets and texts
   const sizes = [...paths]
     .filter((path) => /\.(js|css|json)$/.test(path))
     .map((path) => ({ path, kilobytes: readFileSync(`dist/client${path}.gz`).length / 1024 }))
@@ -34,7 +34,7 @@ test('a list shows within the download budget, and formulas and code bring their
   await expect(details(page).locator('.hljs-keyword')).toHaveText('const');
 });
 
-test('files and JSON are compressed, and a file that has not changed is not sent again', async ({ request }) => {
+test('files and JSON are compressed, and unchanged files are not sent again', async ({ request }) => {
   const texts = await request.get('/localization/locale-en.json');
   const categories = await request.get('/api/v1/elementcategories');
   expect([texts, categories].map((response) => response.headers()['content-encoding'])).toEqual(['gzip', 'gzip']);

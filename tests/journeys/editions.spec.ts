@@ -24,7 +24,7 @@ const installed = async (user: Awaited<ReturnType<typeof signUp>>) => {
   return (body.user ?? body).appInstances?.map(({ appType }: { appType: string }) => appType);
 };
 
-test('the first edition of a user is installed at once, and its views take entries as soon as there is a list', async ({
+test('the first edition of a user is installed automatically, and its views accept entries as soon as a list exists', async ({
   page,
   service,
 }) => {
@@ -42,7 +42,7 @@ test('the first edition of a user is installed at once, and its views take entri
   await expect(titles(page)).toHaveText(['Water the roses']);
 });
 
-test('a link to another edition takes the sign-in along, and asks before it installs that edition', async ({ page, service }) => {
+test('a link to another edition keeps the user signed in, and asks before it installs that edition', async ({ page, service }) => {
   const member = await signUp(service, 'Alan');
   await openEdition(page, service, member, 'fendra');
   await page.evaluate(() => {
@@ -50,7 +50,7 @@ test('a link to another edition takes the sign-in along, and asks before it inst
     location.href = urls.convertToAppUrl(location.href, { type: 'pemmo', subdomain: 'pemmo' });
   });
   await expect(page.getByText('Tavrin Pemmo')).toBeVisible();
-  // it would cover the question
+  // the loading screen would cover the button
   await expect(page.locator('#tavrin-loading-screen')).toBeHidden();
   expect(await installed(member)).toEqual(['fendra']);
   await page.getByRole('button', { name: 'Start' }).click();
@@ -58,17 +58,17 @@ test('a link to another edition takes the sign-in along, and asks before it inst
   expect(await installed(member)).toEqual(['fendra', 'pemmo']);
 });
 
-test('what an edition can replace answers in the delivered build', async ({ page, service }) => {
+test('the services that editions can replace work in the production build', async ({ page, service }) => {
   await page.goto(urlOf(service, 'pemmo'));
   await expect(page).toHaveURL(/\/register$/);
   expect(await ask(page, 'transformListElementsForSimpleListExport', { listElements: [{ id: 1 }] })).toEqual([{ id: 1 }]);
   expect(await ask(page, 'loadPreferredListViewParams', { similarViewAllId: 'abc' })).toMatchObject({ similarViewAllId: 'abc' });
   expect(await ask(page, 'renderEntryAsHtmlForPrint', { listEntry: { displayString: 'R&D' } })).toBe('R&amp;D');
-  // only the general edition has it
+  // only the general edition has this dialog
   expect(await ask(page, 'HelpDialog')).toBeNull();
 });
 
-test('a new list in the task edition holds tasks', async ({ page, service }) => {
+test('a new list in the task edition contains tasks', async ({ page, service }) => {
   const user = await signUp(service);
   const list = await makeList(inEdition(user, 'pemmo'), { titles: ['Water the roses'] });
   const url = await openEdition(page, service, user, 'pemmo');
@@ -76,7 +76,7 @@ test('a new list in the task edition holds tasks', async ({ page, service }) => 
   await expect(page.getByRole('checkbox')).toHaveCount(1);
 });
 
-test("a workspace's page offers a dashboard in the project edition, and its lists elsewhere", async ({ page, service }) => {
+test('a workspace page offers a dashboard in the project edition, and shows lists in the others', async ({ page, service }) => {
   const user = await signUp(service);
   await makeList(inEdition(user, 'corvano'), { name: 'Harbour wall' });
   await openEdition(page, service, user, 'corvano');
@@ -100,7 +100,7 @@ test("a workspace's page offers a dashboard in the project edition, and its list
   await expect(page.locator('.tavrin-navigation-bar').getByRole('button', { name: 'Workspace settings' })).toBeVisible();
 });
 
-test('the documentation is a published list: it opens signed out on the public host, also in a frame of another site', async ({
+test('the documentation is a published list, which opens without an account on the public host, also in a frame of another site', async ({
   page,
   service,
 }) => {

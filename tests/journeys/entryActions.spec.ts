@@ -22,7 +22,7 @@ const readEntries = (user: TestUser, listId: number): Promise<Record<string, unk
 const button = (page: Page, name: string | RegExp) => front(page).getByRole('button', { name, exact: true }).last();
 const card = (page: Page, title: string) => titles(page).getByText(title, { exact: true });
 
-test('the menu around a card edits its title, duplicates, moves and archives', async ({ page, service }) => {
+test('edits the title of a card, duplicates, moves and archives it through its menu', async ({ page, service }) => {
   const { ada, list } = await openList(page, service, 3);
   const target = await makeFilledList(ada, 0, 'Storage');
   await page.reload();
@@ -60,7 +60,7 @@ test('the menu around a card edits its title, duplicates, moves and archives', a
   expect(await readEntries(ada, list.id)).toHaveLength(2);
 });
 
-test('a value is set for all but three of 1,000 entries', async ({ page, service }) => {
+test('sets a value in all but three of 1,000 entries', async ({ page, service }) => {
   const { ada, list } = await openList(page, service, 1000);
   await page.keyboard.press('Control+a');
   for (const title of ['Entry 2', 'Entry 4', 'Entry 5']) await card(page, title).click({ modifiers: ['Alt'] });
@@ -76,7 +76,7 @@ test('a value is set for all but three of 1,000 entries', async ({ page, service
     await dialog.getByRole('button', { name: /^Action/ }).click();
     await button(page, action).click();
   };
-  // only "Empty" empties a field
+  // only "Empty" can clear a field
   await choose('Replace');
   await dialog.getByRole('textbox').first().fill('3');
   await expect(button(page, 'Change')).toBeDisabled();
@@ -95,7 +95,7 @@ test('a value is set for all but three of 1,000 entries', async ({ page, service
   await expect.poll(async () => (await unchanged()).sort()).toEqual(['Entry 2', 'Entry 4', 'Entry 5']);
 });
 
-test('an entry is made to repeat, is printed without its scripts, and is among the recent entries', async ({ page, service }) => {
+test('makes an entry repeat, prints it without its scripts, and lists it under recent entries', async ({ page, service }) => {
   const { ada, list } = await openList(page, service, 1);
   const [entry] = await readEntries(ada, list.id);
   const { Notes, Website } = list.fields;
@@ -144,7 +144,7 @@ test('an entry is made to repeat, is printed without its scripts, and is among t
   await expect(details(page).getByRole('heading')).toHaveText('Entry 1');
 });
 
-test('the menu around a card makes the selection its subentries, and narrows the list to them', async ({ page, service }) => {
+test("turns selected entries into subentries through a card's menu, and filters the list by them", async ({ page, service }) => {
   const ada = await signUp(service);
   const list = await makeFilledList(ada, 3);
   await makeField(ada, list, 'Steps', 'Subentries');
@@ -162,7 +162,7 @@ test('the menu around a card makes the selection its subentries, and narrows the
 test.describe('on a phone', () => {
   test.use(phone);
 
-  test('entries are selected by taps, get a label, and are copied and moved to another list', async ({ page, service }) => {
+  test('selects entries by taps, adds a label, and copies and moves them to another list', async ({ page, service }) => {
     const ada = await signUp(service);
     const [list, target] = [await makeFilledList(ada, 3), await makeFilledList(ada, 0, 'Storage')];
     await openAs(page, ada, list.path);
@@ -173,7 +173,7 @@ test.describe('on a phone', () => {
     await expectAccessible(page);
 
     await button(page, 'Set a value').tap();
-    // the page behind the dialogs has an "Add" button too
+    // the page behind the dialogs also has an "Add" button
     for (const name of [/^Field/, 'Area', 'Choose', /^Action/, 'Add', 'Choose']) {
       await topDialog(page).getByRole('button', { name, exact: true }).last().tap();
     }
@@ -185,7 +185,7 @@ test.describe('on a phone', () => {
       (await readEntries(ada, of.id)).map((entry) => (entry[`${of.fields.Area.uuid}_categories`] as number[]).length);
     await expect.poll(() => countLabels(list)).toEqual([2, 2, 1]);
 
-    // setting a value has closed the menu
+    // setting a value closes the menu
     for (const name of ['2 selected', 'Copy tasks to another list', 'Copy']) await button(page, name).tap();
     await expect.poll(() => countLabels(target)).toEqual([2, 2]);
     for (const name of ['Move tasks to another list', 'Move']) await button(page, name).tap();
@@ -197,7 +197,7 @@ test.describe('on a phone', () => {
 test.describe('in Berlin', () => {
   test.use({ timezoneId: 'Europe/Berlin' });
 
-  test('a weekly entry keeps its time of day when the clocks change', async ({ page, service }) => {
+  test('a weekly entry keeps its time of day when daylight saving time changes', async ({ page, service }) => {
     const { ada, list } = await openList(page, service, 1);
     const [entry] = await readEntries(ada, list.id);
     const path = `lists/${list.id}/entries/${entry.id}`;
@@ -215,7 +215,7 @@ test.describe('in Berlin', () => {
   });
 });
 
-test('a task that repeats when it is done comes back a week after its due date', async ({ page, service }) => {
+test('a task that repeats when it is done reappears a week after its due date', async ({ page, service }) => {
   const ada = await signUp(service);
   const garden = await makeTaskList(ada, 'pemmo', 'Garden', { Water: { due: 1 } });
   await page.goto((await openEdition(page, service, ada, 'pemmo')) + garden.path);

@@ -7,7 +7,7 @@ import { ask, signUp, type TestService, type TestUser } from '../fixtures/servic
 
 const resourceTags = [{ appType: 'fendra', tag: 'workspace', isOwner: true }];
 
-/** Somebody with a list of three entries and a field of each kind that can be changed. */
+/** Creates a user and a list with three entries and every type of field that can be edited. */
 async function signUpWithEntries(service: TestService) {
   const user = await signUp(service);
   const send = (method: string, path: string, body?: unknown) => ask(user, method, path, body);
@@ -39,7 +39,7 @@ async function signUpWithEntries(service: TestService) {
   const title = elements.find(({ isPrimary }) => isPrimary)!.uuid;
   const keyOf = (name: string, suffix: string) => `${elements.find((element) => element.name === name)!.uuid}_${suffix}`;
   const entries: any[] = [];
-  // the latest stands first
+  // newest first
   for (const text of ['Write the press text', 'Order frames', 'Ask for the loan']) {
     entries.unshift(
       await send('POST', `lists/${list.id}/entries`, { uuid: randomUUID(), [`${title}_text`]: text, [`${title}_textType`]: 'plain' }),
@@ -52,7 +52,7 @@ async function signUpWithEntries(service: TestService) {
 async function open(page: Page, { token }: TestUser, path: string) {
   await page.goto(`/login?token=${token}`);
   await expect(page.locator('body')).toHaveClass(/tavrin-is-on-homescreen/);
-  // what is new is told to whoever comes for the first time
+  // new users first see the release notes
   const news = page.locator('.tavrin-ui-dialog-window--modal');
   await news.locator('.tvi-close').click();
   await expect(news).toHaveCount(0);
@@ -61,10 +61,7 @@ async function open(page: Page, { token }: TestUser, path: string) {
 
 const pathOf = (list: any, entry: any) => `/i/${list.shortId}/${entry.shortId}`;
 
-test('what is changed in the details of an entry is there after a reload, and another member sees it at once', async ({
-  page,
-  service,
-}) => {
+test('changes in the details of an entry survive a reload, and appear immediately for another member', async ({ page, service }) => {
   const ada = await signUpWithEntries(service);
   const { list, entries, title, keyOf, read } = ada;
   const [entry] = entries;
@@ -120,7 +117,7 @@ test('what is changed in the details of an entry is there after a reload, and an
   expect(await read(entry)).toMatchObject({ [title]: 'Ask for the loan today', [keyOf('Budget', 'number')]: 1250.5 });
 });
 
-test('another member sees a change at once, also that the entry went to the archive and came back', async ({ page, service }) => {
+test('another member immediately sees that an entry was changed, archived and restored', async ({ page, service }) => {
   const ada = await signUpWithEntries(service);
   const { list, entries, send, keyOf } = ada;
   const bob = await signUp(service, 'Bob');
@@ -157,7 +154,7 @@ async function typeBudget(page: Page, text: string) {
   await budget(page).fill(text);
 }
 
-test('closing keeps what was typed, only Escape in an edit gives it up', async ({ page, service }) => {
+test('closing the details saves an open edit, and only Escape discards it', async ({ page, service }) => {
   const ada = await signUpWithEntries(service);
   const { list, entries, keyOf, read } = ada;
   await open(page, ada, pathOf(list, entries[0]));
@@ -166,7 +163,7 @@ test('closing keeps what was typed, only Escape in an edit gives it up', async (
   await page.keyboard.press('Escape');
   await expect(budget(page)).toHaveCount(0);
   await expect(field(page, 'Budget')).not.toContainText('5');
-  // docked details leave the arrows to the page
+  // While the details are docked, the arrow keys belong to the page.
   await page.keyboard.press('ArrowRight');
   await expect(details(page).getByRole('heading')).toHaveText('Ask for the loan');
 
@@ -177,7 +174,7 @@ test('closing keeps what was typed, only Escape in an edit gives it up', async (
   await expect(page).toHaveURL(new RegExp(`/c/${list.shortId}`));
 });
 
-test('what is typed into a text while its editor still loads is in it', async ({ page, service }) => {
+test('text typed while its editor is loading is kept', async ({ page, service }) => {
   const ada = await signUpWithEntries(service);
   const { list, entries, keyOf, read } = ada;
   let release = () => {};
@@ -198,7 +195,7 @@ test('what is typed into a text while its editor still loads is in it', async ({
   await expect.poll(async () => (await read(entries[0]))[keyOf('Notes', 'text')]).toBe('Bring the crate');
 });
 
-test('what is typed into a field that another member deletes presses no button', async ({ page, service }) => {
+test('typing into a field that another member deletes does not press a button', async ({ page, service }) => {
   const ada = await signUpWithEntries(service);
   const { list, entries, send } = ada;
   await open(page, ada, pathOf(list, entries[0]));
@@ -214,7 +211,7 @@ test('what is typed into a field that another member deletes presses no button',
   await expect(details(page).locator(':focus')).toHaveCount(1);
 });
 
-test('undocked details have the keys: arrows go to the neighbours, Escape ends the edit and then the details', async ({
+test('undocked details handle the keys: arrows open the next entry, Escape closes the edit and then the details', async ({
   page,
   service,
 }) => {
@@ -225,7 +222,7 @@ test('undocked details have the keys: arrows go to the neighbours, Escape ends t
 
   await details(page).getByTitle('Undock').click();
   await expect(page.locator('.tavrin-ui-dialog-window--modal .tavrin-entry-detail-popup')).toBeVisible();
-  // the keys change hands a moment later
+  // the details handle the keys shortly after they have opened
   await expect(async () => {
     if (page.url().includes(entries[0].shortId)) await page.keyboard.press('ArrowRight');
     expect(page.url()).toContain(entries[1].shortId);

@@ -19,7 +19,7 @@ async function startNewField(page: Page, type: string, name: string) {
   return creation;
 }
 
-test('a formula is written with suggestions, an aggregation is put together, and both show their values', async ({ page, service }) => {
+test('writes a formula with suggestions, creates an aggregation, and shows the values of both', async ({ page, service }) => {
   const ada = await signUp(service);
   const [list, parts] = [await makeList(ada), await makeList(ada, { name: 'Parts' })];
   const weight = await makeField(ada, parts, 'Weight', 'Number');
@@ -58,7 +58,7 @@ test('a formula is written with suggestions, an aggregation is put together, and
   await creation.getByRole('button', { name: 'Create' }).click();
   await expect(valueOf(page, 'Mean weight')).toContainText('3.5');
 
-  // The editor shows today's names, and that alone is no change to ask about.
+  // The editor shows the current field names. Closing it without other changes must not ask.
   await ask(ada, 'PUT', `lists/${list.id}/elements/${price.id}`, { name: 'Cost' });
   await expect(header(page, 'Cost')).toBeVisible();
   await header(page, 'Gross').click();
@@ -76,7 +76,7 @@ test('a formula is written with suggestions, an aggregation is put together, and
   await expect(valueOf(page, 'Gross')).toContainText('25');
 });
 
-test('a field is renamed, duplicated, converted, made the title and archived through its details', async ({ page, service }) => {
+test('renames, duplicates, converts and archives a field in its details, and makes it the title', async ({ page, service }) => {
   const ada = await signUp(service);
   const list = await makeList(ada);
   const size = await makeField(ada, list, 'Size', 'Textfield');
@@ -121,7 +121,7 @@ test('a field is renamed, duplicated, converted, made the title and archived thr
   await expect(page.locator('tavrin-list-view .tavrin-badge-heading')).toHaveText('12');
 });
 
-test('a field with labels becomes the grouping of the board', async ({ page, service }) => {
+test('groups the board by a field with labels', async ({ page, service }) => {
   const ada = await signUp(service);
   const list = await makeList(ada);
   const stage = await makeField(ada, list, 'Stage', 'Categories');

@@ -51,7 +51,7 @@ const wordDocument = zipSync({
   ),
 });
 
-test('the preview steps through files of every kind, and says when one cannot be shown', async ({ page, service }) => {
+test('the preview steps through files of every type, and says if it cannot show one', async ({ page, service }) => {
   const office = 'application/vnd.openxmlformats-officedocument';
   const archive = zipSync({
     b: { 'x.txt': strToU8('inside b') },
@@ -106,7 +106,7 @@ test('the preview steps through files of every kind, and says when one cannot be
   await expectAccessible(page);
   await content.getByText('x.txt').click();
   await expect(content).toHaveText('inside b');
-  // The keys belong to the dialog on top.
+  // The topmost dialog handles the keys.
   await next();
   await page.keyboard.press('Escape');
   await expect(preview(page).getByRole('heading').first()).toHaveText('kit.zip');
@@ -127,7 +127,7 @@ test('the preview steps through files of every kind, and says when one cannot be
   await expect(details(page).getByText('talk.ppt')).toHaveCount(0);
 });
 
-test('a list is exported as CSV, JSON and PDF, and with its files as an archive', { tag: '@offline' }, async ({ page, service }) => {
+test('exports a list as CSV, JSON and PDF, and as an archive with its files', { tag: '@offline' }, async ({ page, service }) => {
   const title = '../Καλημέρα, "мир"';
   const uploads: Upload[] = ['kept.txt', 'lost.txt'].map((name) => [name, 'text/plain', `about ${name}`]);
   const { user, list, entry, ids } = await makeListWithFiles(service, uploads, title);

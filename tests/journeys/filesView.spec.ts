@@ -11,7 +11,7 @@ const file = (name: string, mimeType: string, content: string) => ({ name, mimeT
 
 test.use({ viewport: { width: 1440, height: 900 } });
 
-test('files are uploaded, sorted, grouped, searched and previewed', async ({ page, service }) => {
+test('uploads, sorts, groups, searches and previews files', async ({ page, service }) => {
   const user = await signUp(service);
   const list = await makeList(user);
   await openAs(page, user, await makeView(user, list, listViewModi.FILES, 'Files'));
@@ -50,7 +50,7 @@ test('files are uploaded, sorted, grouped, searched and previewed', async ({ pag
   await expect(page.locator('.tavrin-file-preview-dialog__content')).toHaveText('Salt and sail');
 });
 
-test('a refused upload is kept until it is tried again', async ({ page, service }) => {
+test('a refused upload is kept until the user retries it', async ({ page, service }) => {
   const owner = await signUp(service);
   const list = await makeList(owner);
   const disturb = (disturbances: object[]) => owner.request('PUT', '/test/disturbances', { disturbances });

@@ -35,7 +35,7 @@ async function readFirstList(user: TestUser) {
   return { ...lists[0], fields: elements.map(({ name }) => name).join() };
 }
 
-/** Each coach mark must open, with its frame exactly around the anchor. */
+/** Clicks through the coach marks. Fails if one does not open, or if its frame does not surround the anchor. */
 async function followCoachMarks(page: Page, steps: [title: string, anchor: string][]) {
   for (const [title, anchor] of steps) {
     await expect(dialog(page, title)).toBeInViewport({ ratio: 0.99 });
@@ -126,7 +126,7 @@ test('a new user sets up a task board, invites a colleague and takes the whole t
 test.describe('in the dark theme', () => {
   test.use({ colorScheme: 'dark' });
 
-  test('the creation waits for the connection, and a skipped tour of a table is taken up from the help', { tag: '@offline' }, async ({
+  test('the setup waits for the connection, and a skipped tour can be started from the help menu', { tag: '@offline' }, async ({
     page,
     service,
   }) => {
@@ -169,7 +169,7 @@ test.describe('in the dark theme', () => {
   });
 });
 
-test('an invited user gets no setup, and a tour that an empty list does not stop', async ({ page, service }) => {
+test('an invited user sees no setup, and the tour also works in an empty list', async ({ page, service }) => {
   const [owner, member] = [await signUp(service), await signUp(service, 'Ines', { skipsFirstRun: false })];
   await shareList(owner, await makeList(owner), member);
   const events = await arrive(page, member);
@@ -191,7 +191,7 @@ test('an invited user gets no setup, and a tour that an empty list does not stop
 test.describe('on a phone', () => {
   test.use(phone);
 
-  test('the setup gives a board its columns, and ends in the list without a tour', async ({ page, service }) => {
+  test('the setup creates the columns of a board, and opens the list without a tour', async ({ page, service }) => {
     const user = await signUp(service, 'Mara', { skipsFirstRun: false });
     const events = await arrive(page, user);
     await nameAndFill(page, 'Destinations');
@@ -209,7 +209,7 @@ test.describe('on a phone', () => {
   });
 });
 
-test('a task list of another edition opens once it is connected, and stays a task list', async ({ page, service }) => {
+test('a task list of another edition opens after it has been connected, and stays a task list', async ({ page, service }) => {
   const user = await signUp(service);
   const list = await makeList(inEdition(user, 'pemmo'), { titles: ['Water the roses'] });
   await openAs(page, user, list.path);

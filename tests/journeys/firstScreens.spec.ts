@@ -1,7 +1,10 @@
 import { expect, test } from '../fixtures/journey';
 import { signUp } from '../fixtures/service';
 
-test('a visitor is led to signing up; a sign-in link opens the home screen, and its token stands nowhere', async ({ page, service }) => {
+test('a visitor is redirected to the sign-up, and a sign-in link opens the home screen without leaving its token in the URL', async ({
+  page,
+  service,
+}) => {
   await page.goto('/');
   await expect(page).toHaveURL(/\/register$/);
   await expect(page.locator('#tavrin-loading-screen')).toHaveCount(0);
@@ -14,7 +17,7 @@ test('a visitor is led to signing up; a sign-in link opens the home screen, and 
   await page.goBack();
   expect(page.url()).not.toContain(token);
 
-  // whoever comes back is still there, wherever he begins
+  // a returning user is still signed in, even on an unknown URL
   await page.goto('/no/such/page');
   await expect(page.locator('body')).toHaveClass(/tavrin-is-on-homescreen/);
   await expect(page).toHaveURL(/\/$/);
@@ -26,7 +29,7 @@ test('a visitor is led to signing up; a sign-in link opens the home screen, and 
   await expect(page.locator('body')).toHaveClass(/tavrin-is-guest/);
 });
 
-test('a token that the service refuses leads to signing in, once', async ({ page }) => {
+test('a token that the server refuses leads to the sign-in screen, without further attempts', async ({ page }) => {
   await page.goto('/login?token=forgotten-long-ago');
   await expect(page.locator('body')).toHaveClass(/tavrin-login/);
   await expect(page.locator('body')).toHaveClass(/tavrin-is-guest/);

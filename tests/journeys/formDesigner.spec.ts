@@ -14,7 +14,7 @@ const column = (page: Page, number: number) => page.getByRole('group', { name: `
 const titlesIn = (page: Page, number: number) => column(page, number).locator('.tavrin-form-view-control-header__title');
 const button = (within: Page | Locator, name: string) => within.getByRole('button', { name, exact: true });
 
-/** Opens a dropdown and takes one of its options. */
+/** Opens a dropdown and selects an option. */
 async function choose(page: Page, toggle: Locator, option: string) {
   const open = await openDialogs(page).count();
   await toggle.click();
@@ -44,7 +44,7 @@ async function addControl(page: Page, number: number, kind: string, title: strin
   await done(page);
 }
 
-/** A visitor answers the designed form without a pointer. The drawing needs one and stays empty. */
+/** Fills in the designed form as a visitor, by keyboard only. The drawing stays empty, because it needs a pointer. */
 async function fillInByKeyboard(page: Page) {
   const question = (name: string) => top(page).getByRole('group', { name, exact: true });
   async function press(target: Locator, ...keys: string[]) {
@@ -90,7 +90,7 @@ async function fillInByKeyboard(page: Page) {
   await expect(top(page)).toContainText('Thank you');
 }
 
-test('a form of three pages with every control, rules and a subform is designed by clicks and published', async ({ page, service }) => {
+test('designs and publishes a form with three pages, every control, rules and a subform by clicks', async ({ page, service }) => {
   test.slow();
   const ada = await signUp(service);
   const list = await makeList(ada, { name: 'Object loans' });
@@ -152,7 +152,7 @@ test('a form of three pages with every control, rules and a subform is designed 
     await expect(top(page).getByRole('switch').first()).toBeDisabled();
     await page.keyboard.press('Escape');
     await expectAccessible(page);
-    // visitors who may only write cannot choose
+    // visitors who may only add entries cannot choose existing ones
     await row(page, 'Allow choosing').click();
   });
   await addControl(page, 3, 'Text', 'Contact', () => choose(page, row(page, /^\s*Kind/), 'People'));
@@ -252,7 +252,7 @@ async function drag(page: Page, handle: Locator, target: Locator, offset: { x: n
   await page.mouse.up();
 }
 
-test('controls and pages are dragged and deleted, and the preview makes an entry that the results show', async ({ page, service }) => {
+test('drags and deletes controls and pages, and shows an entry from the preview in the results', async ({ page, service }) => {
   const ada = await signUp(service);
   const { list, form } = await makeLoanForm(ada, { settings: { showNumberingForControls: false } });
   const readKeys = async () =>
@@ -308,12 +308,12 @@ test('controls and pages are dragged and deleted, and the preview makes an entry
   await page.getByRole('row').nth(1).click();
   await expect(page.locator('.tavrin-entry-detail-popup')).toContainText('Brass compass');
 
-  // a visitor who may only write sees the cover image too
+  // visitors who may only add entries also see the cover image
   await page.goto(urlOf(service, 'public') + form.publicPath);
   await expect(top(page).locator('.tavrin-form-page__cover')).toBeVisible();
 });
 
-test('the results draw only the rows in view', async ({ page, service }) => {
+test('the results render only visible rows', async ({ page, service }) => {
   const ada = await signUp(service);
   const list = await makeList(ada, { titles: Array.from({ length: 1000 }, (_, index) => `Answer ${index + 1}`) });
   const form = await makeForm(ada, list, { pages: [{ key: 'one', title: 'One', controls: [{ key: 'old', type: 'fromTheFuture' }] }] });
@@ -326,7 +326,7 @@ test('the results draw only the rows in view', async ({ page, service }) => {
   expect(await page.getByRole('row').count()).toBeLessThan(80);
 });
 
-test('the options of a form view save every change at once', async ({ page, service }) => {
+test('the options of a form view save every change immediately', async ({ page, service }) => {
   const ada = await signUp(service);
   const confirmationEmailTemplate = {
     title: 'About ${What is it?} and ${Gone}',

@@ -11,7 +11,7 @@ import { startNetwork } from '../fixtures/network';
 import { openAs, phone, signIn } from '../fixtures/screens';
 import { ask, request, signUp } from '../fixtures/service';
 
-/** The page that is on top, without those beneath it and those that are leaving. */
+/** The topmost page, without pages below it and pages that are closing. */
 const sheet = (page: Page | FrameLocator) =>
   page
     .locator(
@@ -36,7 +36,7 @@ async function addVessel(page: Page, name: string) {
 test.describe('on a phone', () => {
   test.use(phone);
 
-  test('a visitor fills in three pages and a subform, and loses nothing by going back or reloading', async ({ page, service }) => {
+  test('a visitor fills in three pages and a subform, and going back or reloading keeps all input', async ({ page, service }) => {
     const ada = await signUp(service);
     const { list, vessels, fields, form } = await makeLoanForm(ada);
     await page.goto(urlOf(service, 'public') + form.publicPath);
@@ -129,7 +129,7 @@ test.describe('on a phone', () => {
   });
 });
 
-test('a visitor submits by keyboard alone, starts again after a refused request, and retries a lost response', async ({
+test('a visitor submits by keyboard only, starts again after a refused request, and retries after a lost response', async ({
   page,
   service,
 }) => {
@@ -184,7 +184,7 @@ test('a visitor submits by keyboard alone, starts again after a refused request,
   expect(await readEntries(ada, list)).toMatchObject([{ displayString: 'nothing + more' }]);
 });
 
-test('a submission that waits for the connection is not made twice after a reload, and a refused one gives its answers back', {
+test('a submission that waits for the connection is sent once after a reload, and a refused one can be edited again', {
   tag: '@offline',
 }, async ({ page, service }) => {
   const ada = await signUp(service);
@@ -228,7 +228,7 @@ test('a submission that waits for the connection is not made twice after a reloa
   }
 });
 
-test('in a frame of another origin a plain form tells the page around it, and downloads no designer and no libraries', async ({
+test('a form in a frame of another origin notifies the page around it, and downloads neither the designer nor its libraries', async ({
   page,
   service,
 }) => {
@@ -255,7 +255,7 @@ test('in a frame of another origin a plain form tells the page around it, and do
     await solveCaptcha(frame);
     const downloaded = (await Promise.all(scripts)).join();
     expect(downloaded.includes('tavrin-form-view-captcha-control')).toBe(true);
-    // the designer, the settings of the controls, the drawing library and the markdown editor
+    // from the form designer, the settings of the controls, the drawing library and the Markdown editor
     expect(
       ['tavrin-form-view-abstract-control', 'tavrin-form-switch-row', 'upper-canvas', 'cm-scroller'].filter((mark) =>
         downloaded.includes(mark),
@@ -274,7 +274,10 @@ test('in a frame of another origin a plain form tells the page around it, and do
   }
 });
 
-test('a member adds entries through a form: references, people, new labels, duplicates and cancelling', async ({ page, service }) => {
+test('a member adds entries through a form, with references, people, new labels and duplicates, and can cancel', async ({
+  page,
+  service,
+}) => {
   const ada = await signUp(service, 'Ada');
   const { list, vessels, fields } = await makeLoanForm(ada);
   await ask(ada, 'POST', `lists/${list.id}/entries`, { uuid: crypto.randomUUID(), [list.titleKey]: 'Brass compass' });
@@ -341,7 +344,7 @@ test('a member adds entries through a form: references, people, new labels, dupl
   expect(await readEntries(ada, vessels.list)).toHaveLength(1);
 });
 
-test('a visitor gives an HTML answer, a hidden label, a filtered reference and a file, and solves the captcha of a subform', async ({
+test('a visitor fills in HTML, a hidden label, a filtered reference and a file, and solves the captcha of a subform', async ({
   page,
   service,
 }) => {
@@ -409,7 +412,7 @@ test('a visitor gives an HTML answer, a hidden label, a filtered reference and a
   ]);
 });
 
-test('a visitor gets the form on the list page, and is told when a form is closed or invalid', async ({ page, service }) => {
+test('a visitor sees the form on the list page, and a message if a form is closed or invalid', async ({ page, service }) => {
   const ada = await signUp(service);
   const list = await makeList(ada);
   const number = await makeField(ada, list, 'Count', 'Number');

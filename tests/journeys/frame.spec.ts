@@ -4,7 +4,7 @@ import { signUp, type TestService } from '../fixtures/service';
 
 const resourceTags = [{ appType: 'fendra', tag: 'workspace', isOwner: true }];
 
-/** Somebody with two workspaces, who has seen the news already. */
+/** Creates a user with two workspaces, who has already seen the release notes. */
 async function signUpWithLists(service: TestService) {
   const user = await signUp(service);
   const lists: Record<string, any> = {};
@@ -25,7 +25,7 @@ async function signUpWithLists(service: TestService) {
 async function signIn(page: Page, token: string) {
   await page.goto(`/login?token=${token}`);
   await expect(page.locator('body')).toHaveClass(/tavrin-is-on-homescreen/);
-  // what is new is told to whoever comes for the first time
+  // new users first see the release notes
   const news = page.locator('.tavrin-ui-dialog-window--modal');
   await news.locator('.tvi-close').click();
   await expect(news).toHaveCount(0);
@@ -41,7 +41,7 @@ async function drag(page: Page, row: Locator, target: Locator) {
   await page.mouse.up();
 }
 
-test('the navigation opens lists, stays where it is docked, and stores what is dragged', async ({ page, service }) => {
+test('the navigation opens lists, stays docked, and saves the new order after a drag', async ({ page, service }) => {
   const { token, listsOf } = await signUpWithLists(service);
   await signIn(page, token);
   const navigation = page.locator('.tavrin-navigation');
@@ -54,7 +54,7 @@ test('the navigation opens lists, stays where it is docked, and stores what is d
   await expect(page.locator('.tavrin-navigation-bar__title')).toHaveText('Repairs');
   await expect(row('Repairs')).toHaveClass(/tavrin-navigation__selected-list/);
 
-  // places of dialogs are written down a little later
+  // the positions of docked dialogs are saved after a short delay
   await expect.poll(() => page.evaluate(() => localStorage.getItem('tavrinDockSettings'))).toContain('outerLeft');
   await page.reload();
   await expect(row('Repairs')).toHaveClass(/tavrin-navigation__selected-list/);
@@ -63,7 +63,7 @@ test('the navigation opens lists, stays where it is docked, and stores what is d
   await drag(page, row('Shopping'), row('Garden'));
   await expect.poll(() => listsOf('Garden')).toEqual(['Shopping', 'Garden', 'Repairs']);
 
-  // moving to another workspace is asked first
+  // moving a list to another workspace needs a confirmation
   await drag(page, row('Repairs'), row('Posters'));
   const question = page.locator('.tavrin-ui-dialog-window--alert');
   await question.getByText('Cancel').click();
@@ -78,7 +78,10 @@ test('the navigation opens lists, stays where it is docked, and stores what is d
   await expect(navigation.locator('.tavrin-navigation__lists .tavrin-ui-list__row__title')).toHaveText(['Garden']);
 });
 
-test('a list shows its background, every other page that of the user, in the dark when the system is', async ({ page, service }) => {
+test('a list shows its own background and other pages that of the user, in the dark theme if the system uses it', async ({
+  page,
+  service,
+}) => {
   const { token, lists, request } = await signUpWithLists(service);
   const { body: backgrounds } = await request('GET', '/api/v1/backgrounds');
   const matrix = backgrounds.find(({ theme }: { theme: string }) => theme === 'matrix');
@@ -103,12 +106,12 @@ test.describe('on a phone', () => {
     userAgent: 'Mozilla/5.0 (Linux; Android 14; Pixel 8) AppleWebKit/537.36 (KHTML, like Gecko) Chrome/126.0 Mobile Safari/537.36',
   });
 
-  test('the navigation is the home screen', async ({ page, service }) => {
+  test('the home screen contains the navigation', async ({ page, service }) => {
     const { token } = await signUpWithLists(service);
     await signIn(page, token);
     const row = page.locator('.tavrin-mobile-home .tavrin-navigation .tavrin-ui-list__row', { hasText: 'Garden' }).first();
     await row.tap();
-    // two pictures of the pages slide over it meanwhile
+    // during the transition, the page contains copies of both screens
     const bar = page.locator('.tavrin-app:not(.tavrin-mobile-transition-container--clone) .tavrin-navigation-bar');
     await expect(bar.getByRole('heading')).toHaveText('Garden');
     await bar.getByTitle('Home').tap();

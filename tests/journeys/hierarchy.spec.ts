@@ -14,7 +14,7 @@ const tree = (page: Page) => page.getByRole('tree', { name: 'Hierarchy' });
 const panel = (page: Page) => page.getByRole('tree', { name: 'Unconnected' });
 const row = (page: Page, title: string) => page.getByRole('tree').getByRole('treeitem').filter({ hasText: title });
 
-/** One dash per level. */
+/** Compares the visible titles, which are indented by one dash per level. */
 const expectTree = (page: Page, expected: string) =>
   expect
     .poll(() =>
@@ -40,7 +40,7 @@ async function pickUp(page: Page, title: string) {
   await expect(page.locator('body')).toHaveClass(/hierarchy-view-drag-and-drop-in-progress/);
 }
 async function holdBelow(page: Page, title: string, sideways = 0) {
-  // The target moves when the dragged row arrives above it.
+  // The position changes as soon as the dragged row is above it.
   await expect(async () => {
     const { x, y } = await pointIn(page, title, 0.85);
     await page.mouse.move(x + sideways, y, { steps: 2 });
@@ -65,7 +65,7 @@ async function makeTree(service: { url: string }) {
 
 test.use({ viewport: { width: 1440, height: 900 } });
 
-test('entries are folded, indented and reordered, offline too, and a second user sees the same tree', { tag: '@offline' }, async ({
+test('folds, indents and reorders entries, also offline, and a second user sees the same tree', { tag: '@offline' }, async ({
   page,
   browser,
   service,
@@ -112,7 +112,7 @@ test('entries are folded, indented and reordered, offline too, and a second user
   network.close();
 });
 
-test('entries are dragged between levels, and into and out of the tree', async ({ page, service }) => {
+test('drags entries between levels, and into and out of the tree', async ({ page, service }) => {
   const { user, path } = await makeTree(service);
   await openAs(page, user, path);
   await expectTree(page, 'Rooms -Floor -Cases Loans -Model Texts');
@@ -129,7 +129,7 @@ test('entries are dragged between levels, and into and out of the tree', async (
   await page.mouse.up();
   await expectTree(page, 'Loans -Model Texts -Rooms --Floor --Cases');
 
-  // Pointing deeper than allowed opens the collapsed entry above.
+  // dragging further to the right than allowed expands the collapsed entry above
   await row(page, 'Loans').getByRole('button', { name: 'Collapse' }).click();
   await expectTree(page, 'Loans Texts -Rooms --Floor --Cases');
   await pickUp(page, 'Cases');
@@ -153,7 +153,7 @@ test('entries are dragged between levels, and into and out of the tree', async (
   await expect(panel(page).locator('.tavrin-badge-heading')).toHaveText(['Bench']);
 });
 
-test('a reader adds nothing, and a filter opens only the paths to its matches', async ({ page, service }) => {
+test('a read-only member cannot add entries, and a filter expands only the paths to its matches', async ({ page, service }) => {
   const { user, list, path } = await makeTree(service);
   const reader = await signUp(service);
   await shareList(user, list, reader, 'readOnlyListUser');
@@ -174,7 +174,10 @@ test('a reader adds nothing, and a filter opens only the paths to its matches', 
   await expectTree(page, 'Rooms -Floor -Cases Loans -Model Texts');
 });
 
-test('a new tree holds what the list held, follows the chosen field, and goes to another list whole', async ({ page, service }) => {
+test("a new tree shows the list's entries, can use another field, and moves to another list with its subentries", async ({
+  page,
+  service,
+}) => {
   const user = await signUp(service);
   const list = await makeList(user, { titles: ['Rooms', 'Floor'] });
   const target = await makeList(user, { name: 'Storage' });
@@ -210,7 +213,7 @@ test('a new tree holds what the list held, follows the chosen field, and goes to
   ]);
 });
 
-test('undoing that a task was ticked off takes up its subtasks as well', async ({ page, service }) => {
+test('undoing the completion of a task also reopens its subtasks', async ({ page, service }) => {
   const user = await signUp(service);
   const list = await makeFilledList(user, 3);
   const field = await makeField(user, list, 'Subtasks', 'Subentries');
@@ -235,7 +238,7 @@ test('undoing that a task was ticked off takes up its subtasks as well', async (
   await expect(row(page, 'Entry 2')).toContainText('Doing');
 });
 
-test('a long tree is loaded in pages and drawn only in part', async ({ page, service }) => {
+test('a long tree is loaded in pages and only partly rendered', async ({ page, service }) => {
   const user = await signUp(service);
   const list = await makeList(user);
   const { uuid } = await makeField(user, list, 'Subtasks', 'Subentries');
@@ -248,7 +251,7 @@ test('a long tree is loaded in pages and drawn only in part', async ({ page, ser
   await ask(user, 'POST', `lists/${list.id}/entries-bulk`, entries);
   await openAs(page, user, await makeView(user, list, listViewModi.HIERARCHY, 'Hierarchy'));
   await expect(row(page, 'Entry 0.')).toBeVisible();
-  // Rows that have scrolled away serve other entries from here on.
+  // rows that are scrolled out of view are reused for other entries
   await tree(page).hover();
   for (let turn = 0; turn < 5; turn += 1) {
     const first = tree(page).getByRole('treeitem').first();
@@ -256,7 +259,7 @@ test('a long tree is loaded in pages and drawn only in part', async ({ page, ser
     await page.mouse.wheel(0, 900);
     await expect(first).not.toHaveAttribute('selection-key', last!);
   }
-  // The rest of the tree loads while its beginning is shown.
+  // the rest of the tree is still loading
   await expect(async () => {
     await page.keyboard.press('End');
     await expect(row(page, 'Entry 1099.')).toBeInViewport({ ratio: 0.9, timeout: 500 });
@@ -268,7 +271,7 @@ test('a long tree is loaded in pages and drawn only in part', async ({ page, ser
   await expect(row(page, 'Entry 1097.')).toBeInViewport();
 });
 
-test('far down a long tree, cards show all their fields and a filter finds its matches', async ({ page, service }) => {
+test('far down in a long tree, cards show all their fields and a filter finds its matches', async ({ page, service }) => {
   const user = await signUp(service);
   const list = await makeList(user);
   const notes = await makeField(user, list, 'Notes', 'Textfield');
@@ -312,7 +315,7 @@ test('far down a long tree, cards show all their fields and a filter finds its m
 test.describe('on a phone', () => {
   test.use(phone);
 
-  test('entries are folded and connected', async ({ page, service }) => {
+  test('folds and connects entries', async ({ page, service }) => {
     const { user, path } = await makeTree(service);
     await openAs(page, user, path);
     await row(page, 'Rooms').getByRole('button', { name: 'Collapse' }).tap();

@@ -29,7 +29,7 @@ async function showImporters(page: Page) {
   await button(page, 'Import a list').click();
 }
 
-test('a CSV file and pasted rows become lists', async ({ page, service }) => {
+test('imports a CSV file and pasted rows as lists', async ({ page, service }) => {
   await start(page, service);
   await showImporters(page);
   await expect(topDialog(page).getByRole('button', { name: /Trello|Wunderlist|Asana|To Do|CSV|Calendar/ })).toHaveText([
@@ -73,7 +73,7 @@ test('a CSV file and pasted rows become lists', async ({ page, service }) => {
   await expect(page.getByRole('dialog')).toHaveCount(0);
 });
 
-test('the CSV export of a list imports to the same values', async ({ page, service }) => {
+test('the CSV export of a list can be imported with the same values', async ({ page, service }) => {
   const { mara, list } = await start(page, service);
   const price = await makeField(mara, list, 'Price', 'Number');
   const delivery = await makeField(mara, list, 'Delivery', 'Date');
@@ -103,7 +103,7 @@ test('the CSV export of a list imports to the same values', async ({ page, servi
   expect(valuesOf(await exportCsv())).toEqual(valuesOf(exported));
 });
 
-test('10,000 rows are added to a list once no cell fails', async ({ page, service }) => {
+test('adds 10,000 rows to a list as soon as every cell is valid', async ({ page, service }) => {
   test.slow();
   const { mara, list } = await start(page, service);
   await makeField(mara, list, 'Insurance', 'Number');
@@ -124,7 +124,7 @@ test('10,000 rows are added to a list once no cell fails', async ({ page, servic
   const day = (index: number) => new Date(Date.UTC(2026, 0, 1 + index)).toISOString().slice(0, 10);
   const rows = Array.from({ length: 10_000 }, (_, index) => `Object ${index},${index < 3 ? 'unknown' : index},${index},${day(index)}`);
   await chooseFile(page, 'loans.csv', ['title,Insurance,Value,Arrives', '', ...rows].join('\n'));
-  // the numbers that a spreadsheet shows, which counts blank lines
+  // The message uses the row numbers of a spreadsheet, where empty lines count.
   await expect(page.getByText('3 rows cannot be read: 3 (unknown), 4 (unknown), 5 (unknown)')).toBeVisible();
   await expect(importButton(page)).toBeDisabled();
   await expectAccessible(page);
@@ -143,7 +143,7 @@ test('10,000 rows are added to a list once no cell fails', async ({ page, servic
   expect(first).toMatchObject({ displayString: 'Object 0', [`${arrives.uuid}_date`]: '2026-01-01' });
 });
 
-test('boards and projects are imported in the background, and the profile shows both services as connected', async ({ page, service }) => {
+test('imports boards and projects in the background, and lists both services as connected in the profile', async ({ page, service }) => {
   await start(page, service);
   await showImporters(page);
   await answerConsent(page, button(page, 'Trello'));
@@ -168,7 +168,7 @@ test('boards and projects are imported in the background, and the profile shows 
   await expect(page.getByRole('main').getByText('Summer timetable')).toHaveCount(1);
   await button(page, /^OK/).click();
 
-  // the stored token needs no second popup
+  // the stored token is used, without a second pop-up
   await showImporters(page);
   await button(page, /^Trello$/).click();
   const earlierImport = topDialog(page).getByRole('link', { name: 'Garden' });
@@ -188,7 +188,7 @@ test('boards and projects are imported in the background, and the profile shows 
   await expect(trello).toBeChecked();
 });
 
-test('To Do folders and a Wunderlist export become lists without their completed tasks', async ({ page, service }) => {
+test('imports To Do folders and a Wunderlist export as lists, without completed tasks', async ({ page, service }) => {
   await start(page, service);
   await showImporters(page);
   await answerConsent(page, button(page, 'Microsoft To Do'));
@@ -232,7 +232,7 @@ test('To Do folders and a Wunderlist export become lists without their completed
   await expect(page.locator('.tavrin-badge-checkbox')).toHaveCount(1);
 });
 
-test('a calendar becomes a list', async ({ page, service }) => {
+test('imports a calendar as a list', async ({ page, service }) => {
   await start(page, service);
   await showImporters(page);
   await button(page, 'Calendar Sync').click();
@@ -247,9 +247,9 @@ test('a calendar becomes a list', async ({ page, service }) => {
   await expect(page.getByTitle('Connected with a calendar')).toBeVisible();
 });
 
-test('the calendar wizard, and the note on a list that is still being filled', async ({ page, service }) => {
+test('shows the calendar wizard, and a message on a list whose import is still running', async ({ page, service }) => {
   const { list } = await start(page, service);
-  // No control opens the wizard, and the local server fills a list too quickly to click it meanwhile.
+  // No control opens the wizard, and the local server imports too quickly for a click during the import.
   await page.evaluate(async ({ workspaceId }) => {
     const { makeDialog } = (window as any).angular.element(document.documentElement).injector().get('tavrinLazyLoad');
     const parameters = { workspace: { id: workspaceId }, onCreationComplete() {}, onCancel() {} };

@@ -8,7 +8,7 @@ import { ask, signUp } from '../fixtures/service';
 const pixel = Buffer.from('iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==', 'base64');
 
 for (const textType of ['html', 'markdown']) {
-  test(`an entry, a list, an uploaded picture and a page are linked in ${textType}`, async ({ page, service }) => {
+  test(`links an entry, a list, an uploaded image and a page in ${textType}`, async ({ page, service }) => {
     const ada = await signUp(service);
     const list = await makeList(ada);
     const notes = await makeField(ada, list, 'Notes', 'Textfield');

@@ -10,7 +10,7 @@ import { ask, password, signUp } from '../fixtures/service';
 const button = (page: Page | FrameLocator, name: string | RegExp) =>
   front(page).getByRole('button', { name }).filter({ visible: true }).last();
 
-test('calendar sync is switched on, brings the events and is switched off', async ({ page, service }) => {
+test('enables the calendar sync, imports the events, and disables it', async ({ page, service }) => {
   const mara = await signUp(service, 'Mara');
   const list = await makeList(mara);
   await makeField(mara, list, 'When', 'Date');
@@ -25,7 +25,7 @@ test('calendar sync is switched on, brings the events and is switched off', asyn
   await expectAccessible(page);
   await answerConsent(page, button(page, /^Next$/));
   await expect(page.getByText('Signed in as Sample account')).toBeVisible();
-  // the authorization is kept
+  // the authorization remains valid
   await button(page, 'Back').click();
   await expect(page.getByText('Signed in as Sample account')).toHaveCount(0);
   await button(page, /^Next$/).click();
@@ -57,7 +57,7 @@ test('calendar sync is switched on, brings the events and is switched off', asyn
   await expect(titles(page)).toHaveCount(2);
 });
 
-test('inside the team chat a user signs in, sets up a tab and a connector, and signs out of the bot', async ({ page, service }) => {
+test('in the team chat, a user signs in, sets up a tab and a connector, and signs out of the bot', async ({ page, service }) => {
   test.slow();
   const email = `mara.${crypto.randomUUID()}@example.com`;
   const mara = await signUp(service, 'Mara', { email });

@@ -6,14 +6,14 @@ import { ask, password, signUp } from '../fixtures/service';
 
 const row = (page: Page, title: string) => page.getByRole('row').filter({ has: page.getByText(title, { exact: true }) });
 
-/** The focused element has a ring, or a caret. */
+/** Fails if the focused element has neither an outline nor a text cursor. */
 const expectVisibleFocus = (page: Page) =>
   expect
     .poll(() =>
       page.evaluate(() => {
         const focused = document.activeElement as HTMLElement;
         if (focused === document.body || !focused.checkVisibility()) return 'nothing has the focus';
-        // The whole page has no ring: Tab goes on inside it.
+        // The page itself has no outline. Pressing Tab focuses its first element.
         if (focused.localName === 'main') return 'visible';
         const rings = [getComputedStyle(focused), getComputedStyle(focused.nextElementSibling ?? focused, '::before')];
         const hasRing =
@@ -35,7 +35,7 @@ async function tabTo(page: Page, target: Locator, most: number) {
   await expect(target).toBeFocused({ timeout: 1000 });
 }
 
-test('sign in, open a list, add an entry, edit five fields and archive it, by keyboard alone', async ({ page, service }) => {
+test('signs in, opens a list, adds an entry, edits five fields and archives it, by keyboard only', async ({ page, service }) => {
   const ada = await signUp(service);
   await ask(ada, 'PUT', 'users/me/settings', { releaseNotesWatermark: 1 });
   await makeFilledList(ada, 30);
@@ -73,7 +73,7 @@ test('sign in, open a list, add an entry, edit five fields and archive it, by ke
   await tabTo(page, dropdown.locator('.tavrin-date-time-picker__days [tabindex="0"]'), 4);
   await press(page, 'ArrowRight');
   await press(page, 'Enter');
-  // past the end of the dropdown, and round to its header
+  // Tab leaves the end of the dropdown and continues at its header.
   await tabTo(page, dropdown.getByRole('button', { name: 'Done' }), 12);
   await press(page, 'Enter');
   await expect(field(page, 'Due')).toContainText(
@@ -97,7 +97,7 @@ test('sign in, open a list, add an entry, edit five fields and archive it, by ke
   await expect(field(page, 'Ready').getByRole('checkbox', { name: 'Ready' })).toBeChecked();
   await type('Website', 'https://example.com/frames');
 
-  // the closed entry is no longer selected, and the arrow keys go on from it
+  // The closed entry is no longer selected, but the arrow keys continue from it.
   await press(page, 'Escape');
   await expect(details(page)).toHaveCount(0);
   await expect(page.getByRole('row', { selected: true })).toHaveCount(0);
@@ -115,7 +115,7 @@ test('sign in, open a list, add an entry, edit five fields and archive it, by ke
   await expect(row(page, 'Entry 1')).toBeFocused();
 });
 
-test('a list is one Tab stop, and its focus and selection stay together', async ({ page, service }) => {
+test('a list is a single Tab stop, and its focus and selection stay together', async ({ page, service }) => {
   const ada = await signUp(service);
   const list = await makeFilledList(ada, 400);
   await openAs(page, ada, list.path);
@@ -133,11 +133,11 @@ test('a list is one Tab stop, and its focus and selection stay together', async 
   await press(page, 'Shift+Tab');
   await expect(row(page, 'Entry 2')).toBeFocused();
 
-  // as a screen reader moves the focus
+  // screen readers set the focus like this
   await row(page, 'Entry 7').focus();
   await expect(selected).toContainText('Entry 7');
 
-  // the row is scrolled out of the page, and the keys still go on from it
+  // The row is scrolled out of the page, but the arrow keys still continue from it.
   await grid.evaluate((element) => element.scrollTo(0, element.scrollHeight));
   await expect(grid).toBeFocused();
   await press(page, 'ArrowDown');
@@ -160,7 +160,7 @@ test('a list is one Tab stop, and its focus and selection stay together', async 
   await expect(page.locator('.tavrin-badge:not(.tavrin-badge-checked)').getByText('Entry 9', { exact: true })).toHaveCount(0);
 });
 
-test('Enter ends an edit in the details even when the browser has not run its timers since the edit began', async ({ page, service }) => {
+test('Enter closes an editor in the details even if the browser has not run its timers since it opened', async ({ page, service }) => {
   const ada = await signUp(service);
   const list = await makeFilledList(ada, 1);
   await openAs(page, ada, list.path);

@@ -7,7 +7,7 @@ import { startNetwork } from '../fixtures/network';
 import { addLine, details, field, openAs, phone, titles, typeEntries } from '../fixtures/screens';
 import { ask, password, signUp } from '../fixtures/service';
 
-test('what is half typed survives a reload', async ({ page, service }) => {
+test('unsaved input survives a reload', async ({ page, service }) => {
   const ada = await signUp(service);
   const list = await makeList(ada, { titles: ['Boiler'] });
   const [textfield] = await ask(ada, 'GET', 'elementcategories');
@@ -38,7 +38,7 @@ test('what is half typed survives a reload', async ({ page, service }) => {
   await expect(page.getByRole('gridcell', { name: 'Leaks' })).toBeVisible();
 });
 
-test('what is half typed into a checklist, below an entry or into a column waits there', async ({ page, service }) => {
+test('unsaved input in a checklist, below an entry and in a column is restored', async ({ page, service }) => {
   const ada = await signUp(service);
   const { list, path } = await makeBoard(ada, { Boiler: { stage: 'To do' }, Pump: { stage: 'To do' } });
   await makeField(ada, list, 'Parts', 'Subentries');
@@ -63,7 +63,7 @@ test('what is half typed into a checklist, below an entry or into a column waits
   await expect(subentry).toHaveText('Sea');
 });
 
-test('a text whose field a colleague removes can still be copied', async ({ page, service }) => {
+test('text whose field a colleague deletes can still be copied', async ({ page, service }) => {
   const ada = await signUp(service);
   const list = await makeList(ada, { titles: ['Boiler'] });
   const notes = await makeField(ada, list, 'Notes', 'Textfield');
@@ -78,7 +78,7 @@ test('a text whose field a colleague removes can still be copied', async ({ page
   await expect(message.getByRole('button', { name: 'Copy' })).toBeVisible();
 });
 
-test('what the data SDK takes to its grave is handed to the next one', async ({ page, service }) => {
+test('changes that the data SDK could not receive before a reload are saved afterwards', async ({ page, service }) => {
   const ada = await signUp(service);
   const list = await makeList(ada, { titles: ['Boiler'] });
   const [textfield] = await ask(ada, 'GET', 'elementcategories');
@@ -91,7 +91,7 @@ test('what the data SDK takes to its grave is handed to the next one', async ({ 
   await page.keyboard.type('Serviced in Ma');
 
   await page.evaluate(() => {
-    // the worker hears nothing any more
+    // the worker no longer receives messages
     MessagePort.prototype.postMessage = () => {};
   });
   await page.reload();
@@ -100,7 +100,7 @@ test('what the data SDK takes to its grave is handed to the next one', async ({ 
   await expect.poll(async () => (await readEntries())[0][`${notes}_text`]).toBe('Serviced in Ma');
 });
 
-test('what was written while the session ended elsewhere is saved after signing in again', { tag: '@offline' }, async ({
+test('changes made after the session has ended elsewhere are saved after signing in again', { tag: '@offline' }, async ({
   page,
   service,
 }) => {
@@ -121,7 +121,7 @@ test('what was written while the session ended elsewhere is saved after signing 
   await page.getByLabel('E-mail or user name').fill(emails[0].email);
   await page.getByLabel('Password', { exact: true }).fill(password);
   await page.keyboard.press('Enter');
-  // signing in leads back to the list
+  // after signing in, the user is back in the list
   await expect(titles(page)).toHaveText(['Chimney', 'Lamp', 'Boiler']);
   const { body } = await ada.request('POST', '/api/v1/auth/login', { emailOrUsername: emails[0].email, password });
   const authorization = `Bearer ${body.token}`;
@@ -133,7 +133,7 @@ test('what was written while the session ended elsewhere is saved after signing 
 test.describe('on a phone', () => {
   test.use(phone);
 
-  test('what is being written is saved when the page goes out of sight', async ({ page, service }) => {
+  test('unsaved input is saved when the page is hidden', async ({ page, service }) => {
     const ada = await signUp(service);
     const list = await makeList(ada, { titles: ['Boiler'] });
     const [textfield] = await ask(ada, 'GET', 'elementcategories');

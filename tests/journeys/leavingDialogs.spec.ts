@@ -9,7 +9,7 @@ import { ask, signUp } from '../fixtures/service';
 
 const button = (page: Page, name: string) => front(page).getByRole('button', { name, exact: true }).filter({ visible: true }).last();
 
-/** Everything that the page changes on the server, but for what it only notes about the user's screens. */
+/** Collects all requests that change data on the server, except those for the state of the user's screens. */
 function followWrites(page: Page) {
   const writes: string[] = [];
   page.on('request', (request) => {
@@ -20,7 +20,7 @@ function followWrites(page: Page) {
   return writes;
 }
 
-test('going back from a page whose button acts does nothing', async ({ page, service }) => {
+test('going back from a page with an action button changes nothing', async ({ page, service }) => {
   const [ada, zoe] = [await signUp(service, 'Ada'), await signUp(service, 'Zoe')];
   const list = await makeList(ada, { titles: ['Boiler', 'Pump'] });
   const target = await makeList(ada, { name: 'Archive of 2025' });
@@ -53,7 +53,7 @@ test('going back from a page whose button acts does nothing', async ({ page, ser
   expect(await ask(ada, 'POST', `lists/${target.id}/entries/filter`, { filter: null, limit: 10 })).toEqual([]);
 });
 
-test('only its button switches an add-on on', async ({ page, service }) => {
+test('an add-on is only enabled by its button', async ({ page, service }) => {
   const ada = await signUp(service);
   const list = await makeList(ada);
   await makeField(ada, list, 'Stage', 'Categories');
@@ -78,7 +78,7 @@ test('only its button switches an add-on on', async ({ page, service }) => {
   expect(writes).toEqual([]);
 });
 
-test('a field is emptied in many entries only when that was chosen', async ({ page, service }) => {
+test('a field is only cleared in many entries if the user has chosen that', async ({ page, service }) => {
   const ada = await signUp(service);
   const list = await makeList(ada, { titles: ['Boiler', 'Pump'] });
   const notes = await makeField(ada, list, 'Notes', 'Textfield');
@@ -106,7 +106,7 @@ test('a field is emptied in many entries only when that was chosen', async ({ pa
     .toEqual(expect.arrayContaining(['Boiler', 'Pump', 'Valve'].map((title) => [title, null])));
 });
 
-test('the menu of a column filters when something was set in it', async ({ page, service }) => {
+test('the menu of a column filters only if a condition was set', async ({ page, service }) => {
   const ada = await signUp(service);
   const list = await makeList(ada, { titles: ['Boiler'] });
   const ready = await makeField(ada, list, 'Ready', 'Checkbox');

@@ -85,7 +85,7 @@ async function openMapForTwo(page: Page, browser: Browser, service: { url: strin
   return { map, other, expectBoth };
 }
 
-test('a stored map is edited with undo and redo, offline too, and a second user follows', { tag: '@offline' }, async ({
+test('edits a stored map with undo and redo, also offline, and a second user sees the changes', { tag: '@offline' }, async ({
   page,
   browser,
   service,
@@ -132,9 +132,9 @@ test('a stored map is edited with undo and redo, offline too, and a second user 
   network.close();
 });
 
-test('a page does not write back the map that it receives', async ({ page, browser, service }) => {
+test('a page does not save the map that it has just received', async ({ page, browser, service }) => {
   const { map, other, expectBoth } = await openMapForTwo(page, browser, service);
-  // A page that wrote back what it received would save this map, with a date, at the latest when it leaves the view.
+  // A page that saves the received map would add the current date to it, at the latest when the user leaves the view.
   const received = await map.read();
   delete received.mindmapDocument.dates.modified;
   await map.store(null);
@@ -149,7 +149,10 @@ test('a page does not write back the map that it receives', async ({ page, brows
   await other.close();
 });
 
-test('the keyboard selects, moves, folds, adds and removes nodes, and zoom and places survive a reload', async ({ page, service }) => {
+test('selects, moves, folds, adds and removes nodes by keyboard, and keeps zoom and positions after a reload', async ({
+  page,
+  service,
+}) => {
   const { map } = await openMap(page, service);
   const selected = area(page).locator('.tavrin-badge-selected .tavrin-badge-heading');
   const press = async (...keys: string[]) => {
@@ -167,7 +170,7 @@ test('the keyboard selects, moves, folds, adds and removes nodes, and zoom and p
   await page.keyboard.type('Light and shade\n');
   await expect(card(page, 'Floor')).toBeVisible();
   await expect(selected).toHaveText(['Light and shade']);
-  // Somebody else moves a node: the map is drawn again, and the keyboard still knows its way.
+  // When another user moves a node, the map is rendered again, and the keyboard navigation must still work.
   const readBranches = async () => (await map.read()).mindmapDocument.mindmap.root.children;
   await expect.poll(async () => (await readBranches()).map(({ children }: { children: object[] }) => children.length)).toContain(3);
   const moved = await map.read();
@@ -193,7 +196,7 @@ test('the keyboard selects, moves, folds, adds and removes nodes, and zoom and p
   await expectAccessible(page);
 });
 
-test('a map is searched, exported and migrated once', async ({ page, service }) => {
+test('searches and exports a map, and migrates it once', async ({ page, service }) => {
   const { user, list } = await openMap(page, service);
   await page.locator('.mindmap-view-unconnected-entries-dialog').getByRole('searchbox').fill('ben');
   await expect(unconnected(page)).toHaveText(['Bench']);
@@ -217,7 +220,7 @@ test('a map is searched, exported and migrated once', async ({ page, service }) 
   expect(page.url()).toContain(migrated[0].shortId);
 });
 
-test('a map is cleared and started again, and an unreadable one is left as it is', async ({ page, service }) => {
+test('clears a map and starts a new one, and leaves an unreadable map unchanged', async ({ page, service }) => {
   const { map } = await openMap(page, service);
   await card(page, 'Plan').click({ button: 'right' });
   await page.getByText('Clear the mind map').click();
@@ -244,7 +247,7 @@ test('a map is cleared and started again, and an unreadable one is left as it is
   expect(await map.read()).toEqual(broken);
 });
 
-test('a reader folds, filters and opens entries, and changes nothing', async ({ page, service }) => {
+test('a read-only member can fold, filter and open entries, but changes nothing', async ({ page, service }) => {
   const [owner, reader] = [await signUp(service), await signUp(service)];
   const list = await makeList(owner);
   const map = await makeLegacyMindmap(owner, list, plan);
@@ -275,7 +278,7 @@ test('a reader folds, filters and opens entries, and changes nothing', async ({ 
 test.describe('on a phone', () => {
   test.use(phone);
 
-  test('a map is edited and pinched, and its dialog makes way for an entry that is dragged onto a node', async ({ page, service }) => {
+  test('edits and pinches a map, and the dialog closes while an entry is dragged onto a node', async ({ page, service }) => {
     await openMap(page, service);
     const devTools = await page.context().newCDPSession(page);
     const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', ...points: [x: number, y: number][]) =>
@@ -285,7 +288,7 @@ test.describe('on a phone', () => {
     await expect(card(page, 'Entry')).toBeVisible();
     await button(page, 'Undo').tap();
     await expectMap(page, stored);
-    // the map has moved to the new node: back to the middle
+    // the map has scrolled to the new node, and a reload centres it again
     await page.reload();
     await expectMap(page, stored);
 

@@ -7,7 +7,7 @@ import { startNetwork } from '../fixtures/network';
 import { details, field, signIn } from '../fixtures/screens';
 import { ask, signUp, type TestUser } from '../fixtures/service';
 
-/** The page reaches the server through a connection that the test can cut. */
+/** The page's connection to the server, which the test can cut. */
 const test = base.extend<{ network: Awaited<ReturnType<typeof startNetwork>> }>({
   async network({ service }, use) {
     const network = await startNetwork(service.url);
@@ -42,7 +42,7 @@ async function choose(page: Page, toggle: Locator, title: string) {
   await expect(chooser(page)).toHaveCount(0);
 }
 
-/** Takes a row and holds it at a distance. */
+/** Drags a row by this distance and keeps the mouse button pressed. */
 async function drag(row: Locator, x: number, y: number) {
   const { mouse } = row.page();
   await row.locator('.tavrin-badge-heading').hover({ position: { x: 20, y: 10 } });
@@ -53,7 +53,7 @@ async function drag(row: Locator, x: number, y: number) {
   await mouse.move(box.x + 20 + x, box.y + 10 + y, { steps: 4 });
 }
 
-test('references are added, created, reordered and removed, offline too, and the mirror field follows', { tag: '@offline' }, async ({
+test('adds, creates, reorders and removes references, also offline, and updates the mirror field', { tag: '@offline' }, async ({
   page,
   network,
   service,
@@ -108,7 +108,7 @@ test('references are added, created, reordered and removed, offline too, and the
   await expect(titlesIn(page.locator('.tavrin-ui-dialog-window--modal'))).toHaveText(['Paint']);
 });
 
-test('an entry made in a reference field opens with the cursor in its title', async ({ page, service }) => {
+test('an entry created in a reference field opens with the cursor in its title', async ({ page, service }) => {
   const ada = await signUp(service);
   const [list, rooms] = [await makeList(ada), await makeList(ada, { name: 'Rooms' })];
   const { uuid: childListUUID } = await ask(ada, 'GET', `lists/${rooms.id}`);
@@ -124,7 +124,7 @@ test('an entry made in a reference field opens with the cursor in its title', as
     .poll(async () => (await ask(ada, 'POST', `lists/${rooms.id}/entries/filter`, { filter: null }))[0]?.displayString)
     .toBe('Hall');
 
-  // the chooser makes them too
+  // the dialog for choosing entries can create them too
   await makeField(ada, list, 'Near', 'References', { childListUUID, multiple: true, allowSearch: true, allowCreation: true });
   await open(page, list, paint);
   await field(page, 'Near').getByText('Add an entry').click();
@@ -132,7 +132,7 @@ test('an entry made in a reference field opens with the cursor in its title', as
   await expect(page.locator('.tavrin-inline-edit-input')).toBeFocused();
 });
 
-test('subentries are typed, chosen, nested, dragged and detached, and no ancestor is offered', { tag: '@offline' }, async ({
+test('types, chooses, nests, drags and detaches subentries, and does not offer ancestors', { tag: '@offline' }, async ({
   page,
   network,
   service,
@@ -167,7 +167,7 @@ test('subentries are typed, chosen, nested, dragged and detached, and no ancesto
   await act('Pack', 'Outdent');
   await parentsOfPack().toEqual([move.uuid]);
 
-  // Escape writes nothing, although the pointer asks for another level.
+  // Escape cancels the drag, although the pointer is at another level.
   await drag(rowIn(tree, 'Van'), 30, 0);
   await page.keyboard.press('Escape');
   await page.mouse.up();
@@ -185,7 +185,7 @@ test('subentries are typed, chosen, nested, dragged and detached, and no ancesto
   await tree.getByTitle('Add an existing entry').click();
   await expect(chooser(page).locator('.tavrin-displaystring')).toHaveText(['Van', 'Lone']);
   await page.keyboard.press('Escape');
-  // Somebody else's change shows at once.
+  // a change by another user appears immediately
   await ask(ada, 'PUT', `lists/${list.id}/entries/${pack.id}`, { [`${steps.uuid}_references`]: [lone.uuid] });
   await expect(titlesIn(tree)).toHaveText(['Lone']);
   await tree.getByTitle('Show only these in the list').click();
@@ -194,7 +194,7 @@ test('subentries are typed, chosen, nested, dragged and detached, and no ancesto
   await expect(titlesIn(tree)).toHaveCount(0);
 });
 
-test('dependencies are added in both directions, reordered, set up and removed, and a cycle is refused', { tag: '@offline' }, async ({
+test('adds dependencies in both directions, reorders, configures and removes them, and refuses a cycle', { tag: '@offline' }, async ({
   page,
   network,
   service,
@@ -234,7 +234,7 @@ test('dependencies are added in both directions, reordered, set up and removed, 
   await details(page).getByRole('switch', { name: 'Milestone' }).click();
   await stored(ada, list, walls, `${uuid}_milestone`).toBe(true);
 
-  // A unit that the dialog does not offer survives other changes.
+  // The dialog does not offer months, but keeps them when other settings change.
   const tag = { type: 'sf', lag: '2 month', text: '' };
   await ask(ada, 'PUT', `lists/${list.id}/entries/${walls.id}`, { [`${uuid}_tags`]: { [plan.uuid]: { ...tag, type: 'ff' } } });
   await rowIn(previous, 'Plan').getByTitle('Finish after finish').click();

@@ -16,7 +16,7 @@ async function openHub(page: Page, user: TestUser, path: string) {
   await page.getByRole('button', { name: 'List settings' }).click();
 }
 
-test('the list hub renames, describes, follows, moves and archives a list', async ({ page, service }) => {
+test('renames, describes, follows, moves and archives a list', async ({ page, service }) => {
   const mara = await signUp(service, 'Mara');
   const list = await makeList(mara, { titles: ['Milk'] });
   const other = await ask(mara, 'POST', 'workspaces', { name: 'Garden' });
@@ -36,7 +36,7 @@ test('the list hub renames, describes, follows, moves and archives a list', asyn
   await name.fill('<b>Shopping</b>');
   await name.press('Enter');
 
-  // A change made elsewhere does not wipe what is being typed.
+  // a change made elsewhere does not replace the unsaved description
   await hub(page).getByLabel('Description').fill('For Saturday');
   await expect.poll(stored).toMatchObject({ name: '<b>Shopping</b>' });
   await ask(mara, 'PUT', `lists/${list.id}`, { name: 'Groceries' });
@@ -81,7 +81,7 @@ test('the list hub renames, describes, follows, moves and archives a list', asyn
   await expect(page.getByRole('alertdialog', { name: '“Groceries” is archived' })).toBeVisible();
 });
 
-test('the list hub mails, prints and moves all entries, and chooses the form that adds new ones', async ({ page, service }) => {
+test('sends entries by e-mail, prints and moves all of them, and chooses the form for new ones', async ({ page, service }) => {
   const mara = await signUp(service, 'Mara');
   const list = await makeList(mara, { titles: ['Milk', 'R&D <b>plan</b>'] });
   const target = await makeList(mara, { name: 'Shopping' });
@@ -112,7 +112,7 @@ test('the list hub mails, prints and moves all entries, and chooses the form tha
   await expect(page.locator('.tavrin-badge-heading')).toHaveText(['Bread']);
 });
 
-test('archived entries are filtered, selected, restored and deleted', async ({ page, service }) => {
+test('filters, selects, restores and deletes archived entries', async ({ page, service }) => {
   const mara = await signUp(service, 'Mara');
   const list = await makeList(mara, { titles: ['Kept'] });
   async function archive(title: string) {
@@ -149,7 +149,7 @@ test('archived entries are filtered, selected, restored and deleted', async ({ p
   await expect(page.locator('.tavrin-badge-heading')).toHaveText(['Kept', 'Milk']);
 });
 
-test('webhooks are grouped by service, and one whose deletion fails comes back', async ({ page, service }) => {
+test('groups webhooks by service, and shows a webhook again if its deletion fails', async ({ page, service }) => {
   const mara = await signUp(service, 'Mara');
   const list = await makeList(mara);
   const create = (provider: string, triggerType: number) =>
@@ -183,7 +183,7 @@ test('webhooks are grouped by service, and one whose deletion fails comes back',
   await expect(row(page, 'Zapier')).toHaveText(/Zapier\s*1/);
 });
 
-test('a list of another edition is taken over, or disconnected', async ({ page, service }) => {
+test('converts a list of another edition, or disconnects it', async ({ page, service }) => {
   const mara = await signUp(service, 'Mara');
   const { workspaceId } = await makeList(mara);
   async function makeConnectedList(name: string) {
@@ -209,7 +209,7 @@ test('a list of another edition is taken over, or disconnected', async ({ page, 
   await expect(page.locator('a .tavrin-list-badge__name')).toHaveText(['Errands', 'Taken']);
 });
 
-test('a reader gets a hub without anything that changes the list', async ({ page, service }) => {
+test('a read-only member sees no controls that change the list', async ({ page, service }) => {
   const [mara, jon] = await Promise.all([signUp(service, 'Mara'), signUp(service, 'Jon')]);
   const list = await makeList(mara);
   await ask(mara, 'PUT', `lists/${list.id}`, { description: 'For Saturday' });
@@ -223,7 +223,7 @@ test('a reader gets a hub without anything that changes the list', async ({ page
   await expectAccessible(page);
 });
 
-test('the menu of a list shows its numbers, copies it and deletes it', async ({ page, service }) => {
+test('the menu of a list shows its statistics, copies it and deletes it', async ({ page, service }) => {
   const mara = await signUp(service, 'Mara');
   await makeList(mara, { titles: ['Milk', 'Bread'] });
   await signIn(page, mara);
@@ -273,7 +273,7 @@ test('the list picker searches the lists of all workspaces', async ({ page, serv
 test.describe('on a phone', () => {
   test.use(phone);
 
-  test('the hub opens alone, and its pages follow one another', async ({ page, service }) => {
+  test('the hub opens without a menu beside it, and each page replaces the previous one', async ({ page, service }) => {
     const mara = await signUp(service, 'Mara');
     const list = await makeList(mara, { name: 'A list with a name that is much too long for the header of a phone' });
     await openHub(page, mara, list.path);

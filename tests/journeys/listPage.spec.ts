@@ -4,7 +4,7 @@ import { makeList } from '../fixtures/lists';
 import { details, openAs, signIn, titles } from '../fixtures/screens';
 import { ask, password, signUp } from '../fixtures/service';
 
-test('a list opens by its address, is filtered, and is seen through a second view', async ({ page, service }) => {
+test('opens a list by its URL, filters it, and shows it in a second view', async ({ page, service }) => {
   const ada = await signUp(service);
   const workspace = await ask(ada, 'POST', 'workspaces', { name: 'Museum' });
   const list = await ask(ada, 'POST', `workspaces/${workspace.id}/lists`, { name: 'Autumn exhibition', defaultViewModus: 5 });
@@ -24,7 +24,7 @@ test('a list opens by its address, is filtered, and is seen through a second vie
   await expect(page.locator('.tavrin-badge')).toHaveCount(2);
   await page.keyboard.press('Escape');
 
-  // a new entry that the filter hides is not simply gone
+  // a message explains that the filter hides the new entry
   const line = page.getByRole('textbox', { name: 'Add an entry' });
   await line.fill('Hang the pictures');
   await line.press('Enter');
@@ -34,7 +34,7 @@ test('a list opens by its address, is filtered, and is seen through a second vie
   await page.keyboard.press('Escape');
   await expect(filter).toContainText('2 of 4 entries');
 
-  // what the user has filtered himself goes with him
+  // conditions set by the user also apply in the next view
   await page.locator('.tavrin-ui-tab[tab-key=add]').click();
   await page.locator('.tavrin-create-view-grid .tavrin-ui-list__row').first().click();
   await expectAccessible(page);
@@ -55,7 +55,7 @@ test('a list opens by its address, is filtered, and is seen through a second vie
   await expect(filter).toContainText('4 entries');
 });
 
-test('another view is chosen while an entry is open: the view changes and the entry stays open', async ({ page, service }) => {
+test('switching views keeps an open entry open', async ({ page, service }) => {
   const ada = await signUp(service);
   const list = await makeList(ada, { titles: ['Bread', 'Milk'] });
   await openAs(page, ada, list.path);
@@ -68,7 +68,7 @@ test('another view is chosen while an entry is open: the view changes and the en
   await titles(page).first().click();
   await expect(details(page).getByRole('heading')).toHaveText('Bread');
   const oldView = await page.locator('tavrin-list-view').elementHandle();
-  // a dialog ignores clicks outside during its first half second
+  // dialogs ignore clicks outside in their first half second
   await tabs.first().click({ delay: 600 });
   await expect.poll(() => oldView?.evaluate((element) => element.isConnected)).toBe(false);
   await expect(tabs.first()).toHaveClass(/selected/);
@@ -77,7 +77,7 @@ test('another view is chosen while an entry is open: the view changes and the en
   await expect(details(page).getByRole('heading')).toHaveText('Milk');
 });
 
-test('a session that ends while a list opens leads to signing in, and back to the list', async ({ page, service }) => {
+test('a session that ends while a list opens leads to the sign-in screen, and back to the list afterwards', async ({ page, service }) => {
   const ada = await signUp(service);
   const list = await makeList(ada, { titles: ['Bread'] });
   const { emails } = await ask(ada, 'GET', 'users/me');
@@ -95,7 +95,7 @@ test('a session that ends while a list opens leads to signing in, and back to th
   await expect(titles(page)).toHaveText(['Bread']);
 });
 
-test('in a frame that is denied storage, locks and workers, a list opens from memory', async ({ page, service }) => {
+test('in a frame without access to storage, locks and workers, a list opens from memory', async ({ page, service }) => {
   const ada = await signUp(service);
   await makeList(ada, { titles: ['Bread'] });
   await page.addInitScript(() => {
