@@ -3,7 +3,7 @@ import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { createRequire } from 'node:module';
 import { join } from 'node:path';
 import type { DatabaseSyncInstance, StatementSyncInstance } from '@photostructure/sqlite';
-import { v4 as uuid } from 'uuid';
+import { v4 as createUuid } from 'uuid';
 import type { AllId, Stamp } from '../../src/shared/records';
 import { failure } from '../http/errors';
 
@@ -212,7 +212,7 @@ export function table<Row extends { id: number }>(name: string, options: Options
       const data: Record<string, unknown> = { created_at: now(), updated_at: now(), deprecated_at: null, ...record };
       if (columns.includes('uuid')) {
         if (data.uuid && self.value<number>('count(*)', '"uuid" = ?', data.uuid as string)) throw failure('RESOURCE_ALREADY_EXISTS');
-        data.uuid ??= uuid();
+        data.uuid ??= createUuid();
       }
       if (columns.includes('shortId')) data.shortId ??= makeShortId();
       const { lastInsertRowid } = open().statement(`INSERT INTO "${name}" (data) VALUES (?)`).run(JSON.stringify(data));

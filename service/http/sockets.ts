@@ -1,6 +1,6 @@
 import type { IncomingMessage } from 'node:http';
 import type { Duplex } from 'node:stream';
-import { v4 as uuid } from 'uuid';
+import { v4 as createUuid } from 'uuid';
 import { type WebSocket, WebSocketServer } from 'ws';
 import type { PushMessage, RoomsMessage } from '../../src/shared/records';
 import { grantOf, type Holder } from '../access/rights';
@@ -144,7 +144,7 @@ export function makeSockets(read: <Result>(work: () => Result) => Result) {
       if (!isOwnHost(request.headers.host ?? '') || !isFromOwnPage(request.headers))
         return socket.on('error', () => socket.destroy()).end('HTTP/1.1 403 Forbidden\r\nConnection: close\r\n\r\n');
       server.handleUpgrade(request, socket, head, (webSocket) => {
-        const connection: Connection = { id: uuid(), socket: webSocket, ip: ipAddressOf(request), rooms: new Map() };
+        const connection: Connection = { id: createUuid(), socket: webSocket, ip: ipAddressOf(request), rooms: new Map() };
         connections.add(connection);
         webSocket.on('message', (data) => receive(connection, String(data)));
         webSocket.on('close', () => connections.delete(connection));

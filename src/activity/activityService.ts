@@ -1,4 +1,5 @@
 import { mapValues, pick } from 'lodash-es';
+import { v4 as createUuid } from 'uuid';
 import { inject } from '../framework/injectables';
 import { module } from '../framework/modules';
 import { activityModes, activityTypes, originProviders } from '../shared/constants/activities';
@@ -27,8 +28,8 @@ module('kelbro.activity')
   .factory(
     'TavrinActivityService',
     inject(
-      ['$translate', 'AuthenticationService', 'SharedAppLogic', 'TavrinRest', 'TavrinStore', 'utils'],
-      ($translate, AuthenticationService, SharedAppLogic, TavrinRest, TavrinStore, utils): TavrinActivityService => {
+      ['$translate', 'AuthenticationService', 'SharedAppLogic', 'TavrinRest', 'TavrinStore'],
+      ($translate, AuthenticationService, SharedAppLogic, TavrinRest, TavrinStore): TavrinActivityService => {
         const getActivityProviderName: TavrinActivityService['getActivityProviderName'] = ({ originProvider, originData }) => {
           if (originData?.accessName) return originData.accessName;
           const id = originProvider ?? '';
@@ -45,7 +46,7 @@ module('kelbro.activity')
             const payload = { message, created_at: now() };
             if (created_in === CREATED_IN.WORKSPACE) return TavrinRest.post(`users/me/workspaces/${workspaceId}/activities`, payload);
             // the others are comments of a list or of an entry
-            const identifiers = { uuid: utils.createUUID(), listId: listId! };
+            const identifiers = { uuid: createUuid(), listId: listId! };
             return TavrinStore.dispatch(
               created_in === CREATED_IN.LIST_ENTRY
                 ? { action: 'CREATE_LIST_ENTRY_COMMENT', identifiers: { ...identifiers, listEntryUuid: listEntryUUID! }, payload }

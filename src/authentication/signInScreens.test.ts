@@ -125,7 +125,7 @@ test('invited users sign up without an email address and are signed in; others a
   const valid = { $invalid: false, $error: {} };
   const login = vi.fn(() => Promise.resolve());
   const register = vi.fn(() => Promise.resolve({ emails: [{ email: 'ada@x.example', isVerified: true }] as object[] }));
-  const provide = { AuthenticationService: { login, register }, utils: { isValidEmail: (email: string) => /@\w+\.\w+$/.test(email) } };
+  const provide = { AuthenticationService: { login, register } };
   const signUp = async (passedUrlParams: object, email: string) => {
     const made = makeScreen({ name: 'RegisterController', passedUrlParams, provide });
     Object.assign(made.screen, {

@@ -3,9 +3,7 @@ import '../binding/testing/all';
 import { testInjector } from '../framework/testing';
 import './multilineTextService';
 
-const service = testInjector({ modules: ['kelbro.ui.controls'], provide: { utils: { createUUID: () => 'uuid' } } }).get(
-  'MultilineTextService',
-);
+const service = testInjector({ modules: ['kelbro.ui.controls'] }).get('MultilineTextService');
 const split = (text: string, splittingStrategy: string) =>
   service.getTextAndIndentationPerLine({ text, splittingStrategy }).map(({ text: piece, indentation }) => [piece, indentation]);
 
@@ -68,5 +66,5 @@ test('pieces of text become entries of a tree', () => {
     primaryKey: 'a_text',
     connectedKey: 'b_connected',
   });
-  expect(wrapper).toEqual({ targetDepth: 3, entry: { listId: 7, uuid: 'uuid', a_text: 'two', b_connected: true } });
+  expect(wrapper).toEqual({ targetDepth: 3, entry: { listId: 7, uuid: expect.any(String), a_text: 'two', b_connected: true } });
 });

@@ -1,3 +1,4 @@
+import { v4 as createUuid } from 'uuid';
 import { inject } from '../framework/injectables';
 import { module } from '../framework/modules';
 import type { MultilineTextService } from './contracts';
@@ -50,7 +51,7 @@ const isMultiline = (text: string) => /\r|\n/.test(text);
 /** Splits multi-line text into pieces, from which entries or checklist items are created. */
 module('kelbro.ui.controls').factory(
   'MultilineTextService',
-  inject(['utils'], (utils): MultilineTextService => {
+  inject([], (): MultilineTextService => {
     const getTextAndIndentationPerLine: MultilineTextService['getTextAndIndentationPerLine'] = ({ text, splittingStrategy }): Piece[] =>
       split(text, typeof splittingStrategy === 'string' ? splittingStrategy : splittingStrategies.auto)
         .filter((piece) => piece.trim() !== '')
@@ -66,7 +67,7 @@ module('kelbro.ui.controls').factory(
       convertTextToSubentryWrappers: ({ text, splittingStrategy, baseDepth, listId, primaryKey, connectedKey }) =>
         getTextAndIndentationPerLine({ text, splittingStrategy }).map((piece) => ({
           targetDepth: (Number.isFinite(baseDepth) ? baseDepth! : 0) + piece.indentation,
-          entry: { listId, uuid: utils.createUUID(), [primaryKey]: piece.text, [connectedKey]: true },
+          entry: { listId, uuid: createUuid(), [primaryKey]: piece.text, [connectedKey]: true },
         })),
     };
   }),

@@ -1,4 +1,5 @@
 import { unionBy } from 'lodash-es';
+import { v4 as createUuid } from 'uuid';
 import type { ObservableValue as Observable, ReadOnlyObservableValue } from '../binding/contracts';
 import { ObservableValue } from '../binding/observableValue';
 import { computed, expose, onScopeEnd } from '../binding/screen';
@@ -24,8 +25,8 @@ interface Bindings {
 lazyModule('tavrin.dialogs').directive(
   'tavrinUiCategoriesEdit',
   inject(
-    ['$timeout', '$translate', 'tavgularComponentBindings', 'tavrinIsOnMobile', 'tavrinLazyLoad', 'TavrinStore', 'utils'],
-    ($timeout, $translate, tavgularComponentBindings, isOnMobile, tavrinLazyLoad, TavrinStore, utils) => ({
+    ['$timeout', '$translate', 'tavgularComponentBindings', 'tavrinIsOnMobile', 'tavrinLazyLoad', 'TavrinStore'],
+    ($timeout, $translate, tavgularComponentBindings, isOnMobile, tavrinLazyLoad, TavrinStore) => ({
       restrict: 'EA',
       scope: {},
       templateUrl: '/templates/shared/controls/tavrin-categories-edit',
@@ -106,7 +107,7 @@ lazyModule('tavrin.dialogs').directive(
           const { listId, uuid: elementUuid, elementData } = element$.getValue();
           const categories = elementData.predefinedCategories ?? [];
           const { colorHex } = categoryColors[categories.length % categoryColors.length];
-          const created = { uuid: utils.createUUID(), name, colorHex, deprecated_at: null };
+          const created = { uuid: createUuid(), name, colorHex, deprecated_at: null };
           const action = TavrinStore.element({ listId, uuid: elementUuid }).update({
             elementData: { ...elementData, predefinedCategories: [...categories, created] },
           });

@@ -23,14 +23,13 @@ test('new categories get the colours in turn, and are returned as stored', async
         element: () => ({ update: (changed: ListElement) => changed }),
         dispatch: async (changed: ListElement) => stored(changed),
       },
-      utils: { createUUID: () => 'new' },
     },
   }).get('createCategoryForListElement');
 
   const element = listElement(3);
   expect(await create({ listElement: element })).toMatchObject({
     id: 99,
-    uuid: 'new',
+    uuid: expect.any(String),
     name: 'Category',
     colorHex: categoryColors[3].colorHex,
   });

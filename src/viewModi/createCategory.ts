@@ -1,3 +1,4 @@
+import { v4 as createUuid } from 'uuid';
 import { inject } from '../framework/injectables';
 import { module } from '../framework/modules';
 import { TavrinControlsShared } from '../shared/constants';
@@ -16,12 +17,12 @@ const { categoryColors } = TavrinControlsShared;
 
 module('kelbro.utils').factory(
   'createCategoryForListElement',
-  inject(['$translate', 'TavrinStore', 'utils'], ($translate, TavrinStore, utils) => (options) => {
+  inject(['$translate', 'TavrinStore'], ($translate, TavrinStore) => (options) => {
     const { listElement, name } = validateParameters(options, {
       listElement: { type: 'object' },
       name: { type: 'string', default: $translate.instant('KANBAN_VIEW.CHANGE_POSITION_CONTROL.CATEGORY') },
     }) as { listElement: ListElement; name: string };
-    const uuid = utils.createUUID();
+    const uuid = createUuid();
 
     const changed = produceState(listElement, (draft) => {
       draft.elementData ??= {};

@@ -1,4 +1,5 @@
 import { keyBy } from 'lodash-es';
+import { v4 as createUuid } from 'uuid';
 import { ignoreCancel } from '../../binding/ignoreCancel';
 import { ObservableValue } from '../../binding/observableValue';
 import { onScopeEnd } from '../../binding/screen';
@@ -48,7 +49,7 @@ export function makeMessageActions($injector: Injector, place: ChatInput, { getM
 
   function addReactionToActivity(activity: Activity, emoji: string) {
     if (isOwn(activity) || findOwnReaction(activity, emoji)) return undefined;
-    return store.dispatch(getModel(activity).addReaction({ uuid: $injector.get('utils').createUUID(), emoji }), { addToUndoStack: false });
+    return store.dispatch(getModel(activity).addReaction({ uuid: createUuid(), emoji }), { addToUndoStack: false });
   }
 
   return {

@@ -1,4 +1,5 @@
 import { isEmpty } from 'lodash-es';
+import { v4 as createUuid } from 'uuid';
 import type { Injector } from '../../framework/injectables';
 import { enrichmentTypes } from '../../shared/constants/activities';
 import type { ListEntry } from '../../shared/records';
@@ -10,14 +11,12 @@ const { FILE, LINK, LIST_ENTRY } = enrichmentTypes;
 export function makePendingEnrichments($injector: Injector, { enrichments$ }: ChatInput) {
   const store = $injector.get('TavrinStore');
   const chat = $injector.get('SharedChatService');
-  const { createUUID } = $injector.get('utils');
-
   const add = (added: PendingEnrichment[]) => enrichments$.setValue([...enrichments$.getValue(), ...added]);
   /** Does nothing if the attachment was removed or sent in the meantime. */
   const replace = (uuid: string, replacement: PendingEnrichment) =>
     enrichments$.setValue(enrichments$.getValue().map((pending) => (pending.uuid === uuid ? replacement : pending)));
   const toEntryLink = (listEntry: ListEntry): PendingEnrichment => ({
-    uuid: createUUID(),
+    uuid: createUuid(),
     type: LIST_ENTRY,
     listId: listEntry.listId,
     listEntryUUID: listEntry.uuid,
@@ -37,7 +36,7 @@ export function makePendingEnrichments($injector: Injector, { enrichments$ }: Ch
   }
 
   return {
-    selectFiles: (files: readonly File[]) => add(files.map((file) => ({ uuid: createUUID(), type: FILE, file }))),
+    selectFiles: (files: readonly File[]) => add(files.map((file) => ({ uuid: createUuid(), type: FILE, file }))),
     addEntryEnrichment: (entry: ListEntry) => add([toEntryLink(entry)]),
     removeCommentEnrichment: ({ uuid }: PendingEnrichment) =>
       enrichments$.setValue(enrichments$.getValue().filter((pending) => pending.uuid !== uuid)),

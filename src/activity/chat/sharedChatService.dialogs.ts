@@ -1,4 +1,5 @@
 import { noop, shuffle, uniq } from 'lodash-es';
+import { v4 as createUuid } from 'uuid';
 import { ObservableValue } from '../../binding/observableValue';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
@@ -20,8 +21,8 @@ const fileSummaries = [
 lazyModule('tavrin.dialogs').factory(
   'SharedChatService',
   inject(
-    ['$injector', '$translate', 'AuthenticationService', 'TavrinActivityService', 'TavrinStore', 'TavrinUrlService', 'utils'],
-    ($injector, $translate, AuthenticationService, TavrinActivityService, TavrinStore, urls, { createUUID }): SharedChatService => {
+    ['$injector', '$translate', 'AuthenticationService', 'TavrinActivityService', 'TavrinStore', 'TavrinUrlService'],
+    ($injector, $translate, AuthenticationService, TavrinActivityService, TavrinStore, urls): SharedChatService => {
       const userColors$ = ObservableValue<Record<number, string>>({});
       const colors = shuffle(categoryColors.filter((color) => !color.showOnlyInExtendedPicker).map(({ colorHex }) => colorHex));
       TavrinStore.users()
@@ -30,13 +31,13 @@ lazyModule('tavrin.dialogs').factory(
         // then the names have no colours
         .catch(noop);
 
-      function toPayload({ uuid = createUUID(), created_at = now(), type, data, ...rest }: PendingEnrichment) {
+      function toPayload({ uuid = createUuid(), created_at = now(), type, data, ...rest }: PendingEnrichment) {
         const common = { uuid, created_at, type, data };
         if (type === LIST_ENTRY) return { ...common, listId: rest.listId, listEntryUUID: rest.listEntryUUID };
         if (type !== FILE) return common;
         return rest.fileId
           ? { ...common, fileId: rest.fileId }
-          : { ...common, fileBlob: rest.file, fileUUID: rest.fileUUID ?? createUUID() };
+          : { ...common, fileBlob: rest.file, fileUUID: rest.fileUUID ?? createUuid() };
       }
 
       function getSummaryId(enrichments: readonly Enrichment[]) {
@@ -67,13 +68,13 @@ lazyModule('tavrin.dialogs').factory(
         userColors$: userColors$.readOnly(),
         getEnrichmentSummaryDisplayString,
         parseUrlsFromText,
-        parseLinkEnrichmentsFromText: (text) => parseUrlsFromText(text).map((url) => ({ uuid: createUUID(), type: LINK, data: { url } })),
+        parseLinkEnrichmentsFromText: (text) => parseUrlsFromText(text).map((url) => ({ uuid: createUuid(), type: LINK, data: { url } })),
         parseEntryUrl: (url) => urls.parseEntryUrl(url),
         isPrivateChatWorkspace: (workspace) => Boolean(workspace && $injector.get('SharedAppLogic').isPrivateChatWorkspace(workspace)),
 
         createComment({ message, enrichments, parentUUID = null, listId, listEntryUuid, workspaceId }) {
           if ((!message && enrichments.length === 0) || (!listId && !workspaceId)) return null;
-          const uuid = createUUID();
+          const uuid = createUuid();
           const payload = { message, created_at: now(), parentUUID, enrichments: enrichments.map(toPayload) };
           const target = listEntryUuid
             ? ({ action: 'CREATE_LIST_ENTRY_COMMENT', identifiers: { uuid, listId: listId!, listEntryUuid } } as const)

@@ -1,3 +1,4 @@
+import { v4 as createUuid } from 'uuid';
 import '/templates/shared/chat/attachments.css';
 import { isEqual, omit, sortBy } from 'lodash-es';
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
@@ -36,8 +37,8 @@ const getStoredFiles = (activities: readonly Activity[]) =>
 lazyModule('tavrin.dialogs').component('tavrinChatEnrichment', {
   templateUrl: '/templates/shared/chat/tavrin-chat-enrichment',
   controller: inject(
-    ['$attrs', '$element', '$scope', 'tavgularComponentBindings', 'TavrinActivityService', 'TavrinFileService', 'TavrinStore', 'utils'],
-    ($attrs, $element, $scope, tavgularComponentBindings, { getActivityUser }, files, TavrinStore, utils) => {
+    ['$attrs', '$element', '$scope', 'tavgularComponentBindings', 'TavrinActivityService', 'TavrinFileService', 'TavrinStore'],
+    ($attrs, $element, $scope, tavgularComponentBindings, { getActivityUser }, files, TavrinStore) => {
       const { enrichment$, activity$, activities$, chatInputLogic } = tavgularComponentBindings<Bindings>($scope, $attrs, {
         enrichment$: '$',
         activity$: '$',
@@ -115,7 +116,7 @@ lazyModule('tavrin.dialogs').component('tavrinChatEnrichment', {
         chatInputLogic?.isShown$.getValue()
           ? ({ file, filePreviewDialog }) => {
               const { enrichments$ } = chatInputLogic;
-              enrichments$.setValue([...enrichments$.getValue(), { uuid: utils.createUUID(), type: FILE, file }]);
+              enrichments$.setValue([...enrichments$.getValue(), { uuid: createUuid(), type: FILE, file }]);
               filePreviewDialog.cancel();
             }
           : undefined;

@@ -1,4 +1,5 @@
 import { isEmpty } from 'lodash-es';
+import { v4 as createUuid } from 'uuid';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
@@ -23,10 +24,10 @@ function combine({ date, time }: { date: Moment | null; time: Moment | null }): 
 
 const makeController = ({ listElement, listEntry, listId, reminder, initialDateForAbsoluteReminder }: ReminderModalParameters) =>
   inject(
-    ['$dialog', '$scope', '$translate', 'DateControlService', 'ReminderTemplateService', 'TavrinStore', 'utils'],
-    ($dialog, $scope, $translate, DateControlService, ReminderTemplateService, TavrinStore, utils) => {
+    ['$dialog', '$scope', '$translate', 'DateControlService', 'ReminderTemplateService', 'TavrinStore'],
+    ($dialog, $scope, $translate, DateControlService, ReminderTemplateService, TavrinStore) => {
       const elementId = listElement?.id;
-      const model = TavrinStore.reminder({ uuid: reminder?.uuid ?? utils.createUUID() });
+      const model = TavrinStore.reminder({ uuid: reminder?.uuid ?? createUuid() });
       const start = moment(reminder?.alarmDate ?? initialDateForAbsoluteReminder ?? moment().add(1, 'day'));
       // the time picker has steps of five minutes
       if (!reminder) start.minutes(Math.ceil(start.minutes() / 5) * 5);

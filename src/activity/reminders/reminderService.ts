@@ -1,4 +1,5 @@
 import { debounce, differenceBy, differenceWith, isEmpty, reject, unionBy } from 'lodash-es';
+import { v4 as createUuid } from 'uuid';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 import type { Reminder } from '../../shared/records';
@@ -20,8 +21,8 @@ const isUnchanged = (one: Reminder, other: Reminder) =>
 module('tavrin.reminders').factory(
   'ReminderService',
   inject(
-    ['$injector', '$rootScope', 'AuthenticationService', 'ReminderModelService', 'TavrinStore', 'utils'],
-    ($injector, $rootScope, AuthenticationService, ReminderModelService, TavrinStore, utils) => {
+    ['$injector', '$rootScope', 'AuthenticationService', 'ReminderModelService', 'TavrinStore'],
+    ($injector, $rootScope, AuthenticationService, ReminderModelService, TavrinStore) => {
       const { onChange, triggerChange } = ChangeCallbackMixin<{
         oldReminders: Reminder[];
         newReminders: Reminder[];
@@ -89,7 +90,7 @@ module('tavrin.reminders').factory(
         buildActionForReminderUpdate({ oldReminder, updatedReminder, listId, elementId, entryId }) {
           if ((oldReminder?.offset ?? null) === (updatedReminder?.offset ?? null)) return null;
           if (!oldReminder || isEmpty(oldReminder)) {
-            const uuid = updatedReminder?.uuid ?? utils.createUUID();
+            const uuid = updatedReminder?.uuid ?? createUuid();
             return TavrinStore.reminder({ uuid }).create({ offset: updatedReminder?.offset, listId, elementId, entryId });
           }
           const model = TavrinStore.reminder({ uuid: oldReminder.uuid });

@@ -1,4 +1,5 @@
 import { isEmpty } from 'lodash-es';
+import { v4 as createUuid } from 'uuid';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
@@ -34,7 +35,7 @@ const makeController = ({ mode, listElement, listId, reminderTemplate }: Reminde
     ],
     ($dialog, $injector, $scope, $translate, model, { loadReminderTemplates }, TavrinConfirmService, ToastService) => {
       const stored = mode === 'change' ? reminderTemplate : null;
-      const uuid = stored?.uuid ?? $injector.get('utils').createUUID();
+      const uuid = stored?.uuid ?? createUuid();
       const draft: { offset: string | null } = { offset: stored?.offset ?? defaultOffset };
       const createReminderForExisting$ = ObservableValue(false);
       const isBusy$ = ObservableValue(false);

@@ -1,4 +1,5 @@
 import { reject } from 'lodash-es';
+import { v4 as createUuid } from 'uuid';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 import type { ReminderTemplate } from '../../shared/records';
@@ -10,8 +11,8 @@ import { onFieldsGone } from './onFieldsGone';
 module('tavrin.reminders').factory(
   'ReminderTemplateService',
   inject(
-    ['$injector', '$rootScope', 'AuthenticationService', 'ReminderModelService', 'TavrinStore', 'utils'],
-    ($injector, $rootScope, AuthenticationService, ReminderModelService, TavrinStore, utils): ReminderTemplateService => {
+    ['$injector', '$rootScope', 'AuthenticationService', 'ReminderModelService', 'TavrinStore'],
+    ($injector, $rootScope, AuthenticationService, ReminderModelService, TavrinStore): ReminderTemplateService => {
       const { onChange, triggerChange } = ChangeCallbackMixin<{ oldTemplates: ReminderTemplate[]; newTemplates: ReminderTemplate[] }>();
       let templates: ReminderTemplate[] = [];
       let latestRequest = 0;
@@ -49,7 +50,7 @@ module('tavrin.reminders').factory(
           templates.find((held) => (elementId ?? held.elementId) === held.elementId && (listId ?? held.listId) === held.listId),
         addReminderAsTemplate: ({ offset, listId, elementId, userId }) =>
           ReminderModelService.addReminderTemplateForMe({
-            uuid: utils.createUUID(),
+            uuid: createUuid(),
             offset: offset ?? undefined,
             listId,
             elementId: elementId ?? undefined,

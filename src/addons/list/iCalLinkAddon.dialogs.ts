@@ -1,4 +1,5 @@
 import { isEmpty } from 'lodash-es';
+import { v4 as createUuid } from 'uuid';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, followResource, onScopeEnd } from '../../binding/screen';
 import { inject, local } from '../../framework/injectables';
@@ -33,7 +34,6 @@ lazyModule('tavrin.dialogs').factory(
       'TavrinUiDialogService',
       'TavrinUiSelectDialog',
       'TavrinUrlService',
-      'utils',
     ],
     (
       $translate,
@@ -46,7 +46,6 @@ lazyModule('tavrin.dialogs').factory(
       TavrinUiDialogService,
       TavrinUiSelectDialog,
       TavrinUrlService,
-      utils,
     ) =>
       ({ list }: { list: List }) => {
         const listId = list.id;
@@ -62,7 +61,7 @@ lazyModule('tavrin.dialogs').factory(
             const list$ = followResource($scope, TavrinStore.list({ id: listId }), list);
             const elements$ = followResource($scope, TavrinStore.elements({ listId }), initialElements, ({ elements }) => elements);
             const stored$ = computed($scope, [list$], settingsOf);
-            const hash$ = computed($scope, [list$], (current) => settingsOf(current)?.hash ?? utils.createUUID());
+            const hash$ = computed($scope, [list$], (current) => settingsOf(current)?.hash ?? createUuid());
             const icalLink$ = computed($scope, [hash$], (hash) =>
               TavrinUrlService.getAbsolutePath(`api/v1/lists/${list.uuid}/ical/${hash}`),
             );
@@ -179,7 +178,7 @@ lazyModule('tavrin.dialogs').factory(
                 if (!isConfirmed || !stored$.getValue()) return;
                 resettingLink$.setValue(true);
                 await logic
-                  .saveListSettings(list, addon, { ...stored$.getValue(), hash: utils.createUUID() })
+                  .saveListSettings(list, addon, { ...stored$.getValue(), hash: createUuid() })
                   .catch((error) => logic.showError('ADD_ONS.ERRORS.SAVING_SETTINGS_FAILED', error));
                 resettingLink$.setValue(false);
               },

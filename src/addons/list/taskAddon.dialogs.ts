@@ -1,4 +1,4 @@
-import { v4 as createUUID } from 'uuid';
+import { v4 as createUuid } from 'uuid';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
@@ -93,7 +93,7 @@ lazyModule('tavrin.dialogs').factory(
               listId,
             });
             const predefinedCategories = options.map(([name, flag]) => ({
-              uuid: createUUID(),
+              uuid: createUuid(),
               name: $translate.instant(name),
               colorHex: categoryColors.find((color) => color[flag])?.colorHex,
               deprecated_at: null,

@@ -1,4 +1,5 @@
 import { isEqual } from 'lodash-es';
+import { v4 as createUuid } from 'uuid';
 import { ignoreCancel } from '../../binding/ignoreCancel';
 import { ObservableValue } from '../../binding/observableValue';
 import { expose, onScopeEnd } from '../../binding/screen';
@@ -24,9 +25,8 @@ lazyModule('tavrin.dialogs').factory(
       'TavrinStore',
       'TavrinUiDialogService',
       'TavrinUserTagsService',
-      'utils',
     ],
-    ($translate, logic, AuthenticationService, TavrinConfirmService, TavrinStore, TavrinUiDialogService, service, utils) =>
+    ($translate, logic, AuthenticationService, TavrinConfirmService, TavrinStore, TavrinUiDialogService, service) =>
       ({ addon }: { addon: Addon }) => {
         const TavrinUserTagsAddonSettingsController = inject(['$dialog', '$scope'], ($dialog, $scope) => {
           const storedSettings = () => AuthenticationService.getUserSettings()[addon.key] as { multiple?: boolean } | null | undefined;
@@ -53,8 +53,7 @@ lazyModule('tavrin.dialogs').factory(
 
           function createTag() {
             const name = newName$.getValue().trim();
-            if (name)
-              tags$.setValue([...tags$.getValue(), { uuid: utils.createUUID(), name, colorHex: pickTagColor(), deprecated_at: null }]);
+            if (name) tags$.setValue([...tags$.getValue(), { uuid: createUuid(), name, colorHex: pickTagColor(), deprecated_at: null }]);
             newName$.setValue('');
           }
 

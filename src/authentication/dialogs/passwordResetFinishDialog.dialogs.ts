@@ -4,14 +4,15 @@ import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { TavrinErrorCodes } from '../../shared/errorCodes';
 import { errorOf } from '../../shared/utils/errorOf';
+import { validateParameters } from '../../shared/utils/validateParameters';
 
 const shortestPassword = 8;
 
 /** Lets the user set a new password. Opened by the link in the email. */
 lazyModule('tavrin.dialogs').factory(
   'AuthenticationControllerPasswordResetFinishDialog',
-  inject(['$translate', 'TavrinUiDialogService', 'utils'], ($translate, TavrinUiDialogService, utils) => (parameters) => {
-    const { userShortId, hash } = utils.validateParameters(parameters, {
+  inject(['$translate', 'TavrinUiDialogService'], ($translate, TavrinUiDialogService) => (parameters) => {
+    const { userShortId, hash } = validateParameters(parameters, {
       userShortId: { type: 'string' },
       hash: { type: 'string' },
     });

@@ -1,3 +1,4 @@
+import { v4 as createUuid } from 'uuid';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { List, ListElement, Workspace } from '../../shared/records';
@@ -52,7 +53,7 @@ lazyModule('tavrin.fendra.onboarding').factory(
         if (!organization) throw new Error('The user has no organization to invite into.');
         const name = guessFullnameFromEmail(email);
         const { user } = await organizations.inviteUserToOrganization({ organizationId: organization.id, email, name });
-        await dispatch(TavrinStore.listAccesses({ listId }).create({ uuid: $injector.get('utils').createUUID(), userUUID: user.uuid }));
+        await dispatch(TavrinStore.listAccesses({ listId }).create({ uuid: createUuid(), userUUID: user.uuid }));
       }
 
       return {

@@ -1,4 +1,5 @@
 /** The five steps of the setup, in reverse order. */
+import { v4 as createUuid } from 'uuid';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, onScopeEnd } from '../../binding/screen';
 import type { Injector } from '../../framework/injectables';
@@ -114,7 +115,7 @@ const FendraPreAppSetupChooseElementsDialog = ($injector: Injector, gathered: Om
         nameId === STAGE ? makeStageElement() : makeElement(nameId, category),
       );
 
-      const ownUuid = $injector.get('utils').createUUID();
+      const ownUuid = createUuid();
       const ownName = makeInput(scope);
       const ownCategory$ = ObservableValue(categoryOf('Textfield'));
       const hasNameError$ = ObservableValue(false);

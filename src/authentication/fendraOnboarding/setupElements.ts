@@ -1,3 +1,4 @@
+import { v4 as createUuid } from 'uuid';
 import type { Injector } from '../../framework/injectables';
 import { categoryColors } from '../../shared/constants/lists';
 import type { ElementCategory, ElementCategoryName } from '../../shared/records';
@@ -16,7 +17,7 @@ export function makeElementFactory($injector: Injector) {
   const categories = Object.values($injector.get('TavrinStore').getEcMap());
   const categoryOf = (name: ElementCategoryName) => categories.find((category) => category.name === name) as ElementCategory;
   const makeElement = (nameId: string, category: ElementCategoryName): PreAppSetupElement => ({
-    uuid: $injector.get('utils').createUUID(),
+    uuid: createUuid(),
     name: $translate.instant(nameId),
     elementcategory: categoryOf(category).id,
   });

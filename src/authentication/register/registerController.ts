@@ -5,6 +5,7 @@ import { lazyModule } from '../../framework/modules';
 import { TavrinErrorCodes } from '../../shared/errorCodes';
 import { path } from '../../shared/urls';
 import { errorOf } from '../../shared/utils/errorOf';
+import { isValidEmail } from '../../shared/utils/names';
 
 /** Pages that link here can store an email address for the form under this key. */
 const prefillKey = 'tavrin.register.email.prefill';
@@ -35,7 +36,6 @@ lazyModule('tavrin.auth.register').controller(
       'tavrinLazyLoad',
       'TavrinRest',
       'TavrinUrlService',
-      'utils',
     ],
     function (
       this: { form?: RegistrationForm },
@@ -52,7 +52,6 @@ lazyModule('tavrin.auth.register').controller(
       tavrinLazyLoad,
       TavrinRest,
       TavrinUrlService,
-      utils,
     ) {
       const { verify, hash, timestamp } = passedUrlParams;
       const nextState = AuthenticationService.sanitizeNextState(passedUrlParams.nextState);
@@ -153,7 +152,7 @@ lazyModule('tavrin.auth.register').controller(
           return false;
         }
         if (userWasInvited) return true;
-        const isUnlikely = !utils.isValidEmail(user.email);
+        const isUnlikely = !isValidEmail(user.email);
         if (!form.email.$invalid && !isUnlikely) return true;
         Object.assign(screen, { submitted: true, invalidEmailError: isUnlikely });
         return false;

@@ -1,3 +1,4 @@
+import { v4 as createUuid } from 'uuid';
 import { ignoreCancel } from '../../binding/ignoreCancel';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed } from '../../binding/screen';
@@ -21,8 +22,6 @@ const actionOptions = [
 export function makeStepsEditor(scope: angular.IScope, $injector: Injector, organizationId: number, stored: Partial<Automation>) {
   const $translate = $injector.get('$translate');
   const AutomationService = $injector.get('AutomationService');
-  const { createUUID } = $injector.get('utils');
-
   const trigger$ = ObservableValue<AutomationTrigger | undefined>(stored.trigger);
   const actions$ = ObservableValue<AutomationAction[]>(stored.actions ?? []);
 
@@ -70,7 +69,7 @@ export function makeStepsEditor(scope: angular.IScope, $injector: Injector, orga
         context: getContext(),
       });
       const action = await ignoreCancel(getActionDialog(prototype).open());
-      if (action) actions$.setValue([...actions$.getValue(), { ...action, uuid: createUUID() }]);
+      if (action) actions$.setValue([...actions$.getValue(), { ...action, uuid: createUuid() }]);
     },
     getActionOptionDialog: () =>
       makeSelectDialog($injector, {
@@ -83,7 +82,7 @@ export function makeStepsEditor(scope: angular.IScope, $injector: Injector, orga
         isOptionDisabled: ({ id }) => id === 'duplicate' && !canAddActions$.getValue(),
       }),
     async handleActionOption(action: AutomationAction, option: (typeof actionOptions)[number] | null) {
-      if (option?.id === 'duplicate') replaceAction(action, (source) => [source, { ...source, uuid: createUUID() }]);
+      if (option?.id === 'duplicate') replaceAction(action, (source) => [source, { ...source, uuid: createUuid() }]);
       if (option?.id !== 'delete') return;
       const title = $translate.instant('AUTOMATION_ACTION_DELETE_CONFIRMATION_TITLE');
       if (await ignoreCancel($injector.get('TavrinConfirmService').confirmDelete({ title }))) replaceAction(action, () => []);

@@ -1,4 +1,5 @@
 import { omit } from 'lodash-es';
+import { v4 as createUuid } from 'uuid';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 import type { ListFilter as ListFilterRecord } from '../../shared/records';
@@ -16,7 +17,6 @@ module('tavrin.collection').factory(
       'ListFilter',
       'TavrinConfirmService',
       'TavrinStore',
-      'utils',
     ],
     (
       $q,
@@ -27,7 +27,6 @@ module('tavrin.collection').factory(
       ListFilter,
       TavrinConfirmService,
       TavrinStore,
-      utils,
     ): FilterDialogService => {
       const read = (filterAsJSON: Partial<ListFilterRecord>) =>
         ListFilter.deserializeFromJSON({ filterAsJSON, listElements: CollectionService.getElements() }) as Filter;
@@ -47,7 +46,7 @@ module('tavrin.collection').factory(
 
         createFilter(filter) {
           const record = omit(filter.serializeToJSON(), ['id', 'shortId', 'uuid']);
-          const model = TavrinStore.listFilter({ listId: filter.listId, uuid: utils.createUUID() });
+          const model = TavrinStore.listFilter({ listId: filter.listId, uuid: createUuid() });
           return TavrinStore.dispatch<ListFilterRecord>(model.create(record)).then((stored) => {
             const created = read(stored);
             keepInPage(filter, (filters) => [...filters, created]);

@@ -48,7 +48,7 @@ const injector = testInjector({
     },
     VirtualElementsService: { isVirtualElement: () => false },
     getDateFilterOptions: () => [{ dateType: dates.TODAY, name: 'today' }],
-    utils: { createUUID: () => 'new uuid' },
+    utils: {},
   },
 });
 const service = injector.get('FilterDialogService');
@@ -120,7 +120,7 @@ test("a filter can be created, updated and archived; archiving the selected one 
 
   respond = ({ payload, identifiers }) => record(9, { ...payload, ...identifiers });
   const created = await service.createFilter(read(record(1, { name: 'Copy' })));
-  expect(dispatch.mock.lastCall![0]).toMatchObject({ action: 'create', identifiers: { listId: 1, uuid: 'new uuid' } });
+  expect(dispatch.mock.lastCall![0]).toMatchObject({ action: 'create', identifiers: { listId: 1, uuid: expect.any(String) } });
   expect(dispatch.mock.lastCall![0].payload).not.toHaveProperty('id');
   expect([created.isStatic, names()]).toEqual([false, ['F1', 'F2', 'Copy']]);
 

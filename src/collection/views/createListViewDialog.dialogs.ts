@@ -1,3 +1,4 @@
+import { v4 as createUuid } from 'uuid';
 import { ObservableValue } from '../../binding/observableValue';
 import { expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
@@ -16,8 +17,8 @@ lazyModule('tavrin.dialogs').factory(
           isForm: true,
           dialogClassNames: ['tavrin-ui-dialog--large'],
           controller: inject(
-            ['$dialog', '$scope', 'TavrinStore', 'TavrinUrlService', 'getTranslatedListViewModes', 'utils'],
-            ($dialog, $scope, TavrinStore, TavrinUrlService, getTranslatedListViewModes, utils) => {
+            ['$dialog', '$scope', 'TavrinStore', 'TavrinUrlService', 'getTranslatedListViewModes'],
+            ($dialog, $scope, TavrinStore, TavrinUrlService, getTranslatedListViewModes) => {
               const options = getTranslatedListViewModes().filter(({ isSupported }) => isSupported !== false);
               const selectedOption$ = ObservableValue(options[0]);
               expose($scope, { options, selectedOption$ });
@@ -28,7 +29,7 @@ lazyModule('tavrin.dialogs').factory(
                   return;
                 }
                 const { type, defaultName: name } = selectedOption$.getValue();
-                const model = TavrinStore.listView({ listId: list.id, uuid: utils.createUUID() });
+                const model = TavrinStore.listView({ listId: list.id, uuid: createUuid() });
                 // on failure the dialog stays open
                 const view = await TavrinStore.dispatch<View>(model.create({ type, name }));
                 if (TavrinUrlService.state$.getValue().name === 'list') TavrinUrlService.goToViewState({ viewShortId: view.shortId });

@@ -1,4 +1,5 @@
 import { partition } from 'lodash-es';
+import { v4 as createUuid } from 'uuid';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
@@ -36,9 +37,8 @@ lazyModule('tavrin.controls.settings').component('tavrinCategoriesEditor', {
       'tavgularComponentBindings',
       'TavrinConfirmService',
       'TavrinUiColorSelectDialog',
-      'utils',
     ],
-    ($attrs, $element, $scope, $timeout, $translate, tavgularComponentBindings, TavrinConfirmService, TavrinUiColorSelectDialog, utils) => {
+    ($attrs, $element, $scope, $timeout, $translate, tavgularComponentBindings, TavrinConfirmService, TavrinUiColorSelectDialog) => {
       const {
         initialCategories,
         onChange,
@@ -73,7 +73,7 @@ lazyModule('tavrin.controls.settings').component('tavrinCategoriesEditor', {
         const categories = [...categories$.getValue()];
         for (const name of names) {
           const { colorHex } = categoryColors[categories.length % categoryColors.length];
-          categories.push({ name, uuid: utils.createUUID(), colorHex, deprecated_at: null } as PredefinedCategory);
+          categories.push({ name, uuid: createUuid(), colorHex, deprecated_at: null } as PredefinedCategory);
         }
         categories$.setValue(categories);
       }

@@ -1,4 +1,5 @@
 import { debounce, sortBy, union } from 'lodash-es';
+import { v4 as createUuid } from 'uuid';
 import { isCancel } from '../../binding/ignoreCancel';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, onScopeEnd } from '../../binding/screen';
@@ -160,7 +161,7 @@ const makeController = (parameters: SelectReferenceParameters) =>
         if (EntryService.useDialogForCreationOfEntriesInList({ list })) {
           return EntryService.openCreateEntryDialogForList({ list, listElements, entryPrototype: listEntryPrototype });
         }
-        const uuid = utils.createUUID();
+        const uuid = createUuid();
         const created = await TavrinStore.dispatch<ListEntry>(TavrinStore.entry({ listId, uuid }).create({ ...listEntryPrototype, uuid }));
         if (!text) parameters.onUntitledCreated?.(created);
         return created;

@@ -4,6 +4,7 @@ import { lazyModule } from '../../framework/modules';
 import { reasonsToCloseDialog } from '../../shared/constants/dialogs';
 import { textTypes } from '../../shared/constants/texts';
 import type { TextType } from '../../shared/records';
+import { validateParameters } from '../../shared/utils/validateParameters';
 import type { RichTextParameters } from '../contracts';
 
 const { escKeyPress, clickOutside, stateChange, swipeToDismiss } = reasonsToCloseDialog;
@@ -33,8 +34,8 @@ interface Result {
 /** Edits a text in its own window. The caller has to save the result. */
 lazyModule('tavrin.dialogs').factory(
   'RichTextEditorDialog',
-  inject(['tavrinLazyLoad', 'TavrinUiDialogService', 'utils'], (tavrinLazyLoad, TavrinUiDialogService, utils) => (parameters) => {
-    const { title, text, textType, defaultTextType, allowSwitchingTextType, uploadFile, addText, ...look } = utils.validateParameters(
+  inject(['tavrinLazyLoad', 'TavrinUiDialogService'], (tavrinLazyLoad, TavrinUiDialogService) => (parameters) => {
+    const { title, text, textType, defaultTextType, allowSwitchingTextType, uploadFile, addText, ...look } = validateParameters(
       parameters,
       parameterDescriptions,
     ) as Required<RichTextParameters>;

@@ -5,6 +5,7 @@ import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { textTypes } from '../../shared/constants/texts';
 import type { TextType } from '../../shared/records';
+import { validateParameters } from '../../shared/utils/validateParameters';
 import type { RichTextButtonApi, UploadFile } from './buttonApi';
 import { buttonsOf } from './buttons';
 // registers the conversion to Markdown for TextfieldControlService
@@ -80,7 +81,7 @@ lazyModule('tavrin.controls.richTextEditor').directive(
           placeholder$: '?$',
         });
         const { textApi, allowSwitchingTextType = true } = bindings;
-        utils.validateParameters(textApi, {
+        validateParameters(textApi, {
           getText: aFunction,
           setText: aFunction,
           getTextType: aFunction,

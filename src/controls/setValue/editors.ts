@@ -9,7 +9,7 @@ import type { List, ListElement, ListEntry, User } from '../../shared/records';
 import { getLabelColors } from '../../shared/utils/colors';
 import { toISODateString } from '../../shared/utils/entries/entryDefaults';
 import { unescapeHtml } from '../../shared/utils/html';
-import { getDecimalPattern } from '../../shared/utils/numbers';
+import { getDecimalPattern, parseNumberFromInput } from '../../shared/utils/numbers';
 import type { DateEditResult } from '../contracts';
 
 interface Bindings {
@@ -53,9 +53,7 @@ function setUpNumber({ $scope, $injector, model$, listElement$ }: Editor) {
     if (!text) return null;
     if (!isNumberValid(text)) return undefined;
     const decimalFormat = $injector.get('AuthenticationService').getUserSettings().decimalFormat as number;
-    return (
-      $injector.get('utils').parseNumberFromInput({ decimalFormat, numberInput: text, listElement: listElement$.getValue() }) ?? undefined
-    );
+    return parseNumberFromInput({ decimalFormat, numberInput: text, listElement: listElement$.getValue() }) ?? undefined;
   }
   onScopeEnd(
     $scope,

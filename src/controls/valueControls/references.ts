@@ -1,4 +1,5 @@
 import { union } from 'lodash-es';
+import { v4 as createUuid } from 'uuid';
 import { ignoreCancel } from '../../binding/ignoreCancel';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose } from '../../binding/screen';
@@ -13,8 +14,8 @@ const FIRST_LIMIT = 15;
 const MORE = 100;
 
 const controller = inject(
-  ['$attrs', '$element', '$injector', '$scope', 'EntryService', 'TavrinStore', 'WorkspacesAndListsLiveCache', 'utils'],
-  (attributes, element, $injector, $scope, EntryService, TavrinStore, { allListsById$ }, utils) => {
+  ['$attrs', '$element', '$injector', '$scope', 'EntryService', 'TavrinStore', 'WorkspacesAndListsLiveCache'],
+  (attributes, element, $injector, $scope, EntryService, TavrinStore, { allListsById$ }) => {
     const control = connectLinkControl($injector, { scope: $scope, element, attributes });
     const { entry$, listElement$, canEdit$, referenceUpdateInProgress$, getReferences, writeReferences } = control;
     const settings = () => listElement$.getValue().elementData;
@@ -79,7 +80,7 @@ const controller = inject(
         await createInDialog(list);
         return;
       }
-      const uuid = utils.createUUID();
+      const uuid = createUuid();
       const created = await TavrinStore.dispatch<ListEntry>(TavrinStore.entry({ listId: list.id, uuid }).create({ uuid }));
       await add(created);
       await control.openEntry(list, created, { editTitle: true });

@@ -20,6 +20,8 @@ import { isDayDate } from '../../shared/utils/dates/dates';
 import { isOfNotebook } from '../../shared/utils/entries/noteTitle';
 import { isTaskDone, type TaskData } from '../../shared/utils/entries/tasks';
 import { unescapeHtml } from '../../shared/utils/html';
+import { getFormattedNumberText } from '../../shared/utils/numbers';
+import { shorten } from '../../shared/utils/text';
 import type { QueuedAction } from '../../shell/contracts';
 import { getNoteTitle } from './noteTitle';
 
@@ -144,7 +146,7 @@ module('tavrin.ui').factory(
       const humanize = $filter('dateLocaleHumanized') as (date: unknown, isTimeShown: boolean) => string;
 
       const formatNumber = (listElement: ListElement, number: unknown) =>
-        utils.getFormattedNumberText({
+        getFormattedNumberText({
           listElement,
           number: number === null || number === undefined ? null : Number.parseFloat(String(number)),
           decimalFormat: AuthenticationService.getUserSettings().decimalFormat as number,
@@ -230,7 +232,7 @@ module('tavrin.ui').factory(
           const type = valueOf(value, 'textType') ?? textTypes.PLAIN;
           const plain =
             type === textTypes.PLAIN ? unescapeHtml(text) : TextfieldControlService.convertRichText(text, type, textTypes.PLAIN, false);
-          return utils.shorten(plain, 250);
+          return shorten(plain, 250);
         },
         getNumberDisplayString: (value) => formatNumber(value.listElement, valueOf(value, 'number')),
         getFormulaDisplayString: (value) => valueOf(value, 'valueErrorMessage') || formatNumber(value.listElement, valueOf(value, 'value')),
@@ -270,7 +272,7 @@ module('tavrin.ui').factory(
             listEntry: reference as ListEntry,
             listElements: listElement.elementData?.childListElements,
           });
-          return utils.shorten(title, 30);
+          return shorten(title, 30);
         },
         getReferenceClassNames: ({ reference }) => (reference.deprecated_at ? 'tavrin-badge-control-references-deprecated-listentry' : ''),
         getReferenceIconClassNames: ({ reference, listElement }) =>

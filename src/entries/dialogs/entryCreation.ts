@@ -1,4 +1,5 @@
 import { defaults } from 'lodash-es';
+import { v4 as createUuid } from 'uuid';
 import { findListWithRight } from '../../binding/followRight';
 import type { Injector } from '../../framework/injectables';
 import { moment } from '../../shared/dateTime';
@@ -14,7 +15,6 @@ export function makeEntryCreation($injector: Injector, options: GlobalAddEntryPa
   const AuthenticationService = $injector.get('AuthenticationService');
   const ListElementGenerator = $injector.get('ListElementGenerator');
   const TavrinStore = $injector.get('TavrinStore');
-  const utils = $injector.get('utils');
   const getCategories = () => Object.values(TavrinStore.getEcMap());
 
   const findListToFill = (lists: readonly List[]) => findListWithRight(TavrinStore, lists, 'createListEntries');
@@ -57,7 +57,7 @@ export function makeEntryCreation($injector: Injector, options: GlobalAddEntryPa
       const entry = {
         ...$injector.get('CollectionService').getListEntryUpdateOrCreateParams({ text, list, listElements }),
         ...(primary && toEntryValues(primary, { textType: 'plain' })),
-        uuid: utils.createUUID(),
+        uuid: createUuid(),
       };
       defaults(entry, await options.getListEntryDefaults?.({ list }));
       if (isDateSet(date)) Object.assign(entry, await getDateValues(list, date));
@@ -78,7 +78,7 @@ export function makeEntryCreation($injector: Injector, options: GlobalAddEntryPa
       await Promise.all(
         files.map(async ({ uri, fileName: name, mimetype: type }) => {
           const file = await $injector.get('TavrinMobileFileService').readFileAsBlob({ uri, name, type });
-          const upload = model.uploadFile({ uuid: utils.createUUID(), file, elementUUID: element.uuid });
+          const upload = model.uploadFile({ uuid: createUuid(), file, elementUUID: element.uuid });
           // A failed upload stays in the queue with its error, and can be retried from the entry's details.
           await TavrinStore.dispatch(upload, { manualErrorHandling: true, priority: -1 }).catch(console.warn);
         }),

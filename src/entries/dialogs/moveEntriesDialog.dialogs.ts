@@ -1,3 +1,4 @@
+import { v4 as createUuid } from 'uuid';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose } from '../../binding/screen';
 import type { ListFilter } from '../../collection/contracts';
@@ -54,13 +55,12 @@ async function findThoseLeftBehind($injector: Injector, move: Move) {
 async function send($injector: Injector, move: Move, target: List, suggestionsMap?: ElementMapping['suggestionsMap']) {
   const { list, copyEntries, shouldMoveAll, listEntryUuids } = move;
   const TavrinStore = $injector.get('TavrinStore');
-  const { createUUID } = $injector.get('utils');
   const filter = getFilterTree(move);
   const entries = await TavrinStore.dispatch<ListEntry[]>(
     TavrinStore.entries({ listId: list.id }).moveListEntriesToList({
       targetListId: target.id,
       listEntryUuids,
-      listEntryUuidMap: shouldMoveAll ? null : Object.fromEntries(listEntryUuids.map((uuid) => [uuid, createUUID()])),
+      listEntryUuidMap: shouldMoveAll ? null : Object.fromEntries(listEntryUuids.map((uuid) => [uuid, createUuid()])),
       deprecateSourceEntries: !copyEntries,
       shouldMoveAll,
       ...(suggestionsMap && { suggestionsMap }),

@@ -1,5 +1,7 @@
+import { v4 as createUuid } from 'uuid';
 import type { Injector } from '../../framework/injectables';
 import type { FilterTree, List, ListElement, ListEntry, Uuid } from '../../shared/records';
+import { isFilterEmpty } from '../../shared/utils/filters/filterTrees';
 import { reportIfFilterHides } from '../hiddenByFilter';
 import { makeFilterTags } from './filterTags';
 
@@ -21,7 +23,6 @@ export function makeEntryCreation(options: Options) {
   const { $injector, scope, parent, createPrototype, readFilter, onProgress, onCreated, onFailed } = options;
   const $q = $injector.get('$q');
   const TavrinStore = $injector.get('TavrinStore');
-  const utils = $injector.get('utils');
   const tags = makeFilterTags($injector, scope);
 
   function dispatch(entry: Partial<ListEntry> & { listId: number; uuid: Uuid }): PromiseLike<ListEntry> {
@@ -51,10 +52,10 @@ export function makeEntryCreation(options: Options) {
       // call this last, since it may define the order of several new entries
       const values = await $q.when(createPrototype({ list: selected, text, indexInBuffer }));
       const now = new Date().toISOString();
-      const identity = { created_at: now, updated_at: now, uuid: utils.createUUID(), listId: selected.id };
+      const identity = { created_at: now, updated_at: now, uuid: createUuid(), listId: selected.id };
       let entry = { ...values, displayString: text, ...listEntryPrototype, ...identity };
       tags.assignLater({ listId: selected.id, uuid: identity.uuid, filter });
-      if (filter && !utils.isFilterEmpty(filter)) {
+      if (filter && !isFilterEmpty(filter)) {
         const userId = $injector.get('AuthenticationService').currentUser?.id;
         entry = await TavrinStore.entries({ listId: selected.id }).tryToMatchFilter({ listEntry: entry, filter, userId });
       }

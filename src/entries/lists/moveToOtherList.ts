@@ -1,3 +1,4 @@
+import { v4 as createUuid } from 'uuid';
 import { angular } from '../../framework/angular';
 import type { Injector } from '../../framework/injectables';
 import type { List, ListEntry } from '../../shared/records';
@@ -34,8 +35,6 @@ export function followMovesToOtherLists({ $injector, dragInstance, findEntry, ge
   const TavrinStore = $injector.get('TavrinStore');
   const dialogs = $injector.get('TavrinUiDialogService');
   const scrolling = $injector.get('TavrinUiDragAndDropScrollInterface').events;
-  const { createUUID } = $injector.get('utils');
-
   let isOverNavigation = false;
   /** Stays true until the drop has been handled. */
   let isActive = false;
@@ -140,7 +139,7 @@ export function followMovesToOtherLists({ $injector, dragInstance, findEntry, ge
       TavrinStore.entries({ listId: entry.listId }).moveListEntriesToList({
         targetListId: targetList.id,
         listEntryUuids,
-        listEntryUuidMap: Object.fromEntries(listEntryUuids.map((uuid) => [uuid, createUUID()])),
+        listEntryUuidMap: Object.fromEntries(listEntryUuids.map((uuid) => [uuid, createUuid()])),
         suggestionsMap,
         deprecateSourceEntries: true,
       }),

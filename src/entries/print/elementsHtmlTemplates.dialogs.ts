@@ -7,6 +7,7 @@ import { getTextColorOn } from '../../shared/utils/colors';
 import { getEntryValue } from '../../shared/utils/entries/entryValue';
 import { isTaskDone } from '../../shared/utils/entries/tasks';
 import { escapeMarkup } from '../../shared/utils/html';
+import { getFormattedNumberText } from '../../shared/utils/numbers';
 import type { PrintedValue } from '../contracts';
 import { loadAllEntries } from '../loadAllEntries';
 import { block, bullets, div, header, storedText, tag, tick } from './markup';
@@ -57,10 +58,7 @@ lazyModule('tavrin.dialogs').factory(
       function printNumber(element: ListElement, number: number) {
         if (Number.isNaN(number)) return '';
         const decimalFormat = AuthenticationService.getUserSettings().decimalFormat as number;
-        return block(
-          element.name,
-          tag('span', {}, escapeMarkup(utils.getFormattedNumberText({ listElement: element, number, decimalFormat }))),
-        );
+        return block(element.name, tag('span', {}, escapeMarkup(getFormattedNumberText({ listElement: element, number, decimalFormat }))));
       }
 
       function printFile(file: FileRecord, listId: number) {

@@ -3,6 +3,7 @@ import { computed, expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { ListEntry } from '../../shared/records';
+import { shorten } from '../../shared/utils/text';
 
 interface Bindings {
   query$: ReadOnlyObservableValue<string | null | undefined>;
@@ -24,7 +25,6 @@ lazyModule('tavrin.dialogs')
         'TavrinUrlService',
         'WorkspacesAndListsLiveCache',
         'tavgularComponentBindings',
-        'utils',
       ],
       (
         $attrs,
@@ -36,7 +36,6 @@ lazyModule('tavrin.dialogs')
         TavrinUrlService,
         { listsById$ },
         tavgularComponentBindings,
-        { shorten },
       ) => {
         const { query$ } = tavgularComponentBindings<Bindings>($scope, $attrs, { query$: '<' });
         expose($scope, {
@@ -65,8 +64,8 @@ lazyModule('tavrin.dialogs')
   .component('tavrinRecentLists', {
     templateUrl: '/templates/entries/tavrin-recent-lists',
     controller: inject(
-      ['$attrs', '$scope', 'TavrinRecentListsService', 'WorkspacesAndListsLiveCache', 'tavgularComponentBindings', 'utils'],
-      ($attrs, $scope, { recentLists$ }, { workspacesById$ }, tavgularComponentBindings, { shorten }) => {
+      ['$attrs', '$scope', 'TavrinRecentListsService', 'WorkspacesAndListsLiveCache', 'tavgularComponentBindings'],
+      ($attrs, $scope, { recentLists$ }, { workspacesById$ }, tavgularComponentBindings) => {
         const { query$ } = tavgularComponentBindings<Bindings>($scope, $attrs, { query$: '<' });
         expose($scope, {
           terms$: computed($scope, [query$], (query) => (query ? [query] : [])),

@@ -7,6 +7,7 @@ import { viewTypes } from '../../shared/constants/views';
 import { TavrinErrorCodes } from '../../shared/errorCodes';
 import type { FilterTree, List, View } from '../../shared/records';
 import { errorOf } from '../../shared/utils/errorOf';
+import { isFilterEmpty } from '../../shared/utils/filters/filterTrees';
 import type { FilterOrTree } from '../../workspaces/contracts';
 import { type ExportOption, exportModes, exportOptions, getLayoutOfView } from './exportModes';
 
@@ -114,7 +115,7 @@ lazyModule('tavrin.dialogs').factory(
               mode,
               format: exportFormat.toUpperCase(),
               entryInterpolateParams: $injector.get('SharedAppLogic').getEntryInterpolateParamsForList(list),
-              hasFilter: filter !== undefined && !utils.isFilterEmpty(filter),
+              hasFilter: filter !== undefined && !isFilterEmpty(filter),
               exportListFiltered$,
               options$,
               toggleOption: (key: ExportOption) =>

@@ -3,21 +3,13 @@ import { ObservableValue } from '../../binding/observableValue';
 import { expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
+import { isFilterEmpty } from '../../shared/utils/filters/filterTrees';
 
 lazyModule('tavrin.dialogs').factory(
   'ListExportFilesDialog',
   inject(
-    [
-      '$translate',
-      'appConfig',
-      'CollectionService',
-      'ExportFilesDialog',
-      'SharedAppLogic',
-      'TavrinFileService',
-      'TavrinUiDialogService',
-      'utils',
-    ],
-    ($translate, appConfig, CollectionService, ExportFilesDialog, SharedAppLogic, TavrinFileService, TavrinUiDialogService, utils) =>
+    ['$translate', 'appConfig', 'CollectionService', 'ExportFilesDialog', 'SharedAppLogic', 'TavrinFileService', 'TavrinUiDialogService'],
+    ($translate, appConfig, CollectionService, ExportFilesDialog, SharedAppLogic, TavrinFileService, TavrinUiDialogService) =>
       ({ list }) =>
         TavrinUiDialogService.createDialog({
           title: $translate.instant('EXPORT_FILES'),
@@ -45,7 +37,7 @@ lazyModule('tavrin.dialogs').factory(
             expose($scope, {
               entryInterpolateParams: SharedAppLogic.getEntryInterpolateParamsForList(list),
               supportsListFilters: appConfig.get('supportsListFilters'),
-              hasFilter: filter !== undefined && !utils.isFilterEmpty(filter),
+              hasFilter: filter !== undefined && !isFilterEmpty(filter),
               exportListFiltered$,
               includeDeprecatedEntries$,
               generatingExport$,

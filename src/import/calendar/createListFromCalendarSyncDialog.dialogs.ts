@@ -1,3 +1,4 @@
+import { v4 as createUuid } from 'uuid';
 import type { CalendarChoice, CalendarSyncProvider } from '../../addons/contracts';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose } from '../../binding/screen';
@@ -11,8 +12,8 @@ import { validateParameters } from '../../shared/utils/validateParameters';
 lazyModule('tavrin.dialogs').factory(
   'CreateListFromCalendarSyncDialog',
   inject(
-    ['$translate', 'ImportLogic', 'makeCalendarSyncStart', 'TavrinCalendarSyncAddonService', 'TavrinStore', 'utils'],
-    ($translate, logic, makeCalendarSyncStart, calendarSync, TavrinStore, utils) => (parameters) =>
+    ['$translate', 'ImportLogic', 'makeCalendarSyncStart', 'TavrinCalendarSyncAddonService', 'TavrinStore'],
+    ($translate, logic, makeCalendarSyncStart, calendarSync, TavrinStore) => (parameters) =>
       logic.createDialog<List>('CALENDAR_SYNC', () => {
         validateParameters(
           { ...parameters },
@@ -42,7 +43,7 @@ lazyModule('tavrin.dialogs').factory(
             function createList(): PromiseLike<List> | null {
               const listPrototype = {
                 name: newListName$.getValue().trim(),
-                uuid: utils.createUUID(),
+                uuid: createUuid(),
                 defaultViewModus: CODES.viewTypes.CALENDAR,
               };
               const [authorization, calendar] = [authorization$.getValue(), calendarToSync$.getValue()];

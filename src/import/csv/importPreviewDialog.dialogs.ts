@@ -1,3 +1,4 @@
+import { v4 as createUuid } from 'uuid';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
@@ -52,7 +53,6 @@ const makeController = ({ csvImport: { previewName, csvString }, workspace }: Pa
       'TavrinStore',
       'TavrinUiSelectDialog',
       'TavrinUrlService',
-      'utils',
     ],
     (
       $dialog,
@@ -65,7 +65,6 @@ const makeController = ({ csvImport: { previewName, csvString }, workspace }: Pa
       TavrinStore,
       TavrinUiSelectDialog,
       TavrinUrlService,
-      utils,
     ) => {
       const selectedDelimiter$ = ObservableValue<Delimiter>(delimiters[0]);
       const shouldUseFirstRowAsHeader$ = ObservableValue<boolean>(true);
@@ -147,7 +146,7 @@ const makeController = ({ csvImport: { previewName, csvString }, workspace }: Pa
       async function importCsv() {
         const name = preview$.getValue()?.name || previewName?.replace(/\.[^.]*$/, '') || $translate.instant('LIST');
         const { list } = await ListModelService.importCsv(workspace.shortId || 'default', {
-          list: { name, uuid: utils.createUUID() },
+          list: { name, uuid: createUuid() },
           ...getSource(),
         });
         // the list exists, so a failed navigation must not lead to a second import

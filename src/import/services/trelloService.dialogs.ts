@@ -1,3 +1,4 @@
+import { v4 as createUuid } from 'uuid';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { TrelloImportData } from '../../shared/records';
@@ -86,7 +87,7 @@ lazyModule('tavrin.dialogs').factory(
         },
 
         async importTrello(workspaceAllId, boards) {
-          const trelloBoards = boards.map(({ id, name, idOrganization }) => ({ id, name, idOrganization, uuid: utils.createUUID() }));
+          const trelloBoards = boards.map(({ id, name, idOrganization }) => ({ id, name, idOrganization, uuid: createUuid() }));
           try {
             await ListModelService.importTrello(workspaceAllId, { trelloToken: await getToken(), trelloBoards });
           } catch (error) {

@@ -1,3 +1,4 @@
+import { v4 as createUuid } from 'uuid';
 import { ObservableValue } from '../../binding/observableValue';
 import { expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
@@ -9,13 +10,13 @@ import type { AsanaProject, AsanaWorkspace } from '../contracts';
 lazyModule('tavrin.dialogs').factory(
   'CreateListFromAsanaDialog',
   inject(
-    ['$rootScope', 'AsanaService', 'ImportLogic', 'utils'],
-    ($rootScope, AsanaService, logic, utils) => (parameters) =>
+    ['$rootScope', 'AsanaService', 'ImportLogic'],
+    ($rootScope, AsanaService, logic) => (parameters) =>
       logic.createDialog('ASANA', () => {
         const { workspace } = validateParameters(parameters, { workspace: { type: 'object' } }) as { workspace: Workspace };
 
         async function importProject({ gid, name }: AsanaProject) {
-          const uuid = utils.createUUID();
+          const uuid = createUuid();
           // shown on the home screen until the server's list with the same uuid replaces it
           const list = { name, uuid, workspaceId: workspace.id, isBuilding: true } as List;
           $rootScope.$emit('tavrin-list-added', { list });

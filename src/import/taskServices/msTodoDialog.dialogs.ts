@@ -1,3 +1,4 @@
+import { v4 as createUuid } from 'uuid';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose } from '../../binding/screen';
 import { inject, local } from '../../framework/injectables';
@@ -14,15 +15,15 @@ const toListGroup = ({ id, name, folders }: TodoImportGroup): ListGroup => ({
 lazyModule('tavrin.dialogs').factory(
   'MSTodoImportDialog',
   inject(
-    ['$q', 'ImportLogic', 'MSTodoService', 'utils'],
-    ($q, logic, MSTodoService, utils) =>
+    ['$q', 'ImportLogic', 'MSTodoService'],
+    ($q, logic, MSTodoService) =>
       ({ workspace } = {}) =>
         logic.createDialog('MS_TODO', () => {
           // Do this immediately, because browsers only allow a pop-up shortly after a click. The service reports a failure, which then
           // counts as a cancel.
           const tokenRequest = $q.when(MSTodoService.getAccessToken()).catch(() => $q.reject());
           const resolve = { token: () => tokenRequest };
-          const withUuid = <Source>(source: Source) => ({ ...source, uuid: utils.createUUID() });
+          const withUuid = <Source>(source: Source) => ({ ...source, uuid: createUuid() });
 
           return {
             templateUrl: '/lazy-modules/tavrin.dialogs/tavrin-ms-todo-import-dialog',

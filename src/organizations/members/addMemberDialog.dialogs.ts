@@ -3,6 +3,7 @@ import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { inject, local } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { Access, User } from '../../shared/records';
+import { isValidEmail } from '../../shared/utils/names';
 import type { Invite } from '../../workspaces/contracts';
 import type { AddMemberResult } from '../contracts';
 
@@ -50,8 +51,8 @@ lazyModule('tavrin.dialogs').factory(
           dialogClassNames: ['tavrin-ui-dialog--medium'],
           resolve,
           controller: inject(
-            ['$dialog', '$scope', 'appConfig', 'tavrinLazyLoad', 'utils', local(resolve, 'initialUsers'), local(resolve, 'disabled')],
-            ($dialog, $scope, appConfig, tavrinLazyLoad, utils, initialUsers, disabled) => {
+            ['$dialog', '$scope', 'appConfig', 'tavrinLazyLoad', local(resolve, 'initialUsers'), local(resolve, 'disabled')],
+            ($dialog, $scope, appConfig, tavrinLazyLoad, initialUsers, disabled) => {
               const { accesses, users: withheld } = disabled;
               const disabledIds = new Set([...accesses.map(({ userId }) => userId), ...withheld.map(({ id }) => id)]);
               const search$ = ObservableValue<string>(firstQuery);
@@ -70,7 +71,7 @@ lazyModule('tavrin.dialogs').factory(
                 }),
               );
 
-              const isAddress$ = computed($scope, [search$], (text) => utils.isValidEmail(text.trim()));
+              const isAddress$ = computed($scope, [search$], (text) => isValidEmail(text.trim()));
 
               expose($scope, {
                 search$,

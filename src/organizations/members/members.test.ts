@@ -53,7 +53,6 @@ test('a failed invitation is reported once, does not affect the others, and can 
         dispatch: (action: unknown) => Promise.resolve(dispatched.push(action)),
       },
       ToastService: { ERROR: 'error', create },
-      utils: { createUUID: () => 'new' },
     },
   });
   const invited = (name: string) => ({ id: name, invite: { name, email: 'x' } }) as PreparedAccessUser;
@@ -73,7 +72,7 @@ test('a failed invitation is reported once, does not affect the others, and can 
   };
   expect(await finish(prepare([ada, invited('Ida')]))).toEqual([ada, { id: 9 }]);
   expect(await finish(prepare([invited(''), ada]))).toBe('no');
-  expect(dispatched).toEqual(Array(2).fill({ listId: 5, uuid: 'new', userUUID: 'u-1' }));
+  expect(dispatched).toEqual(Array(2).fill({ listId: 5, uuid: expect.any(String), userUUID: 'u-1' }));
 
   const dismiss = vi.fn();
   createInviteForList.mockResolvedValueOnce({ id: 10 });

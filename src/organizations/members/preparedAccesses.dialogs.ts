@@ -1,4 +1,5 @@
 import { noop } from 'lodash-es';
+import { v4 as createUuid } from 'uuid';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { User } from '../../shared/records';
@@ -16,8 +17,8 @@ lazyModule('tavrin.dialogs')
   .factory(
     'createPreparedAccesses',
     inject(
-      ['$q', '$translate', 'TavrinStore', 'ToastService', 'utils'],
-      ($q, $translate, TavrinStore, ToastService, utils) => (users: readonly PreparedAccessUser[], target: Target) => {
+      ['$q', '$translate', 'TavrinStore', 'ToastService'],
+      ($q, $translate, TavrinStore, ToastService) => (users: readonly PreparedAccessUser[], target: Target) => {
         const send = (invite: Invite): angular.IPromise<User> =>
           $q.when(target.invite(invite)).catch((error) => {
             ToastService.create({
@@ -40,7 +41,7 @@ lazyModule('tavrin.dialogs')
           users.map((user) =>
             user.invite
               ? send(user.invite)
-              : TavrinStore.dispatch(target.createAccess({ uuid: utils.createUUID(), userUUID: user.uuid })).then((): User => user),
+              : TavrinStore.dispatch(target.createAccess({ uuid: createUuid(), userUUID: user.uuid })).then((): User => user),
           ),
         );
       },

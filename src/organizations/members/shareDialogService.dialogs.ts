@@ -1,6 +1,7 @@
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { User } from '../../shared/records';
+import { validateParameters } from '../../shared/utils/validateParameters';
 import type { DialogMode } from '../../ui/contracts';
 import type { AddMemberResult, ShareDialogService } from '../contracts';
 
@@ -20,7 +21,6 @@ lazyModule('tavrin.dialogs').factory(
       'tavrinLazyLoad',
       'TavrinStore',
       'ToastService',
-      'utils',
       'WorkspaceModelService',
     ],
     (
@@ -31,7 +31,6 @@ lazyModule('tavrin.dialogs').factory(
       tavrinLazyLoad,
       TavrinStore,
       ToastService,
-      utils,
       WorkspaceModelService,
     ): ShareDialogService => {
       const makeAddDialog = tavrinLazyLoad.makeDialog('tavrin.dialogs', 'AddMemberDialog');
@@ -71,7 +70,7 @@ lazyModule('tavrin.dialogs').factory(
         },
 
         async openListAddMemberModal(options) {
-          const { list, initialSearch, containerKey, mode, toggleElement } = utils.validateParameters(options, {
+          const { list, initialSearch, containerKey, mode, toggleElement } = validateParameters(options, {
             list: record,
             workspace: optionalRecord,
             containerKey: optionalText,
@@ -88,7 +87,7 @@ lazyModule('tavrin.dialogs').factory(
         },
 
         async openWorkspaceAddMemberModal(options) {
-          const { workspace, containerKey } = utils.validateParameters(options, {
+          const { workspace, containerKey } = validateParameters(options, {
             workspace: record,
             containerKey: optionalText,
           }) as typeof options;
@@ -100,7 +99,7 @@ lazyModule('tavrin.dialogs').factory(
         },
 
         async inviteOrReplaceExistingListUser(options) {
-          const { list, user, containerKey } = utils.validateParameters(options, {
+          const { list, user, containerKey } = validateParameters(options, {
             list: record,
             workspace: optionalRecord,
             user: record,
@@ -122,7 +121,7 @@ lazyModule('tavrin.dialogs').factory(
         },
 
         async inviteExistingWorkspaceUser(options) {
-          const { user, containerKey } = utils.validateParameters(options, {
+          const { user, containerKey } = validateParameters(options, {
             workspace: record,
             user: record,
             containerKey: optionalText,

@@ -1,4 +1,5 @@
 import { sortBy, uniqBy } from 'lodash-es';
+import { v4 as createUuid } from 'uuid';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
@@ -75,7 +76,6 @@ lazyModule('tavrin.organization.settings')
                 'SharedAppLogic',
                 'TavrinResourceSelectionDialog',
                 'TavrinStore',
-                'utils',
                 'TavrinOrganizationService',
               ],
               (
@@ -88,7 +88,6 @@ lazyModule('tavrin.organization.settings')
                 SharedAppLogic,
                 TavrinResourceSelectionDialog,
                 TavrinStore,
-                utils,
                 organizations,
               ) => {
                 const { getListName, getWorkspaceName } = SharedAppLogic;
@@ -128,7 +127,7 @@ lazyModule('tavrin.organization.settings')
                   ];
                   await $q.all(
                     models.map((model) =>
-                      TavrinStore.dispatch(model.create({ uuid: utils.createUUID(), userUUID: user.uuid }), {
+                      TavrinStore.dispatch(model.create({ uuid: createUuid(), userUUID: user.uuid }), {
                         waitForServerResponse: true,
                       }),
                     ),

@@ -1,3 +1,4 @@
+import { v4 as createUuid } from 'uuid';
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, loadResource } from '../../binding/screen';
@@ -45,7 +46,6 @@ lazyModule('tavrin.organization.settings').factory(
               'SharedAppLogic',
               'TavrinStore',
               'TavrinUiSelectDialog',
-              'utils',
               'TavrinOrganizationService',
             ],
             (
@@ -60,7 +60,6 @@ lazyModule('tavrin.organization.settings').factory(
               SharedAppLogic,
               TavrinStore,
               TavrinUiSelectDialog,
-              utils,
               organizations,
             ) => {
               const { organization$ } = state;
@@ -99,7 +98,7 @@ lazyModule('tavrin.organization.settings').factory(
                     state,
                     roleId ? accesses.update({ uuid: access.uuid, roleId }) : accesses.delete({ uuid: access.uuid }),
                   );
-                else if (roleId) await settings.save(state, accesses.create({ uuid: utils.createUUID(), userId, roleId }));
+                else if (roleId) await settings.save(state, accesses.create({ uuid: createUuid(), userId, roleId }));
               }
 
               const groups$ = computed($scope, [resources$], ({ groups }) => groups.filter(({ userIds }) => userIds.includes(userId)));

@@ -1,3 +1,4 @@
+import { v4 as createUuid } from 'uuid';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose } from '../../binding/screen';
 import type { DateEditResult } from '../../controls/contracts';
@@ -22,8 +23,8 @@ const startOfDayIn = (days: number) => moment().add(days, 'days').startOf('day')
 lazyModule('tavrin.dialogs').factory(
   'CreatePasswordProtectedAccessDialog',
   inject(
-    ['$translate', 'tavrinLazyLoad', 'TavrinStore', 'TavrinUiDialogService', 'TavrinUiSelectDialog', 'utils'],
-    ($translate, tavrinLazyLoad, TavrinStore, TavrinUiDialogService, TavrinUiSelectDialog, utils) =>
+    ['$translate', 'tavrinLazyLoad', 'TavrinStore', 'TavrinUiDialogService', 'TavrinUiSelectDialog'],
+    ($translate, tavrinLazyLoad, TavrinStore, TavrinUiDialogService, TavrinUiSelectDialog) =>
       ({ list }) =>
         TavrinUiDialogService.createDialog({
           title: $translate.instant('PASSWORD_PROTECTED_ACCESSES'),
@@ -110,7 +111,7 @@ lazyModule('tavrin.dialogs').factory(
               if (!isValid$.getValue()) return undefined;
               const [elementRestrictions, entryRestrictions] = [elementRestrictions$.getValue(), entryRestrictions$.getValue()];
               const action = TavrinStore.listAccesses({ listId: list.id }).create({
-                uuid: utils.createUUID(),
+                uuid: createUuid(),
                 roleId: role$.getValue().id,
                 ...(elementRestrictions && { elementRestrictions }),
                 ...(entryRestrictions && { entryRestrictions }),

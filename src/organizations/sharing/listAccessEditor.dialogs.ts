@@ -1,3 +1,4 @@
+import { v4 as createUuid } from 'uuid';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose } from '../../binding/screen';
 import type { Injector } from '../../framework/injectables';
@@ -120,8 +121,8 @@ lazyModule('tavrin.dialogs')
   .factory(
     'CreateListAccessDialog',
     inject(
-      ['$injector', 'ListAccessService', 'TavrinOrganizationService', 'TavrinStore', 'utils'],
-      ($injector, ListAccessService, { getGroupName }, TavrinStore, utils) =>
+      ['$injector', 'ListAccessService', 'TavrinOrganizationService', 'TavrinStore'],
+      ($injector, ListAccessService, { getGroupName }, TavrinStore) =>
         ({ list, user, group, roleId, elementRestrictions, entryRestrictions }) => {
           if (!list) return refuse('A list must be passed for a list access.');
           if (!user && !group) return refuse('Either a user or group must be passed.');
@@ -135,7 +136,7 @@ lazyModule('tavrin.dialogs')
             initial: { roleId: roleId ?? ListAccessService.getDefaultListRoleId(), elementRestrictions, entryRestrictions },
             save(chosen) {
               const action = TavrinStore.listAccesses({ listId: list.id }).create({
-                uuid: utils.createUUID(),
+                uuid: createUuid(),
                 userUUID: user?.uuid ?? null,
                 groupUUID: user ? null : (group?.uuid ?? null),
                 roleId: chosen.roleId,

@@ -1,3 +1,4 @@
+import { v4 as createUuid } from 'uuid';
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed } from '../../binding/screen';
@@ -66,7 +67,7 @@ export function makeMemberSections(scope: angular.IScope, $injector: Injector, o
 
     resendInvitationEmail: (user: User) => $injector.get('ShareDialogService').resendInvitationEmail(user).catch(alreadyReported),
     addGroup: ({ uuid }: OrganizationGroup) =>
-      TavrinStore.dispatch(model.create({ uuid: $injector.get('utils').createUUID(), groupUUID: uuid })).catch(alreadyReported),
+      TavrinStore.dispatch(model.create({ uuid: createUuid(), groupUUID: uuid })).catch(alreadyReported),
     removeUser: ({ id, fullname, access }: Member<User>) => id === getCreatorId() || remove(fullname, access),
     removeGroup: (group: Member<OrganizationGroup>) => remove(organizations.getGroupName(group), group.access),
   };

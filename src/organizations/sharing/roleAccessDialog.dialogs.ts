@@ -1,3 +1,4 @@
+import { v4 as createUuid } from 'uuid';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
@@ -19,18 +20,8 @@ lazyModule('tavrin.dialogs').factory(
       'TavrinStore',
       'TavrinUiDialogService',
       'TransferOwnershipService',
-      'utils',
     ],
-    (
-      $translate,
-      confirmMemberRemoval,
-      SharedAppLogic,
-      { getGroupName },
-      TavrinStore,
-      TavrinUiDialogService,
-      TransferOwnershipService,
-      utils,
-    ) =>
+    ($translate, confirmMemberRemoval, SharedAppLogic, { getGroupName }, TavrinStore, TavrinUiDialogService, TransferOwnershipService) =>
       ({ access, user, group, list, workspace }) => {
         if (!(user || group) || !(list || workspace)) {
           console.warn(user || group ? 'List or workspace must be passed' : 'User or group must be passed');
@@ -42,7 +33,7 @@ lazyModule('tavrin.dialogs').factory(
         const words = SharedAppLogic.getWorkspaceInterpolateParams(workspace);
 
         async function createListAccess(listId: number, roleId: RoleId) {
-          const record = { uuid: utils.createUUID(), roleId, userUUID: user?.uuid ?? null, groupUUID: user ? null : (group?.uuid ?? null) };
+          const record = { uuid: createUuid(), roleId, userUUID: user?.uuid ?? null, groupUUID: user ? null : (group?.uuid ?? null) };
           const result = await TavrinStore.dispatch<unknown>(TavrinStore.listAccesses({ listId }).create(record));
           return (Array.isArray(result) && result.find(({ uuid }: Access) => uuid === record.uuid)) || record;
         }

@@ -3,7 +3,7 @@
  * are complete.
  */
 import { omitBy } from 'lodash-es';
-import { v4 as createUUID } from 'uuid';
+import { v4 as createUuid } from 'uuid';
 import {
   type Automation,
   type AutomationAction,
@@ -85,7 +85,7 @@ export const buildUpdatedEntryTrigger = ({ listId, elementUUIDs }: OfList & { el
   );
 
 const buildAction = (type: AutomationAction['type'], inputs: AutomationInputs): AutomationAction => ({
-  uuid: createUUID(),
+  uuid: createUuid(),
   type,
   inputs: withoutAbsent(inputs),
 });

@@ -4,6 +4,7 @@ import type { FormViewSettings } from '../../forms/contracts';
 import { inject } from '../../framework/injectables';
 import { TavrinControlsShared } from '../../shared/constants';
 import type { List, ResourceTag, WorkspaceWithLists } from '../../shared/records';
+import { escapeHtml } from '../../shared/utils/html';
 import { isOfEdition } from '../../shared/utils/isOfEdition';
 import type { ContextGetters, DialogName, EntryWords, Getter } from '../contracts';
 import { contextOf } from './contextOf';
@@ -152,9 +153,7 @@ export const makeDefaultGetters = (): Getters => ({
     [contextOf('tavrinUiBadge.getEntryDisplayStringClassNames'), 'TavrinDisplayStringDomInterface'],
     ({ listEntry }, { classes }) => (listEntry.displayString ? '' : classes.displayStringDefault),
   ),
-  renderEntryAsHtmlForPrint: inject([contextOf('renderEntryAsHtmlForPrint'), 'utils'], ({ listEntry }, utils) =>
-    utils.escapeHtml(listEntry.displayString ?? ''),
-  ),
+  renderEntryAsHtmlForPrint: inject([contextOf('renderEntryAsHtmlForPrint')], ({ listEntry }) => escapeHtml(listEntry.displayString ?? '')),
 
   'VirtualElementsService.setupVirtualElementsForUserView': inject(
     ['$injector', contextOf('VirtualElementsService.setupVirtualElementsForUserView')],

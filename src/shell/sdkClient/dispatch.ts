@@ -1,5 +1,5 @@
 import { isPlainObject } from 'lodash-es';
-import { v4 as createUUID } from 'uuid';
+import { v4 as createUuid } from 'uuid';
 import { revertErrors, tavrinSDKConstants } from '../../shared/sdkConstants';
 import { wait } from '../../shared/utils/wait';
 import type { ActionObject, TavrinStore, Transaction, WorkerError } from '../contracts';
@@ -138,7 +138,7 @@ export function makeDispatch({ $q, ask, isMobileApp, commands, reportWorkerError
       }
       const { addToUndoStack = true, ...actionOptions } = options ?? {};
       const { action, identifiers, payload } = actionParams;
-      const actionObject: ActionObject = { ...actionOptions, action, identifiers, payload, uuid: createUUID() };
+      const actionObject: ActionObject = { ...actionOptions, action, identifiers, payload, uuid: createUuid() };
 
       unanswered.add(actionObject);
       const response = send(actionObject)

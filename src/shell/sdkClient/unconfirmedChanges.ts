@@ -1,4 +1,4 @@
-import { v4 as createUUID } from 'uuid';
+import { v4 as createUuid } from 'uuid';
 import type { KeyValueStorage } from '../../binding/contracts';
 import type { ListEntry, Uuid } from '../../shared/records';
 import type { ActionObject } from '../contracts';
@@ -34,7 +34,7 @@ function mayBeWritten(value: unknown): boolean {
  * those that it already has.
  */
 export function makeUnconfirmedChanges({ storage, getUserId, handOver }: Options) {
-  const ownKey = prefix + createUUID();
+  const ownKey = prefix + createUuid();
   const changes = new Map<string, { action: ActionObject; userId: number | null }>();
   const committed = new Set<string>();
   let isBeingLeft = false;

@@ -4,6 +4,7 @@ import { onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { List, ListElement, ListEntry, WorkspaceWithLists } from '../../shared/records';
+import { validateParameters } from '../../shared/utils/validateParameters';
 
 const tabs = [
   {
@@ -36,9 +37,9 @@ const isIn =
 lazyModule('tavrin.dialogs').factory(
   'GlobalSearchDialog',
   inject(
-    ['$translate', 'tavrinIsOnMobilePhone', 'TavrinUiDialogService', 'utils'],
-    ($translate, tavrinIsOnMobilePhone, TavrinUiDialogService, utils) => (parameters) => {
-      const { resolveWithEntry } = utils.validateParameters({ ...parameters }, { resolveWithEntry: { type: 'boolean', default: false } });
+    ['$translate', 'tavrinIsOnMobilePhone', 'TavrinUiDialogService'],
+    ($translate, tavrinIsOnMobilePhone, TavrinUiDialogService) => (parameters) => {
+      const { resolveWithEntry } = validateParameters({ ...parameters }, { resolveWithEntry: { type: 'boolean', default: false } });
 
       return TavrinUiDialogService.createDialog<ListEntry>({
         title: $translate.instant('GLOBAL_SEARCH.SEARCH'),

@@ -1,6 +1,5 @@
-import type { Utils } from '../../binding/contracts';
 import { inject } from '../../framework/injectables';
-import { flag } from '../../shared/utils/validateParameters';
+import { flag, validateParameters } from '../../shared/utils/validateParameters';
 import type { DialogMode, DialogOptions } from '../contracts';
 
 export const modes = { modal: 'modal', alert: 'alert', dropdown: 'dropdown', inline: 'inline', overlay: 'overlay' } as const;
@@ -19,14 +18,14 @@ const limit = (byDefault: number | null) => ({ type: ['number', 'null'] as const
 const callback = { type: 'function', default: nothing } as const;
 
 /** Validates the options of a dialog and adds defaults. If any are invalid, throws one error that lists all problems. */
-export function checkOptions(utils: Pick<Utils, 'validateParameters'>, options: DialogOptions, makeContainerKey: () => string) {
+export function checkOptions(options: DialogOptions, makeContainerKey: () => string) {
   const mode: DialogMode = options.mode ?? 'modal';
   const isPresentIn = (needed: DialogMode) => ({
     type: ['object', 'undefined'] as const,
     customCheck: (element: unknown) => mode !== needed || Boolean(element),
   });
 
-  const checked = utils.validateParameters(options, {
+  const checked = validateParameters(options, {
     title: { type: 'string', default: '' },
     mode: { type: 'string', default: mode, customCheck: (name: string) => Object.hasOwn(modes, name) },
     isForFirstScreen: flag(false),

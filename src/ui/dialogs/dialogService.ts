@@ -23,17 +23,7 @@ const defaultCloseHandler: DialogConfig['closeHandler'] = ({ isSubmit, resolve, 
 module('tavrin.ui').factory(
   'TavrinUiDialogService',
   inject(
-    [
-      '$compile',
-      '$injector',
-      '$q',
-      '$rootScope',
-      'LocalStorageService',
-      'appConfig',
-      'tavrinIsInsideAnIframe',
-      'tavrinIsOnMobilePhone',
-      'utils',
-    ],
+    ['$compile', '$injector', '$q', '$rootScope', 'LocalStorageService', 'appConfig', 'tavrinIsInsideAnIframe', 'tavrinIsOnMobilePhone'],
     (
       $compile,
       $injector,
@@ -43,7 +33,6 @@ module('tavrin.ui').factory(
       appConfig,
       tavrinIsInsideAnIframe,
       tavrinIsOnMobilePhone,
-      utils,
     ): TavrinUiDialogService => {
       const openDialogContainers$ = ObservableValue<readonly OpenDialogContainer[]>([]);
       if (tavrinIsOnMobilePhone) {
@@ -161,7 +150,7 @@ module('tavrin.ui').factory(
           open(options) {
             const first = findContainer('containerKey', options?.containerKey)?.controller.rootDialog$.getValue();
             const joined = first && { mode: first.mode, toggleElement: first.toggleElement, inlineContainer: first.inlineContainer };
-            const checked = checkOptions(utils, { ...given(defaults), ...given(options), ...given(joined) }, makeId);
+            const checked = checkOptions({ ...given(defaults), ...given(options), ...given(joined) }, makeId);
             latest = checked as DialogOptions as DialogConfig;
 
             if (checked.toggleElement && (checked.toggleElement as ArrayLike<Element>).length === 0) {

@@ -2,15 +2,16 @@ import { identity } from 'lodash-es';
 import { expose, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
+import { validateParameters } from '../../shared/utils/validateParameters';
 
 /** A dialog for drawing that fills the window. */
 lazyModule('tavrin.dialogs').factory(
   'TavrinUiDrawDialog',
   inject(
-    ['$q', '$translate', 'TavrinConfirmService', 'TavrinUiDialogService', 'TavrinUiDrawingLogic', 'utils'],
-    ($q, $translate, TavrinConfirmService, TavrinUiDialogService, TavrinUiDrawingLogic, utils) =>
+    ['$q', '$translate', 'TavrinConfirmService', 'TavrinUiDialogService', 'TavrinUiDrawingLogic'],
+    ($q, $translate, TavrinConfirmService, TavrinUiDialogService, TavrinUiDrawingLogic) =>
       (params = {}) => {
-        const { transformResult, backgroundImageUrl } = utils.validateParameters(params, {
+        const { transformResult, backgroundImageUrl } = validateParameters(params, {
           transformResult: { type: 'function', default: identity },
           backgroundImageUrl: { type: ['string', 'undefined'] },
         });

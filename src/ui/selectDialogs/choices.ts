@@ -1,8 +1,9 @@
 import { isEqual } from 'lodash-es';
-import type { ReadOnlyObservableValue, Utils } from '../../binding/contracts';
+import type { ReadOnlyObservableValue } from '../../binding/contracts';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, onScopeEnd } from '../../binding/screen';
 import type { Injector } from '../../framework/injectables';
+import { validateParameters } from '../../shared/utils/validateParameters';
 import type { DialogPage, MultiSelectDialogParams, SelectDialogParams } from '../contracts';
 
 type Params<Option> = SelectDialogParams<Option> & MultiSelectDialogParams<Option>;
@@ -14,11 +15,11 @@ const text = { type: ['string', 'undefined', 'null'] } as const;
 const flag = { type: ['boolean', 'undefined'] } as const;
 
 /** Reads the functions that identify and name the options. Throws if they are missing. */
-export function readOptions<Option>(params: Params<Option>, utils: Pick<Utils, 'validateParameters'>, translate: (id: string) => string) {
+export function readOptions<Option>(params: Params<Option>, translate: (id: string) => string) {
   const names = ['title', 'key', 'displayKey', 'nullOptionTitle', 'createButtonText', 'noOptionsMessage'] as const;
   const flags = ['nullable', 'translateOptions', 'submitOnSelect', 'allowEmptySelection'] as const;
   const checked = Object.fromEntries([...names, ...flags].map((name) => [name, params[name]]));
-  utils.validateParameters(checked, {
+  validateParameters(checked, {
     ...Object.fromEntries(names.map((name) => [name, text])),
     ...Object.fromEntries(flags.map((name) => [name, flag])),
   });
@@ -91,7 +92,7 @@ export function showOptions<Option>({
   $injector: Injector;
 }) {
   const translate = (id: string) => $injector.get('$translate').instant(id);
-  const reader = readOptions(params, $injector.get('utils'), translate);
+  const reader = readOptions(params, translate);
   const query$ = ObservableValue<string>('');
   onScopeEnd(
     scope,

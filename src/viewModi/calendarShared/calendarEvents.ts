@@ -1,4 +1,4 @@
-import { v4 as makeUuid } from 'uuid';
+import { v4 as createUuid } from 'uuid';
 import { type Moment, moment } from '../../shared/dateTime';
 import type { ListElement, ListEntry } from '../../shared/records';
 import { getEndDate, getNumberOfSpanningDays } from '../../shared/utils/dates/dates';
@@ -68,7 +68,7 @@ export function externalToCalendarEvent(externalEvent: ExternalEvent): CalendarE
   const { startDate, endDate, hasTime } = externalEvent;
   const [startDay, endDay] = [toDayNumber(startDate), toDayNumber(endDate)];
   return {
-    key: makeUuid(),
+    key: createUuid(),
     externalEvent,
     startDate,
     endDate,

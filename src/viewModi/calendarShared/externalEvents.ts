@@ -1,5 +1,5 @@
 import type { RRule } from 'rrule';
-import { v4 as makeUuid } from 'uuid';
+import { v4 as createUuid } from 'uuid';
 import { type Moment, moment } from '../../shared/dateTime';
 import type { ICalEvent, Uuid } from '../../shared/records';
 import type { DateRange, ExternalEvent } from './contracts';
@@ -34,7 +34,7 @@ export function expandRule(event: ExternalEvent, rule: string, range: DateRange,
     .map(fromFloating)
     .map((startDate) => ({
       ...event,
-      uuid: makeUuid(),
+      uuid: createUuid(),
       startDate,
       endDate: event.hasTime ? startDate.clone().add(milliseconds) : addDays(startDate, days),
     }));

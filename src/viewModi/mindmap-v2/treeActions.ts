@@ -1,3 +1,4 @@
+import { v4 as createUuid } from 'uuid';
 import { ignoreCancel } from '../../binding/ignoreCancel';
 import type { Injector } from '../../framework/injectables';
 import type { List, ListEntry, Uuid } from '../../shared/records';
@@ -22,7 +23,7 @@ export function makeTreeActions($injector: Injector, map: MapState, onCreated: (
       action(...values).catch((error) => console.warn('The mind map could not be changed.', error));
 
   async function makeNewEntry(): Promise<Partial<ListEntry> & { uuid: Uuid }> {
-    const listEntry = { listId, uuid: $injector.get('utils').createUUID() };
+    const listEntry = { listId, uuid: createUuid() };
     const filter = map.filterTree$.getValue();
     if (isFilterEmpty(filter)) return listEntry;
     const userId = $injector.get('AuthenticationService').currentUser?.id;

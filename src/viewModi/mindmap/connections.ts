@@ -1,5 +1,5 @@
 import { chunk, difference } from 'lodash-es';
-import { v4 as createUUID } from 'uuid';
+import { v4 as createUuid } from 'uuid';
 import { onScopeEnd } from '../../binding/screen';
 import type { Injector } from '../../framework/injectables';
 import type { ListEntry, Uuid } from '../../shared/records';
@@ -53,7 +53,7 @@ export function makeConnections({ $injector, scope, listId, initial, onChange }:
     const user = $injector.get('AuthenticationService').currentUser;
     const [timestamp, userId, userName] = [now(), user?.id, user?.displayname];
     const entry = {
-      uuid: createUUID(),
+      uuid: createUuid(),
       listId,
       displayString: '',
       created_at: timestamp,

@@ -1,3 +1,4 @@
+import { v4 as createUuid } from 'uuid';
 import type { Injector } from '../../framework/injectables';
 import type { List, ListEntry } from '../../shared/records';
 import { getEntryDefaultsForElement } from '../../shared/utils/entries/entryDefaults';
@@ -10,7 +11,7 @@ export async function getFakeListEntry($injector: Injector, list: List): Promise
   const user = $injector.get('AuthenticationService').currentUser;
   const now = new Date().toISOString();
   const blank = {
-    uuid: $injector.get('utils').createUUID(),
+    uuid: createUuid(),
     listId: list.id,
     // Puts the entry into the last row, where it stays after a reload.
     sortOrder: 'highest',

@@ -1,4 +1,5 @@
 import { pick } from 'lodash-es';
+import { v4 as createUuid } from 'uuid';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose } from '../../binding/screen';
 import type { SourceFilter } from '../../collection/contracts';
@@ -27,8 +28,8 @@ interface Option {
 lazyModule('tavrin.viewModi.userWidgets').factory(
   'TavrinCreateWidgetDialog',
   inject(
-    ['$injector', '$translate', 'TavrinUiDialogService', 'tavrinLazyLoad', 'utils'],
-    ($injector, $translate, TavrinUiDialogService, tavrinLazyLoad, utils) => (data) =>
+    ['$injector', '$translate', 'TavrinUiDialogService', 'tavrinLazyLoad'],
+    ($injector, $translate, TavrinUiDialogService, tavrinLazyLoad) => (data) =>
       TavrinUiDialogService.createDialog<DashboardWidget>({
         title: $translate.instant(data.widget ? 'WIDGETS.EDIT' : 'ADD_WIDGET'),
         isForm: true,
@@ -147,7 +148,7 @@ lazyModule('tavrin.viewModi.userWidgets').factory(
             }[type];
             const offsetTop = getGridHeight(data.widgets$.getValue());
             return {
-              uuid: utils.createUUID(),
+              uuid: createUuid(),
               type,
               title: title || $translate.instant(nameId),
               columns,

@@ -18,8 +18,8 @@ const PLACING_TIME = 100;
 lazyModule('tavrin.viewModi.userWidgets').controller(
   'UserWidgetsViewController',
   inject(
-    ['$injector', '$scope', '$translate', 'TavrinStore', 'initialView', 'tavrinLazyLoad', 'utils'],
-    ($injector, $scope, $translate, TavrinStore, initialView, tavrinLazyLoad, utils) => {
+    ['$injector', '$scope', '$translate', 'TavrinStore', 'initialView', 'tavrinLazyLoad'],
+    ($injector, $scope, $translate, TavrinStore, initialView, tavrinLazyLoad) => {
       const [screen, view] = [{ $injector, $scope }, initialView!];
       const frame = setUpUserView({ ...screen, view, fields: [...chartFields] });
       const { workspaceId } = view;

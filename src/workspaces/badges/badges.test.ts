@@ -2,7 +2,6 @@ import { expect, test, vi } from 'vitest';
 import '../../binding/testing/all';
 import { ObservableValue } from '../../binding/observableValue';
 import { draw, testInjector } from '../../framework/testing';
-import { sortUsersByRole } from '../../shared/utils/roleSorting';
 import '../home/listBadge';
 import './listOfflineBadge';
 import './listUsersDialogToggle';
@@ -96,7 +95,6 @@ test('the members of a list are counted with those of its workspace, each once',
   let members: object[] | null = people(1, 2, 3);
   const allWorkspacesById$ = ObservableValue<object>({});
   const injector = makePage({
-    utils: { sortUsersByRole },
     WorkspacesAndListsLiveCache: { allWorkspacesById$ },
     TavrinStore: {
       listUsers: () => model('list', members),

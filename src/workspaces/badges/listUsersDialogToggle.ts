@@ -6,6 +6,7 @@ import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 import { TavrinControlsShared } from '../../shared/constants';
 import type { List, User } from '../../shared/records';
+import { sortUsersByRole } from '../../shared/utils/roleSorting';
 
 const { listVisibilityTypes } = TavrinControlsShared;
 
@@ -22,17 +23,8 @@ module('kelbro').component('tavrinListUsersDialogToggle', {
     preferred-dock-mode="innerLeft"
   ><i tav-class="dropdownToggleIcon$"></i><span tav-bind="dropdownToggleText$"></span></button>`,
   controller: inject(
-    [
-      '$attrs',
-      '$scope',
-      '$translate',
-      'tavgularComponentBindings',
-      'tavrinLazyLoad',
-      'TavrinStore',
-      'utils',
-      'WorkspacesAndListsLiveCache',
-    ],
-    ($attrs, $scope, $translate, tavgularComponentBindings, tavrinLazyLoad, TavrinStore, utils, { allWorkspacesById$ }) => {
+    ['$attrs', '$scope', '$translate', 'tavgularComponentBindings', 'tavrinLazyLoad', 'TavrinStore', 'WorkspacesAndListsLiveCache'],
+    ($attrs, $scope, $translate, tavgularComponentBindings, tavrinLazyLoad, TavrinStore, { allWorkspacesById$ }) => {
       const bound = tavgularComponentBindings<{ list$: ReadOnlyObservableValue<List | null | undefined> }>($scope, $attrs, { list$: '$' });
       const list$ = ObservableValue<List | null>(null);
       const listUsers$ = ObservableValue<User[]>([]);
@@ -45,7 +37,7 @@ module('kelbro').component('tavrinListUsersDialogToggle', {
         (list, workspacesById) => (list && workspacesById[list.workspaceId]) ?? null,
       );
       const allUsers$ = computed($scope, [listUsers$, workspaceUsers$], (listUsers, workspaceUsers) =>
-        utils.sortUsersByRole(unionBy(listUsers, workspaceUsers, 'id')),
+        sortUsersByRole(unionBy(listUsers, workspaceUsers, 'id')),
       );
 
       let endUsers = noop;

@@ -1,3 +1,4 @@
+import { v4 as createUuid } from 'uuid';
 import { ObservableValue } from '../../binding/observableValue';
 import { expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
@@ -27,7 +28,6 @@ lazyModule('tavrin.dialogs').factory(
           'TavrinStore',
           'TavrinUiSelectDialog',
           'ToastService',
-          'utils',
           'WorkspaceModelService',
           'WorkspacesAndListsLiveCache',
         ],
@@ -41,7 +41,6 @@ lazyModule('tavrin.dialogs').factory(
           TavrinStore,
           TavrinUiSelectDialog,
           ToastService,
-          utils,
           WorkspaceModelService,
           WorkspacesAndListsLiveCache,
         ) => {
@@ -56,7 +55,7 @@ lazyModule('tavrin.dialogs').factory(
             const workspaces = getWorkspaces();
             return workspaces.find(({ id }) => id === list?.workspaceId) ?? workspaces[0] ?? null;
           };
-          const uuid = utils.createUUID();
+          const uuid = createUuid();
           const name$ = ObservableValue<string>(getInitialName());
           const cloneEntries$ = ObservableValue<boolean>(true);
           const workspace$ = ObservableValue<Workspace | null>(isTemplate ? null : findOwnWorkspace());

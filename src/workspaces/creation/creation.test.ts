@@ -29,7 +29,6 @@ function openDialog(name: keyof Injectables, parameters: object, provide: Record
       },
       TavrinUiSelectDialog: () => null,
       ToastService: { create: vi.fn() },
-      utils: { createUUID: () => 'new' },
       ...provide,
     },
   });
@@ -184,7 +183,7 @@ test('a copy creates a workspace if there is none, and a second click does not c
   expect(dispatch).toHaveBeenCalledExactlyOnceWith({
     id: 5,
     workspaceId: 4,
-    uuid: 'new',
+    uuid: expect.any(String),
     name: 'DEFAULT_NAME_FOR_CLONED_RESOURCE',
     cloneEntries: true,
   });

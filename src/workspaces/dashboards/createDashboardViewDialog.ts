@@ -1,3 +1,4 @@
+import { v4 as createUuid } from 'uuid';
 import { ObservableValue } from '../../binding/observableValue';
 import { expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
@@ -9,8 +10,8 @@ import type { View } from '../../shared/records';
 lazyModule('tavrin.corvano.dialogs').factory(
   'CorvanoCreateDashboardViewDialog',
   inject(
-    ['$translate', 'TavrinStore', 'TavrinUiDialogService', 'utils'],
-    ($translate, TavrinStore, TavrinUiDialogService, utils) =>
+    ['$translate', 'TavrinStore', 'TavrinUiDialogService'],
+    ($translate, TavrinStore, TavrinUiDialogService) =>
       ({ workspace }) =>
         TavrinUiDialogService.createDialog<{ view: View }>({
           title: $translate.instant('CREATE_WORKSPACE_DIALOG.CREATE_WORKSPACE', { workspaceType: 'dashboard' }),
@@ -24,7 +25,7 @@ lazyModule('tavrin.corvano.dialogs').factory(
               if (isCancel) return reject();
               const name = name$.getValue().trim();
               if (!name) return undefined;
-              const model = TavrinStore.workspaceView({ workspaceId: workspace.id, uuid: utils.createUUID() });
+              const model = TavrinStore.workspaceView({ workspaceId: workspace.id, uuid: createUuid() });
               return resolve({ view: await TavrinStore.dispatch<View>(model.create({ name, type: viewTypes.USER_WIDGETS })) });
             });
           }),

@@ -4,6 +4,7 @@ import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { TavrinErrorCodes } from '../../shared/errorCodes';
 import { errorOf } from '../../shared/utils/errorOf';
+import { isFilterEmpty } from '../../shared/utils/filters/filterTrees';
 
 const exportFormat = 'json';
 
@@ -18,7 +19,7 @@ lazyModule('tavrin.dialogs').factory(
           isForm: false,
           templateUrl: '/lazy-modules/tavrin.dialogs/tavrin-workspace-export-dialog',
           controller: inject(['$scope'], ($scope) => {
-            const hasFilter = Boolean(filter) && !utils.isFilterEmpty(filter);
+            const hasFilter = Boolean(filter) && !isFilterEmpty(filter);
             const exportListFiltered$ = ObservableValue<boolean>(false);
             const includeComments$ = ObservableValue<boolean>(true);
             const includeDeprecatedEntries$ = ObservableValue<boolean>(false);

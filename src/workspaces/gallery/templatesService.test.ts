@@ -28,7 +28,6 @@ function start({ workspaceIds = [1], isGuest = false } = {}) {
       tavrinLazyLoad: { makeDialog: () => async () => ({ open: () => calls.push('ask') && Promise.reject('cancelButtonClicked') }) },
       ToastService: { create: ({ message }: { message: string }) => calls.push(message) },
       TavrinStore: {},
-      utils: { createUUID: () => 'uuid' },
     },
   }).get('TemplatesService');
   return { service, calls, stored };

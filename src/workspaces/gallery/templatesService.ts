@@ -1,3 +1,4 @@
+import { v4 as createUuid } from 'uuid';
 import { isCancel } from '../../binding/ignoreCancel';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
@@ -19,7 +20,6 @@ lazyModule('tavrin.templates').factory(
       'tavrinLazyLoad',
       'TavrinStore',
       'ToastService',
-      'utils',
       'WorkspaceModelService',
       'WorkspacesAndListsLiveCache',
     ],
@@ -32,7 +32,6 @@ lazyModule('tavrin.templates').factory(
       { makeDialog },
       TavrinStore,
       ToastService,
-      utils,
       WorkspaceModelService,
       liveCache,
     ): TemplatesService => {
@@ -81,7 +80,7 @@ lazyModule('tavrin.templates').factory(
           await ListModelService.cloneListTemplate({
             listAllId: list.id,
             workspaceAllId: workspaceId,
-            payload: { name: list.name, uuid: utils.createUUID(), cloneEntries: true },
+            payload: { name: list.name, uuid: createUuid(), cloneEntries: true },
           }).catch(() => showError('TEMPLATES.ERRORS.LIST_CLONING_FAILED'));
         },
 

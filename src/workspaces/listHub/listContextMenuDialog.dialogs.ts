@@ -1,3 +1,4 @@
+import { upperFirst } from 'lodash-es';
 import { ignoreCancel } from '../../binding/ignoreCancel';
 import { ObservableValue } from '../../binding/observableValue';
 import { expose } from '../../binding/screen';
@@ -58,7 +59,7 @@ lazyModule('tavrin.dialogs').factory(
             expose($scope, {
               list,
               facts$,
-              entriesTitle: utils.capitaliseFirstLetter(utils.getListEntryNameForList({ list, plural: true })),
+              entriesTitle: upperFirst(utils.getListEntryNameForList({ list, plural: true })),
               canBeCloned: appConfig.get('canListBeCloned')({ list }),
               canBeDeprecated: appConfig.get('canListBeDeprecated')({ list }),
               getAccessDialog: () => makeDialog('tavrin.dialogs', 'ListAccessDialog')({ list, workspace }),

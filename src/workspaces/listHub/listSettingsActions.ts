@@ -4,6 +4,7 @@ import { computed, expose, followResource } from '../../binding/screen';
 import type { Injector } from '../../framework/injectables';
 import type { List, Workspace } from '../../shared/records';
 import { errorOf } from '../../shared/utils/errorOf';
+import { isFilterEmpty } from '../../shared/utils/filters/filterTrees';
 import type { DialogPage } from '../../ui/contracts';
 import { getOwnerAppType, isOwnedByApp } from './listApps';
 
@@ -64,7 +65,7 @@ export function exposeListActions(scope: angular.IScope, $injector: Injector, li
     try {
       await ListActionsService[action]({
         list: list$.getValue(),
-        filterTree: tree && !$injector.get('utils').isFilterEmpty(tree) ? tree : null,
+        filterTree: tree && !isFilterEmpty(tree) ? tree : null,
       });
     } catch (error) {
       if (isCancel(error)) return;

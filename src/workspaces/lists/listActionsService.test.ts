@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { testInjector } from '../../framework/testing';
+import { categoryOf } from '../../shared/testing/listFixture';
 import './listActionsService';
 import '../workspaceDialogOpeners';
 import './workspaceUsersDialogToggle';
@@ -14,12 +15,13 @@ const list = {
   ],
 } as any;
 
+const stage = categoryOf('Categories');
+
 function makeService(isConfirmed = true) {
   const done: unknown[] = [];
   const confirm = () => (isConfirmed ? Promise.resolve(true) : Promise.reject('cancel'));
   const act = (name: string) => (payload?: object) => ({ name, ...payload });
-  const makeFilterTreeBuilder = () => ({ term: (term: object) => term, filterTree: ({ terms }: any) => ({ AND: terms }) });
-  const utils = { getTaskData: vi.fn(() => ({ listElement: { id: 3 }, done: { id: 8 } }) as any), makeFilterTreeBuilder };
+  const utils = { getTaskData: vi.fn(() => ({ listElement: { id: 3 }, done: { id: 8 } }) as any) };
   const service = testInjector({
     modules: ['kelbro.list', 'tavrin.workspaces'],
     provide: {
@@ -40,8 +42,8 @@ function makeService(isConfirmed = true) {
         list: () => ({ deprecate: act('archive'), delete: act('delete') }),
         dispatch: (action: object) => Promise.resolve(done.push(action)),
         removeResourceTags: (tags: object[]) => Promise.resolve(done.push(tags)),
-        elements: () => ({ load: () => Promise.resolve([{ id: 3 }, { id: 4 }]) }),
-        getEcMap: () => ({}),
+        elements: () => ({ load: () => Promise.resolve([{ id: 3, elementcategory: stage.id }, { id: 4 }]) }),
+        getEcMap: () => ({ [stage.id]: stage }),
       },
       TavrinUrlService: { openMail: (mail: object) => done.push(mail) },
       ToastService: { create: () => done.push('toast') },
@@ -68,7 +70,11 @@ test('emails and prints leave out done entries, unless the user has set a filter
   const { service, done, utils } = makeService();
   await service.sendAsEmail({ list, filterTree: null });
   expect(done).toMatchObject([
-    { filter: { AND: [{ elementId: 3, value: [8], negated: true }] }, includedElementIds: [3], exportFormat: 'plain' },
+    {
+      filter: { AND: { TERMS: [{ elementId: 3, filterCategories: [8], negated: true }] } },
+      includedElementIds: [3],
+      exportFormat: 'plain',
+    },
     { subject: 'Tavrin Fendra - Plan', body: 'Plan\n\none\ntwo' },
   ]);
   done.length = 0;

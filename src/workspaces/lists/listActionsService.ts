@@ -3,6 +3,7 @@ import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 import { TavrinControlsShared } from '../../shared/constants';
 import type { FilterTree, List, ListElement } from '../../shared/records';
+import { makeFilterTreeBuilder } from '../../shared/utils/filters/filterTrees';
 import type { Toast } from '../../ui/contracts';
 import type { ListActionsService } from '../contracts';
 
@@ -59,7 +60,7 @@ module('kelbro.list').factory(
         const elementcategories = Object.values(TavrinStore.getEcMap());
         const task = utils.getTaskData({ list, listElements, elementcategories });
         if (!task?.done) return undefined;
-        const { term, filterTree } = utils.makeFilterTreeBuilder({ listElements, elementcategories });
+        const { term, filterTree } = makeFilterTreeBuilder({ listElements, elementcategories });
         return filterTree({
           terms: [term({ elementId: task.listElement.id, modus: filterTermModi.EQUALS, value: [task.done.id], negated: true })],
         });

@@ -1,4 +1,5 @@
 import { cloneDeep } from 'lodash-es';
+import { v4 as createUuid } from 'uuid';
 import type { ReadOnlyObservableValue } from '../../../binding/contracts';
 import { ObservableValue } from '../../../binding/observableValue';
 import { expose, onScopeEnd } from '../../../binding/screen';
@@ -61,7 +62,7 @@ lazyModule('tavrin.collection.entry').component('tavrinEntryDetailsDialogCheckli
       /* ------------------------------------------------------------ checklists, including pending changes of this page */
 
       const fresh: Checklist[] = isImplicit
-        ? [{ uuid: $injector.get('utils').createUUID(), name: 'Checklist', items: [], shouldCheckedItemsBeHidden: false }]
+        ? [{ uuid: createUuid(), name: 'Checklist', items: [], shouldCheckedItemsBeHidden: false }]
         : [];
       const getStored = (): readonly Checklist[] => (listEntry$.getValue().checklists?.length ? listEntry$.getValue().checklists! : fresh);
       let current = getStored();

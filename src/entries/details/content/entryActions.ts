@@ -1,3 +1,4 @@
+import { v4 as createUuid } from 'uuid';
 import type { ReadOnlyObservableValue } from '../../../binding/contracts';
 import { inject } from '../../../framework/injectables';
 import { lazyModule } from '../../../framework/modules';
@@ -49,7 +50,6 @@ lazyModule('tavrin.collection.entry').factory(
       'TavrinUrlService',
       'ToastService',
       'tavrinLazyLoad',
-      'utils',
     ],
     (
       $injector,
@@ -63,7 +63,6 @@ lazyModule('tavrin.collection.entry').factory(
       TavrinUrlService,
       ToastService,
       tavrinLazyLoad,
-      utils,
     ) =>
       ({ list$, listElements$, listEntry$, $dialog, offerDeleteForNonDeprecatedEntries }): EntryActions => {
         const modelOf = ({ listId, uuid }: ListEntry) => TavrinStore.entry({ listId, uuid });
@@ -171,7 +170,7 @@ lazyModule('tavrin.collection.entry').factory(
           async createChecklist() {
             const entry = listEntry$.getValue();
             const checklist: Checklist = {
-              uuid: utils.createUUID(),
+              uuid: createUuid(),
               name: $translate.instant('DETAILS_VIEW.CHECKLIST.DEFAULT_NAME'),
               items: [],
               shouldCheckedItemsBeHidden: false,

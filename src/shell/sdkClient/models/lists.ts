@@ -1,5 +1,5 @@
 import { keyBy } from 'lodash-es';
-import { v4 as createUUID } from 'uuid';
+import { v4 as createUuid } from 'uuid';
 import type { ResourceChange } from '../../../sdk/types';
 import type { Stamp } from '../../../shared/records';
 import type { filterListEntries } from '../../../shared/utils/filters/filterEntries';
@@ -99,7 +99,7 @@ export function makeListModels(kit: Options): ListModels {
         }),
         create: (entries) =>
           action('CREATE_LIST_ENTRIES_BULK', identifiers, {
-            entries: entries.map((entry) => ({ uuid: createUUID(), created_at: now(), updated_at: now(), ...entry })),
+            entries: entries.map((entry) => ({ uuid: createUuid(), created_at: now(), updated_at: now(), ...entry })),
           }),
       };
     },
@@ -154,7 +154,7 @@ export function makeListModels(kit: Options): ListModels {
           transform: ({ changes }) => loadWith(changes),
         }),
         create(payload) {
-          const element = { ...payload, uuid: payload?.uuid ?? createUUID() };
+          const element = { ...payload, uuid: payload?.uuid ?? createUuid() };
           return action('CREATE_LIST_ELEMENT', { ...identifiers, uuid: element.uuid }, element);
         },
         ...builders(identifiers, { sort: 'SORT_LIST_ELEMENT' }),
@@ -176,7 +176,7 @@ export function makeListModels(kit: Options): ListModels {
           delete: 'DELETE_LIST_ELEMENT',
         }),
         copy(payload = {}) {
-          const newElementParams = { uuid: createUUID(), ...payload.newElementParams };
+          const newElementParams = { uuid: createUuid(), ...payload.newElementParams };
           Object.assign(payload, { newElementParams, uuidOfElementToCopy: uuid });
           return action('COPY_LIST_ELEMENT', { listId, uuid: newElementParams.uuid }, payload);
         },

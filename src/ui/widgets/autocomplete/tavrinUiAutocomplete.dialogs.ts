@@ -4,6 +4,7 @@ import { angular } from '../../../framework/angular';
 import { inject } from '../../../framework/injectables';
 import { lazyModule } from '../../../framework/modules';
 import { TavrinSharedUtils } from '../../../shared/utils';
+import { escapeHtml } from '../../../shared/utils/html';
 import type { AutocompleteState, AutocompleteSuggestion } from '../../contracts';
 import { placeMenu } from './placement';
 
@@ -66,7 +67,7 @@ lazyModule('tavrin.dialogs').factory(
           const clean = (html: string) => $sce.trustAsHtml(utils.sanitizeHTML(html));
           return {
             ...rest,
-            titleHtml: clean(titleHtml ?? utils.escapeHtml(title)),
+            titleHtml: clean(titleHtml ?? escapeHtml(title)),
             subtitle: subtitle && clean(subtitle),
           } as AutocompleteSuggestion;
         }

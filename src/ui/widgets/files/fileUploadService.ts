@@ -1,3 +1,4 @@
+import { v4 as createUuid } from 'uuid';
 import { inject } from '../../../framework/injectables';
 import { module } from '../../../framework/modules';
 import type { FileRecord, ListEntry } from '../../../shared/records';
@@ -8,8 +9,8 @@ const isLink = (file: ChosenFile): file is FileLink => 'fileUrl' in file && Bool
 module('tavrin.ui').factory(
   'TavrinFileUploadService',
   inject(
-    ['$q', '$translate', 'TavrinRest', 'TavrinStore', 'ToastService', 'utils'],
-    ($q, $translate, TavrinRest, TavrinStore, ToastService, utils): TavrinFileUploadService => {
+    ['$q', '$translate', 'TavrinRest', 'TavrinStore', 'ToastService'],
+    ($q, $translate, TavrinRest, TavrinStore, ToastService): TavrinFileUploadService => {
       function withToast<Result>(isShown: boolean, work: angular.IPromise<Result>) {
         if (!isShown) return work;
         const toast = ToastService.create({
@@ -43,7 +44,7 @@ module('tavrin.ui').factory(
         const uploads = files
           .filter((file): file is File => !isLink(file))
           .map((file) =>
-            TavrinStore.dispatch<ListEntry>(entry.uploadFile({ uuid: utils.createUUID(), file, elementUUID }), {
+            TavrinStore.dispatch<ListEntry>(entry.uploadFile({ uuid: createUuid(), file, elementUUID }), {
               priority: -1,
               manualErrorHandling,
               ...options,

@@ -1,4 +1,4 @@
-import { v4 as createUUID } from 'uuid';
+import { v4 as createUuid } from 'uuid';
 import { type CommandRegistry, CopyNodeCommand, CutNodeCommand, enableWhileDocumentIsOpen, PasteNodeCommand } from './commands';
 import { Event, type EventBus } from './events';
 import type { MindMapModel } from './mindMapModel';
@@ -20,7 +20,7 @@ export class ClipboardController {
       model.deleteNode();
     });
     paste.setHandler(() => {
-      if (this.branch && model.selectedNode) model.createNode(this.branch.clone(createUUID), model.selectedNode);
+      if (this.branch && model.selectedNode) model.createNode(this.branch.clone(createUuid), model.selectedNode);
     });
     enableWhileDocumentIsOpen(eventBus, copy, cut);
     eventBus.subscribe(Event.DOCUMENT_OPENED, () => paste.setEnabled(this.branch !== undefined));

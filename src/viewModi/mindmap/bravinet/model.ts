@@ -1,5 +1,5 @@
 /** The tree of a map, and the JSON format in which it is stored. The server reads the same format to migrate a map. */
-import { v4 as createUUID } from 'uuid';
+import { v4 as createUuid } from 'uuid';
 
 export interface Coordinates {
   x: number;
@@ -101,7 +101,7 @@ export class NodeMap {
 }
 
 export class Node {
-  id = createUUID();
+  id = createUuid();
   parent: Node | null = null;
   readonly children = new NodeMap();
   text: NodeText = { caption: 'New Idea', font: { ...defaultFont } };
@@ -247,7 +247,7 @@ export class MindMap {
 }
 
 export class Document {
-  id = createUUID();
+  id = createUuid();
   title = 'New Document';
   mindmap = new MindMap();
   dates: { created: Date; modified: Date | null } = { created: new Date(), modified: null };

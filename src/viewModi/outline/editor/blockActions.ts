@@ -1,3 +1,4 @@
+import { upperFirst } from 'lodash-es';
 import { ignoreCancel } from '../../../binding/ignoreCancel';
 import { moment } from '../../../shared/dateTime';
 import type { FileRecord } from '../../../shared/records';
@@ -99,7 +100,7 @@ export function getActionSuggestions({ $injector }: Editor, edit: Edit, match: O
     .filter(([key, id, , , keywords = []]) => (showsTasks || key !== 'inline-task') && [id, ...keywords].some(isFound))
     .map(([key, id, iconClassNames, onSelect]) => ({
       key,
-      title: $injector.get('utils').capitaliseFirstLetter($translate.instant(id)),
+      title: upperFirst($translate.instant(id)),
       iconClassNames,
       onSelect,
     }));

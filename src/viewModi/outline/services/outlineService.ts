@@ -1,4 +1,5 @@
 import { difference, union } from 'lodash-es';
+import { v4 as createUuid } from 'uuid';
 import { ObservableValue } from '../../../binding/observableValue';
 import { inject } from '../../../framework/injectables';
 import { lazyModule } from '../../../framework/modules';
@@ -16,8 +17,8 @@ function required<Value>(value: Value | null | undefined, name: string): Value {
 lazyModule('tavrin.viewModi.outline').factory(
   'OutlineService',
   inject(
-    ['$translate', 'QuilloryCurrentNotebookService', 'QuilloryEntriesService', 'TavrinStore', 'ToastService', 'utils'],
-    ($translate, notebook, entries, TavrinStore, ToastService, utils): OutlineService => {
+    ['$translate', 'QuilloryCurrentNotebookService', 'QuilloryEntriesService', 'TavrinStore', 'ToastService'],
+    ($translate, notebook, entries, TavrinStore, ToastService): OutlineService => {
       const pendingTexts$ = ObservableValue<ReadonlyMap<Uuid, string>>(new Map());
       let lastSave: Promise<void> | undefined;
 
@@ -52,7 +53,7 @@ lazyModule('tavrin.viewModi.outline').factory(
         function findOrCreatePage(title: string) {
           const known = entries.findPageByTitle(title)?.uuid ?? newPages.get(title);
           if (known) return known;
-          const uuid = utils.createUUID();
+          const uuid = createUuid();
           newPages.set(title, uuid);
           dispatches.push(dispatch(toNewPage(uuid, title), transactionId));
           return uuid;
@@ -96,7 +97,7 @@ lazyModule('tavrin.viewModi.outline').factory(
         const toBlock = (text: string) => ({
           ...toValues(text),
           ...toEntryValues(getTree(), { connected: true }),
-          uuid: utils.createUUID(),
+          uuid: createUuid(),
           listId: getListId(),
         });
         const finish = (action: ActionParams) => Promise.all([...dispatches, dispatch(action, transactionId)]);
@@ -197,13 +198,13 @@ lazyModule('tavrin.viewModi.outline').factory(
         },
 
         async createPage({ title = '', transactionId }) {
-          const uuid = utils.createUUID();
+          const uuid = createUuid();
           await dispatch(toNewPage(uuid, title), transactionId);
           return uuid;
         },
 
         async createTask({ title, transactionId }) {
-          const uuid = utils.createUUID();
+          const uuid = createUuid();
           const { listElementKey, todo } = entries.taskData$.getValue() ?? {};
           const values = { ...toTaskText(title), ...(listElementKey && todo && { [listElementKey]: [todo.id] }) };
           const listId = required(entries.taskList$.getValue(), 'list of tasks').id;
