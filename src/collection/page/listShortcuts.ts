@@ -1,8 +1,8 @@
 import { onScopeEnd } from '../../binding/screen';
 import { isControl } from '../../binding/utils/focus';
 import { holdKeysDuring } from '../../binding/utils/typeAhead';
-import { angular } from '../../framework/angular';
 import type { Injector } from '../../framework/injectables';
+import { jQuery } from '../../framework/jquery';
 import { listViewModi } from '../../shared/constants/views';
 import type { List, ListEntry } from '../../shared/records';
 import type { Permission } from '../../shared/roles';
@@ -61,7 +61,7 @@ export function followListShortcuts(scope: angular.IScope, $injector: Injector, 
         if (!uuid) return $injector.get('BulkOperationService').openBulkActionModalForSelectedEntries();
         if (!findVisible(uuid)) return undefined;
         const card = document.querySelector(`.tavrin-badge[list-entry-uuid="${CSS.escape(uuid)}"]`);
-        if (card) angular.element(card).trigger('tavrin-badge-go-into-title-edit-mode');
+        if (card) jQuery(card).trigger('tavrin-badge-go-into-title-edit-mode');
       });
       // keep key presses in the meantime for the title or the dialog; once open, the dialog holds them itself
       holdKeysDuring(() => permitted.catch(() => false));

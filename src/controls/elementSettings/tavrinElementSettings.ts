@@ -1,8 +1,8 @@
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
 import { ObservableValue } from '../../binding/observableValue';
 import { onScopeEnd } from '../../binding/screen';
-import { angular } from '../../framework/angular';
 import { inject } from '../../framework/injectables';
+import { jQuery } from '../../framework/jquery';
 import { lazyModule } from '../../framework/modules';
 import type { ElementCategoryName, List, ListElement } from '../../shared/records';
 import type { MigrationParameters } from './settingsEditor';
@@ -62,7 +62,7 @@ lazyModule('tavrin.controls.settings').component('tavrinElementSettings', {
           needsMigration: Boolean(bindings.needsMigration$?.getValue()),
           elementcategories: Object.values(TavrinStore.getEcMap()),
         });
-        const editor = angular.element(document.createElement(tag));
+        const editor = jQuery(document.createElement(tag));
         const names = ['element', 'elementcategory', 'list', 'elements', 'needs-migration', 'migration-parameters', 'elementcategories'];
         for (const name of names)
           editor.attr(

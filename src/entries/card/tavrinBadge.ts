@@ -2,7 +2,6 @@ import { inDigest } from '../../binding/digest';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { isAttributeTruthy, isSwitchedOn } from '../../binding/utils/attributes';
-import { angular } from '../../framework/angular';
 import { type Injector, inject } from '../../framework/injectables';
 import { jQuery } from '../../framework/jquery';
 import { module } from '../../framework/modules';
@@ -110,7 +109,7 @@ function makeCards($injector: Injector) {
       card.openAsModal = isAttributeTruthy(attributes, 'openAsModal');
       if (transclude.isSlotFilled('prepend')) {
         const attach = (content?: JQLite) => {
-          angular.element('<span class="tavrin-badge-prepend"></span>').append(content!).prependTo(element);
+          jQuery('<span class="tavrin-badge-prepend"></span>').append(content!).prependTo(element);
         };
         transclude(attach, undefined, 'prepend');
       }

@@ -1,11 +1,12 @@
 /** Shared logic of the entry details and the task details: options, keys, comments, recurrence and reminders. */
+
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
 import { ignoreCancel } from '../../binding/ignoreCancel';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, onScopeEnd } from '../../binding/screen';
 import { getCurrentKey } from '../../binding/utils/focus';
-import { angular } from '../../framework/angular';
 import { type Injectables, type Injector, inject } from '../../framework/injectables';
+import { jQuery } from '../../framework/jquery';
 import { activityModes, activityTypes } from '../../shared/constants/activities';
 import type { Activity, List, ListElement, ListEntry } from '../../shared/records';
 import { unescapeHtml } from '../../shared/utils/html';
@@ -139,7 +140,7 @@ export function setUpDetails({
   );
   if (!$injector.get('tavrinIsOnMobile')) {
     const keydown = utils.getNamespaceEventsFn(`entryDetails${$scope.$id}`)('keydown');
-    const page = angular.element(window) as unknown as JQuery<Window>;
+    const page = jQuery(window) as unknown as JQuery<Window>;
     page.on(keydown, (event: JQuery.TriggeredEvent) => shortcuts.handleKey(event));
     shortcuts.requestExclusiveKeyAccess();
     onScopeEnd($scope, () => {

@@ -3,8 +3,8 @@ import { isReleaseOfGesture } from '../../binding/directives/press';
 import { offerLostText } from '../../binding/offerLostText';
 import { onScopeEnd } from '../../binding/scopeEnd';
 import { followTypedText } from '../../binding/utils/typedText';
-import { angular } from '../../framework/angular';
 import { inject } from '../../framework/injectables';
+import { jQuery } from '../../framework/jquery';
 import { lazyModule } from '../../framework/modules';
 import type { List, ListElement, ListEntry } from '../../shared/records';
 import type { ValueControlScope } from '../contracts';
@@ -39,8 +39,8 @@ lazyModule('tavrin.dialogs').directive(
       link(scope: angular.IScope, element: JQLite) {
         const { READ, SELECTED, EDIT } = controls.ControlModi;
         const name = utils.getNamespaceEventsFn(`entryArrowNavigation${scope.$id}`);
-        const page = angular.element(window);
-        const body = angular.element(document.body);
+        const page = jQuery(window);
+        const body = jQuery(document.body);
 
         const scopeOf = (control?: JQLite | null): Control | undefined => control?.data(controls.DATA_SCOPE);
         const readTypedTexts = followTypedText(element[0]);
@@ -163,7 +163,7 @@ lazyModule('tavrin.dialogs').directive(
           inDigest(scope, () => {
             const control = target.closest('.tavrin-control');
             if (!control) void setToRead(controls.selectedControl);
-            else if (control !== controls.selectedControl?.[0]) void setToEdit(angular.element(control as HTMLElement));
+            else if (control !== controls.selectedControl?.[0]) void setToEdit(jQuery(control as HTMLElement));
           });
         }
 

@@ -1,8 +1,8 @@
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
 import { inDigest } from '../../binding/digest';
 import { onScopeEnd } from '../../binding/scopeEnd';
-import { angular } from '../../framework/angular';
 import { inject } from '../../framework/injectables';
+import { jQuery } from '../../framework/jquery';
 import { module } from '../../framework/modules';
 import type { EntryRow } from './rows';
 
@@ -63,7 +63,7 @@ module('tavrin.viewModi')
 
         const observer = new ResizeObserver((changes) => {
           const heights = changes.flatMap(({ target, borderBoxSize }) => {
-            const row: EntryRow | undefined = angular.element(target as HTMLElement).data('row');
+            const row: EntryRow | undefined = jQuery(target as HTMLElement).data('row');
             const height = borderBoxSize[0].blockSize;
             // a height of 0 means that the row is being dragged or has been removed
             return row && height > 0 ? { row, height } : [];
@@ -98,7 +98,7 @@ module('tavrin.viewModi')
           const key = `${checkboxMode} ${openAsModal}`;
           let link = cardLinks.get(key);
           if (!link) {
-            const card = angular.element(cardMarkup);
+            const card = jQuery(cardMarkup);
             if (checkboxMode) card.attr('checkbox-mode', checkboxMode);
             if (openAsModal) card.attr('open-as-modal', 'true');
             link = $compile(card);
@@ -162,7 +162,7 @@ module('tavrin.viewModi')
             }
             contentScope?.$destroy();
             contentScope = scope.$new() as angular.IScope;
-            angular.element(cell).empty();
+            jQuery(cell).empty();
             const link = listEntry ? getCardLink(scope.badgeConfig$.getValue()) : linkTitle;
             link(contentScope, (content) => cell.append(...content!), { parentBoundTranscludeFn });
           }

@@ -1,6 +1,6 @@
 import { v4 as createUuid } from 'uuid';
-import { angular } from '../../framework/angular';
 import type { Injector } from '../../framework/injectables';
+import { jQuery } from '../../framework/jquery';
 import type { List, ListEntry } from '../../shared/records';
 import { errorOf } from '../../shared/utils/errorOf';
 import type { Drake } from '../../ui/contracts';
@@ -46,7 +46,7 @@ export function followMovesToOtherLists({ $injector, dragInstance, findEntry, ge
   let pane: Element | null | undefined;
 
   const emit = (event: 'drag' | 'dragend') => $rootScope.$applyAsync(() => void $rootScope.$emit(`${name}:${event}`));
-  const scroll = (element: Element | null | undefined, event: string) => element && angular.element(element as HTMLElement).trigger(event);
+  const scroll = (element: Element | null | undefined, event: string) => element && jQuery(element as HTMLElement).trigger(event);
   const findCard = () => mirror?.querySelector<HTMLElement>('.tavrin-badge') ?? undefined;
 
   function isInZone({ clientX, clientY }: MouseEvent): boolean {

@@ -1,14 +1,14 @@
 import { isEqual } from 'lodash-es';
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
-import { angular } from '../../framework/angular';
 import type { Injector } from '../../framework/injectables';
+import { jQuery } from '../../framework/jquery';
 import type { List, OrderTerm, Uuid } from '../../shared/records';
 import type { ListEntriesDndConfig } from '../contracts';
 import { followMovesToOtherLists } from './moveToOtherList';
 import type { EntryRow } from './rows';
 
 const rowOf = (element: Element | null | undefined): EntryRow | undefined =>
-  element ? angular.element(element as HTMLElement).data('row') : undefined;
+  element ? jQuery(element as HTMLElement).data('row') : undefined;
 
 interface Options {
   $injector: Injector;

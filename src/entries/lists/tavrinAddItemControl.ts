@@ -3,8 +3,8 @@ import type { ObservableValue as Observable, ReadOnlyObservableValue } from '../
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { isSwitchedOn } from '../../binding/utils/attributes';
-import { angular } from '../../framework/angular';
 import { type Injectables, inject } from '../../framework/injectables';
+import { jQuery } from '../../framework/jquery';
 import { module } from '../../framework/modules';
 import { textEllipsis } from '../../shared/constants/texts';
 import type { List, ListElement, ListEntry, WorkspaceWithLists } from '../../shared/records';
@@ -309,7 +309,7 @@ module('tavrin.viewModi')
         $element.data(data.api, { setSelectedList });
         // the control may be removed while it has the focus
         onScopeEnd($scope, () => TavrinGlobalEventService.releaseExclusiveKeyListenerAccess(identifier));
-        onScopeEnd($scope, () => angular.element($element).removeData(data.api));
+        onScopeEnd($scope, () => jQuery($element).removeData(data.api));
       },
     ),
   });

@@ -1,7 +1,7 @@
 import type { VirtualScrollerApi } from '../../binding/contracts';
 import { onScopeEnd } from '../../binding/scopeEnd';
-import { angular } from '../../framework/angular';
 import { inject } from '../../framework/injectables';
+import { jQuery } from '../../framework/jquery';
 import { module } from '../../framework/modules';
 import type { ListEntry } from '../../shared/records';
 import { validateParameters } from '../../shared/utils/validateParameters';
@@ -130,7 +130,7 @@ module('tavrin.viewModi').directive(
             .element(item as HTMLElement)
             .closest(`.${VirtualScroller.CLASSES.container}`)
             .data(VirtualScroller.DATA.API);
-        const page = angular.element(window);
+        const page = jQuery(window);
         const keydown = `keydown.${namespace}${scope.$id}`;
 
         drake.on('drag', (item: Element, source: Element) => {
@@ -145,7 +145,7 @@ module('tavrin.viewModi').directive(
             drake.cancel(true);
           });
           if (tavrinIsOnTouchScreen) {
-            angular.element(item as HTMLElement).trigger('tavrin-mobile-drag-and-drop:start');
+            jQuery(item as HTMLElement).trigger('tavrin-mobile-drag-and-drop:start');
             findGrid(item)?.disableManualScrolling();
           }
         });
@@ -157,7 +157,7 @@ module('tavrin.viewModi').directive(
           TavrinGlobalEventService.releaseExclusiveKeyListenerAccess(namespace);
           if (tavrinIsOnTouchScreen) {
             TavrinGlobalEventService.releaseExclusiveKeyListenerAccess(dragEvents.namespace, { useTimeout: false });
-            angular.element(item as HTMLElement).trigger('tavrin-mobile-drag-and-drop:end');
+            jQuery(item as HTMLElement).trigger('tavrin-mobile-drag-and-drop:end');
             findGrid(item)?.enableManualScrolling();
           }
         });

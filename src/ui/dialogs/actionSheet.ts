@@ -1,7 +1,7 @@
 import { ObservableValue } from '../../binding/observableValue';
 import { expose } from '../../binding/screen';
-import { angular } from '../../framework/angular';
 import { inject } from '../../framework/injectables';
+import { jQuery } from '../../framework/jquery';
 import { module } from '../../framework/modules';
 import type { SheetAction, TavrinUiActionSheet } from '../contracts';
 import { contentInPage } from './contentInPage';
@@ -66,7 +66,7 @@ module('tavrin.ui').directive(
             windowClassNames,
             maxWidthInDropdownMode: tavrinIsOnMobilePhone ? null : maxWidth,
             ...contentInPage(scope, (pageScope, place) => {
-              place.append(angular.element(`<div>${markup}</div>`).contents() as JQLite);
+              place.append(jQuery(`<div>${markup}</div>`).contents() as JQLite);
               $compile(place.contents() as JQLite)(pageScope);
               // this handler runs after those of the row
               place.on('click', '.tavrin-ui-list__row', ({ currentTarget }) => {

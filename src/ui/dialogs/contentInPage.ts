@@ -1,7 +1,7 @@
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
 import { expose } from '../../binding/screen';
-import { angular } from '../../framework/angular';
 import { inject } from '../../framework/injectables';
+import { jQuery } from '../../framework/jquery';
 import type { DialogContainerController, DialogOptions } from '../contracts';
 
 interface PageMembers {
@@ -14,7 +14,7 @@ interface PageMembers {
  * is linked at its final position, because its directives require the container around them.
  */
 export function contentInPage(holder: angular.IScope, link: (scope: angular.IScope, place: JQLite) => void) {
-  const place = angular.element('<div class="tavrin-ui-dialog__page-content"></div>') as JQLite;
+  const place = jQuery('<div class="tavrin-ui-dialog__page-content"></div>') as JQLite;
   return {
     renderedElement: place,
     controller: inject(['$dialog', '$element', '$scope'], ($dialog, $element, $scope) => {

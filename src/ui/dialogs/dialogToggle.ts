@@ -2,8 +2,8 @@ import { ObservableValue } from '../../binding/observableValue';
 import { onScopeEnd } from '../../binding/screen';
 import { isAttributeTruthy } from '../../binding/utils/attributes';
 import { holdTextForDialog } from '../../binding/utils/typedTooEarly';
-import { angular } from '../../framework/angular';
 import { inject } from '../../framework/injectables';
+import { jQuery } from '../../framework/jquery';
 import { module } from '../../framework/modules';
 import { secondPart } from '../../framework/secondPart';
 import type { DialogHandle, DialogMode, DialogOptions, DialogPage, DockMode } from '../contracts';
@@ -92,8 +92,8 @@ module('tavrin.ui').directive(
 
           /** Creates an empty element at the pointer, and disables the browser's context menu while ours is open. */
           function placeAtPointer() {
-            const body = angular.element(document.body) as JQLite;
-            const block = angular.element('<div created-by="tavrinUiDialogToggle"></div>').css({
+            const body = jQuery(document.body) as JQLite;
+            const block = jQuery('<div created-by="tavrinUiDialogToggle"></div>').css({
               position: 'absolute',
               top: `${(TavrinGlobalEventService.clientY$.getValue() ?? 0) - 10}px`,
               left: `${TavrinGlobalEventService.clientX$.getValue() ?? 0}px`,
@@ -188,7 +188,7 @@ module('tavrin.ui').directive(
 
           /** Whether the event is for this toggle, and not for an element inside of it. */
           function isMeant(event: JQuery.TriggeredEvent) {
-            const target = angular.element(event.target as Element) as JQLite;
+            const target = jQuery(event.target as Element) as JQLite;
             // clicks by keyboard have no pointer that could have moved
             const isDrag =
               event.type === 'click' &&

@@ -1,8 +1,8 @@
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, onScopeEnd } from '../../binding/screen';
 import { toKebabCase } from '../../binding/utils/codeNames';
-import { angular } from '../../framework/angular';
 import { inject } from '../../framework/injectables';
+import { jQuery } from '../../framework/jquery';
 import { module } from '../../framework/modules';
 import type { DockMode } from '../contracts';
 
@@ -53,7 +53,7 @@ module('tavrin.ui').component('tavrinUiDockableDialogsContainer', {
 
       // adapts the layout of the page
       const bodyClass = `${areaClass}-is-visible--${toKebabCase(dockMode)}`;
-      const body = angular.element(document.body);
+      const body = jQuery(document.body);
       const unsubscribe = visible$.stream((isVisible) => body.toggleClass(bodyClass, isVisible));
       // elements next to the dock area change their position and size
       const endOfChanges = visible$.onChange(() => $scope.$applyAsync(() => TavrinGlobalEventService.triggerResize()));

@@ -1,8 +1,8 @@
 import { clamp } from 'lodash-es';
 import type { AnyEvent } from '../../binding/contracts';
 import { onScopeEnd } from '../../binding/screen';
-import { angular } from '../../framework/angular';
 import { inject } from '../../framework/injectables';
+import { jQuery } from '../../framework/jquery';
 import { module } from '../../framework/modules';
 
 type Position = 'top' | 'bottom' | 'left' | 'right';
@@ -39,8 +39,8 @@ module('tavrin.ui').component('tavrinDraggableEdge', {
       const side = position as Position;
       const isVertical = side === 'top' || side === 'bottom';
       const direction = side === 'top' || side === 'left' ? -1 : 1;
-      const page = angular.element(document);
-      const body = angular.element(document.body);
+      const page = jQuery(document);
+      const body = jQuery(document.body);
       const namespace = `.tavrin-draggable-edge-${$scope.$id}`;
       let isResizing = false;
 

@@ -1,5 +1,5 @@
-import { angular } from '../../framework/angular';
 import { inject } from '../../framework/injectables';
+import { jQuery } from '../../framework/jquery';
 import { module } from '../../framework/modules';
 
 const edge = 5;
@@ -15,8 +15,8 @@ const px = (value: number | 'auto') => (value === 'auto' ? value : `${value}px`)
 module('tavrin.ui').factory(
   'tavrinUiDialogDropdownPositioning',
   inject([], () => (place) => {
-    const toggleElement = angular.element(place.toggleElement as Element) as JQLite;
-    const dropdownElement = angular.element(place.dropdownElement as Element) as JQLite;
+    const toggleElement = jQuery(place.toggleElement as Element) as JQLite;
+    const dropdownElement = jQuery(place.dropdownElement as Element) as JQLite;
     const { preferredDropdownPositionX, preferredDropdownPositionY, coverUpToggleElement } = place;
     const offset = toggleElement.offset() ?? { left: 0, top: 0 };
     const height = toggleElement.outerHeight() ?? 0;

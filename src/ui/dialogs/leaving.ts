@@ -1,6 +1,6 @@
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
-import { angular } from '../../framework/angular';
 import type { Injector } from '../../framework/injectables';
+import { jQuery } from '../../framework/jquery';
 import { wait } from '../../shared/utils/wait';
 import type { CloseReason, DialogConfig, DialogMode } from '../contracts';
 import type { makeDocking } from './docking';
@@ -14,7 +14,7 @@ export function awaitTransition($injector: Injector, element: HTMLElement): angu
     .every((duration) => Number.parseFloat(duration) === 0);
   if (isStill) return $injector.get('$q').resolve();
   return $injector.get('TavrinGlobalEventService').awaitTransitionEnd({
-    element: angular.element(element) as JQLite,
+    element: jQuery(element) as JQLite,
     eventFilter: ({ target }) => target === element,
     maxTransitionTime: longestTransition,
   });

@@ -1,8 +1,8 @@
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, onScopeEnd } from '../../binding/screen';
-import { angular } from '../../framework/angular';
 import { inject } from '../../framework/injectables';
+import { jQuery } from '../../framework/jquery';
 import { module } from '../../framework/modules';
 import type { DialogConfig } from '../contracts';
 import type { PageLayout } from './pageStack';
@@ -48,7 +48,7 @@ module('tavrin.ui').directive(
           dialogConfig$: ObservableValue(config),
           last$: computed(scope, [layout$], ({ all }) => all.at(-1) === config),
         });
-        const page: Page = { config, scope, element: angular.element() };
+        const page: Page = { config, scope, element: jQuery() };
         // add the page to its column before its content is linked, because the content may measure itself
         linkPage(scope, (clone) => {
           page.element = clone!.attr('dialog-id', config.id);
@@ -143,7 +143,7 @@ module('tavrin.ui')
           }
           /** Inserts the template into the page before linking it, because its directives require the container around them. */
           const render = (text: string) => {
-            const content = angular.element(`<div>${text.trim()}</div>`).contents() as JQLite;
+            const content = jQuery(`<div>${text.trim()}</div>`).contents() as JQLite;
             element.append(content);
             $compile(content)(scope);
           };

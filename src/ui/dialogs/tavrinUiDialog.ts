@@ -2,8 +2,8 @@ import { inDigest } from '../../binding/digest';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, onScopeEnd } from '../../binding/screen';
 import { followTypedText } from '../../binding/utils/typedText';
-import { angular } from '../../framework/angular';
 import { inject } from '../../framework/injectables';
+import { jQuery } from '../../framework/jquery';
 import { module } from '../../framework/modules';
 import type { CloseReason, DialogConfig, DialogContainerController, DialogMode } from '../contracts';
 import { describeView, makeAppearance } from './appearance';
@@ -68,7 +68,7 @@ module('tavrin.ui').directive(
         const windowElement = $element.children(`.${windowClass}`);
         const box = windowElement.children('.tavrin-ui-dialog');
         const isBoundToItsPlace = created.mode === 'inline' && Boolean(created.inlineContainer);
-        const toggleElement = created.toggleElement && (angular.element(created.toggleElement as Element) as JQLite);
+        const toggleElement = created.toggleElement && (jQuery(created.toggleElement as Element) as JQLite);
 
         const readTypedTexts = followTypedText(box[0]);
         let unregister = () => {};

@@ -1,5 +1,5 @@
-import { angular } from '../../framework/angular';
 import { inject } from '../../framework/injectables';
+import { jQuery } from '../../framework/jquery';
 import { module } from '../../framework/modules';
 import type { DragBag, DragEventName } from '../contracts';
 import { followModels } from './models';
@@ -19,7 +19,7 @@ const eventNames: DragEventName[] = [
   'remove-model',
 ];
 
-const wrap = (value: unknown) => (value instanceof Element ? angular.element(value as HTMLElement) : value);
+const wrap = (value: unknown) => (value instanceof Element ? jQuery(value as HTMLElement) : value);
 
 /** Manages the groups of containers between which items can be dragged. Each group has a name and belongs to a scope. */
 module('tavrin.ui').factory(

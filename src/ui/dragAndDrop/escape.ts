@@ -1,7 +1,7 @@
 import { uniqueId } from 'lodash-es';
 import type { EventKeyCodes, TavrinGlobalEventService } from '../../binding/contracts';
-import { angular } from '../../framework/angular';
 import { inject } from '../../framework/injectables';
+import { jQuery } from '../../framework/jquery';
 import { module } from '../../framework/modules';
 import type { Drake } from '../contracts';
 
@@ -16,7 +16,7 @@ interface Options {
 
 /** Captures all keys during a drag, and cancels the drag on Escape. Returns the clean-up function. */
 export function cancelOnEscape({ drake, identifier, events, keys, useTimeout }: Options) {
-  const page = angular.element(window);
+  const page = jQuery(window);
   const name = `keydown.${uniqueId(identifier)}`;
   const end = () => {
     page.off(name);

@@ -1,6 +1,6 @@
 import { onScopeEnd } from '../../binding/screen';
-import { angular } from '../../framework/angular';
 import { inject } from '../../framework/injectables';
+import { jQuery } from '../../framework/jquery';
 import { module } from '../../framework/modules';
 import type { DragAndDropConfiguration, DragOptions, Drake } from '../contracts';
 import { cancelOnEscape } from './escape';
@@ -73,7 +73,7 @@ module('tavrin.ui').directive(
         };
         drake.on('over', (_item, container) => {
           end();
-          current = angular.element(container);
+          current = jQuery(container);
           current.trigger(scrolling.start, [inProgressClass]);
         });
         drake.on('dragend', end);
@@ -84,12 +84,12 @@ module('tavrin.ui').directive(
         const { name = '', on = {}, inProgressClass = '', dragAndDropScrolling = true } = configuration;
         const useTimeout = !tavrinIsOnTouchScreen;
         const endKeys = cancelOnEscape({ drake, identifier: namespace, events, keys, useTimeout });
-        drake.on('drag', () => void angular.element(document.body).addClass(inProgressClass));
-        drake.on('dragend', () => void angular.element(document.body).removeClass(inProgressClass));
+        drake.on('drag', () => void jQuery(document.body).addClass(inProgressClass));
+        drake.on('dragend', () => void jQuery(document.body).removeClass(inProgressClass));
         if (dragAndDropScrolling) scrollNearEdges(drake, inProgressClass);
         if (tavrinIsOnTouchScreen) {
-          drake.on('drag', (item) => void angular.element(item).trigger('tavrin-mobile-drag-and-drop:start'));
-          drake.on('dragend', (item) => void angular.element(item).trigger('tavrin-mobile-drag-and-drop:end'));
+          drake.on('drag', (item) => void jQuery(item).trigger('tavrin-mobile-drag-and-drop:start'));
+          drake.on('dragend', (item) => void jQuery(item).trigger('tavrin-mobile-drag-and-drop:end'));
         }
         if (TavrinMobileHapticFeedbackService.isSupported()) {
           drake.on('shadow', () => TavrinMobileHapticFeedbackService.triggerSelection());

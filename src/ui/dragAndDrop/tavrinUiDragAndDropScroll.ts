@@ -1,7 +1,7 @@
 import type { ObservableValue, VirtualScrollerApi } from '../../binding/contracts';
 import { onScopeEnd } from '../../binding/screen';
-import { angular } from '../../framework/angular';
 import { inject } from '../../framework/injectables';
+import { jQuery } from '../../framework/jquery';
 import { module } from '../../framework/modules';
 
 type Direction = 'x' | 'y' | 'both';
@@ -138,14 +138,14 @@ module('tavrin.ui').factory(
   inject(['TavrinUiDragAndDropScrollInterface'], ({ events }) => (drake) => {
     let current: Element | undefined;
     const end = () => {
-      if (current) angular.element(current as HTMLElement).trigger(events.end);
+      if (current) jQuery(current as HTMLElement).trigger(events.end);
       current = undefined;
     };
     const follow = (container: Element) => {
       if (container === current) return;
       end();
       current = container;
-      angular.element(container as HTMLElement).trigger(events.start);
+      jQuery(container as HTMLElement).trigger(events.start);
     };
     drake.on('drag', (_item, source) => follow(source));
     drake.on('shadow', (_item, container) => follow(container));

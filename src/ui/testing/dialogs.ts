@@ -1,5 +1,5 @@
 import { ObservableValue } from '../../binding/observableValue';
-import { angular } from '../../framework/angular';
+import { jQuery } from '../../framework/jquery';
 import type { DialogOptions } from '../contracts';
 import { kitInjector, wait } from './kit';
 
@@ -54,6 +54,6 @@ export function dialogKit(provide: Parameters<typeof kitInjector>[0] = {}, size 
     },
     press: (key: string, keyCode: number, target: EventTarget = document.body) =>
       target.dispatchEvent(Object.assign(new KeyboardEvent('keydown', { key, keyCode, bubbles: true, cancelable: true } as any))),
-    boxes: () => angular.element('.tavrin-ui-dialog-window:not(.tavrin-ui-dialog-window--leave) > .tavrin-ui-dialog') as JQLite,
+    boxes: () => jQuery('.tavrin-ui-dialog-window:not(.tavrin-ui-dialog-window--leave) > .tavrin-ui-dialog') as JQLite,
   };
 }

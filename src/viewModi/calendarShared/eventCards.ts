@@ -4,13 +4,14 @@
  * A month can contain thousands of events, and entry cards are slow to draw. So every event is first drawn as a plain placeholder
  * with its time and title, and gets its card in idle time once it is near the viewport. Updates only redraw what has changed.
  */
+
 import { isEqual } from 'lodash-es';
 import type { ObservableValue as Observable } from '../../binding/contracts';
 import { inDigest } from '../../binding/digest';
 import { ObservableValue } from '../../binding/observableValue';
 import { onScopeEnd } from '../../binding/screen';
-import { angular } from '../../framework/angular';
 import { inject } from '../../framework/injectables';
+import { jQuery } from '../../framework/jquery';
 import { lazyModule } from '../../framework/modules';
 import type { Moment } from '../../shared/dateTime';
 import type { List, ListElement } from '../../shared/records';
@@ -263,7 +264,7 @@ lazyModule('tavrin.viewModi.calendarShared').factory(
         this.card?.$destroy();
         this.card = undefined;
         // removed with jQuery, which also releases the card's data and listeners
-        if (this.content) angular.element(this.content).remove();
+        if (this.content) jQuery(this.content).remove();
         this.content = undefined;
       }
 
@@ -344,7 +345,7 @@ lazyModule('tavrin.viewModi.calendarShared').factory(
         queue.remove(element);
         card?.$destroy();
         // removed with jQuery, which also releases the card's data and listeners
-        if (card) angular.element(element).remove();
+        if (card) jQuery(element).remove();
         else element.remove();
       }
     }

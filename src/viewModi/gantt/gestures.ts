@@ -1,9 +1,10 @@
 /** Handles the drags that the view implements itself: bars, new dependencies and column edges. */
+
 import { union } from 'lodash-es';
 import type { Observables } from '../../binding/contracts';
 import { ObservableValue } from '../../binding/observableValue';
 import { onScopeEnd } from '../../binding/screen';
-import { angular } from '../../framework/angular';
+import { jQuery } from '../../framework/jquery';
 import type { ListEntry, Uuid } from '../../shared/records';
 import { getNumberOfSpanningDays } from '../../shared/utils/dates/dates';
 import { getEntryValue, toEntryValues } from '../../shared/utils/entries/entryValue';
@@ -111,7 +112,7 @@ export function startGestures({ $injector, scope, view, element, scroller, field
       if (x !== undefined) drag.move(x);
     });
     // Start scrolling for a bar only after the pointer has moved. A click on a bar near an edge must not scroll, which would move the bar.
-    const startScrolling = () => drag.scrollDirection && angular.element(scroller).trigger(start, [{ direction: drag.scrollDirection }]);
+    const startScrolling = () => drag.scrollDirection && jQuery(scroller).trigger(start, [{ direction: drag.scrollDirection }]);
     const pressX = clientX$.getValue() ?? 0;
     const stopWaiting = ObservableValue.when(
       clientX$,
@@ -125,7 +126,7 @@ export function startGestures({ $injector, scope, view, element, scroller, field
       unsubscribe();
       stopWaiting();
       releaseKeys();
-      angular.element(scroller).trigger(end);
+      jQuery(scroller).trigger(end);
       drag.release?.();
       try {
         if (isDropped) await drag.drop();

@@ -1,9 +1,10 @@
 /** Lets the user move rows in the tree and reorder columns. */
+
 import { compact, range } from 'lodash-es';
 import { computed, onScopeEnd } from '../../binding/screen';
 import { drawElement } from '../../binding/utils/drawElement';
 import type { ListEntriesDndConfig, SubentriesDragAndDropParameters } from '../../entries/contracts';
-import { angular } from '../../framework/angular';
+import { jQuery } from '../../framework/jquery';
 import type { ListElement } from '../../shared/records';
 import { findPart } from './findPart';
 import type { Gantt } from './timeline';
@@ -53,7 +54,7 @@ export function makeSubentriesDragAndDrop({ $injector, scope, element, fields, r
       moves: () => fields.canUpdateListEntries$.getValue() && rows.isOrderedBySubentriesAscending$.getValue(),
     },
     onDragInstanceReady({ dragInstance }) {
-      const getScroller = () => angular.element(findPart(element, 'scroller'));
+      const getScroller = () => jQuery(findPart(element, 'scroller'));
       dragInstance.on('drag', () => getScroller().trigger(start, [{ direction: 'y' }])).on('dragend', () => getScroller().trigger(end));
       logic.onDragInstanceReady({ dragInstance });
     },

@@ -1,8 +1,8 @@
+import { jQuery } from '../../framework/jquery';
 import '/templates/viewModi/userGroupedBarChart/user-grouped-bar-chart-view.html';
 import { inDigest } from '../../binding/digest';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose } from '../../binding/screen';
-import { angular } from '../../framework/angular';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { setUpChartView } from '../userChartShared/chartView';
@@ -40,11 +40,11 @@ lazyModule('tavrin.viewModi.userGroupedBarChart').controller(
     );
 
     $element.on('click', '[tavrin-grouped-set-selected-groups-on-click]', ({ currentTarget }) => {
-      const clicked = angular.element(currentTarget as Element) as JQLite;
+      const clicked = jQuery(currentTarget as Element) as JQLite;
       const holders = [...clicked.parents('[has-group-data]'), ...clicked.filter('[has-group-data]')];
       // rows are not nested in the page, so the label of each also contains its ancestors
       const groups = holders.flatMap((holder) => {
-        const { group, groups = [group] } = (angular.element(holder) as JQLite).tavData() as { group: ChartGroup; groups?: ChartGroup[] };
+        const { group, groups = [group] } = (jQuery(holder) as JQLite).tavData() as { group: ChartGroup; groups?: ChartGroup[] };
         return groups;
       });
       inDigest($scope, () => base.onGroupsSelected(groups));

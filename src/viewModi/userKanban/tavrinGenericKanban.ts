@@ -3,8 +3,8 @@ import { inDigest } from '../../binding/digest';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, loadResource, onScopeEnd } from '../../binding/screen';
 import type { GroupedListEntriesApi, ListEntriesDndConfig, ListEntriesDropEvent } from '../../entries/contracts';
-import { angular } from '../../framework/angular';
 import { inject } from '../../framework/injectables';
+import { jQuery } from '../../framework/jquery';
 import { lazyModule } from '../../framework/modules';
 import type { List, ListEntry } from '../../shared/records';
 import type { DragAndDropConfiguration, ModelDrop } from '../../ui/contracts';
@@ -42,7 +42,7 @@ interface Row {
   index: number;
 }
 
-const wrap = (element: Element) => angular.element(element as HTMLElement);
+const wrap = (element: Element) => jQuery(element as HTMLElement);
 const rowOf = (element: Element | null | undefined): Row | undefined => (element ? wrap(element).data('row') : undefined);
 const columnKeyOf = (container: Element) => container.closest('.tavrin-generic-kanban__group')?.getAttribute('group-key') ?? '';
 const entriesOf = (container: Element): GroupedListEntriesApi | undefined =>

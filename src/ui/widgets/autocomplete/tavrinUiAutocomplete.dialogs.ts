@@ -1,7 +1,7 @@
 import { uniqueId } from 'lodash-es';
 import { ObservableValue } from '../../../binding/observableValue';
-import { angular } from '../../../framework/angular';
 import { inject } from '../../../framework/injectables';
+import { jQuery } from '../../../framework/jquery';
 import { lazyModule } from '../../../framework/modules';
 import { TavrinSharedUtils } from '../../../shared/utils';
 import { escapeHtml } from '../../../shared/utils/html';
@@ -40,7 +40,7 @@ lazyModule('tavrin.dialogs').factory(
     ($compile, $rootScope, $sce, $templateCache, DimensionsService, EventKeyCodes, TavrinGlobalEventService, isOnPhone, utils) =>
       ({ element, getSuggestions, limit = 10, getMobileOffsetBottomAnchor = () => null, onToggle, scrollTop$ = ObservableValue(0) }) => {
         const names = utils.getNamespaceEventsFn(uniqueId(identifier));
-        const ownDocument = angular.element(document);
+        const ownDocument = jQuery(document);
         const factoryScope = $rootScope.$new(true);
         const render = $compile($templateCache.get<string>('/templates/tavrinUi/tavrin-ui-autocomplete')!);
 

@@ -1,11 +1,11 @@
-import { angular } from '../../../framework/angular';
 import { inject } from '../../../framework/injectables';
+import { jQuery } from '../../../framework/jquery';
 import { module } from '../../../framework/modules';
 
 /** Vertical space that the wrapper adds around a card, in pixels. */
 const spacing = 4;
 
-const block = () => angular.element(document.createElement('div')) as JQLite;
+const block = () => jQuery(document.createElement('div')) as JQLite;
 const makeWrapper = (card: JQLite) => block().css('padding', '2px 1px 2px 0').append(card);
 
 /** Calculates the height of entry cards, so that long lists can reserve the space before a card is rendered. */

@@ -1,7 +1,7 @@
 import { onScopeEnd } from '../../../binding/screen';
+import { jQuery } from '../../../framework/jquery';
 import '../inlineEditInterface';
 import { isAttributeTruthy, isSwitchedOn } from '../../../binding/utils/attributes';
-import { angular } from '../../../framework/angular';
 import { inject } from '../../../framework/injectables';
 import { module } from '../../../framework/modules';
 import { TavrinSharedUtils } from '../../../shared/utils';
@@ -15,7 +15,7 @@ interface Edit {
   release: (() => void)[];
 }
 
-const page = () => angular.element(window);
+const page = () => jQuery(window);
 
 /** Edits text in place: an editable copy replaces the text until the edit ends. */
 module('tavrin.ui').directive(
@@ -237,7 +237,7 @@ module('tavrin.ui').directive(
 
         const handle: InlineEditHandle = {
           getValue: readValue,
-          setValue: (value) => edit?.input?.text(value) ?? angular.element([]),
+          setValue: (value) => edit?.input?.text(value) ?? jQuery([]),
           getInputElement: () => edit?.input ?? null,
           hasKeyListenerAccess: hasKeys,
           start,
@@ -265,7 +265,7 @@ module('tavrin.ui').directive(
 
         const container = findContainer();
         const startByTrigger = (event: JQuery.TriggeredEvent) => {
-          const isOwn = angular.element(event.currentTarget).closest(`[${names.container}]`)[0] === container[0];
+          const isOwn = jQuery(event.currentTarget).closest(`[${names.container}]`)[0] === container[0];
           if (isOwn && !TavrinGlobalEventService.didCursorMoveDuringLastClick()) start();
         };
         container.on(`click.${namespace}`, `[${names.trigger}]`, startByTrigger);

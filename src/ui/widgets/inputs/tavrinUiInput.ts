@@ -1,7 +1,7 @@
 import { uniqueId } from 'lodash-es';
 import { onScopeEnd } from '../../../binding/screen';
-import { angular } from '../../../framework/angular';
 import { inject } from '../../../framework/injectables';
+import { jQuery } from '../../../framework/jquery';
 import { module } from '../../../framework/modules';
 
 /** Tells the input which keys the field around it allows. Without an owner, the input's attributes decide. */
@@ -54,7 +54,7 @@ module('tavrin.ui.forms').directive(
         const onEnter = owner?.usesEnter === false ? undefined : bindings.onEnter;
         const onEsc = owner?.usesEscape === false ? undefined : bindings.onEsc;
         const input = element[0] as HTMLInputElement;
-        const page = angular.element(document);
+        const page = jQuery(document);
         const identifier = `tavrin-ui-input-${scope.$id}`;
         const namespace = uniqueId('.tavrinUiInput');
         let hasEnded = false;

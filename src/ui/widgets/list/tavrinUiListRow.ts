@@ -1,8 +1,8 @@
 import type { ReadOnlyObservableValue } from '../../../binding/contracts';
 import { onScopeEnd } from '../../../binding/screen';
 import { isAttributeTruthy } from '../../../binding/utils/attributes';
-import { angular } from '../../../framework/angular';
 import { inject } from '../../../framework/injectables';
+import { jQuery } from '../../../framework/jquery';
 import { module } from '../../../framework/modules';
 import { followRowRole } from './rowRole';
 import type { SectionController } from './tavrinUiListSection';
@@ -61,7 +61,7 @@ function rowTemplate(_element: JQLite, attributes: angular.IAttributes) {
   return `<${tag} class="${classes.map((name) => `tavrin-ui-list__row${name}`).join(' ')}" ${extra.join(' ')}></${tag}>`;
 }
 
-const block = (className: string) => angular.element(document.createElement('div')).addClass(`tavrin-ui-list__row__${className}`);
+const block = (className: string) => jQuery(document.createElement('div')).addClass(`tavrin-ui-list__row__${className}`);
 
 /** Handles focus and keys of all rows with listeners on the body. */
 function followRows(body: JQLite) {
@@ -83,7 +83,7 @@ function followRows(body: JQLite) {
 module('tavrin.ui').directive(
   'tavrinUiListRow',
   inject(['ObservableValueFromTavgularExpression'], (ObservableValueFromTavgularExpression) => {
-    followRows(angular.element(document.body));
+    followRows(jQuery(document.body));
 
     return {
       restrict: 'E',

@@ -2,8 +2,8 @@ import { uniqueId } from 'lodash-es';
 import type { ReadOnlyObservableValue } from '../../../binding/contracts';
 import { onScopeEnd } from '../../../binding/screen';
 import { isAttributeTruthy } from '../../../binding/utils/attributes';
-import { angular } from '../../../framework/angular';
 import { inject } from '../../../framework/injectables';
+import { jQuery } from '../../../framework/jquery';
 import { module } from '../../../framework/modules';
 import { markEnds, oncePerFrame } from './ends';
 import { followRowRole } from './rowRole';
@@ -89,7 +89,7 @@ module('tavrin.ui').directive(
 
       function show() {
         if (rows) return;
-        rows = angular.element('<div class="tavrin-ui-list__rows"></div>').appendTo(element);
+        rows = jQuery('<div class="tavrin-ui-list__rows"></div>').appendTo(element);
         put(undefined, (content) => rows!.append(content));
         if (transclude!.isSlotFilled('footer')) put('footer', (content) => element.append((footer = content)));
       }

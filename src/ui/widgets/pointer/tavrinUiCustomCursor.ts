@@ -1,7 +1,7 @@
 import { ObservableValue } from '../../../binding/observableValue';
 import { onScopeEnd } from '../../../binding/screen';
-import { angular } from '../../../framework/angular';
 import { inject } from '../../../framework/injectables';
+import { jQuery } from '../../../framework/jquery';
 import { module } from '../../../framework/modules';
 
 /** Shows its content at the pointer while it hovers over the parent element. */
@@ -29,7 +29,7 @@ module('tavrin.ui').component('tavrinUiCustomCursor', {
             $element.detach();
             return;
           }
-          angular.element(document.body).append($element);
+          jQuery(document.body).append($element);
           endFollowing = ObservableValue.stream([clientX$, clientY$], (left = 0, top = 0) => void $element.css({ left, top }));
         }
 

@@ -1,8 +1,8 @@
 import { uniqueId } from 'lodash-es';
 import type { ObservableValue } from '../../../binding/contracts';
 import { onScopeEnd } from '../../../binding/screen';
-import { angular } from '../../../framework/angular';
 import { inject } from '../../../framework/injectables';
+import { jQuery } from '../../../framework/jquery';
 import { lazyModule } from '../../../framework/modules';
 
 interface CustomScrolling {
@@ -25,7 +25,7 @@ lazyModule('tavrin.dialogs').directive(
         scope.$on('tavrin-ui-drag-scrollable:ignore-selector', (_event, ignored: string) => void ignoredSelectors.add(ignored));
         scope.$on('tavrin-ui-drag-scrollable:include-selector', (_event, ignored: string) => void ignoredSelectors.delete(ignored));
 
-        const body = angular.element(document.body);
+        const body = jQuery(document.body);
         const names = utils.getNamespaceEventsFn(uniqueId('tavrinUiDragScrollable'));
 
         function scrollBy(x: number, y: number) {
@@ -67,7 +67,7 @@ lazyModule('tavrin.dialogs').directive(
             style.setProperty('scroll-snap-type', before.snap);
             style.cursor = before.cursor;
             // mark the click at the end of a drag as handled, so that click handlers ignore it
-            if (wasDrag) angular.element(release.target === target ? target : element[0]).one('click', (click) => click.preventDefault());
+            if (wasDrag) jQuery(release.target === target ? target : element[0]).one('click', (click) => click.preventDefault());
           });
         });
         onScopeEnd(scope, () => body.off(names()));

@@ -1,7 +1,7 @@
 import { uniqueId } from 'lodash-es';
 import { onScopeEnd } from '../../../binding/screen';
-import { angular } from '../../../framework/angular';
 import { inject } from '../../../framework/injectables';
+import { jQuery } from '../../../framework/jquery';
 import { module } from '../../../framework/modules';
 
 interface View {
@@ -43,7 +43,7 @@ module('tavrin.ui').directive(
       function placeInSection(child: string, section: string, { scrollTop }: View) {
         const found = element.find(section);
         const top = element.offset()!.top;
-        const next = found.toArray().findIndex((candidate) => angular.element(candidate).offset()!.top - top > 0);
+        const next = found.toArray().findIndex((candidate) => jQuery(candidate).offset()!.top - top > 0);
         if (next < 1) return undefined;
         const current = found.eq(next - 1);
         const height = current.outerHeight()!;

@@ -1,4 +1,4 @@
-import { angular } from '../../../framework/angular';
+import { jQuery } from '../../../framework/jquery';
 
 export interface Bounds {
   minimum: number;
@@ -16,7 +16,7 @@ export function valueAt(position: number, { left, width }: { left: number; width
 
 /** Calls back for pointer events in the whole window until the pointer is released. Returns a function that removes the listeners. */
 export function followPointer(namespace: string, { move, release }: { move: (event: JQuery.TriggeredEvent) => void; release: () => void }) {
-  const page = angular.element(window);
+  const page = jQuery(window);
   const end = () => page.off(`.${namespace}`);
   page.on(['mousemove', 'touchmove'].map((name) => `${name}.${namespace}`).join(' '), move);
   page.on(['mouseup', 'touchend', 'touchcancel'].map((name) => `${name}.${namespace}`).join(' '), () => {

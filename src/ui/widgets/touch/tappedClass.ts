@@ -1,5 +1,5 @@
-import { angular } from '../../../framework/angular';
 import { inject } from '../../../framework/injectables';
+import { jQuery } from '../../../framework/jquery';
 import { runBlock } from '../../../framework/runBlocks';
 
 const tapped = 'tavrin-ui-mobile-tapped';
@@ -16,7 +16,7 @@ export function showTaps(body: JQuery) {
   let endLast = () => {};
 
   body.on(names('touchstart'), (touch) => {
-    const target = angular.element(touch.target) as JQLite;
+    const target = jQuery(touch.target) as JQLite;
     const element = target.closest(`[${attribute}]`);
     const link = target.closest('a');
     const ignored = target.closest(`[${attribute}-ignore]`);
@@ -61,6 +61,6 @@ runBlock(
   'tavrin.ui',
   'tappedClass',
   inject(['tavrinIsOnMobile'], (tavrinIsOnMobile) => {
-    if (tavrinIsOnMobile) showTaps(angular.element(document.body));
+    if (tavrinIsOnMobile) showTaps(jQuery(document.body));
   }),
 );

@@ -1,6 +1,6 @@
 import { onScopeEnd } from '../../../binding/screen';
-import { angular } from '../../../framework/angular';
 import { inject } from '../../../framework/injectables';
+import { jQuery } from '../../../framework/jquery';
 import { module } from '../../../framework/modules';
 import { pointOf } from './pointOf';
 
@@ -114,7 +114,7 @@ module('tavrin.ui').directive(
         }
 
         function start(event: TouchEvent) {
-          const target = angular.element(event.target as Element) as JQLite;
+          const target = jQuery(event.target as Element) as JQLite;
           const column = target.closest(columns) as JQLite;
           if (!column[0] || event.target === document.activeElement) return;
           end();
@@ -171,7 +171,7 @@ module('tavrin.ui').directive(
         .find('[tavrin-ui-scroll-snapping-column]')
         .toArray()
         .map(() => `<div class="${name}__dot"></div>`);
-      const container = angular.element(`<div class="${name}__dot-container">${dots.join('')}</div>`) as JQLite;
+      const container = jQuery(`<div class="${name}__dot-container">${dots.join('')}</div>`) as JQLite;
       element.addClass(name).append(container);
 
       const mark = (index: number) => {

@@ -1,7 +1,7 @@
 import { rememberTemplatePlace } from '../../../binding/directives/dragged';
 import { onScopeEnd } from '../../../binding/screen';
-import { angular } from '../../../framework/angular';
 import { inject } from '../../../framework/injectables';
+import { jQuery } from '../../../framework/jquery';
 import { module } from '../../../framework/modules';
 import { wait } from '../../../shared/utils/wait';
 import type { SwipeMenuHandle } from '../../contracts';
@@ -171,7 +171,7 @@ module('tavrin.ui').directive(
 
             // remember the row's place, in case other rows are added or removed meanwhile
             rememberTemplatePlace(row[0]);
-            wrapper = angular.element('<div class="tavrin-ui-swipe-menu-container unselectable"></div>') as JQLite;
+            wrapper = jQuery('<div class="tavrin-ui-swipe-menu-container unselectable"></div>') as JQLite;
             row.before(wrapper);
             wrapper.append(element.css('z-index', 1), row);
             row.addClass([activeClass, `${activeClass}--${side}`]);

@@ -1,8 +1,8 @@
 import { debounce } from 'lodash-es';
 import { ObservableValue } from '../../../binding/observableValue';
 import { onScopeEnd } from '../../../binding/screen';
-import { angular } from '../../../framework/angular';
 import { inject } from '../../../framework/injectables';
+import { jQuery } from '../../../framework/jquery';
 import { module } from '../../../framework/modules';
 
 const doubleTapMilliseconds = 300;
@@ -22,7 +22,7 @@ module('tavrin.ui').component('tavrinUiZoomContainer', {
       const isZooming$ = ObservableValue(false);
       const isPanning$ = ObservableValue(false);
       const names = utils.getNamespaceEventsFn(`tavrinUiZoomContainer${$scope.$id}`);
-      const page = angular.element(window);
+      const page = jQuery(window);
 
       function endZooming() {
         isZooming$.setValue(false);

@@ -1,8 +1,8 @@
 import type { ObservableValue as Writable } from '../../../binding/contracts';
 import { onScopeEnd } from '../../../binding/screen';
 import { hasCommandKey, holdKeysDuring, whenComposed } from '../../../binding/utils/typeAhead';
-import { angular } from '../../../framework/angular';
 import type { Injector } from '../../../framework/injectables';
+import { jQuery } from '../../../framework/jquery';
 import type { ListEntry, Uuid } from '../../../shared/records';
 import type { InlineEditHandle } from '../../../ui/contracts';
 import type { Blocks } from './blocks';
@@ -108,7 +108,7 @@ export function makeInlineEdits({ $injector, scope, element, blocks, rows, focus
         // The store reports a failure.
         else saveText(title).catch(console.warn);
         editScope.$destroy();
-        angular.element(host).remove();
+        jQuery(host).remove();
         place.closest('[tavrin-inline-edit-container]')?.classList.remove('tavrin-inline-edit-in-progress');
         focusedListEntryUuid$.setValue(null);
       },

@@ -1,5 +1,5 @@
 import { hasCommandKey, holdKeysDuring, runEditCommand } from '../../../binding/utils/typeAhead';
-import { angular } from '../../../framework/angular';
+import { jQuery } from '../../../framework/jquery';
 import type { Editor } from './editor';
 import { type Edit, isSelectAllBlocks } from './inlineEdit';
 import { makeSteps } from './steps';
@@ -162,7 +162,7 @@ export function setupKeyListenersForBlock(editor: Editor, edit: Edit) {
   }
 
   edit.host.addEventListener('keydown', handleKeydownEvent, { capture: true, signal });
-  angular.element(edit.input).on('input', () => {
+  jQuery(edit.input).on('input', () => {
     wasTypedIn = true;
   });
 

@@ -1,5 +1,5 @@
 import { onScopeEnd } from '../../../binding/screen';
-import { angular } from '../../../framework/angular';
+import { jQuery } from '../../../framework/jquery';
 import type { ListEntry } from '../../../shared/records';
 import { openBlockMenu } from './blockMenu';
 import type { Editor } from './editor';
@@ -34,7 +34,7 @@ export function followPointer(editor: Editor) {
     const isInside =
       rendered.contains(document.getSelection()?.anchorNode ?? null) && utils.getCaretPositionInElement(rendered) < shownLength;
     const rawText = $injector.get('OutlineService').getTextForEditing(entry);
-    const caret = isInside ? utils.getCaretPositionInRawTextForElement({ element: angular.element(rendered), rawText }) : undefined;
+    const caret = isInside ? utils.getCaretPositionInRawTextForElement({ element: jQuery(rendered), rawText }) : undefined;
     edits.startInlineEditForBlock(entry.uuid, caret);
   }
 
@@ -119,7 +119,7 @@ export function followPointer(editor: Editor) {
     function select() {
       const current = rows.toOffset(clientY);
       if (Math.abs(current - start) < SHORTEST_DRAG) return;
-      if (!isScrolling) angular.element(element).trigger(scrolling.start);
+      if (!isScrolling) jQuery(element).trigger(scrolling.start);
       isScrolling = true;
       const crossed = rows.findCrossed(Math.min(start, current), Math.max(start, current));
       const selectedUuids = new Set(crossed.flatMap((entry) => [entry.uuid, ...entries.getDescendentUuids(entry)]));
@@ -133,7 +133,7 @@ export function followPointer(editor: Editor) {
     function onRelease() {
       dragging.abort();
       if (!isScrolling) return;
-      angular.element(element).trigger(scrolling.end);
+      jQuery(element).trigger(scrolling.end);
       handOverToSelection();
     }
     window.addEventListener('mousemove', onMove, options);

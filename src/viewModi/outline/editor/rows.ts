@@ -2,8 +2,8 @@ import { range as rangeOf, times } from 'lodash-es';
 import type { ReadOnlyObservableValue as Observable } from '../../../binding/contracts';
 import { ObservableValue } from '../../../binding/observableValue';
 import { onScopeEnd } from '../../../binding/screen';
-import { angular } from '../../../framework/angular';
 import type { Injector } from '../../../framework/injectables';
+import { jQuery } from '../../../framework/jquery';
 import type { ListEntry, Uuid } from '../../../shared/records';
 import { escapeMarkup } from '../../../shared/utils/html';
 import type { Blocks } from './blocks';
@@ -140,7 +140,7 @@ export function makeRows({ $injector, scope, container, blocks, dragAndDrop, foc
     element.innerHTML = html;
     if (!element.querySelector('a[tavrin-inline]')) return;
     row.embedScope = scope.$new();
-    $injector.get('TavrinEmbedRenderService').renderHtmlContent({ element: angular.element(element), scope: row.embedScope });
+    $injector.get('TavrinEmbedRenderService').renderHtmlContent({ element: jQuery(element), scope: row.embedScope });
   }
 
   function showToggle(toggle: HTMLElement, state: string) {

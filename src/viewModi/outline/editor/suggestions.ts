@@ -1,6 +1,6 @@
 import { isEqual, sortBy } from 'lodash-es';
 import { holdKeysDuring } from '../../../binding/utils/typeAhead';
-import { angular } from '../../../framework/angular';
+import { jQuery } from '../../../framework/jquery';
 import type { ListEntry } from '../../../shared/records';
 import * as syntax from '../../../shared/utils/entries/noteReferences';
 import type { AutocompleteState, AutocompleteSuggestion } from '../../../ui/contracts';
@@ -26,7 +26,7 @@ export function setupAutocomplete(editor: Editor, edit: Edit) {
   const entries = $injector.get('QuilloryEntriesService');
   const render = $injector.get('OutlineRenderService');
   const $translate = $injector.get('$translate');
-  const element = angular.element(edit.input);
+  const element = jQuery(edit.input);
   const getState = (): AutocompleteState => ({ text: edit.getText(), caretPosition: edit.getSelection().end });
   /** The state in which the menu stays closed: where the edit began, and after a selection. This keeps Enter and the arrow keys usable. */
   let quietState: AutocompleteState | undefined = getState();
