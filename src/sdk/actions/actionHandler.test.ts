@@ -46,7 +46,9 @@ it('merges and announces the answer where the resource lives, also without a pay
   const definition: ActionDefinition = { resource: 'LIST', publishType: 'CHANGED', save: async () => null };
   const handler = normalizeActionHandler(definition, resourceHandlers.LIST);
   const inMemoryDb = { update: vi.fn() } as any;
-  await handler.updateInMemoryDb({ inMemoryDb, identifiers: { id: 1 }, payload: undefined, resource: { id: 1 } });
+  const warn = vi.spyOn(console, 'warn');
+  await handler.updateInMemoryDb({ inMemoryDb, identifiers: { id: 1 }, payload: undefined, resource: { id: 1 }, isFollowed: false });
+  expect(warn).not.toHaveBeenCalled();
   expect(inMemoryDb.update).toHaveBeenCalledWith('LIST', { id: 1 }, { id: 1 });
 
   const publish = { data: makeFreshTree(), identifiers: { id: 1 }, publishType: 'CHANGED' } as const;

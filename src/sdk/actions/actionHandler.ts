@@ -132,6 +132,7 @@ export function normalizeActionHandler(definition: ActionDefinition, resourceHan
         // many actions have no payload, and that of one is a timestamp
         payload: { type: ['object', 'string', 'null'], default: null },
         resource: { type: ['object', 'null'] },
+        isFollowed: { type: ['boolean', 'undefined'] },
       });
       return inMemoryDb.update(kind, identifiers, resource);
     }) satisfies ActionHandler['updateInMemoryDb']),
