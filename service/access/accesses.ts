@@ -67,7 +67,7 @@ export function userIdsOf(place: { listId: number } | { workspaceId: number }): 
 /** The users who hold an access, directly or as members of its group. */
 export const holderIdsOf = ({ userId, groupId }: StoredAccess): number[] => (groupId ? memberIdsOf(groupId) : userId ? [userId] : []);
 
-/** Adds the people and groups that the accesses name. Strangers who look at something public do not get e-mail addresses. */
+/** Adds the people and groups of the accesses. Visitors of public resources do not receive e-mail addresses. */
 export function withPeople(held: readonly StoredAccess[], { withEmail = true } = {}): AccessesResponse {
   const groupIds = new Set(held.flatMap(({ groupId }) => groupId ?? []));
   for (const id of groupIds) for (const inner of groups.get(id)?.subgroupIds ?? []) groupIds.add(inner);
@@ -78,7 +78,7 @@ export function withPeople(held: readonly StoredAccess[], { withEmail = true } =
   };
 }
 
-/** All accesses to a list, workspace or organization, as the caller may see them. */
+/** Returns all accesses to a list, workspace or organization that the caller may see. */
 export function accessesTo(place: Place): AccessesResponse {
   const { userId } = caller().holder;
   const isMember = userId !== null && ('organizationId' in place || userIdsOf(place).includes(userId));

@@ -50,7 +50,7 @@ export function toOrganization(organization: StoredOrganization): Organization {
   };
 }
 
-/** Returns the organizations in which a user has a role, and those whose lists or workspaces they can open, oldest first. */
+/** Returns the organizations in which the user has a role, and those whose lists or workspaces the user can open, oldest first. */
 export function organizationsOf(userId: number): Organization[] {
   const held = accessesOf(userId);
   const memberIn = new Set(held.flatMap(({ organizationId }) => organizationId ?? []));
@@ -70,7 +70,7 @@ export const resourcesOf = (organizationId: number) => {
   return { workspaces: held, lists: lists.where({ workspaceId: held.map(({ id }) => id), deprecated_at: null }) };
 };
 
-/** The editions whose tags are on workspaces and lists of the organization. */
+/** The editions of the tags that are set on workspaces and lists of the organization. */
 function appsOf(organizationId: number): OrganizationDetails['apps'] {
   const { workspaces, lists } = resourcesOf(organizationId);
   const apps: OrganizationDetails['apps'] = {};
@@ -111,7 +111,7 @@ export function changeOrganization(organization: StoredOrganization, changes: Pa
   return changed;
 }
 
-/** Certificates come with or without their first and last line. */
+/** Accepts certificates with or without their first and last line. */
 export function isCertificate(text: string): boolean {
   const body = text.includes('-----BEGIN') ? text : `-----BEGIN CERTIFICATE-----\n${text.trim()}\n-----END CERTIFICATE-----`;
   try {

@@ -52,7 +52,7 @@ function isOpen(access: StoredAccess | undefined) {
   return access != null && !(end && Date.parse(end) < Date.now());
 }
 
-/** The own access comes first; among those of groups and the one opened by a password the role with the most rights counts. */
+/** The holder's own access comes first. Among those of groups and the one opened by a password, the role with the most rights counts. */
 function accessOf({ userId, accessId }: Holder, resource: Resource, id: number): Grant | null {
   const column = `${resource}Id` as const;
   const own = userId && accesses.first({ [column]: id, userId });
@@ -111,7 +111,7 @@ export function grantOf(holder: Holder, resource: Resource, id: number): Grant |
 export const may = (holder: Holder, permission: Permission, resource: Resource, id: number) =>
   grantOf(holder, resource, id)?.permissions.includes(permission) ?? false;
 
-/** Whether nobody keeps a list of the workspace from the holder: with the organization comes the right to take over everything. */
+/** Whether the holder can see all lists of the workspace. Administrators of its organization can, because they may take over everything. */
 export const seesWholeWorkspace = (holder: Holder, workspaceId: number): boolean =>
   lists.where({ workspaceId }).every(({ id }) => grantOf(holder, 'list', id));
 

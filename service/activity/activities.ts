@@ -188,7 +188,7 @@ export function recordActivity(change: Change): void {
   const isBulk = count !== undefined;
   addActivity({
     ...place,
-    // one copied or imported entry is a new one
+    // a single copied or imported entry counts as a new one
     type: isBulk ? typeOfMany(change) : entry && isMadeFromOthers(type) ? activityTypes.CREATED_AT : type,
     changedData: isBulk ? dataOfMany(change) : changedData,
     elementId: element?.id ?? null,
@@ -270,7 +270,7 @@ function toActivities(held: readonly StoredActivity[]): Activity[] {
   const entryOf = once((id: number | null) => (id ? getEntry(id) : undefined));
   const nameOf = once(nameInSentence);
   const elementOf = once((id: number | null) => elements.get(id));
-  // strangers who look at a public list do not get e-mail addresses
+  // visitors of a public list do not receive e-mail addresses
   const isMember = once((listId: number | null) => viewer !== null && (!listId || userIdsOf({ listId }).includes(viewer.id)));
   const authorOf = once((key: string) => {
     const [id, withEmail] = key.split(' ');

@@ -22,7 +22,7 @@ import { categoryOf, elementsOf } from '../lists/elements';
 
 const { activityTypes } = CODES;
 
-/** One line of the change log of an entry. */
+/** An entry in the change log. */
 export interface LoggedChange {
   type: ActivityType;
   element?: ListElement;
@@ -56,7 +56,7 @@ function namesOf(key: string, element: ListElement, value: unknown): string[] | 
   return undefined;
 }
 
-/** Logs formatted text without its tags, which nobody has typed. The stored value keeps them, so that the change can be undone. */
+/** Logs formatted text without its tags. The stored value keeps them, so that the change can be undone. */
 function readText(element: ListElement, entry: StoredEntry, text: unknown) {
   const isHtml = getEntryValue(entry, element, 'textType') === textTypes.HTML;
   return isHtml && typeof text === 'string' ? toPlainText(text, textTypes.HTML) : undefined;
@@ -86,7 +86,7 @@ function describeValue(list: List, element: ListElement, before: StoredEntry, en
 
 type Item = Checklist['items'][number];
 
-/** Logs one changed item as such, and several as one change of the whole checklist. */
+/** Logs a single changed item as such, and several items as one change of the checklist. */
 function describeItems(before: Checklist, after: Checklist): LoggedChange | null {
   const checklist = { uuid: after.uuid, name: after.name };
   const idOf = ({ uuid, text }: Item) => uuid ?? text;

@@ -31,7 +31,7 @@ const top = <Row>(rows: Row[], key: keyof Row) => orderBy(rows, key, 'desc').sli
 const histogram = (name: string, values: number[]) =>
   Object.entries(countBy(values)).map(([value, count]) => ({ [name]: Number(value), count }));
 
-/** By the last segment of their routes. */
+/** Keyed by the last segment of their routes. */
 export const sections = {
   'general-count-data': () => ({
     users: liveUsers().length,
@@ -185,7 +185,7 @@ export function retention({ periodEnd, periodX, periodY, periodUnit: unit, ...fi
     filter.originProviders.includes(originOf(user)) &&
     (!filter.language || (user.settings.language ?? 'en') === filter.language) &&
     (!filter.appType || user.appInstances.some(({ appType }) => appType === filter.appType)) &&
-    // the local server puts nobody into an A/B test
+    // the local server does not run A/B tests
     !filter.abTestFilter;
   const cohorts = groupBy(allUsers().filter(matches), ({ registered_at }) => periodOf(registered_at, unit));
   const active = new Set(activitiesSince(first.toISOString()).map(({ created_at, userId }) => `${periodOf(created_at, unit)} ${userId}`));

@@ -30,7 +30,10 @@ function draw(solution: string) {
   return `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 170 56" width="170" height="56"><path d="${paths.join('')}" style="fill: none; stroke: currentColor; stroke-width: 3; stroke-linecap: round"/></svg>`;
 }
 
-/** The picture's digits, or a sum that a screen reader can read out: its two numbers, for a question in the client's language. */
+/**
+ * Returns an image of digits or, for screen readers, two numbers whose sum is the solution. The client formulates the question in its
+ * language.
+ */
 export function makeCaptcha({ inWords = false } = {}): CaptchaChallenge {
   for (const old of captchas.select('"created_at" < ?', new Date(Date.now() - LIFETIME).toISOString())) captchas.remove(old.id);
   const numbers = [randomInt(11, 50), randomInt(2, 50)] as const;

@@ -5,7 +5,7 @@ import { found } from '../http/errors';
 import { unseal } from './secrets';
 import { isTwoFactorEnabled } from './twoFactor';
 
-/** A person as other people see them. Strangers do not get the e-mail address. */
+/** Returns a user as others see them. Strangers do not receive the e-mail address. */
 export function toUser(user: StoredUser, { withEmail = true } = {}): User {
   const addresses = emails.where({ userId: user.id });
   const email = addresses.find(({ isPrimary }) => isPrimary)?.email;

@@ -3,7 +3,7 @@ import { getAllFilterTerms } from '../../src/shared/utils/filters/filterTrees';
 import { failure } from '../http/errors';
 import { allId, boolean, type Check, fields, integer, listOf, number, oneOf, optional, orNull, record, text } from '../http/parameters';
 
-/** How requests say which entries they mean, and in which order. */
+/** Parameters that select entries and their order. */
 
 const nullable = <Value>(check: Check<Value>) => optional(orNull(check));
 const arrayOf =
@@ -12,7 +12,7 @@ const arrayOf =
     if (!Array.isArray(value)) throw failure('API_VALIDATION_FAILED', `"${name}" must be a list.`);
     return listOf(check)(value, name);
   };
-/** As the user typed it: a text that is no number matches nothing. */
+/** Passed on as the user has typed it, because text that is no number matches nothing. */
 const typedNumber: Check<unknown> = (value, name) => (typeof value === 'string' ? value : number(value, name));
 
 const termValues = fields({
@@ -37,7 +37,7 @@ const termValues = fields({
   ancestorUuid: nullable(text),
   path: nullable(text),
 });
-/** An empty list stands for an empty node. */
+/** Also accepts an empty array, which clients send for an empty node. */
 const innerNode: Check<unknown> = (value, name) => (Array.isArray(value) && !value.length) || filterNode(record(value, name), name);
 const filterNode: Check<unknown> = fields({
   TERMS: nullable(arrayOf((value, name) => termValues(record(value, name), name))),
@@ -50,7 +50,7 @@ const MAXIMAL_TERMS = 1000;
 /** Such a term reads every field of an entry. Clients send one for each search field. */
 const MAXIMAL_SEARCHES = 20;
 
-/** Checked, and kept as it came: terms also hold keys that only the client reads. */
+/** Checked, but stored unchanged: terms also contain keys that only the client reads. */
 export const filterTree: Check<FilterTree> = (value, name) => {
   filterNode(record(value, name), name);
   const terms = getAllFilterTerms(value as FilterTree);
@@ -72,7 +72,7 @@ function checkFiltersIn(value: unknown, name: string): void {
   }
 }
 
-/** The settings of a view are kept as they come. Filters can lie anywhere in them: those of widgets and calendars are deeper. */
+/** The settings of a view are stored unchanged. They can contain filters at any depth, for example in widgets and calendars. */
 export const viewSettings: Check<Record<string, unknown>> = (value, name) => {
   const settings = record(value, name);
   checkFiltersIn(settings, name);

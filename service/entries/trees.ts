@@ -217,7 +217,10 @@ export function findRemainingPlace(entry: StoredEntry, element: ListElement, pla
   return { anchor: sibling ?? parent, depth: removedDepth, connected: removed?.[keys.connected] ?? connected };
 }
 
-/** A place is given by its depth. If the entry above it has moved to another parent by now, the parent that the user saw counts. */
+/**
+ * Keeps the parent that the user saw. The place only contains a depth, which means another parent if the entry above has moved
+ * meanwhile.
+ */
 export function keepSeenParent(entry: StoredEntry, element: ListElement, place: TreePlace, parent: StoredEntry): TreePlace {
   const { parents } = keysOf(element);
   const ancestorsOf = (other: StoredEntry | null): Uuid[] => other?.[parents] ?? [];

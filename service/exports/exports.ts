@@ -138,7 +138,7 @@ export function toDocument(list: List, wanted: ListExport): Json {
 export interface SimpleExport extends Selection {
   showTaskCheckbox?: boolean;
   dateFormat?: string;
-  /** All when absent. */
+  /** Defaults to all fields. */
   includedElementIds?: readonly number[];
   includeChecklists?: boolean;
 }

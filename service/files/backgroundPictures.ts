@@ -1,6 +1,6 @@
-/** The pictures of the background catalogue, drawn here. */
+/** Draws the images of the background catalogue. */
 
-/** The same numbers for the same seed: a picture never changes. */
+/** Returns a pseudo-random generator that always produces the same numbers for a seed, so that an image never changes. */
 function dice(seed: number) {
   let state = seed;
   return (from: number, to: number) => {
@@ -26,7 +26,7 @@ function hills() {
   return svg(1920, 1200, '#e6edf4', ['<circle cx="1380" cy="300" r="90" fill="#fbf6ea"/>', ...ranges]);
 }
 
-/** Paper with fibres; fits to itself on all sides. */
+/** A texture of paper fibres that can be tiled. */
 function paper() {
   const roll = dice(11);
   const fibres = times(60, () => {

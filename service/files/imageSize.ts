@@ -41,6 +41,6 @@ export function readImageSize(content: Uint8Array): Size | null {
     if (startsWith(bytes, 'RIFF') && startsWith(bytes, 'WEBP', 8)) return readWebp(bytes);
     return readSvg(bytes);
   } catch {
-    return null; // it ends in the middle of its head
+    return null; // the file ends within its header
   }
 }

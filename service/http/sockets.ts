@@ -182,7 +182,7 @@ function parse(text: string): RoomsMessage | null {
       (message.accessToken == null || typeof message.accessToken === 'string');
     return isValid ? message : null;
   } catch {
-    return null; // whoever sends something else gets no answer
+    return null; // ignore all other messages
   }
 }
 

@@ -34,7 +34,7 @@ export interface ImportedList {
 const [TO_DO, DONE] = ['To do', 'Done'];
 const listKinds = { trello: 'board', asana: 'project', mstodo: 'folder', wunderlist: 'list' };
 
-/** `kinds`: what the services call one and the same thing. */
+/** `kinds` contains the names that the services use for the same type of resource. */
 function tagsOf(service: TaskService, ...kinds: string[]): ResourceTag[] {
   const { appType } = caller();
   const mapping = apps[appType].interfaces[service] ?? {};

@@ -1,4 +1,7 @@
-/** Stand-ins for the outside hosts that the page itself requests. Its settings point here unless the build names the real ones. */
+/**
+ * Replaces external hosts from which the page itself requests data. The page uses these routes unless the build configures the real
+ * ones.
+ */
 import { caller } from '../http/caller';
 import { boolean, optional, text } from '../http/parameters';
 import { plainPage, Reply } from '../http/replies';

@@ -3,7 +3,7 @@ import { inject } from '../framework/injectables';
 import { module } from '../framework/modules';
 import type { MultilineTextService } from './contracts';
 
-/** Matches "* ", "+ " or "- " at the start of a line. The blanks before it are the indentation. */
+/** Matches "* ", "+ " or "- " at the start of a line. The spaces before it are the indentation. */
 const listIndicator = /^\s*[*+-](?=\s|$)/;
 const splittingStrategies = { newline: 'newline', doubleNewline: 'doubleNewline', listIndicator: 'listIndicator', auto: 'auto' } as const;
 
@@ -17,7 +17,7 @@ function getIndentation(line: string): number {
   return tabs || Math.floor(/^ */.exec(line)![0].length / 4);
 }
 
-/** Removes blanks at the end of lines and empty lines. Blanks at the start of the next line are kept. */
+/** Removes spaces at the end of lines, and empty lines. Spaces at the start of the next line are kept. */
 const splitLines = (text: string) => text.split(/(?<![^\S\r\n])(?:[^\S\r\n]*\r?\n)+/);
 
 function splitListItems(text: string): string[] {

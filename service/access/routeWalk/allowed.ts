@@ -3,9 +3,9 @@
  * Keep this independent of what the routes declare: it is the second opinion.
  */
 export interface Allowed {
-  /** May answer with a success. The response must still hold nothing that the caller may not see. */
+  /** Routes that may succeed. Their responses must still not contain anything that the caller may not see. */
   answers: string[];
-  /** May add to or change what belongs to the owner's lists, workspace, organization or account. */
+  /** Routes that may add to or change data of the owner's lists, workspace, organization or account. */
   changes: string[];
 }
 
@@ -37,7 +37,7 @@ const everybody = [
   'POST users/me/files',
 ];
 
-/** About the caller's own account and records, or filtered to what the caller sees. */
+/** Routes for the caller's own account and records, or whose results only contain what the caller may see. */
 const signedIn = [
   ...everybody,
   '* users/me',

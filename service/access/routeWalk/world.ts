@@ -6,11 +6,11 @@ import { entryValueKey } from '../../../src/shared/utils/entries/entryValue';
 import { password, request, signUp, type TestService, type TestUser } from '../../../tests/fixtures/service';
 import { ask, makeList, meet, uuid } from '../../testing';
 
-/** In every text that members of the list may read. */
+/** Part of every text that members of the list may read. */
 export const SHARED = 'markshared';
-/** In every text that only the owner may read. */
+/** Part of every text that only the owner may read. */
 export const PRIVATE = 'markprivate';
-/** In a withheld entry and in a withheld field of the shared one. */
+/** Part of a withheld entry, and of a withheld field of the shared one. */
 export const WITHHELD = 'markwithheld';
 /** When the withheld entry is due. */
 export const WITHHELD_DAY = '2091-02-03';
@@ -39,7 +39,7 @@ export async function authorizeClient(service: TestService, user: TestUser): Pro
   return (await request(service.url, 'POST', '/api/v1/oauth/token', exchange)).body.access_token;
 }
 
-/** An owner with one of everything, and the people who try to get at it. */
+/** Creates an owner with one resource of each kind, and the users who try to access them. */
 export async function makeWorld(service: TestService) {
   const owner = await signUp(service, SHARED);
   const [stranger, listReader, groupReader, restricted] = await Promise.all(
@@ -117,7 +117,7 @@ export async function makeWorld(service: TestService) {
   });
   await post(`workspaces/${workspace.id}/accesses`, { groupUUID: group.uuid, roleId: 'readOnlyWorkspaceUser' });
 
-  /** By the name of a parameter, in lower case and without "Id" or "AllId". */
+  /** Keyed by the name of the parameter, in lower case and without "Id" or "AllId". */
   const ids: Record<string, unknown> = {
     ...{ list: list.id, sourcelist: list.id, workspace: workspace.id, sourceworkspace: workspace.id, organization: me.organizationId },
     ...{ user: owner.id, assignedtouser: owner.id, email: me.emails[0].id, group: group.id, subgroup: group.id, access: access.id },
@@ -126,7 +126,7 @@ export async function makeWorld(service: TestService) {
     ...{ uuid: reminder.uuid, provider: 'google', apptype: 'fendra', targetapptype: 'fendra', bulkaction: 'set' },
     automationuuid: automation.uuid,
   };
-  /** By the name of a key in a body or a query. */
+  /** Keyed by the name of the key in a body or a query. */
   const values: Record<string, unknown> = {
     ...{ listId: list.id, listIds: [list.id], workspaceId: workspace.id, workspaceIds: [workspace.id], organizationId: me.organizationId },
     ...{ userId: owner.id, entryId: entry.id, elementId: Due.id, dateElementId: Due.id, viewId: view.id, fileIds: [file.id] },

@@ -5,7 +5,7 @@ export const joinEmails = (person?: { emails: { email: string }[] }) => person?.
 
 export const ownerOf = ({ users }: AdminOrganization) => users.find(({ roleId }) => roleId === 'organizationOwner');
 
-/** Wraps operations that the operator can cancel, and whose failures the service has already shown in a toast. */
+/** Wraps operations that the operator can cancel, and whose errors were already shown in a toast. */
 export const operation =
   <Values extends unknown[]>(run: (...values: Values) => Promise<void>) =>
   (...values: Values) =>

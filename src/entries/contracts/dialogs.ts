@@ -10,7 +10,7 @@ export interface EntryDate {
   date: MomentInput;
   hasTime: boolean;
   endDate?: MomentInput;
-  /** A number and a unit, separated by a blank. */
+  /** A number and a unit, separated by a space. */
   duration?: string | null;
 }
 

@@ -65,7 +65,7 @@ export function parseNumberFromInput(parameters: {
   const { format, currencyFormat } = (valid.listElement as NumberElement).elementData ?? {};
   const isInteger = format?.name === 'integer';
   const { numberInput } = valid;
-  // Numbers do not depend on the format. Converted to text, 1.234 would become 1234 for users of the decimal comma.
+  // Uses numbers as they are. As text, 1.234 would be read as 1234 for users of the decimal comma.
   if (typeof numberInput === 'number') return isInteger ? Math.trunc(numberInput) : numberInput;
 
   const text = format?.name === 'currency' ? numberInput.replace(currencyFormat?.symbol ?? '', () => '').trim() : numberInput;
