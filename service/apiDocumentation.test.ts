@@ -103,7 +103,7 @@ async function prepare({ id, href, request: documented }: ApiDocumentationRoute)
 
 const routes = apiDocumentationData.groups.flatMap((group) => group.routes);
 
-it.each(routes)('the server does what the documentation says of "$title"', async (route) => {
+it.each(routes)('the server behaves as documented in "$title"', async (route) => {
   const { parameters, body } = await prepare(route);
   const query = new URLSearchParams();
   let path = route.href;
@@ -121,7 +121,7 @@ it.each(routes)('the server does what the documentation says of "$title"', async
   expect(mismatches(data, JSON.parse(text), 'response')).toEqual([]);
 });
 
-it('the token endpoint takes the client from HTTP Basic authentication', async () => {
+it("the token endpoint accepts the client's credentials from HTTP Basic authentication", async () => {
   const { body } = await prepare(routes.find(({ id }) => id === 'post-api-v1-oauth-token')!);
   const { client_id, client_secret, ...rest } = body as Record<string, string>;
   const exchange = async (secret: string) =>

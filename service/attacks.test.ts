@@ -26,32 +26,35 @@ const withholding = (list: TestList, text: string) => ({
 });
 
 describe('accounts', () => {
-  it('refuses a second address for an invited person', async () => {
+  it('rejects a second e-mail address for an invited person', async () => {
     const invitation = { email: 'invited@example.com', name: 'Ivy' };
     await ask(ada, 'POST', `${(await makeList(ada)).path}/invites`, invitation);
     const { id } = await ask(eve, 'POST', `${(await makeList(eve)).path}/invites`, invitation);
     expect(await codeOf(eve, 'POST', `users/${id}/invite`, { email: 'thief@example.com', name: 'Ivy' })).toBe('E3');
   });
 
-  it.each(['signed up with', 'added'])('shares with the invited person, not with a user who only %s the address', async (how) => {
-    const email = `${uuid()}@example.com`;
-    const claimant = how === 'added' ? eve : await signUp(service, 'Mallory', { email, isConfirmed: false });
-    if (how === 'added') await ask(eve, 'POST', 'users/me/emails', { email, password });
-    const list = await makeList(ada);
-    expect((await ask(ada, 'GET', `users?query=${email}`)).users).toEqual([]);
-    await ask(ada, 'POST', `${list.path}/invites`, { email, name: 'Ivy' });
-    // the owner of the address receives a single e-mail with a link to sign up
-    expect((await request(service.url, 'GET', `/mails?to=${email}`)).body).not.toContain('shared with you');
-    expect(await statusOf(claimant, 'GET', list.path)).toBe(404);
+  it.each(['signed up with', 'added'])(
+    'shares with the invited person, not with a user who has only %s the e-mail address',
+    async (how) => {
+      const email = `${uuid()}@example.com`;
+      const claimant = how === 'added' ? eve : await signUp(service, 'Mallory', { email, isConfirmed: false });
+      if (how === 'added') await ask(eve, 'POST', 'users/me/emails', { email, password });
+      const list = await makeList(ada);
+      expect((await ask(ada, 'GET', `users?query=${email}`)).users).toEqual([]);
+      await ask(ada, 'POST', `${list.path}/invites`, { email, name: 'Ivy' });
+      // the owner of the address receives a single e-mail with a link to sign up
+      expect((await request(service.url, 'GET', `/mails?to=${email}`)).body).not.toContain('shared with you');
+      expect(await statusOf(claimant, 'GET', list.path)).toBe(404);
 
-    const passedUrlParams = Object.fromEntries((await mailedLink(service, email, '/register')).searchParams);
-    await ask(visitor, 'POST', 'auth/register', { fullname: 'Ivy', password, marketingConsent: false, passedUrlParams });
-    const { token } = await ask(visitor, 'POST', 'auth/login', { emailOrUsername: email, password });
-    expect(await ask(visitor, 'GET', list.path, undefined, { authorization: `Bearer ${token}` })).toMatchObject({ id: list.id });
-    expect(JSON.stringify((await ask(claimant, 'GET', 'users/me')).emails)).not.toContain(email);
-  });
+      const passedUrlParams = Object.fromEntries((await mailedLink(service, email, '/register')).searchParams);
+      await ask(visitor, 'POST', 'auth/register', { fullname: 'Ivy', password, marketingConsent: false, passedUrlParams });
+      const { token } = await ask(visitor, 'POST', 'auth/login', { emailOrUsername: email, password });
+      expect(await ask(visitor, 'GET', list.path, undefined, { authorization: `Bearer ${token}` })).toMatchObject({ id: list.id });
+      expect(JSON.stringify((await ask(claimant, 'GET', 'users/me')).emails)).not.toContain(email);
+    },
+  );
 
-  it('hands lists, assignments and memberships over when the address is confirmed', async () => {
+  it('transfers lists, assignments and memberships when the e-mail address is confirmed', async () => {
     const email = 'late@example.com';
     const late = await signUp(service, 'Late', { email, isConfirmed: false });
     const list = await makeList(ada, [{ name: 'Who', elementcategory: 14 }]);
@@ -67,7 +70,7 @@ describe('accounts', () => {
     expect(await statusOf(late, 'GET', `organizations/${organizationId}/accesses`)).toBe(200);
   });
 
-  it("keeps a member's editions and further addresses from an organization that does not manage the member", async () => {
+  it("hides a member's editions and other e-mail addresses from an organization that does not manage the member", async () => {
     const victim = await signUp(service, 'Vic', { email: 'vic@example.com' });
     await ask(victim, 'POST', 'users/me/emails', { email: 'private@example.com', password });
     const organization = `organizations/${(await ask(eve, 'GET', 'users/me')).organizationId}`;
@@ -77,7 +80,7 @@ describe('accounts', () => {
     expect(await statusOf(eve, 'DELETE', `${organization}/users/${victim.id}/app-instances/fendra`)).toBe(403);
   });
 
-  it("signs in through a provider only after its page's form was sent", async () => {
+  it('signs in through a provider only after the form of its page was submitted', async () => {
     const url = `${service.url}/api/v1/auth/google?redirectUrl=/login`;
     const page = await fetch(url, { redirect: 'manual' });
     expect([page.status, await page.text()]).toEqual([200, expect.stringContaining(`<a href="${service.url}/login">Cancel</a>`)]);
@@ -107,7 +110,7 @@ describe('takeovers', () => {
   };
   const organizationOf = async (user: TestUser) => `organizations/${(await ask(user, 'GET', 'users/me')).organizationId}`;
 
-  it('moves a workspace out of an organization only for its owner, who sees all of it, or for an administrator', async () => {
+  it('only an owner who sees all of a workspace, or an administrator, can move it out of an organization', async () => {
     const [max, kay] = [await signUp(service, 'Max'), await signUp(service, 'Kay')];
     const [home, foreign] = [await organizationOf(ada), await organizationOf(max)];
     const { id } = await ask(ada, 'POST', 'workspaces', { name: 'Team' });
@@ -128,7 +131,7 @@ describe('takeovers', () => {
     expect(await moveTo(ada, home)).toBeUndefined();
   });
 
-  it('an address that somebody has claimed is free for its owner, who gets an account without other keys', async () => {
+  it('the owner of a claimed e-mail address can still use it, and the claimant loses all access', async () => {
     const email = `${uuid()}@corp.example`;
     await registerAs('Mallory', email);
     const mallory = await signInAs(email, 'Mallory-1843');
@@ -156,7 +159,7 @@ describe('takeovers', () => {
     expect(await codeOf(visitor, 'POST', 'auth/login', { emailOrUsername: other, password: 'Mallory-1843' })).toBe('A9');
   });
 
-  it('an organization manages nobody who has not agreed by mail', async () => {
+  it('an organization manages only users who have agreed by e-mail', async () => {
     const email = `${uuid()}@corp.example`;
     const organization = await organizationOf(eve);
     await ask(eve, 'PUT', `${organization}/permissions`, { allowManualProvisioning: true });
@@ -181,19 +184,22 @@ describe('takeovers', () => {
     expect(await organizationOf(await signInAs(invited, password))).not.toBe(organization);
   });
 
-  it.each(['adds', 'signs up with'])("a click on the mail of somebody who %s another's address gives him nothing", async (how) => {
-    const email = `${uuid()}@corp.example`;
-    if (how === 'adds') await ask(eve, 'POST', 'users/me/emails', { email, password });
-    else await registerAs('Mallory', email);
-    const claimant = how === 'adds' ? eve : await signInAs(email, 'Mallory-1843');
-    const list = await makeList(ada);
-    await ask(ada, 'POST', `${list.path}/invites`, { email, name: 'Gus' });
-    const link = await linkOf(email);
-    expect([await codeOf(visitor, 'PUT', ...link), await codeOf(ada, 'PUT', ...link)]).toEqual(['A5', 'A5']);
-    expect(await statusOf(claimant, 'GET', list.path)).toBe(404);
-  });
+  it.each(['adds', 'signs up with'])(
+    "a user who %s another person's e-mail address gains nothing if that person clicks the link",
+    async (how) => {
+      const email = `${uuid()}@corp.example`;
+      if (how === 'adds') await ask(eve, 'POST', 'users/me/emails', { email, password });
+      else await registerAs('Mallory', email);
+      const claimant = how === 'adds' ? eve : await signInAs(email, 'Mallory-1843');
+      const list = await makeList(ada);
+      await ask(ada, 'POST', `${list.path}/invites`, { email, name: 'Gus' });
+      const link = await linkOf(email);
+      expect([await codeOf(visitor, 'PUT', ...link), await codeOf(ada, 'PUT', ...link)]).toEqual(['A5', 'A5']);
+      expect(await statusOf(claimant, 'GET', list.path)).toBe(404);
+    },
+  );
 
-  it('the link of a new account signs in, once, also for an invited person in the browser where it was made', async () => {
+  it('the link for a new account signs in once, also an invited person in the browser that signed up', async () => {
     const email = `${uuid()}@example.com`;
     const response = await fetch(`${service.url}/api/v1/auth/register`, {
       method: 'POST',
@@ -210,7 +216,7 @@ describe('takeovers', () => {
     expect((await open({ cookie })).body).not.toHaveProperty('token');
   });
 
-  it('the link of a new account, opened elsewhere, leaves no other way in than the password', async () => {
+  it('opening the link for a new account in another browser ends all sessions and API keys', async () => {
     const email = `${uuid()}@example.com`;
     await registerAs('Mallory', email);
     const mallory = await signInAs(email, 'Mallory-1843');
@@ -219,7 +225,7 @@ describe('takeovers', () => {
     expect([await statusOf(mallory, 'GET', 'users/me'), await statusWithKey(api_key)]).toEqual([401, 401]);
   });
 
-  it('a new password ends API keys and the access of programs, which cannot change how one signs in', async () => {
+  it('a new password revokes API keys and OAuth tokens, which cannot change how the user signs in', async () => {
     const nia = await signUp(service, 'Nia');
     const client = { clientName: 'Clock', redirectUri: 'https://example.com/back', isPublic: false };
     const { clientId: client_id, clientSecret: client_secret } = await ask(nia, 'POST', 'oauth/clients', client);
@@ -247,7 +253,7 @@ describe('takeovers', () => {
     expect(await exchange({ grant_type: 'refresh_token', refresh_token: tokens.refresh_token })).toBe('C1');
   });
 
-  it('tells nobody who has an account, and mails links that lead to this service alone', async () => {
+  it('does not reveal who has an account, and sends only links to this server', async () => {
     const { emails } = await ask(ada, 'GET', 'users/me');
     const unknown = `${uuid()}@example.com`;
     const sent = async (email: string) => [
@@ -276,7 +282,7 @@ describe('takeovers', () => {
 });
 
 describe('rights', () => {
-  it('lets visitors change nothing of a view, and read-only members how they see it themselves', async () => {
+  it('visitors cannot change a view, and read-only members only their own settings of it', async () => {
     const list = await makeList(ada);
     await ask(ada, 'PUT', `${list.path}/publish`, {});
     const { id, name, isPublic, settings } = await ask(ada, 'GET', `users/me/${list.path}/views/preferred`);
@@ -302,7 +308,7 @@ describe('rights', () => {
     expect(await settingsFor(eve)).toEqual({ columns: 4, orderBy: [] });
   });
 
-  it('lets read-only members change no form, and nobody store a filter that breaks a view', async () => {
+  it('read-only members cannot change forms, and nobody can store an invalid filter', async () => {
     const list = await makeList(ada);
     const make = (type: number, settings: object = {}) => ask(ada, 'POST', `users/me/${list.path}/views`, { type, settings });
     const [form, table] = [await make(CODES.viewTypes.FORM), await make(CODES.viewTypes.TABLE)];
@@ -315,7 +321,7 @@ describe('rights', () => {
     }
   });
 
-  it('ends a recurrence only for those who reach its entry', async () => {
+  it('only users who can see an entry can end its recurrence', async () => {
     const list = await makeList(ada, [{ name: 'Due', elementcategory: 4 }]);
     const entry = await list.add('Hidden');
     const rules = `${list.path}/elements/${list.byName.Due.id}/entries/${entry.id}/recurrence/rules`;
@@ -330,7 +336,7 @@ describe('rights', () => {
     ['readOnlyListUser', 403, 403],
     ['commentOnlyListUser', 200, 403],
     ['listUser', 200, 200],
-  ])("lets a %s react (%i) and convert (%i), but never empty another's comment", async (roleId, reacts, converts) => {
+  ])("lets a %s react (%i) and convert (%i), but never delete another user's comment", async (roleId, reacts, converts) => {
     const [list, own] = [await makeList(ada), await makeList(eve)];
     await letEveIn(list, { roleId });
     const { id } = await ask(ada, 'POST', `users/me/${list.path}/activities`, { message: 'Keep me' });
@@ -358,7 +364,7 @@ describe('rights', () => {
 });
 
 describe('forms', () => {
-  it('lets visitors who may only submit answer what the form asks, and nothing beside it', async () => {
+  it('visitors who may only submit can fill in the fields of the form, and no others', async () => {
     const list = await makeList(ada, [{ name: 'Approved', elementcategory: 5 }]);
     const { Title, Approved } = list.byName;
     const controls = [{ key: 'name', type: 'textInput', elementId: Title.id, required: true }];
@@ -412,7 +418,7 @@ describe('foreign pages', () => {
       headers: { 'content-type': type, ...(origin && { origin }) },
     });
 
-  it('do not sign the browser in', async () => {
+  it('cannot sign in the browser', async () => {
     await signUp(service, 'Mallory', { email: credentials.emailOrUsername });
     const json = JSON.stringify(credentials);
     const login = async (origin?: string) => (await send('auth/login', json, 'text/plain', origin)).status;
@@ -436,7 +442,7 @@ describe('foreign pages', () => {
 });
 
 describe('leaks', () => {
-  it('hides the name of a referred list that the caller may not see', async () => {
+  it('hides the name of a referenced list that the caller may not see', async () => {
     const { id: workspaceId } = await ask(ada, 'POST', 'workspaces', { name: 'Board' });
     const secret = await ask(ada, 'POST', `workspaces/${workspaceId}/lists`, { name: 'Layoffs' });
     const referTo = ({ uuid }: { uuid: string }) => [{ name: 'Link', elementcategory: 16, elementData: { childListUUID: uuid } }];
@@ -454,7 +460,7 @@ describe('leaks', () => {
     }
   });
 
-  it('broadcasts about an entry only to those who see it', async () => {
+  it('sends changes of an entry only to users who can see it', async () => {
     const list = await makeList(ada);
     const [hidden, shown] = [await list.add('Hidden'), await list.add('Shown')];
     await letEveIn(list, withholding(list, 'Hidden'));
@@ -468,7 +474,7 @@ describe('leaks', () => {
     socket.close();
   });
 
-  it('tells a name only to those who come across the person', async () => {
+  it("shows a user's name only to users who see something that the user has created", async () => {
     const [former, reader] = [await signUp(service, 'Former'), await signUp(service, 'Reader')];
     expect(await statusOf(reader, 'GET', `users/${former.id}/public`)).toBe(404);
     const list = await makeList(ada);
@@ -480,7 +486,7 @@ describe('leaks', () => {
   });
 
   it.each([{ origin: 'https://evil.example' }, { origin: 'null' }, { host: 'evil.example' }])(
-    'refuses a socket with %o',
+    'rejects a socket with %o',
     async (headers) => {
       const socket = new WebSocket(service.url.replace('http', 'ws'), { headers });
       expect(await new Promise((resolve) => socket.on('error', resolve).on('open', resolve))).toMatchObject({
@@ -490,14 +496,14 @@ describe('leaks', () => {
   );
 });
 
-describe('what is withheld', () => {
+describe('withheld data', () => {
   const visitors = () =>
     [
       ['a visitor', visitor],
       ['a user who is no member', eve],
     ] as const;
 
-  it('is not shown to visitors of a published list once it is no longer in the list', async () => {
+  it('is not shown to visitors of a published list after it was removed from the list', async () => {
     const list = await makeList(ada, [
       { name: 'Note', elementcategory: 1 },
       { name: 'Who', elementcategory: 14 },
@@ -558,7 +564,7 @@ describe('what is withheld', () => {
     expect(users.map(({ id }: TestUser) => id)).toEqual([zoe.id]);
   });
 
-  it('stays when visitors archive entries, who can restore these but not delete them for good', async () => {
+  it('can be archived and restored by visitors, but not permanently deleted', async () => {
     const list = await makeList(ada);
     await ask(ada, 'PUT', `${list.path}/publish`, { roleId: 'listUser' });
     for (const [who, user] of visitors()) {
@@ -595,7 +601,7 @@ describe('what is withheld', () => {
     expect(await isArchived()).toBe(true);
   });
 
-  it('is not told by the dates of recurring entries', async () => {
+  it('is not revealed by the dates of recurring entries', async () => {
     const list = await makeList(ada, [
       { name: 'Due', elementcategory: 4 },
       { name: 'Dismissal', elementcategory: 4 },
@@ -624,7 +630,7 @@ describe('what is withheld', () => {
     socket.close();
   });
 
-  it('includes the URL of a webhook, except for its maker and admins', async () => {
+  it('includes the URL of a webhook, except for its creator and administrators', async () => {
     const list = await makeList(ada);
     await ask(ada, 'POST', 'webhooks', { provider: 'own', listId: list.id, triggerType: 1, url: 'https://example.com/secret' });
     await letEveIn(list, { roleId: 'listContributor' });
@@ -633,8 +639,8 @@ describe('what is withheld', () => {
   });
 });
 
-describe('one request', () => {
-  it('is refused with 400 when it is malformed or too large', async () => {
+describe('a single request', () => {
+  it('is rejected with 400 if it is malformed or too large', async () => {
     const list = await makeList(ada, [
       { name: 'Due', elementcategory: 4 },
       { name: 'Level', elementcategory: 7 },
@@ -672,7 +678,7 @@ describe('one request', () => {
     expect(await statusOf(ada, 'POST', 'users/me/entries/calendar', { ...calendar, dateFrom: '9998-12-01' })).toBe(200);
   });
 
-  it('makes a bounded number of entries, terms and levels', async () => {
+  it('can only create a limited number of entries, terms and levels', async () => {
     const list = await makeList(ada, [{ name: 'Tree', elementcategory: 18 }]);
     const filter = (count: number, elementId: number) => ({ filter: { AND: { TERMS: Array(count).fill({ elementId, text: 'a' }) } } });
     const parent = await list.add('Top');
@@ -685,7 +691,7 @@ describe('one request', () => {
     expect(await list.all()).toHaveLength(1);
   });
 
-  it('sends a long body only for somebody who is known', async () => {
+  it('can only have a long body if the user is signed in', async () => {
     const list = await makeList(ada);
     const long = { settings: { text: 'x'.repeat(2 * 1024 * 1024) } };
     expect(await statusOf(visitor, 'PUT', 'users/me/settings', long)).toBe(401);

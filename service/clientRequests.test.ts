@@ -19,7 +19,7 @@ const shapeOf = (path: string) =>
     .replace(/\$\{[^}]*\}$/, '*')
     .replace(/\$\{[^}]*\}|:\w+/g, ':');
 
-it('answers every request whose address stands in the code of the client', () => {
+it('handles all requests whose URL occurs in the code of the client', () => {
   const asked = new Set<string>();
   for (const file of files) {
     // URLs in comments are only examples

@@ -40,7 +40,7 @@ const whole = [
 const shapeOf = (endpoint: string) => endpoint.replace(/:\w+/g, ':');
 const built = new Map(routes.map(({ method, path, access }) => [shapeOf(`${method} ${path}`), access]));
 
-it.each(whole)('the family "%s" is whole, and asks for the rights that clients expect', (family) => {
+it.each(whole)('all routes of "%s" exist, and require the rights that clients expect', (family) => {
   const isOffered = ([address, access]: [string, string]) => {
     const given = built.get(shapeOf(address));
     return given !== undefined && (access === '' || access === given);

@@ -17,7 +17,7 @@ const ask = (method: string, path: string, body?: unknown, headers?: Record<stri
   request(service.url, method, path, body, headers);
 
 describe('sign-in', () => {
-  it('keeps a session over a restart, until it is ended', async () => {
+  it('keeps a session after a restart, until it is ended', async () => {
     const folder = `${service.folder}/other`;
     const first = await startService({ folder, keep: true });
     const user = await signUp(first, 'Grace', { isConfirmed: false });
@@ -35,7 +35,7 @@ describe('sign-in', () => {
     await second.close();
   });
 
-  it('answers unknown names and wrong passwords alike, and stops after many tries', async () => {
+  it('returns the same error for unknown names and wrong passwords, and blocks after many attempts', async () => {
     const tryAs = (emailOrUsername: string) => ask('POST', '/api/v1/auth/login', { emailOrUsername, password: 'wrong' });
     const { emails } = (await ada.request('GET', '/api/v1/auth/currentuser')).body;
     expect((await tryAs('nobody@example.com')).body).toEqual((await tryAs(emails[0].email)).body);
@@ -44,7 +44,7 @@ describe('sign-in', () => {
     expect((await tryAs('target@example.com')).body.error.code).toBe('D2');
   });
 
-  it('sets a new password through a mailed link, once', async () => {
+  it('sets a new password through an e-mailed link, once', async () => {
     const user = await signUp(service, 'Mary');
     const { emails, shortId } = (await user.request('GET', '/api/v1/auth/currentuser')).body;
     await ask('POST', '/api/v1/auth/passwordreset/init', { email: emails[0].email });
@@ -67,7 +67,7 @@ describe('sign-in', () => {
   });
 });
 
-it('answers a new user what a client asks at its start', async () => {
+it('a new user can load all data that a client requests at startup', async () => {
   const get = async (path: string) => (await eve.request('GET', `/api/v1/${path}`)).body;
   expect(await get('users/me/organizations')).toMatchObject({
     organizations: [{ name: 'Eve', showAsOrganization: false, volumeDetails: { userIds: [eve.id] } }],
@@ -90,7 +90,7 @@ it('answers a new user what a client asks at its start', async () => {
   expect(await get('release-notes/latest')).toBeNull();
 });
 
-describe('requests that nobody should send', () => {
+describe('invalid and forbidden requests', () => {
   const long = 'x'.repeat(60_000);
   it.each([
     ['GET', '/api/v1/nothing', undefined, 404, 'C2'],
@@ -127,7 +127,7 @@ describe('requests that nobody should send', () => {
     expect(response.body.error).toMatchObject({ code, statusCode: status, description: expect.any(String) });
   });
 
-  it('answers under names of this machine alone, or a foreign page could read it through a name of its own', async () => {
+  it('accepts only the host names of this machine, to prevent DNS rebinding', async () => {
     const { port } = new URL(service.url);
     const statusAs = (host: string) =>
       new Promise((resolve) =>
@@ -143,7 +143,7 @@ describe('requests that nobody should send', () => {
     expect(response.status).toBe(400);
   });
 
-  it('takes the cookie for files alone, and keeps them from running', async () => {
+  it('accepts the cookie only for files, and prevents scripts in them from running', async () => {
     const cookie = `access_token=${ada.token}`;
     expect((await ask('GET', '/api/v1/auth/currentuser', undefined, { cookie })).status).toBe(401);
     const { fileId } = (await ask('GET', '/api/v1/backgrounds')).body.find((background: { fileId: string | null }) => background.fileId);
@@ -154,7 +154,7 @@ describe('requests that nobody should send', () => {
 });
 
 describe('the push socket', () => {
-  it('tells the other connections of the user, not the sender and not strangers', async () => {
+  it("sends changes to the user's other connections, but not to the sender or to strangers", async () => {
     const room = `tavrin_room_user_${ada.id}`;
     const sender = await connect(service, ada.token, [room]);
     const second = await connect(service, ada.token, [room]);
@@ -171,7 +171,7 @@ describe('the push socket', () => {
     for (const { socket } of [sender, second, stranger]) socket.close();
   });
 
-  it('tells visitors of a public list who changed it, without the address', async () => {
+  it('tells visitors of a public list who has changed it, without the e-mail address', async () => {
     const { id: workspaceId } = (await ada.request('POST', '/api/v1/workspaces', { name: 'Work' })).body;
     const { id } = (await ada.request('POST', `/api/v1/workspaces/${workspaceId}/lists`, { name: 'Open' })).body;
     await ada.request('PUT', `/api/v1/lists/${id}/publish`, {});
@@ -182,7 +182,7 @@ describe('the push socket', () => {
     visitor.socket.close();
   });
 
-  it('gives visitors the entries of public lists alone', async () => {
+  it('sends visitors only the entries of public lists', async () => {
     const { id: workspaceId } = (await ada.request('POST', '/api/v1/workspaces', { name: 'Work' })).body;
     const [open, closed] = await Promise.all(
       ['Open', 'Closed'].map(async (name) => (await ada.request('POST', `/api/v1/workspaces/${workspaceId}/lists`, { name })).body.id),
@@ -193,7 +193,7 @@ describe('the push socket', () => {
   });
 });
 
-it('shows what was mailed as text', async () => {
+it('shows the content of sent e-mails as text', async () => {
   const email = '"<img/src=x>"@example.com';
   await ask('POST', '/api/v1/auth/register', {
     fullname: '<script>alert(1)</script>',
@@ -206,8 +206,8 @@ it('shows what was mailed as text', async () => {
   expect(body).not.toMatch(/<img|<script/);
 });
 
-describe('switches for tests', () => {
-  it('refuse an answer, or lose it after the work is done', async () => {
+describe('simulated failures', () => {
+  it('reject a request, or drop the connection after handling it', async () => {
     const disturb = (kind: string) =>
       ask('PUT', '/test/disturbances', { disturbances: [{ request: 'PUT /api/v1/users/me/settings', kind, times: 1 }] });
     const change = (value: number) => ada.request('PUT', '/api/v1/users/me/settings', { value });

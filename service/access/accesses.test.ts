@@ -17,8 +17,8 @@ afterAll(() => service.close());
 const share = (list: TestList, user: TestUser, values: object = {}) =>
   ask(ada, 'POST', `${list.path}/accesses`, { uuid: uuid(), userUUID: uuids.get(user), groupUUID: null, ...values });
 
-describe('a shared list', () => {
-  it('is there for its members, with their roles, until they lose it or leave', async () => {
+describe('access to a list', () => {
+  it('members keep their roles until they are removed or leave', async () => {
     const list = await makeList(ada);
     expect(await codeOf(eve, 'GET', list.path)).toBe('C2');
     const { access, users } = await share(list, eve, { roleId: 'readOnlyListUser' });
@@ -39,7 +39,7 @@ describe('a shared list', () => {
   const ownerOf = async (list: TestList) =>
     (await ask(ada, 'GET', `${list.path}/accesses`)).accesses.find(({ roleId }: any) => roleId === 'listOwner');
 
-  it('tells those who may see its accesses, and the new member, at the moment of the change', async () => {
+  it('notifies the members who can see its accesses, and the new member, immediately', async () => {
     const list = await makeList(ada);
     const rooms = (user: TestUser) => [`tavrin_room_user_${user.id}`];
     const [owner, member, stranger] = [
@@ -66,7 +66,7 @@ describe('a shared list', () => {
     for (const { socket } of [owner, member, stranger]) socket.close();
   });
 
-  it('has one owner: only a transfer changes that, and the former one stays as administrator', async () => {
+  it('a list has one owner, who changes only by a transfer and then becomes an administrator', async () => {
     const list = await makeList(ada);
     const owner = await ownerOf(list);
     expect(await codeOf(ada, 'DELETE', `${list.path}/accesses/${owner.id}`)).toBe('E3');
@@ -83,7 +83,7 @@ describe('a shared list', () => {
     expect(await codeOf(eve, 'PUT', `${list.path}/owner/${eve.id}`)).toBe('A7');
   });
 
-  it('opens to whoever knows the password, which nobody gets to see', async () => {
+  it('a password opens the list, and is never returned', async () => {
     const list = await makeList(ada);
     await list.add('Behind a door');
     const providerData = { name: 'Guests', password: 'sesame', expires_at: null };
@@ -105,7 +105,7 @@ describe('a shared list', () => {
     expect((await visit(list.path)).status).toBeGreaterThanOrEqual(400);
   });
 
-  it('invites by mail: a new person once, a known address as the one it belongs to', async () => {
+  it('invites new users by e-mail once, and adds existing users by their e-mail address', async () => {
     const list = await makeList(ada, [{ name: 'Who', elementcategory: 14 }]);
     const invited = await ask(ada, 'POST', `${list.path}/invites`, { email: 'New.Person@example.com', name: 'New Person' });
     expect([invited.registered_at, invited.email]).toEqual([null, 'new.person@example.com']);
@@ -125,7 +125,7 @@ describe('a shared list', () => {
   });
 });
 
-it('refuses what would break the rules of sharing, and changes nothing', async () => {
+it('rejects changes that break the rules of sharing, and stores nothing', async () => {
   const [list, foreign] = [await makeList(ada), await makeList(eve)];
   const { access } = await share(list, carl, { roleId: 'listAdmin' });
   const stranger = await signUp(service, 'Dan');

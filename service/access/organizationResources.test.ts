@@ -2,7 +2,7 @@ import { expect, it, onTestFinished } from 'vitest';
 import { makeList, shareList } from '../../tests/fixtures/lists';
 import { ask, connect, meet, startWith } from '../testing';
 
-it('lets only administrators act on resources of the organization to which they have no access', async () => {
+it('only administrators can change resources of the organization to which they have no access', async () => {
   const [service, ada, bob, cleo] = await startWith('Ada', 'Bob', 'Cleo');
   onTestFinished(() => service.close());
   const home = `organizations/${(await ask(ada, 'GET', 'users/me')).organizationId}`;
@@ -23,7 +23,7 @@ it('lets only administrators act on resources of the organization to which they 
   expect((await ask(ada, 'GET', `${home}/resources`)).workspaces).toEqual([]);
 });
 
-it('tells administrators of changes in lists to which they have no access, and members not', async () => {
+it('notifies administrators of changes in lists to which they have no access, but not members', async () => {
   const [service, ada, bob, cleo] = await startWith('Ada', 'Bob', 'Cleo');
   onTestFinished(() => service.close());
   const { organizationId } = await ask(ada, 'GET', 'users/me');

@@ -28,7 +28,7 @@ const put = (group: any, kind: 'users' | 'subgroups', id: number) =>
   ask(ada, 'POST', `${home}/groups/${group.id}/${kind}`, kind === 'users' ? { userId: id } : { subgroupId: id });
 
 describe('groups', () => {
-  it('give their rights to everybody in them, through any number of groups, and never hold themselves', async () => {
+  it('give all members their rights, also through nested groups, and cannot contain themselves', async () => {
     const [outer, middle, inner] = [await makeGroup('Outer'), await makeGroup('Middle'), await makeGroup('Inner')];
     await put(outer, 'subgroups', middle.id);
     await put(middle, 'subgroups', inner.id);
@@ -50,7 +50,7 @@ describe('groups', () => {
     expect((await ask(ada, 'GET', `${list.path}/accesses`)).accesses).toHaveLength(1);
   });
 
-  it('has one of everybody that keeps itself', async () => {
+  it('the group of all members is updated automatically and cannot be edited', async () => {
     const all = async () => (await ask(ada, 'GET', `${home}/resources`)).groups.find(({ isAllUsers }: any) => isAllUsers);
     const { id, userIds, roleId } = await all();
     expect([userIds, roleId]).toEqual([[ada.id, eve.id, carl.id], 'organizationUser']);
@@ -62,7 +62,7 @@ describe('groups', () => {
   });
 });
 
-it('knows its people: members, guests, and users whom it manages', async () => {
+it('distinguishes members, guests and managed users', async () => {
   const guest = await signUp(service, 'Gil');
   const list = await makeList(ada);
   await ask(ada, 'POST', `${list.path}/accesses`, { userUUID: await meet(ada, guest), roleId: 'listUser' });
@@ -110,7 +110,7 @@ it('knows its people: members, guests, and users whom it manages', async () => {
   expect(await codeOf(guest, 'GET', list.path)).toBe('C2');
 });
 
-it('takes over a user who agrees, once', async () => {
+it('takes over a user who agrees, only once', async () => {
   await ask(ada, 'POST', `${home}/acquisition`, { userId: carl.id });
   const mails = (await request(service.url, 'GET', '/mails')).body;
   const [, organizationId, hash] = /organization-acquisition\/(\d+)\/([^"<\s]+)/.exec(mails)!;
@@ -121,7 +121,7 @@ it('takes over a user who agrees, once', async () => {
   expect(await organizationOf(carl)).toBe(Number(organizationId));
 });
 
-it('lets its workspaces and lists be reached from its own addresses alone', async () => {
+it('can restrict access to its lists to its own IP addresses', async () => {
   const list = await makeList(ada);
   const restrict = (...addresses: string[]) => codeOf(ada, 'PUT', `${home}/settings`, { ipAddressRestrictions: [{ addresses }] });
   expect([await restrict('10.0.0.0/8'), await restrict('somewhere')]).toEqual(['C21', 'C21']);
@@ -130,7 +130,7 @@ it('lets its workspaces and lists be reached from its own addresses alone', asyn
   expect((await ask(ada, 'PUT', `${home}/settings`, { ipAddressRestrictions: [] })).settings.ipAddressRestrictions).toEqual([]);
 });
 
-it('keeps strangers out of its lists when it wants to', async () => {
+it('can exclude strangers from its lists', async () => {
   const guest = await signUp(service, 'Gus');
   const [list, userUUID] = [await makeList(ada), await meet(ada, guest)];
   const roleId = 'listUser';
@@ -145,7 +145,7 @@ it('keeps strangers out of its lists when it wants to', async () => {
   await ask(ada, 'PUT', `${home}/settings`, { preventExternalUserAccesses: false });
 });
 
-it('refuses what members and strangers may not do, and changes nothing', async () => {
+it('rejects requests that members and strangers may not send, and stores nothing', async () => {
   const dan = await signUp(service, 'Dan');
   const foreign = `organizations/${await organizationOf(dan)}`;
   const group = await makeGroup('Closed');

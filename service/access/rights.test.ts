@@ -115,7 +115,7 @@ it.each<[string, RoleId | null, () => Prepared]>([
   expect(grant?.roleId ?? null).toBe(roleId);
 });
 
-it('forgets rights that a failed change had given', () => {
+it('a rollback also discards cached rights', () => {
   const id = database.transaction(() => list(workspace()));
   const see = () => grantOf({ userId: USER }, 'list', id);
   expect(() =>
@@ -133,7 +133,7 @@ it.each([
   ['2001:db8::7', true],
   ['192.168.0.1', false],
   ['', false],
-])('admits members from the addresses of the organization alone: "%s"', (ip, isAdmitted) => {
+])('admits members only from the IP addresses of the organization: "%s"', (ip, isAdmitted) => {
   const { grant, isToldWhy } = database.transaction(() => {
     const ipAddressRestrictions = [{ addresses: ['10.0.0.0/8', '2001:db8::/32'] }];
     const organizationId = organizations.insert({ name: 'Work', settings: { ipAddressRestrictions } } as never).id;

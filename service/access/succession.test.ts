@@ -11,7 +11,7 @@ afterAll(() => service.close());
 
 const leave = (user: TestUser) => codeOf(user, 'DELETE', 'users/me', { password });
 
-it('keeps a workspace in which others have something, and removes one that only the leaver used', async () => {
+it('deleting an account keeps workspaces with lists of other users, and removes the others', async () => {
   const orla = await signUp(service, 'Orla');
   const [{ id: team }, { id: own }] = [
     await ask(orla, 'POST', 'workspaces', { name: 'Team' }),
@@ -30,7 +30,7 @@ it('keeps a workspace in which others have something, and removes one that only 
   expect(workspaces.some(({ id }: { id: number }) => id === own)).toBe(false);
 });
 
-it('passes an organization with members on to an administrator, whom the owner has to choose first', async () => {
+it('an owner can leave an organization with members only after choosing an administrator, who becomes the owner', async () => {
   const orla = await signUp(service, 'Orla');
   const organization = `organizations/${(await ask(orla, 'GET', 'users/me')).organizationId}`;
   await meet(orla, max);

@@ -20,7 +20,7 @@ function give(access: Partial<StoredAccess>) {
   database.close();
 }
 
-describe('what is withheld from a member of a list', () => {
+describe('data that is withheld from a member of a list', () => {
   // the last two are computed from the salary by formulas
   const SECRETS = ['Hidden entry', '471142', 'Salary', '942284', '942285'];
   let list: TestList;
@@ -69,12 +69,12 @@ describe('what is withheld from a member of a list', () => {
     ['GET', 'export?exportFormat=csv', () => undefined],
     ['GET', 'export?exportFormat=json&includeDeprecatedEntries=true', () => undefined],
     ['PUT', 'entries/save-volatile-sort-order', () => ({ orderBy: [{ elementId: list.byName.Salary.id }] })],
-  ])('stays out of %s %s', async (method, path, body) => {
+  ])('is not contained in %s %s', async (method, path, body) => {
     const response = JSON.stringify(await ask(eve, method, `${list.path}/${path}`, body()));
     expect(SECRETS.filter((secret) => response.includes(secret))).toEqual([]);
   });
 
-  it('stays out of counts, of other requests and of what many entries are changed by', async () => {
+  it('is not counted, not returned by other requests, and not changed by bulk changes', async () => {
     const post = (path: string, body: object) => ask(eve, 'POST', `${list.path}/${path}`, body);
     expect(await post('entries/filter/total', { filter: null })).toEqual({ total: 1, filteredTotal: 1 });
     expect(await post('entries/filter/total', { filter: bySalary() })).toEqual({ total: 1, filteredTotal: 0 });
@@ -101,13 +101,13 @@ describe('what is withheld from a member of a list', () => {
     await post('deprecated-entries/restore/filter', { listEntryUuids: [shown.uuid] });
   });
 
-  it('stays out of what other lists compute from it', async () => {
+  it('cannot be read by formulas in other lists', async () => {
     const own = await makeList(eve, [{ name: 'Link', elementcategory: 16, elementData: { childListUUID: list.uuid } }]);
     const sum = (field: string) => [{ name: 'Sum', elementcategory: 17, elementData: { formula: `Sum({Link:${field}})` } }];
     expect((await eve.request('POST', `/api/v1/${own.path}/elements`, sum('Salary'))).body.error.code).toBe('FORM5');
   });
 
-  it('cannot be guessed by dates or by who is told of changes', async () => {
+  it('cannot be guessed from notifications or reminders', async () => {
     const { uuid, shortId } = await ask(eve, 'POST', `users/me/${list.path}/filters`, { name: 'Guess', filterTree: bySalary() });
     await ask(eve, 'POST', `users/me/subscriptions/${list.path}/filter/${uuid}`, {});
     await ask(ada, 'PUT', `${list.path}/entries/${shown.uuid}`, { [list.title]: 'Shown entry once more' });
@@ -122,7 +122,7 @@ describe('what is withheld from a member of a list', () => {
     expect((await eve.request('POST', '/api/v1/users/me/reminders', { reminders: [reminder] })).body.error.code).toBe('C2');
   });
 
-  it('leaves an offline copy when a formula begins to read it', async () => {
+  it('is removed from offline copies when a formula starts to read it', async () => {
     const formula = (text: string) => ({ elementData: { formula: text } });
     const pay = await makeList(ada, [
       { name: 'Salary', elementcategory: 2 },
@@ -140,7 +140,7 @@ describe('what is withheld from a member of a list', () => {
     expect(await generation(eve)).not.toBe(before[1]);
   });
 
-  it('is not asked for by forms', async () => {
+  it('is not requested by forms', async () => {
     const survey = await makeList(ada, [{ name: 'Stage', elementcategory: 6 }]);
     const controls = ['Title', 'Stage'].map((name) => ({ key: name, required: true, elementId: survey.byName[name].id }));
     const settings = { pages: [{ key: 'a', controls }], confirmationEmail: ['desk@example.com'] };
@@ -151,7 +151,7 @@ describe('what is withheld from a member of a list', () => {
     expect(entry.displayString).toBe('Filled');
   });
 
-  it('stays out of schedules', async () => {
+  it('is not contained in schedules', async () => {
     const plan = await makeList(ada, [
       { name: 'Due', elementcategory: 4 },
       { name: 'Next', elementcategory: 19 },
@@ -176,7 +176,7 @@ describe('what is withheld from a member of a list', () => {
     expect((await eve.request('GET', `/api/v1/${path}/${salary.id}/critical-paths`)).body.error.code).toBe('C2');
   });
 
-  it('is taken from the client when an entry changes so that it is withheld', async () => {
+  it('is removed from the client when a change of the entry makes it withheld', async () => {
     const { watermark, since } = {
       watermark: (await ask(eve, 'POST', `${list.path}/entries/sync`, {})).nextWatermark,
       since: list.created_at,
@@ -190,7 +190,7 @@ describe('what is withheld from a member of a list', () => {
   });
 });
 
-describe('requests that nobody may send', () => {
+describe('forbidden requests', () => {
   let list: TestList;
   let shared: TestList;
   let own: TestList;
@@ -262,7 +262,7 @@ describe('requests that nobody may send', () => {
     expect(await state()).toBe(before);
   });
 
-  it('writes into another list only through the field that the service made there', async () => {
+  it('changes another list only through the field that the server has created there', async () => {
     const [{ uuid: target }] = await shared.all();
     const { id, uuid, shortId, name } = (await ask(eve, 'GET', shared.path)) as any;
     const childList = { id, uuid, shortId, name };
@@ -280,7 +280,7 @@ describe('requests that nobody may send', () => {
     expect(blind.elementData.childList).toBeUndefined();
   });
 
-  it('keeps texts as they are, and what is not a value of the list away', async () => {
+  it('stores texts unchanged, and ignores values that do not belong to the list', async () => {
     const text = `<img src=x onerror=alert(1)> {{constructor}} '; DROP TABLE entries; -- \u0000 \ud83d\ude00`;
     const stored = await own.add(text, {
       __proto__: { isAdmin: true },
@@ -302,7 +302,7 @@ describe('requests that nobody may send', () => {
     expect(changed[`${who.uuid}_persons`]).toEqual([eve.id]);
   });
 
-  it('lets visitors read a public list without addresses of people, and nothing else', async () => {
+  it('visitors can only read a public list, and see no e-mail addresses', async () => {
     const visit = (path: string) => request(service.url, 'GET', `/api/v1/${path}`);
     const [entries, elements, hidden] = [
       await visit(`${shared.path}/entries/search?query=`),

@@ -26,7 +26,7 @@ const comment = (user: TestUser, place: string, message: string, values: object 
 const notificationsOf = async (user: TestUser) => (await ask(user, 'GET', 'users/me/notifications')).notifications;
 
 describe('the change log', () => {
-  it('tells many new entries from many changed ones', async () => {
+  it('distinguishes created from changed entries in bulk changes', async () => {
     const list = await makeList(ada);
     const entries = ['Soil', 'Seeds'].map((title) => ({ uuid: uuid(), [list.title]: title }));
     await ask(ada, 'POST', `${list.path}/entries-bulk`, entries);
@@ -34,7 +34,7 @@ describe('the change log', () => {
     expect(told).toMatchObject({ type: 8, bulk_rowcount: 2, changedData: { isAdded: true } });
   });
 
-  it('tells what happened to an entry, field by field, so that it can be undone', async () => {
+  it('contains the changes of each field, so that they can be undone', async () => {
     const options = { predefinedCategories: [{ name: 'Open' }, { name: 'Done' }] };
     const list = await makeList(ada, [
       { name: 'Stage', elementcategory: 6, elementData: options },
@@ -79,7 +79,7 @@ describe('the change log', () => {
     expect(activities[2].changedData.date.valueTo).toEqual({ date: '2024-03-05', hasTime: false, endDate: null, duration: null });
   });
 
-  it('tells a formatted text without its tags, and keeps these for whoever takes the change back', async () => {
+  it('shows formatted text without its tags, but keeps them for undoing the change', async () => {
     const list = await makeList(ada, [{ name: 'Notes', elementcategory: 1 }]);
     const key = `${list.byName.Notes.uuid}_text`;
     const entry = await list.add('Task', { [key]: '<p>Old <b>plan</b></p>', [`${key}Type`]: 'html' });
@@ -90,7 +90,7 @@ describe('the change log', () => {
     expect(activities[0].changedData).toEqual({ text });
   });
 
-  it('names a note with the titles that it refers to, as far as the reader may see them', async () => {
+  it('names a note with the titles that it mentions, if the reader may see them', async () => {
     const notebook = await makeNotebook(ada);
     const path = `lists/${notebook.id}`;
     const find = async (text: string) =>
@@ -128,7 +128,7 @@ describe('the change log', () => {
     expect((await notificationsOf(inEdition(eve, 'quillory')))[0].listEntryDisplayString).toBe('see … in Log_1_');
   });
 
-  it('is read in pages, by kind, and since a watermark until the stamps agree', async () => {
+  it('can be loaded in pages, by type, and from a watermark until nothing is new', async () => {
     const list = await makeList(ada);
     for (const text of ['One', 'Two', 'Three']) await comment(ada, list.path, text);
     const get = (query: string) => ask(ada, 'GET', `${list.path}/activities?${query}`);
@@ -150,7 +150,7 @@ describe('the change log', () => {
 });
 
 describe('comments', () => {
-  it('are made once, answered, changed by their author, and removed without leaving their text', async () => {
+  it('can be added, replied to, changed by their author, and deleted with their text', async () => {
     const list = await makeList(ada);
     await share(list, eve);
     const entry = await list.add('Task');
@@ -181,7 +181,7 @@ describe('comments', () => {
     expect(JSON.stringify(await ask(eve, 'GET', `${list.path}/activities`))).not.toContain('Look');
   });
 
-  it('reach clients again with the new name of their entry', async () => {
+  it('are synchronized again when their entry is renamed', async () => {
     const list = await makeList(ada);
     const entry = await list.add('Roses');
     await comment(ada, `${list.path}/entries/${entry.uuid}`, 'Red ones');
@@ -191,7 +191,7 @@ describe('comments', () => {
     expect((await read(nextWatermark)).activities).toMatchObject([{ message: 'Red ones', listEntryDisplayString: 'Tulips' }]);
   });
 
-  it('become an entry once, and are copied with their files', async () => {
+  it('can be converted to an entry once, and are copied with their files', async () => {
     const [list, other] = [await makeList(ada, [{ name: 'Who', elementcategory: 14 }]), await makeList(ada)];
     const said = await comment(ada, list.path, `Ask @${await usernameOf(ada)}`);
     const copy = await ask(ada, 'POST', `activities/${said.uuid}/copy/${other.path}`, { uuid: uuid() });
@@ -206,7 +206,7 @@ describe('comments', () => {
 });
 
 describe('notifications', () => {
-  it('tell each person once, with the best reason, never the author, and nobody who cannot see the place', async () => {
+  it('are sent once to each user who can see the resource, with the most important reason, but not to the author', async () => {
     const list = await makeList(ada, [{ name: 'Who', elementcategory: 14 }]);
     await share(list, eve);
     expect((await notificationsOf(eve))[0]).toMatchObject({ notificationType: 8, listName: 'Things', senderDisplayname: 'Ada' });
@@ -237,7 +237,7 @@ describe('notifications', () => {
     expect((await notificationsOf(eve)).filter(({ listId }: any) => listId === list.id)).toEqual([]);
   });
 
-  it('of a chat come for everybody in it, and its author sees who has read', async () => {
+  it('of a chat are sent to all participants, and its author sees who has read the message', async () => {
     const headers = { 'tavrin-app-type': 'murmo' };
     const { id } = await ask(ada, 'POST', 'workspaces', { name: 'Crew' }, headers);
     await ask(ada, 'POST', `workspaces/${id}/accesses`, { userUUID: uuids.get(eve), roleId: 'workspaceUser' });
@@ -250,7 +250,7 @@ describe('notifications', () => {
     expect(await receivers()).toEqual([{ userId: eve.id, read_at: expect.any(String) }]);
   });
 
-  it('of a saved filter come for the entries that match', async () => {
+  it('of a saved filter are sent for matching entries', async () => {
     const list = await makeList(ada);
     await share(list, carl);
     const filterTree = { AND: { TERMS: [{ elementId: list.byName.Title.id, modus: 'contains', text: 'urgent' }] } };
@@ -263,7 +263,7 @@ describe('notifications', () => {
     expect(await ask(carl, 'GET', 'users/me/subscriptions')).toMatchObject([{ filter: { name: 'Urgent' }, list: { id: list.id } }]);
   });
 
-  it('go out to the receiver alone, at once', async () => {
+  it('are pushed immediately, and only to the recipient', async () => {
     const list = await makeList(ada);
     await share(list, eve);
     const [receiver, other] = [
@@ -279,7 +279,7 @@ describe('notifications', () => {
   });
 });
 
-it('tells nobody of what is withheld from them', async () => {
+it('does not notify users of data that is withheld from them', async () => {
   const list = await makeList(ada, [{ name: 'Salary', elementcategory: 2 }]);
   const { Salary: salary, Title: title } = list.byName;
   const filter = { AND: { TERMS: [{ elementId: title.id, modus: 'contains', text: 'open' }] } };
@@ -318,7 +318,7 @@ it('tells nobody of what is withheld from them', async () => {
   }
 });
 
-it('refuses comments that nobody may send, and changes nothing', async () => {
+it('rejects forbidden comments, and stores nothing', async () => {
   const [list, own] = [await makeList(ada), await makeList(eve)];
   const said = await comment(ada, list.path, 'Private');
   const state = async () =>

@@ -19,7 +19,7 @@ const add = async (entry: any, values: object) =>
   (await ask(ada, 'POST', 'users/me/reminders', { reminders: [{ uuid: uuid(), listId: list.id, entryId: entry.id, ...values }] }))[0];
 const read = ({ uuid }: any) => ask(ada, 'GET', `reminder/${uuid}`);
 
-it('goes off when its time has come, once, for its user alone', async () => {
+it('is sent once at its time, and only to its user', async () => {
   const sockets = await Promise.all([ada, eve].map((user) => connect(service, user.token, [`tavrin_room_user_${user.id}`])));
   const entry = await list.add('Call');
   const reminder = await add(entry, { elementId: null, offset: null, alarmDate: inTime(1200) });
@@ -37,7 +37,7 @@ it('goes off when its time has come, once, for its user alone', async () => {
   for (const { socket } of sockets) socket.close();
 });
 
-it('follows the date of its field; it can be put off, ticked and removed', async () => {
+it('follows the date of its field, and can be postponed, completed and deleted', async () => {
   const date = inTime(48 * HOUR);
   const entry = await list.add('Meet', dated(date));
   const reminder = await add(entry, { elementId: list.byName.Day.id, offset: '2 hours' });
@@ -58,7 +58,7 @@ it('follows the date of its field; it can be put off, ticked and removed', async
   expect(await codeOf(ada, 'GET', `reminder/${reminder.uuid}`)).toBe('C2');
 });
 
-it('asks its user to read again when its entry comes or goes', async () => {
+it('is pushed to its user when its entry is removed or restored', async () => {
   const entry = await list.add('Water the roses');
   await add(entry, { elementId: null, alarmDate: inTime(HOUR) });
   const socket = await connect(service, ada.token, [`tavrin_room_user_${ada.id}`]);
@@ -75,7 +75,7 @@ it('asks its user to read again when its entry comes or goes', async () => {
   socket.socket.close();
 });
 
-it('is made by itself for every new date, and for those that exist when that is wanted', async () => {
+it('a template creates reminders for new dates, and for existing ones on request', async () => {
   const existing = await list.add('Before', dated(inTime(48 * HOUR)));
   const reminderTemplate = { uuid: uuid(), offset: '1 hour', listId: list.id, elementId: list.byName.Day.id, userId: eve.id };
   const made = await ask(ada, 'POST', 'users/me/reminders/templates', { reminderTemplate, createReminderForExisting: true });
@@ -89,7 +89,7 @@ it('is made by itself for every new date, and for those that exist when that is 
   expect(await ask(ada, 'GET', 'users/me/reminders/templates')).toEqual([]);
 });
 
-it('refuses the past, what belongs to others, and what they cannot see', async () => {
+it('rejects times in the past, and entries and reminders that the user cannot see', async () => {
   const entry = await list.add('Mine', dated(inTime(48 * HOUR)));
   const reminder = await add(entry, { elementId: null, alarmDate: inTime(HOUR) });
   const make = (values: object) => ({ reminders: [{ uuid: uuid(), listId: list.id, entryId: entry.id, ...values }] });

@@ -18,7 +18,7 @@ async function admin(method: string, path: string, body?: unknown) {
   return response.body;
 }
 
-it('the statistics count what is in the database', async () => {
+it('the statistics count the records in the database', async () => {
   const since = new Date().toISOString();
   const before = await admin('GET', 'general-count-data');
   const list = await makeList(ada);
@@ -57,7 +57,7 @@ it('an operator upgrades, freezes and fills an organization', async () => {
   expect((await ask(bob, 'GET', 'users/me')).organizationId).toBe(id);
 });
 
-it('a deleted background of the catalogue is taken from those who show it', async () => {
+it('deleting a background of the catalogue also removes it from lists that use it', async () => {
   const fields = { type: 'adminColor', theme: 'light', colorHex: '#fff', fileId: null, previewFileShortId: null, resourceTags: [] };
   const { id } = await admin('POST', 'backgrounds', fields);
   await ask(ada, 'PUT', 'users/me/settings', { desktopBackground: { backgroundId: id } });
@@ -65,7 +65,7 @@ it('a deleted background of the catalogue is taken from those who show it', asyn
   expect((await ask(ada, 'GET', 'users/me')).settings.desktopBackground.backgroundId).toBeNull();
 });
 
-it("an operator sees an account without its secrets, and deletes it; others can't", async () => {
+it('only operators can see and delete accounts, and they see no secrets', async () => {
   await ask(bob, 'PUT', 'users/me/apikey', { password: 'engine1843' });
   expect(await ask(olaf, 'GET', `users/${bob.id}`)).toMatchObject({ fullname: 'Bob', api_key: null });
   expect(await codeOf(ada, 'DELETE', `users/${bob.id}`)).toBe('A7');

@@ -19,7 +19,7 @@ function visit(url: string, cookie = '') {
 }
 const handOver = (to: string, cookie = `access_token=${ada.token}`) => visit(`/api/v1/auth/handover?to=${encodeURIComponent(to)}`, cookie);
 
-test("a ticket sets the cookie once, and only on the edition's host that it was made for", async () => {
+test('a ticket sets the cookie once, and only on the host for which it was issued', async () => {
   const { location = '' } = await handOver(`${pemmo}/c/a?v=b`);
   expect(location).not.toContain(ada.token);
   expect(await visit(location)).toMatchObject({ location: `${pemmo}/c/a?v=b`, cookie: expect.stringContaining(ada.token) });
@@ -29,7 +29,7 @@ test("a ticket sets the cookie once, and only on the edition's host that it was 
   expect((await visit(second.replace('pemmo', 'public'))).cookie).toBeUndefined();
 });
 
-test('a visitor is sent on as they are, and nobody to a page that is no edition', async () => {
+test('redirects visitors without a ticket, and nobody to a URL outside the editions', async () => {
   expect(await handOver(`${pemmo}/a`, '')).toEqual({ status: 302, location: `${pemmo}/a`, cookie: undefined });
   for (const to of ['https://evil.test', pemmo.replace('pemmo', 'public'), 'http://pemmo.localhost:1', '/a']) {
     expect((await handOver(to)).status).toBe(400);

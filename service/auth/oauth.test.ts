@@ -3,7 +3,7 @@ import { expect, it } from 'vitest';
 import { password, request } from '../../tests/fixtures/service';
 import { ask, codeOf, startWith } from '../testing';
 
-it('lets a program act for a user who has agreed, until he takes it back', async () => {
+it('an OAuth client can act for a user who has agreed, until the user revokes access', async () => {
   const [service, ada, eve] = await startWith('Ada', 'Eve');
   const redirectUri = 'https://example.com/back?from=tavrin';
   const client = { clientName: 'Clock', redirectUri, isPublic: true, clientUrl: '' };
@@ -65,7 +65,7 @@ it('lets a program act for a user who has agreed, until he takes it back', async
   await service.close();
 });
 
-it('gives a program nothing that outlasts what the user allows, or the user', async () => {
+it("an OAuth client gains nothing that outlives the user's consent or the account", async () => {
   const [service, ada] = await startWith('Ada');
   const redirect_uri = 'https://example.com/back';
   const client = { clientName: 'Clock', redirectUri: redirect_uri, isPublic: false };

@@ -14,7 +14,7 @@ beforeAll(async () => {
 });
 afterAll(() => service.close());
 
-it('signs only the users of the organization in through the stand-in for its identity provider', async () => {
+it('the stand-in for the identity provider signs in only users of the organization', async () => {
   const [{ username }, stranger] = [await ask(ada, 'GET', 'users/me'), await ask(bob, 'GET', 'users/me')];
   const submit = async (emailOrUsername: string, typed: string) => {
     const body = new URLSearchParams({ emailOrUsername, password: typed });
@@ -28,7 +28,7 @@ it('signs only the users of the organization in through the stand-in for its ide
   expect(await submit(username, password)).toMatch(/^\/login\?token=./);
 });
 
-it('lists, creates and deactivates users through SCIM, only with the secret and while it is on', async () => {
+it('lists, creates and deactivates users through SCIM, only with the secret and while it is enabled', async () => {
   const { scimSecret } = await ask(ada, 'PUT', `${home}/scim`, { scimIsEnabled: true });
   const scim = async (method: string, path = '', body?: object, secret = scimSecret) => {
     const headers = { authorization: `Bearer ${secret}`, 'content-type': 'application/scim+json' };
@@ -45,7 +45,7 @@ it('lists, creates and deactivates users through SCIM, only with the secret and 
   expect((await scim('GET')).status).toBe(401);
 });
 
-it('refuses a provider that the organization has turned off', async () => {
+it('rejects a provider that the organization has disabled', async () => {
   const signIn = () => fetch(`${service.url}/api/v1/auth/google`, { method: 'POST', redirect: 'manual' });
   const token = new URL((await signIn()).headers.get('location')!).searchParams.get('token');
   const headers = { authorization: `Bearer ${token}` };

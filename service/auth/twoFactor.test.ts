@@ -5,13 +5,13 @@ import { codeAt } from './twoFactor';
 
 afterEach(() => void vi.useRealTimers());
 
-it('computes the codes that every authenticator app shows', () => {
+it('computes the same codes as authenticator apps', () => {
   // the secret "12345678901234567890" and its codes are from RFC 6238
   const secret = 'GEZDGNBVGY3TQOJQGEZDGNBVGY3TQOJQ';
   expect([59, 1_111_111_109, 20_000_000_000].map((seconds) => codeAt(secret, seconds * 1000))).toEqual(['287082', '081804', '353130']);
 });
 
-it('lets nobody in with the password alone once a second proof is asked for', async () => {
+it('the password alone is not enough after two-factor authentication was enabled', async () => {
   const [service, ada] = await startWith('Ada');
   vi.useFakeTimers({ toFake: ['Date'], now: Date.now() });
   const later = (seconds: number) => vi.setSystemTime(Date.now() + seconds * 1000);

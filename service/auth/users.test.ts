@@ -14,7 +14,7 @@ afterAll(() => service.close());
 const me = async (user: TestUser) => (await user.request('GET', '/api/v1/users/me')).body;
 const password = 'engine1843';
 
-it('refuses what is taken, unknown or not proven', async () => {
+it('rejects values that are taken, unknown or not confirmed', async () => {
   const evesEmail = (await me(eve)).emails[0];
   const cases: [string, string, unknown, string][] = [
     ['PUT', 'users/me/changeProfile', { username: (await me(eve)).username }, 'C14'],
@@ -36,7 +36,7 @@ it('refuses what is taken, unknown or not proven', async () => {
   expect([await me(ada), await me(eve)]).toEqual(before);
 });
 
-it('makes a proven address the primary one', async () => {
+it('makes a confirmed e-mail address the primary one', async () => {
   const { body } = await ada.request('POST', '/api/v1/users/me/emails', { email: 'Countess@Example.com', password });
   const added = body.emails[1];
   expect(added).toMatchObject({ email: 'countess@example.com', isPrimary: false, isVerified: false });
@@ -51,7 +51,7 @@ it('makes a proven address the primary one', async () => {
   expect(primary.body.user).toMatchObject({ email: 'countess@example.com', emails: [{ isPrimary: false }, { isPrimary: true }] });
 });
 
-it('shows a profile picture to signed-in people, and takes no other file for one', async () => {
+it('shows a profile picture to signed-in users, and accepts only images', async () => {
   const upload = (bytes: string, type: string) => {
     const form = new FormData();
     form.append('file', new Blob([bytes], { type }), 'me.png');
@@ -64,7 +64,7 @@ it('shows a profile picture to signed-in people, and takes no other file for one
   expect((await load('')).status).toBe(404);
 });
 
-it('lets an API key in until it is replaced', async () => {
+it('accepts an API key until it is replaced', async () => {
   const renew = async () => (await ada.request('PUT', '/api/v1/users/me/apikey')).body.api_key as string;
   const statusWith = async (key: string) =>
     (await request(service.url, 'GET', '/api/v1/users/me', undefined, { 'tavrin-api-key': key })).status;
@@ -80,7 +80,7 @@ it('lets an API key in until it is replaced', async () => {
   for (const secret of [second, ada.token, 'Hash', 'sealed']) expect(data).not.toContain(secret);
 });
 
-it('deletes an account with its sessions and addresses', async () => {
+it('deletes an account with its sessions and e-mail addresses', async () => {
   const user = await signUp(service, 'Gone');
   const { emails, shortId } = await me(user);
   await meet(ada, user);

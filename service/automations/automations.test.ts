@@ -53,7 +53,7 @@ async function settle() {
   await vi.waitFor(async () => expect(await marker.runs()).toHaveLength(1), { timeout: 15_000, interval: 100 });
 }
 
-it('fills in placeholders with the stored formats, moves dates, and names itself as the author', async () => {
+it('fills in placeholders with the stored formats, moves dates, and logs the automation as the author', async () => {
   const loans = await makeList(ada, [
     { name: 'Value', elementcategory: 2 },
     { name: 'Arrives', elementcategory: 4 },
@@ -94,7 +94,7 @@ it('fills in placeholders with the stored formats, moves dates, and names itself
   expect(await rule.errors()).toEqual([undefined]);
 });
 
-it('fires for watched fields only, and for filters only when an entry crosses them', async () => {
+it('runs only for watched fields, and for filters only when an entry starts to match', async () => {
   const list = await makeList(ada, [{ name: 'Stock', elementcategory: 2 }]);
   const { Stock } = list.byName;
   const low = { AND: { TERMS: [{ elementId: Stock.id, modus: CODES.filterTermModi.LESS_OR_EQUAL, numberTo: 10, negated: false }] } };
@@ -141,7 +141,7 @@ it('keeps the actions before a failed one, stops after too many failures, and ru
   expect((await ask(ada, 'GET', rule.path)).automation.consecutiveErrorCount).toBe(1);
 });
 
-it('leaves nothing of an action that fails halfway', async () => {
+it('rolls back an action that fails halfway', async () => {
   const list = await makeList(ada, [{ name: 'Waits', elementcategory: 19 }]);
   const entry = await list.add('Alone');
   const itself = x.buildDependenciesElementValueExpression({ references: [entry.uuid], tags: {}, milestone: false });
@@ -152,7 +152,7 @@ it('leaves nothing of an action that fails halfway', async () => {
   expect(Object.keys(await list.byTitle())).toEqual(['Renamed']);
 });
 
-it('ends automations that trigger each other, and chains that fan out', async () => {
+it('stops automations that trigger each other, and chains that branch out', async () => {
   const [one, other] = [await makeList(ada), await makeList(ada)];
   await automate(onCreated(one), createIn(other, { Title: text(titleOf(one), ' there') }));
   await automate(onCreated(other), createIn(one, { Title: text(titleOf(other), ' and back') }));
@@ -171,7 +171,7 @@ it('ends automations that trigger each other, and chains that fan out', async ()
   expect(await last.errors()).toEqual([expect.stringContaining('more than 100 runs'), ...Array(80).fill(undefined)]);
 });
 
-it('refuses incomplete steps and lists that the caller may not use, also in the automation of somebody else', async () => {
+it("rejects incomplete steps and lists that the caller may not use, also in other users' automations", async () => {
   const [secret, foreign] = [await makeList(ada), await makeList(ben)];
   await ask(ada, 'PUT', `${secret.path}/visibility`, { visibility: 0 });
   const refused = [
@@ -192,7 +192,7 @@ it('refuses incomplete steps and lists that the caller may not use, also in the 
   expect(await rule.runs()).toEqual([]);
 });
 
-it('reads and writes only what its owner may, at the time of the run', async () => {
+it('reads and writes only data that its owner may access at the time of the run', async () => {
   const cleo = await signUp(service, 'Cleo');
   const list = await makeList(ada, [{ name: 'Salary', elementcategory: 1 }]);
   const { Title, Salary } = list.byName;

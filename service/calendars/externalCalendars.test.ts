@@ -22,7 +22,7 @@ test.each([
   expect(parseFeed(feedOf(...lines))).toEqual([event]);
 });
 
-test("ical/events serves the sample feeds and the lists' own, and refuses every other URL", async () => {
+test('ical/events returns the sample feeds and those of lists, and rejects all other URLs', async () => {
   const service = await startService();
   const user = await signUp(service);
   const path = (url: string) => `ical/events?url=${encodeURIComponent(url)}`;

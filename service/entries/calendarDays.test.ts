@@ -16,7 +16,7 @@ test.each([
   [{ date: '2024-01-12', duration: '2 month' }, 2],
   [{ date: '2004-03-12', duration: '20 year' }, 2],
   [{ date: '2024-01-12', duration: '1 month' }, 0],
-])('an entry with %j touches %i days of a span', (values, count) => {
+])('an entry with %j is on %i days of a period', (values, count) => {
   const entry = Object.fromEntries(Object.entries(values).map(([suffix, value]) => [`${element.uuid}_${suffix}`, value]));
   const found = makeSpanFinder(element, [entry as unknown as ListEntry])(span);
   expect(found.flatMap(makeDaysReader(element, span, null))).toHaveLength(count);

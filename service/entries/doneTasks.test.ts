@@ -13,7 +13,7 @@ const predefinedCategories = [
   { name: 'Done', resourceTags: [{ tag: 'done' }] },
 ];
 
-it('means the same by "done" wherever it counts, shows, passes on or deletes tasks', async () => {
+it('uses the same definition of "done" for counting, showing, forwarding and deleting tasks', async () => {
   const [service, ada] = await startWith('Ada');
   const stage = { name: 'Stage', elementcategory: 6, resourceTags: [{ tag: 'stage' }], elementData: { predefinedCategories } };
   const list = await makeList(ada, [{ name: 'Below', elementcategory: 18 }, stage], { headers });

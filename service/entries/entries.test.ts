@@ -17,7 +17,7 @@ type Rest<Request extends (user: any, ...rest: any[]) => unknown> = Request exte
   ? Values
   : never;
 
-it('makes, reads, orders and pages entries with all their keys', async () => {
+it('creates, reads, sorts and pages entries with all their keys', async () => {
   const list = await makeList([
     { name: 'Who', elementcategory: 14 },
     { name: 'Due', elementcategory: 4, businessData: { date: 'now' } },
@@ -60,7 +60,7 @@ it.each([
   ['first', 'A', () => ({}), 0.5],
   ['last', 'D', () => ({ shouldBeLastInGroup: true }), 2.5],
   ['behind another', 'B', (beforeAnchorUuid: string) => ({ beforeAnchorUuid }), 0.5],
-])('does not move an entry to the place of a removed one: %s', async (_case, removedTitle, placeOf, expected) => {
+])('does not move an entry to the position of a removed one: %s', async (_case, removedTitle, placeOf, expected) => {
   const list = await makeList();
   for (const [index, title] of ['A', 'B', 'C', 'D'].entries()) {
     await ask('POST', `${list.path}/entries`, { [list.title]: title, sortOrder: index });
@@ -72,7 +72,7 @@ it.each([
   expect(entry.sortOrder).toBe(expected);
 });
 
-it('refuses a uuid that is there already, and makes nothing twice', async () => {
+it('rejects a uuid that exists already, and creates nothing twice', async () => {
   const list = await makeList();
   const entry = await list.add('One');
   expect(await codeOf('POST', `${list.path}/entries`, { uuid: entry.uuid })).toBe('C14');
@@ -80,7 +80,7 @@ it('refuses a uuid that is there already, and makes nothing twice', async () => 
   expect(await list.all()).toHaveLength(1);
 });
 
-it('keeps trees: places, states of tasks, removal with all below, and no circles', async () => {
+it('keeps trees consistent: positions, states of tasks, removal of descendants, and no cycles', async () => {
   const stage = {
     name: 'Stage',
     elementcategory: 6,
@@ -130,7 +130,7 @@ it('keeps trees: places, states of tasks, removal with all below, and no circles
   ]);
 });
 
-it('holds references on both sides, and shows new titles there', async () => {
+it('stores references on both sides, and updates the titles there', async () => {
   const projects = await makeList();
   const tasks = await makeList([{ name: 'Project', elementcategory: 16, elementData: { childListUUID: projects.uuid } }]);
   const field = tasks.byName.Project;
@@ -149,7 +149,7 @@ it('holds references on both sides, and shows new titles there', async () => {
   expect((await ask('GET', `${tasks.path}/entries/${task.id}`))[`${field.uuid}_references`]).toEqual([]);
 });
 
-it('tells what changed since a watermark, page by page, until the stamps agree', async () => {
+it('returns the changes since a watermark in pages, until nothing is new', async () => {
   const list = await makeList();
   const stamps = () => ask('GET', `${list.path}/updated-at`);
   const empty = await stamps();
@@ -181,7 +181,7 @@ it('tells what changed since a watermark, page by page, until the stamps agree',
   expect(lost).toMatchObject({ listEntries: [{ uuid: entry.uuid }], nextWatermark: { updated_at: (await stamps()).deletedListEntries } });
 });
 
-it('sends new paths apart from the entries to clients that take them, and whole entries where there is more', async () => {
+it('sends new paths separately to clients that support it, and whole entries if more has changed', async () => {
   const list = await makeList([{ name: 'Parts', elementcategory: 18 }]);
   const parts = list.byName.Parts.uuid;
   const make = (place: number) => ({ uuid: uuid(), [`${parts}_connected`]: true, [`${parts}_sortOrder`]: place });
@@ -209,7 +209,7 @@ it('sends new paths apart from the entries to clients that take them, and whole 
   expect(uuidsOf(await sync(watermark, false))).toHaveLength(131);
 });
 
-it('runs a transaction as a whole, and answers all that it touched', async () => {
+it('runs a transaction as a whole, and returns all changed records', async () => {
   const list = await makeList();
   const id = uuid();
   const identifiers = { listId: list.id, uuid: id };

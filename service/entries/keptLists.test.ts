@@ -11,7 +11,7 @@ import type { StoredEntry } from './store';
 
 const COUNT = 5000;
 
-test('while a long list is first read others are answered, and what they change is in it', async () => {
+test('handles other requests while it first reads a long list, and includes their changes', async () => {
   const first = await startService({ keep: true });
   const user = await signUp(first, 'Ada');
   const list = await makeList(user);
@@ -55,7 +55,7 @@ test('while a long list is first read others are answered, and what they change 
   await again.close();
 });
 
-test('a refused write makes the server read its list anew and keep the others, unless they may have changed too', () => {
+test('a rollback discards the cached entries only of lists that may have changed', () => {
   const entries = table<StoredEntry>('entriesOfKeptLists', { columns: ['listId'] });
   const { entriesOf, versionOf, keepInStep } = makeKeptLists(entries);
   const folder = mkdtempSync(join(tmpdir(), 'tavrin-'));

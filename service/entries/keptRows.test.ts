@@ -50,7 +50,7 @@ async function find(text: string, user = grace): Promise<string[]> {
   return first.listEntries.map(({ displayString }: { displayString: string }) => displayString);
 }
 
-test('a filter finds what an entry shows of other records as soon as they change', async () => {
+test('a filter immediately takes changes of referenced records into account', async () => {
   const { Shelley: mary } = await authors.byTitle();
   const { Genre: genre } = books.byName;
   const [option] = genre.elementData.predefinedCategories;
@@ -79,14 +79,14 @@ test('a filter finds what an entry shows of other records as soon as they change
   }
 });
 
-test('each member gets what that member may see, also after a change of rights', async () => {
+test('all members receive only what they may see, also after a change of rights', async () => {
   expect(await find('Gothic')).toEqual(['Prometheus']);
   const elementRestrictions = { mode: 'DENY_LIST', elementIds: [books.byName.Genre.id] };
   await ask(ada, 'PUT', `${books.path}/accesses/${access.id}`, { elementRestrictions });
   expect([await find('Gothic', ada), await find('Gothic')]).toEqual([['Prometheus'], []]);
 });
 
-test('a change that is rolled back is not found', async () => {
+test('a filter does not find a change that was rolled back', async () => {
   const { Prometheus: book } = await books.byTitle();
   const identifiers = { listId: books.id, uuid: book.uuid };
   const actions = [
@@ -98,7 +98,7 @@ test('a change that is rolled back is not found', async () => {
   expect([await find('Dracula'), await find('Prometheus')]).toEqual([[], ['Prometheus']]);
 });
 
-test('after every kind of write a page reads like one that is made anew', async () => {
+test('after every type of change, a cached page equals a new one', async () => {
   const list = await makeList(ada, [{ name: 'Pages', elementcategory: 2 }]);
   const { Title: title, Pages: pages } = list.byName;
   const withPages = (count: number | null) => ({ [`${pages.uuid}_number`]: count });

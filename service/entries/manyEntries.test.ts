@@ -12,7 +12,7 @@ afterAll(() => service.close());
 
 const titles = (entries: any[]) => entries.map(({ displayString }) => displayString);
 
-it('makes trees of subentries, and moves entries within them', async () => {
+it('creates trees of subentries, and moves entries within them', async () => {
   const list = await makeList(ada, [{ name: 'Below', elementcategory: 18 }]);
   const { uuid: tree } = list.byName.Below;
   const parent = await list.add('A');
@@ -46,7 +46,7 @@ it('makes trees of subentries, and moves entries within them', async () => {
   expect(other.id).toBeGreaterThan(0);
 });
 
-it('gives what comes from another list places of its own, and takes along what was archived meanwhile', async () => {
+it('gives entries from another list positions of their own, also archived ones', async () => {
   const [from, to] = [await makeList(ada), await makeList(ada)];
   const [a, b] = [await from.add('A', { sortOrder: 1 }), await from.add('B', { sortOrder: 2 })];
   const [c, d] = [await to.add('C', { sortOrder: 1 }), await to.add('D', { sortOrder: 2 })];
@@ -64,7 +64,7 @@ it('gives what comes from another list places of its own, and takes along what w
   expect(await order()).toEqual(['C', 'D', 'E', 'F', 'A', 'B']);
 });
 
-it('keeps entries below each other that go to another list together', async () => {
+it('keeps the tree of entries that are moved to another list together', async () => {
   const tree = { name: 'Below', elementcategory: 18 };
   const [from, to] = [await makeList(ada, [tree]), await makeList(ada, [tree])];
   const parent = await from.add('Parent');
@@ -78,7 +78,7 @@ it('keeps entries below each other that go to another list together', async () =
   expect(Object.keys(await from.byTitle())).toEqual([]);
 });
 
-it('changes one value of many, and refuses what a type does not offer', async () => {
+it('changes a value of several entries, and rejects operators that the field does not support', async () => {
   const list = await makeList(ada, [
     { name: 'Tags', elementcategory: 6, elementData: { predefinedCategories: [{ name: 'x' }, { name: 'y' }, { name: 'z' }] } },
     { name: 'Done', elementcategory: 5 },
@@ -123,7 +123,7 @@ it('removes, restores, copies and deletes selected entries', async () => {
   expect(await list.all()).toHaveLength(4);
 });
 
-it('moves entries to another list with their values, and remembers the way', async () => {
+it('moves entries to another list with their values, and suggests the same list and fields next time', async () => {
   const stage = (...names: string[]) => ({
     name: 'Stage',
     elementcategory: 6,
@@ -152,7 +152,7 @@ it('moves entries to another list with their values, and remembers the way', asy
   expect(suggestionsMap[from.byName.Stage.uuid]).toBe(to.byName.Stage.uuid);
 });
 
-it('moves dates until every dependency holds, and names the chain that fixes the end', async () => {
+it('moves dates until all dependencies are met, and returns the critical path', async () => {
   const list = await makeList(ada, [
     { name: 'After', elementcategory: 19 },
     { name: 'Date', elementcategory: 4 },
@@ -175,7 +175,7 @@ it('moves dates until every dependency holds, and names the chain that fixes the
   expect(await codeOf(ada, 'PUT', `${list.path}/entries/${dig.id}`, { [`${after}_references`]: [paint.uuid] })).toBe('DEPENDENCIES_CYCLE');
 });
 
-it('finds and sorts entries of many lists', async () => {
+it('finds and sorts entries of several lists', async () => {
   const [one, two] = [
     await makeList(ada, [{ name: 'Who', elementcategory: 14 }]),
     await makeList(ada, [{ name: 'Due', elementcategory: 4 }]),

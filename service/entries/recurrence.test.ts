@@ -20,7 +20,7 @@ const datesOf = async (list: TestList) =>
     .map((entry) => [entry.occurrence?.sequence ?? null, entry[`${list.byName.Day.uuid}_date`]])
     .sort();
 
-it('makes the next entry when its time has come, and shows those to come in the calendar', async () => {
+it('creates the next entry at its time, and shows future ones in the calendar', async () => {
   const list = await makeList(ada, [
     { name: 'Day', elementcategory: 4 },
     { name: 'Count', elementcategory: 2 },
@@ -66,7 +66,7 @@ it('makes the next entry when its time has come, and shows those to come in the 
   expect([ended.deprecated_at !== null, (await datesOf(list)).length]).toEqual([true, 1]);
 });
 
-it('makes the next task when one is done, counted from its date, as often as wanted', async () => {
+it('creates the next task when one is completed, based on its date, up to the given number', async () => {
   const stage = {
     name: 'Stage',
     elementcategory: 6,
@@ -98,7 +98,7 @@ it('makes the next task when one is done, counted from its date, as often as wan
   expect(await datesOf(list)).toHaveLength(2);
 });
 
-it('refuses rules that are none, and those of others', async () => {
+it('rejects invalid rules, and those of other users', async () => {
   const list = await makeList(ada, [{ name: 'Day', elementcategory: 4 }]);
   const entry = await list.add('Once', { [`${list.byName.Day.uuid}_date`]: day(1) });
   const other = await list.add('Twice', { [`${list.byName.Day.uuid}_date`]: day(1) });

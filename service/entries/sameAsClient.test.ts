@@ -63,7 +63,7 @@ function comparable(entry: Record<string, any>) {
 
 const byUuid = (entries: Record<string, any>[]) => Object.fromEntries(entries.map((entry) => [entry.uuid, comparable(entry)]));
 
-it('does the same with every change of entries as a client without a connection', async () => {
+it('changes entries in the same way as an offline client', async () => {
   const listId = list.id;
   const { Below, Needs, Stage, Due } = list.byName;
   const [a, b, c, d, e, f, g] = Array.from({ length: 7 }, uuid);

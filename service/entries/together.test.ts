@@ -2,7 +2,7 @@ import { expect, it } from 'vitest';
 import { request, signUp, startService } from '../../tests/fixtures/service';
 import { ask, connect, editTogether, makeList, startWith, uuid } from '../testing';
 
-it('tells other devices of new entries, not the sender, and still has them after a restart', async () => {
+it('notifies other devices of new entries, but not the sender, and keeps the entries after a restart', async () => {
   const first = await startService({ keep: true });
   const ada = await signUp(first, 'Ada');
   const list = await makeList(ada);
@@ -24,7 +24,7 @@ it('tells other devices of new entries, not the sender, and still has them after
   await again.close();
 });
 
-it('keeps every change of two hundred clients that edit one list at the same time, each with a stamp of its own', async () => {
+it('keeps all changes of two hundred clients that edit a list at the same time, each with its own timestamp', async () => {
   const [service, ada] = await startWith('Ada');
   const list = await makeList(ada, [
     { name: 'Below', elementcategory: 18 },

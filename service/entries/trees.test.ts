@@ -4,7 +4,7 @@ import { expect, test } from 'vitest';
 import { request, signUp, startService, type TestUser } from '../../tests/fixtures/service';
 import { ask, makeList, startWith, uuid } from '../testing';
 
-test('new paths last over a restart, between other changes of their entries', async () => {
+test('new paths survive a restart, also between other changes of their entries', async () => {
   const first = await startService({ keep: true });
   let { url } = first;
   const ada = await signUp(first, 'Ada');
@@ -52,7 +52,7 @@ test('new paths last over a restart, between other changes of their entries', as
   await again.close();
 });
 
-test('a new tree holds what the list holds, in its order; what comes later waits', async () => {
+test('a new tree contains the existing entries in their order, and later ones are not connected', async () => {
   const [service, ada] = await startWith('Ada');
   const list = await makeList(ada);
   await list.add('Last', { sortOrder: 9 });
@@ -98,7 +98,7 @@ async function addToArchived(ada: TestUser) {
   return { list, tree, c, y, x, move, restore, parentOfX };
 }
 
-test('what was added to an archived entry goes where it is moved, and stays there when that entry is restored', async () => {
+test('an entry that was added to an archived one can be moved, and stays there when the archived one is restored', async () => {
   const [service, ada] = await startWith('Ada');
   const untouched = await addToArchived(ada);
   await untouched.restore();
@@ -116,7 +116,7 @@ test('what was added to an archived entry goes where it is moved, and stays ther
   await service.close();
 });
 
-test('trees that were stored with two parents for an entry, or with a circle, are mended by the next change', async () => {
+test('the next change repairs stored trees with a cycle or with two parents for an entry', async () => {
   const first = await startService({ keep: true });
   const ada = await signUp(first, 'Ada');
   const { list, tree, c, y, x, move } = await addToArchived(ada);
@@ -143,7 +143,7 @@ test('trees that were stored with two parents for an entry, or with a circle, ar
   await again.close();
 });
 
-test('subentries have a bounded number of levels', async () => {
+test('subentries have a limited depth', async () => {
   const [service, ada] = await startWith('Ada');
   const list = await makeList(ada, [{ name: 'Steps', elementcategory: 18 }]);
   const parent = await list.add('Top');

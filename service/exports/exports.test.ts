@@ -61,7 +61,7 @@ const isMany = () => ({
   AND: { TERMS: [{ elementId: list.byName.Count.id, modus: filterTermModi.GREATER_OR_EQUAL, numberFrom: 0 }] },
 });
 
-it('writes a list down to mail it', async () => {
+it('exports a list as plain text for e-mails', async () => {
   const plain = async (values: object) =>
     (await ask(ada, 'GET', withQuery(`${list.path}/simple-export`, { exportFormat: 'plain', ...values }), undefined, headers)).plain;
   const orderBy = [{ column: 'sortOrder', direction: 'ASC' }];
@@ -72,7 +72,7 @@ it('writes a list down to mail it', async () => {
   expect(await plain({ includedElementIds: idsOf('Note'), filter: isMany(), showTaskCheckbox: false })).toBe('Nuts, "big"');
 });
 
-it('draws a list to print it, over as many pages as it takes', async () => {
+it('exports a list as a PDF with as many pages as needed', async () => {
   const long = await makeList(ada);
   const entries = Array.from({ length: 120 }, (_, index) => ({ uuid: uuid(), [long.title]: `Grüße, Привет ${index}` }));
   await ask(ada, 'POST', `${long.path}/entries-bulk`, entries);
@@ -85,7 +85,7 @@ it('draws a list to print it, over as many pages as it takes', async () => {
   expect(document.match(/\/Type \/Page\b/g)?.length).toBeGreaterThan(1);
 });
 
-it('exports a table that spreadsheets read and do not compute', async () => {
+it('exports a CSV file for spreadsheets, without formulas that they would evaluate', async () => {
   const hidden = Object.values(list.byName).filter(({ name }) => !['Title', 'Count', 'Note'].includes(name));
   const wanted = { exportFormat: 'csv', hiddenElements: hidden.map((element) => element.uuid), elementOrder: [list.byName.Count.uuid] };
   const orderBy = JSON.stringify([{ elementId: list.byName.Count.id, direction: 'asc' }]);
@@ -96,7 +96,7 @@ it('exports a table that spreadsheets read and do not compute', async () => {
   expect(nuts).toMatch(/^\d+;7;"Nuts, ""big""";;;Ada \(.+\) > Order more$/);
 });
 
-it('marks what a spreadsheet would compute, but no phone number', async () => {
+it('escapes formulas, but not phone numbers', async () => {
   const contacts = await makeList(ada);
   for (const title of ['+49 30 123456', '+49-30-123456', '+1 A1', '-1+A1']) await contacts.add(title);
   const { string } = await ask(ada, 'GET', withQuery(`${contacts.path}/export`, { exportFormat: 'csv' }));
@@ -114,7 +114,7 @@ it('exports a workspace with the lists that the caller may read', async () => {
   expect(entries).toMatchObject([{ comments: [{ userDisplayname: 'Ada', message: 'Order more' }] }]);
 });
 
-it('names the files of entries so that they can be folders and files', async () => {
+it('converts titles and names of files to valid names of folders and files', async () => {
   const files = `elements/${list.byName.Files.uuid}/entries`;
   const add = async (title: string, ...names: string[]) => {
     const entry = await list.add(title);
@@ -135,7 +135,7 @@ it('names the files of entries so that they can be folders and files', async () 
   ]);
 });
 
-it('refuses those without a right, and questions that it cannot read', async () => {
+it('rejects callers without the right, and invalid parameters', async () => {
   const eve = await signUp(service, 'Eve');
   const paths = ['simple-export', 'export?exportFormat=csv'].map((path) => `${list.path}/${path}`);
   const codes = [...paths, `workspaces/${list.workspaceId}/export?exportFormat=json`].map((path) => codeOf(eve, 'GET', path));

@@ -26,7 +26,7 @@ const drawing = { name: 'a.svg', type: 'image/svg+xml', text: '<svg xmlns="http:
 const filesField = (list: TestList) => `${list.path}/elements/${list.byName.Files.uuid}`;
 const makeFilesList = () => makeList(ada, [{ name: 'Files', elementcategory: 15 }]);
 
-it('holds files in entries: added, renamed, copied, found, and taken out', async () => {
+it('adds, renames, copies, finds and removes files of entries', async () => {
   const list = await makeFilesList();
   const key = `${list.byName.Files.uuid}_files`;
   const [entry, other] = [await list.add('One'), await list.add('Two')];
@@ -60,7 +60,7 @@ it('holds files in entries: added, renamed, copied, found, and taken out', async
   expect([One[key], Two[key]]).toEqual([[], copied[key]]);
 });
 
-it('takes a deleted file out of its comments, and leaves one without anything else as deleted', async () => {
+it('removes a deleted file from its comments, and deletes comments that are then empty', async () => {
   const list = await makeList(ada);
   const { body: file } = await upload(ada, `${list.path}/files`);
   const { body: other } = await upload(ada, `${list.path}/files`, { name: 'other.txt' });
@@ -93,7 +93,7 @@ it('takes a deleted file out of its comments, and leaves one without anything el
   expect((await ask(ada, 'GET', `${list.path}/updated-at`)).activities > stamp).toBe(true);
 });
 
-it('gives bytes to those alone who may see where they belong, and nothing in them can run', async () => {
+it('sends files only to users who can see their entry, and prevents scripts in them from running', async () => {
   const list = await makeFilesList();
   const entry = await list.add('Secret');
   const key = `${list.byName.Files.uuid}_files`;
@@ -132,7 +132,7 @@ it('gives bytes to those alone who may see where they belong, and nothing in the
   expect((await request(service.url, 'GET', `/api/v1/files/${id}/model`)).body.error.code).toBe('C2');
 });
 
-it('keeps the files of a list from those who have left it, and lets visitors only add theirs', async () => {
+it('former members cannot access the files of a list, and visitors can only add their own', async () => {
   const list = await makeFilesList();
   const key = `${list.byName.Files.uuid}_files`;
   const userUUID = await meet(ada, eve);
@@ -154,7 +154,7 @@ it('keeps the files of a list from those who have left it, and lets visitors onl
   expect(await countForVisitors()).toBe(1);
 });
 
-it('makes a background of a picture without taking it away from its owner', async () => {
+it('creates a background from a picture, which its owner keeps', async () => {
   const { body: owner } = await upload(ada, 'users/me/image', drawing);
   const picture = owner.imageLink.split('/').at(-1);
   const list = await makeList(eve);
@@ -168,7 +168,7 @@ it('makes a background of a picture without taking it away from its owner', asyn
   expect((await read()).body).toBe(drawing.text);
 });
 
-it('leaves an organization its picture when the account goes that brought it', async () => {
+it('an organization keeps its picture when the account that uploaded it is deleted', async () => {
   const admin = await signUp(service, 'Gone');
   const { organizationId } = await ask(admin, 'GET', 'users/me');
   const { imageId } = (await upload(admin, `organizations/${organizationId}/image`, drawing)).body;

@@ -19,7 +19,7 @@ afterEach(() => service.close());
 
 const create = () => ask(ada, 'POST', `${list.path}/entries-bulk`, [{ [list.title]: 'Fern' }, { [list.title]: 'Moss' }], keyed);
 
-test('a repeat does nothing, and gets the records as they are now', async () => {
+test('a repeated request changes nothing, and returns the current records', async () => {
   const [fern, moss] = await create();
   await ask(ada, 'PUT', `${list.path}/entries/${fern.id}`, { [list.title]: 'Tree fern' });
   await ask(ada, 'DELETE', `${list.path}/entries/${moss.id}`);
@@ -28,7 +28,7 @@ test('a repeat does nothing, and gets the records as they are now', async () => 
   expect(await list.all()).toHaveLength(1);
 });
 
-test('a key is remembered by another server over the same database', async () => {
+test('a new server with the same database still knows the key', async () => {
   const made = await create();
   const restarted = await startService({ folder: service.folder, keep: true });
   const headers = { ...keyed, authorization: `Bearer ${ada.token}` };
@@ -37,7 +37,7 @@ test('a key is remembered by another server over the same database', async () =>
   expect(body).toEqual(made);
 });
 
-test('a key belongs to one user and one request, and a failed request leaves none', async () => {
+test('a key is valid for one user and one request, and a failed request stores none', async () => {
   const lookUp = `idempotency-keys/${keyed['idempotency-key']}`;
   await expect(ask(ada, 'PUT', `${list.path}/entries/${uuid()}`, {}, keyed)).rejects.toThrow();
   const unknown = await codeOf(ada, 'GET', lookUp);
@@ -50,7 +50,7 @@ test('a key belongs to one user and one request, and a failed request leaves non
   await expect(ask(ada, 'POST', 'workspaces', { name: 'Other' }, { 'idempotency-key': '1' })).rejects.toThrow('16 to 200');
 });
 
-test('a secret in a remembered response is not stored in the clear', async () => {
+test('secrets in a stored response are not stored in the clear', async () => {
   const { api_key } = await ask(ada, 'PUT', 'users/me/apikey', undefined, keyed);
   expect((await ask(ada, 'PUT', 'users/me/apikey', undefined, keyed)).api_key).toBe(api_key);
   const stored = ['tavrin.db', 'tavrin.db-wal'].map((name) => readFileSync(join(service.folder, name), 'latin1')).join();

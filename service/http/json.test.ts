@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { keepText, toJsonBytes } from './json';
 
-test('a long response is the same JSON as a short one, whatever its lists hold', () => {
+test('writes long responses as the same JSON as JSON.stringify', () => {
   const numbers = Array.from({ length: 50 }, (_, index) => index);
   const entries = numbers.map((id) => ({ id, text: `"Käse" 🧀 ${id} `.repeat(200), gone: undefined }));
   const values = [

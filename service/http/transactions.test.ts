@@ -25,7 +25,7 @@ it.each([
   expect(bodyOf(text, { identifiers: { uuid: 'u', listId: 3 }, payload })).toEqual(body);
 });
 
-it('does all members or none, and answers what changed', async () => {
+it('runs all actions or none, and returns the changed records', async () => {
   const settings = (value: number) => ({ action: 'UPDATE_USER_SETTINGS', identifiers: {}, payload: { value } });
   const send = (...actions: object[]) => ada.request('POST', '/api/v1/actions', { actions });
   const refused = await send(settings(1), { action: 'UPDATE_LIST', identifiers: { id: 99 }, payload: { name: 'Stolen' } });

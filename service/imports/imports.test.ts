@@ -37,12 +37,12 @@ it.each<[string[], string, object]>([
   [['03/04/2026', '25/04/2026'], 'Date', { date: '2026-04-03' }],
   [['2026-03-04 10:00 - 11:30'], 'Date', { date: '2026-03-04T09:00:00.000Z', endDate: '2026-03-04T10:30:00.000Z', hasTime: true }],
   [['2026-03-04 - soon'], 'Textfield', {}],
-])('the column %j is of the type %s', (cells, category, first) => {
+])('detects that the column %j has the type %s', (cells, category, first) => {
   const { result: type } = runForCaller({} as Caller, () => proposeType(cells, { settings: {}, timezone: 'Europe/Berlin' }));
   expect([type.category, type.read(cells[0])]).toMatchObject([category, first]);
 });
 
-it('a CSV text with quotes, line breaks, a byte-order mark and semicolons becomes a list, whose export imports to the same values', async () => {
+it('a CSV text with quotes, line breaks, a byte-order mark and semicolons becomes a list, whose export can be imported with the same values', async () => {
   const list = await importCsv('\uFEFFPrice;Article;Arrives\r\n1240.5;"Poster; ""large""\nblue";2026-10-20\r\n-3;=SUM(A1);\r\n');
   const read = (from: { id: number }) => rowsOf(from, ['Article', 'text'], ['Price', 'number'], ['Arrives', 'date']);
   const expected = [
@@ -56,7 +56,7 @@ it('a CSV text with quotes, line breaks, a byte-order mark and semicolons become
   expect(await read(await importCsv(exported.string))).toEqual(expected);
 });
 
-it('the preview names every column once, stores nothing, and says why a text cannot be read', async () => {
+it('the preview gives all columns unique names, stores nothing, and explains why a text cannot be read', async () => {
   const preview = (csv: string, more = {}) => bob.request('POST', '/api/v1/workspaces/default/lists/import/csv/preview', source(csv, more));
   const { body } = await preview('A,A,\n1,2,3', { name: 'shop.csv' });
   expect(body).toMatchObject({ name: 'shop', delimiter: ',', exampleData: [{ A: '1', 'A 2': 2, 'Column 3': 3 }] });
@@ -95,7 +95,7 @@ it('a Wunderlist export becomes a workspace for each folder, with notes, due dat
   expect(entry.checklists).toMatchObject([{ items: [{ text: 'Two', checked: false }] }]);
 });
 
-it('a board is filled in the background, and only with a token of its own service', async () => {
+it('imports a board in the background, and only with a token of the same service', async () => {
   const trelloBoards = [{ id: 'garden', uuid: uuid() }];
   const path = 'workspaces/default/lists/import/trello';
   const asanaToken = await consent(service, ada, '/api/v1/users/me/oauth/asana');
@@ -121,7 +121,7 @@ it('the consent page redirects to the phone app only', async () => {
   expect((await request(service.url, 'GET', '/stand-ins/asana/api/1.0/users/me')).status).toBe(403);
 });
 
-it('a calendar feeds one list at a time, from the start date on, and brings no event twice', async () => {
+it('imports the events of a calendar into one list, from the start date on, and none twice', async () => {
   const refreshToken = await consent(service, ada, '/api/v1/users/me/oauth/calendars/google');
   const [list, other] = await Promise.all([0, 1].map(() => makeList(ada, [{ name: 'When', elementcategory: 4 }])));
   const connection = ({ byName }: typeof list, fromDate: string | null) => ({

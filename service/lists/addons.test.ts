@@ -4,7 +4,7 @@ import { CODES, type ListElement } from '../../src/shared/records';
 import { findByResourceTag } from '../../src/shared/utils/entries/tasks';
 import { ask, connect, makeList, meet, startWith, uuid } from '../testing';
 
-it('serves dated entries as a calendar to whoever has the current link', async () => {
+it('returns dated entries as a calendar to everybody with the current link', async () => {
   const [service, ada] = await startWith('Ada');
   const list = await makeList(ada, [{ name: 'Due', elementcategory: 4 }]);
   const { Title, Due } = list.byName;
@@ -33,7 +33,7 @@ it('serves dated entries as a calendar to whoever has the current link', async (
   expect((await get('secret')).status).toBe(404);
 });
 
-it('names the events of a task list, also for a link that was stored without its title field', async () => {
+it('names the events of a task list, also for links that were stored without the title field', async () => {
   const [service, ada] = await startWith('Ada');
   const headers = { 'tavrin-app-type': 'pemmo' };
   const workspace = await ask(ada, 'POST', 'workspaces', { name: 'Home' }, headers);
@@ -49,7 +49,7 @@ it('names the events of a task list, also for a link that was stored without its
   }
 });
 
-it('makes an entry of a mail to the address of a member', async () => {
+it("creates an entry from an e-mail to a member's address", async () => {
   const [service, ada, bob] = await startWith('Ada', 'Bob');
   const list = await makeList(ada, [
     { name: 'Notes', elementcategory: 1 },
@@ -84,7 +84,7 @@ it('makes an entry of a mail to the address of a member', async () => {
   ]);
 });
 
-it('gives the hashes of feed and mail address only to members who may do what they allow', async () => {
+it('returns the hashes of the feed and of the e-mail address only to members with the rights to use them', async () => {
   const [service, ada, bob] = await startWith('Ada', 'Bob');
   const list = await makeList(ada, [{ name: 'Salary', elementcategory: 2 }]);
   await ask(ada, 'PUT', list.path, { settings: { iCalLink: { hash: 'feedHash' }, emails: { hash: 'mailHash' } } });

@@ -9,7 +9,7 @@ beforeAll(async () => {
 });
 afterAll(() => service.close());
 
-it('copies a list so that nothing in the copy leads back to it', async () => {
+it('copies a list without any references to the original', async () => {
   const child = await makeList(ada);
   const target = await child.add('Elsewhere');
   const list = await makeList(ada, [
@@ -72,7 +72,7 @@ it('copies a list so that nothing in the copy leads back to it', async () => {
   expect(await codeOf(eve, 'POST', path, {})).toBe('C2');
 });
 
-it('makes lists of templates, which belong to the edition of whoever takes them', async () => {
+it('creates lists from templates, for the edition that the user is using', async () => {
   const { templates, categoryDetails } = await ask(ada, 'GET', 'templates');
   const picture = `lists/${categoryDetails[0].listId}/files/${categoryDetails[0].icon[0]}`;
   expect((await fetch(`${service.url}/api/v1/${picture}`)).headers.get('content-type')).toBe('image/svg+xml');

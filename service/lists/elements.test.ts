@@ -11,7 +11,7 @@ afterAll(() => service.close());
 
 const options = (...names: string[]) => ({ predefinedCategories: names.map((name) => ({ name })) });
 
-it('computes formulas over fields, trees and other lists, and again when these change', async () => {
+it('computes formulas over fields, trees and other lists, and updates them when these change', async () => {
   const tasks = await makeList(ada, [{ name: 'Hours', elementcategory: 2 }]);
   const list = await makeList(ada, [
     // refers to fields that are created after it
@@ -51,7 +51,7 @@ it('computes formulas over fields, trees and other lists, and again when these c
   });
 });
 
-it('shows no total over a formula that fails, until that has a result again', async () => {
+it('shows no total of a formula that fails, until the formula has a result again', async () => {
   const list = await makeList(ada, [
     { name: 'Pieces', elementcategory: 2 },
     { name: 'Parts', elementcategory: 18 },
@@ -76,7 +76,7 @@ it('shows no total over a formula that fails, until that has a result again', as
   expect([await shown('B', 'Double'), await shown('Whole', 'Total')]).toEqual([4, 6]);
 });
 
-it('tells in a formula which archived field it lacks, until that is restored', async () => {
+it('names the archived field in a formula that uses it, until the field is restored', async () => {
   const tasks = await makeList(ada, [{ name: 'Hours', elementcategory: 2 }]);
   const list = await makeList(ada, [
     { name: 'Own hours', elementcategory: 2 },
@@ -129,7 +129,7 @@ it('removes, restores and deletes a field with its values', async () => {
   expect(await codeOf(ada, 'PUT', `${list.path}/elements/${list.byName.Title.uuid}`, { description: 'x'.repeat(65_536) })).toBe('C15');
 });
 
-it('makes another text the title of all entries', async () => {
+it('makes another text field the title of all entries', async () => {
   const list = await makeList(ada, [
     { name: 'Name', elementcategory: 1 },
     { name: 'Size', elementcategory: 2 },
@@ -144,7 +144,7 @@ it('makes another text the title of all entries', async () => {
   expect(await codeOf(ada, 'PUT', `${list.path}/elements/${list.byName.Size.uuid}/setAsPrimary`)).toBe('E3');
 });
 
-it('converts a field into one of another type, and refuses what does not fit at all', async () => {
+it('converts a field to another type, and rejects types that do not match', async () => {
   const list = await makeList(ada, [{ name: 'Note', elementcategory: 1 }]);
   const { uuid } = list.byName.Note;
   await list.add('A', { [`${uuid}_text`]: '3/4/2024' });
@@ -163,7 +163,7 @@ it('converts a field into one of another type, and refuses what does not fit at 
   expect((await convert(16)).body.error.code).toBe('C7');
 });
 
-it('keeps the order of a board, and shows new names of options in the entries', async () => {
+it('keeps the order of a board, and shows renamed options in the entries', async () => {
   const list = await makeList(ada, [{ name: 'Stage', elementcategory: 6, elementData: options('A', 'B', 'C') }]);
   const stage = list.byName.Stage;
   const [a, b, c] = stage.elementData.predefinedCategories.map(({ id }: any) => id);

@@ -6,7 +6,7 @@ import { hashToken } from '../auth/secrets';
 import { openDatabase } from '../db/database';
 import { ask, codeOf, makeList, startWith, uuid } from '../testing';
 
-it('takes filled forms of visitors who have solved the captcha, and mails what they answered', async () => {
+it('accepts forms from visitors who have solved the captcha, and sends their answers by e-mail', async () => {
   const [service, ada] = await startWith('Ada');
   const list = await makeList(ada, [
     { name: 'Mail', elementcategory: 1 },
@@ -83,7 +83,7 @@ it('takes filled forms of visitors who have solved the captcha, and mails what t
   await service.close();
 });
 
-it('lets a visitor who may only write refer to the entries of the same transaction, and to no others', async () => {
+it('visitors who may only submit can reference entries of the same transaction, and no others', async () => {
   const [service, ada] = await startWith('Ada');
   const vessels = await makeList(ada);
   const loans = await makeList(ada, [{ name: 'Vessel', elementcategory: 16, elementData: { childListUUID: vessels.uuid } }]);

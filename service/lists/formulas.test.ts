@@ -25,11 +25,11 @@ it.each([
   expect(evaluateFormula(parseFormula(text, names).withIds, source)).toEqual({ value: expected, valueErrorMessage: null });
 });
 
-it('stores uuids in place of names', () => {
+it('stores uuids instead of names', () => {
   expect(parseFormula('Sum( {Tasks:Effort} ) + {Net price}', names).withIds).toBe(`sum(${id(3)}:${id(4)}) + ${id(2)}`);
 });
 
-it('tells in the entry why there is no value', () => {
+it('explains in the entry why there is no value', () => {
   const { withIds } = parseFormula('Hours / Größe', names);
   expect(evaluateFormula(withIds, source)).toEqual({ value: null, valueErrorMessage: expect.stringContaining('division by zero') });
 });
@@ -42,7 +42,7 @@ it.each([
   ['alert(1)', 'FORM3', 'alert'],
   ['1 / 0', 'FORM7', 'zero'],
   ['('.repeat(200), 'FORM2', 'position'],
-])('refuses %s', (text, code, description) => {
+])('rejects %s', (text, code, description) => {
   expect(() => parseFormula(text, names)).toThrow(
     expect.objectContaining({ record: expect.objectContaining({ code, description: expect.stringContaining(description) }) }),
   );

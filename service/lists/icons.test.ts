@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest';
 import { findIcons } from './icons';
 
-it('finds icons by the beginnings of words, names first, and calls them as the client does', () => {
+it('finds icons by the beginnings of words, matching names first, and uses the names of the client', () => {
   expect(findIcons('').length).toBeGreaterThan(1000);
   const [plane, ...others] = findIcons(' Plane');
   expect(plane).toEqual({ objectID: 'plane', name: 'plane', css_class: 'fa-plane' });

@@ -11,7 +11,7 @@ beforeAll(async () => {
 });
 afterAll(() => service.close());
 
-it('makes a workspace and a list with all that a list has from the start', async () => {
+it('creates a workspace and a list with the default fields and views', async () => {
   const workspace = await ask(ada, 'POST', 'workspaces', { name: 'Home' }, { 'tavrin-app-type': 'corvano' });
   expect(workspace).toMatchObject({ name: 'Home', lists: [], resourceTags: [{ appType: 'corvano', tag: 'folder', isOwner: true }] });
   const list = await ask(ada, 'POST', `workspaces/${workspace.id}/lists`, { name: 'Shopping', defaultViewModus: 0 });
@@ -29,7 +29,7 @@ it('makes a workspace and a list with all that a list has from the start', async
   expect(await ask(eve, 'GET', 'users/me/workspacesWithLists')).toEqual([]);
 });
 
-it('keeps the options of a field: their ids, their order, and those that were removed', async () => {
+it('keeps the options of a field with their ids and order, also removed ones', async () => {
   const workspace = await ask(ada, 'POST', 'workspaces', { name: 'Work' });
   const list = await ask(ada, 'POST', `workspaces/${workspace.id}/lists-with-elements`, {
     list: { name: 'Tasks' },
@@ -67,7 +67,7 @@ it('keeps the options of a field: their ids, their order, and those that were re
   expect(changed.businessData.categories).toEqual([options.find(({ name }: any) => name === 'New').id]);
 });
 
-it('tags resources for an edition; what one field or option stands for moves with the tag', async () => {
+it('tags resources for an edition; a tag that is unique in its list moves to the new option', async () => {
   const predefinedCategories = [{ name: 'Open', resourceTags: [{ tag: 'todo' }] }, { name: 'Later' }];
   const list = await makeList(ada, [{ name: 'Stage', elementcategory: 6, elementData: { predefinedCategories } }]);
   const stage = list.byName.Stage;
@@ -91,7 +91,7 @@ it('tags resources for an edition; what one field or option stands for moves wit
   );
 });
 
-it('removes a workspace with its lists, brings those back that went with it, and deletes for good', async () => {
+it('removes a workspace with its lists, restores those that were removed with it, and deletes permanently', async () => {
   const one = await makeList(ada);
   const two = await makeList(ada, [], { workspaceId: one.workspaceId });
   const seen = async () =>
@@ -122,7 +122,7 @@ it('notifies a user who was invited to a single list when its workspace is remov
   invited.socket.close();
 });
 
-it('moves lists within and between workspaces, and tells the sender too', async () => {
+it('moves lists within and between workspaces, and also notifies the sender', async () => {
   const [a, target] = [await makeList(ada), await makeList(ada)];
   const b = await makeList(ada, [], { workspaceId: a.workspaceId });
   const sorted = await ask(ada, 'PUT', `workspaces/${a.workspaceId}/lists/sort`, { toSortId: b.id, beforeAnchorId: -1 });

@@ -5,7 +5,7 @@ import { ask, startWith } from '../testing';
 const inQuillory = { 'tavrin-app-type': 'quillory' };
 const tagOf = ({ resourceTags }: Pick<ListElement, 'resourceTags'>) => resourceTags[0]?.tag;
 
-it('makes one notebook at installation, whose lists of pages share a list of tasks', async () => {
+it('creates one notebook at installation, whose lists of pages share a list of tasks', async () => {
   const [service, ada] = await startWith('Ada');
   onTestFinished(() => service.close());
   const install = () => ask(ada, 'POST', 'users/me/app-instances', { appType: 'quillory' });

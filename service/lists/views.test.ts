@@ -9,7 +9,7 @@ beforeAll(async () => {
 });
 afterAll(() => service.close());
 
-it('opens a list with the wanted view, else with the last one, and keeps one', async () => {
+it('opens a list with the requested view or else the last one, and never deletes the last view', async () => {
   const list = await makeList(ada);
   const [first] = await ask(ada, 'GET', `users/me/${list.path}/views`);
   const preferred = (query = '') => ask(ada, 'GET', `users/me/${list.path}/views/preferred${query}`);
@@ -27,7 +27,7 @@ it('opens a list with the wanted view, else with the last one, and keeps one', a
   expect(await ask(ada, 'GET', `users/me/${list.path}/views`)).toHaveLength(1);
 });
 
-it('makes the views over many lists when they are asked for', async () => {
+it('creates views of several lists when they are first requested', async () => {
   const [calendar, again] = [
     await ask(ada, 'GET', 'users/me/calendar/preferred'),
     await ask(ada, 'GET', 'users/me/views/preferred?viewType=7'),
@@ -38,7 +38,7 @@ it('makes the views over many lists when they are asked for', async () => {
   expect((await ask(ada, 'GET', 'users/me/resources-updated-at')).userViews).not.toBe(before);
 });
 
-it('turns an old mind map into a tree of entries', async () => {
+it('converts an old mind map to a tree of entries', async () => {
   const list = await makeList(ada, [{ name: 'Map', elementcategory: 7 }]);
   const entry = await list.add('Leaf');
   const node = (id: string, caption: string, children: object[] = [], x = 0) => ({
@@ -62,7 +62,7 @@ it('turns an old mind map into a tree of entries', async () => {
   expect(valuesOf('path').slice(1)).toEqual(['000001', '000001.000001']);
 });
 
-it('who may set a view for all again sees it as all do, and his devices read it anew', async () => {
+it('a user who becomes able to change a view for all members sees the shared settings again, on all devices', async () => {
   const [service, ada, ben] = await startWith('Ada', 'Ben');
   const list = await makeList(ada);
   const { access } = await ask(ada, 'POST', `${list.path}/accesses`, { userUUID: await meet(ada, ben), roleId: 'readOnlyListUser' });

@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest';
 import { ask, codeOf, makeList, startWith } from '../testing';
 
-it('keeps the addresses that want to hear of a list, for those who may manage them', async () => {
+it('stores the URLs that are notified of changes in a list, for members who may manage them', async () => {
   const [service, ada, eve] = await startWith('Ada', 'Eve');
   const list = await makeList(ada);
   const wanted = { provider: 'zapier', listId: list.id, triggerType: 1, url: 'https://example.com/hook' };

@@ -89,7 +89,7 @@ async function walk(user: TestUser | null, token: string | null, who: keyof type
   return [...problems];
 }
 
-it("the route walk reaches the owner's records, and sees the marks in them", async () => {
+it("the route walk reaches the owner's records, and finds the marked texts in them", async () => {
   const reads = routes.filter((route) => isAmong(route, ['GET lists/:*', 'POST lists/:/entries/filter*']));
   const responses = await Promise.all(reads.map((route) => send(route, world.owner.token, fill(route, world.ids))));
   expect(responses.filter(({ status }) => status === 200).length).toBeGreaterThan(reads.length * 0.7);
@@ -131,7 +131,7 @@ const walks: [string, () => Promise<string[]>][] = [
   ],
 ];
 
-it.each(walks)('no route gives %s more than allowed.ts lists', { timeout: 180_000 }, async (_who, run) => {
+it.each(walks)('no route gives %s more access than allowed.ts lists', { timeout: 180_000 }, async (_who, run) => {
   const problems = await run();
   expect(problems.length, [HELP, '', ...problems, ''].join('\n')).toBe(0);
 });
