@@ -53,16 +53,10 @@ lazyModule('tavrin.dialogs')
           CustomDateDialog: () =>
             makeDialog(
               'tavrin.dialogs',
-              'DateEditDialog',
+              'SelectDayDialog',
             )({
               title: $translate.instant('LIST_ADD_ONS.CALENDAR_SYNC.MODI.CUSTOM'),
-              date: moment(selectedCustomDate$.getValue()),
-              hasTime: false,
-              showHasTime: false,
-              showEndDate: false,
-              showDuration: false,
-              showReminder: false,
-              showClearDate: false,
+              date: selectedCustomDate$.getValue(),
             }),
           setCustomDate(result?: DateEditResult) {
             const date = moment(result?.date ?? null);

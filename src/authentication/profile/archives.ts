@@ -48,7 +48,18 @@ function showRestored($injector: Injector, title: string, open: () => unknown) {
   });
 }
 
+type State = 'idle' | 'loading' | 'loaded' | 'failed';
+
 lazyModule('tavrin.user.profile')
+  /** Tells the user that an archive is loading, empty or could not be loaded. */
+  .component('tavrinArchiveState', {
+    templateUrl: '/lazy-modules/tavrin.user.profile/archive-state',
+    controller: inject(['$attrs', '$scope', 'tavgularComponentBindings'], ($attrs, $scope, tavgularComponentBindings) => {
+      type StateBindings = { state$: ReadOnlyObservableValue<State>; isEmpty$: ReadOnlyObservableValue<boolean> };
+      const { state$, isEmpty$ } = tavgularComponentBindings<StateBindings>($scope, $attrs, { state$: '<', isEmpty$: '$' });
+      expose($scope, { state$, isEmpty$ });
+    }),
+  })
   .component('tavrinUserEntryArchive', {
     templateUrl: '/lazy-modules/tavrin.user.profile/user-entry-archive',
     controller: inject(
@@ -56,7 +67,7 @@ lazyModule('tavrin.user.profile')
       ($attrs, $scope, EntryService, tavgularComponentBindings, TavrinStore, { listsById$, workspacesById$ }) => {
         const query$ = afterPause($scope, tavgularComponentBindings<Bindings>($scope, $attrs, { query$: '<' }).query$, 500);
         const results$ = ObservableValue({ query: '', entries: [] as ListEntry[], hasMore: false });
-        const state$ = ObservableValue<'idle' | 'loading' | 'loaded' | 'failed'>('idle');
+        const state$ = ObservableValue<State>('idle');
         let newestRequest = 0;
 
         async function search(query: string, shown: ListEntry[]) {

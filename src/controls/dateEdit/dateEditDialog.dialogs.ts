@@ -306,6 +306,14 @@ const makeController = (parameters: Parameters) =>
   );
 
 lazyModule('tavrin.dialogs').factory(
+  'SelectDayDialog',
+  inject(['DateEditDialog'], (DateEditDialog) => ({ date, ...parameters }) => {
+    const onlyDay = { hasTime: false, showHasTime: false, showEndDate: false, showDuration: false, showReminder: false };
+    return DateEditDialog({ showClearDate: false, ...parameters, ...onlyDay, date: date ? moment(date) : null });
+  }),
+);
+
+lazyModule('tavrin.dialogs').factory(
   'DateEditDialog',
   inject(
     ['TavrinUiDialogService'],

@@ -106,15 +106,11 @@ lazyModule('tavrin.controls.filter')
               getDialog: () =>
                 tavrinLazyLoad.makeDialog(
                   'tavrin.dialogs',
-                  'DateEditDialog',
+                  'SelectDayDialog',
                 )({
                   title: $translate.instant('FILTERS.CUSTOM_DATE'),
                   date: filterTerm[key] ? moment(filterTerm[key]) : null,
-                  hasTime: false,
-                  showHasTime: false,
-                  showEndDate: false,
-                  showDuration: false,
-                  showReminder: false,
+                  showClearDate: true,
                 }),
               edit({ date }: { date: ReturnType<typeof moment> | null }) {
                 const day = date && (key === 'dateFrom' ? date.clone().startOf('day') : date.clone().endOf('day'));

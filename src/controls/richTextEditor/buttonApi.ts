@@ -48,3 +48,15 @@ export interface TextEditorBindings {
   /** Receives Markdown of uploads that end after the editor has been removed. */
   onLateText?: (locals: { text: string }) => void;
 }
+
+export const textEditorBindings = {
+  placeholder$: '<',
+  initialValue: '*',
+  autofocus: '*',
+  onChange: '&',
+  onFocus: '?&',
+  onBlur: '?&',
+  initButtonApi: '&',
+  uploadFile: '?&',
+  onLateText: '?&',
+} as const;

@@ -4,7 +4,7 @@ import { lazyModule } from '../../framework/modules';
 import { textTypes } from '../../shared/constants/texts';
 import type { FileRecord } from '../../shared/records';
 import { writeAttributes, writeLink } from '../embedMarkup';
-import type { RichTextButtonApi, TextEditorBindings } from './buttonApi';
+import { type RichTextButtonApi, type TextEditorBindings, textEditorBindings } from './buttonApi';
 import { completeUrl, type Insertion } from './insertions';
 import { makeSquireEditor } from './squireEditor';
 
@@ -44,17 +44,7 @@ lazyModule('tavrin.controls.richTextEditor').directive(
         '</div>',
       link(scope: angular.IScope, element: JQLite, attributes: angular.IAttributes) {
         const { placeholder$, initialValue, autofocus, onChange, onFocus, onBlur, initButtonApi, uploadFile, onLateText } =
-          tavgularComponentBindings<TextEditorBindings>(scope, attributes, {
-            placeholder$: '<',
-            initialValue: '*',
-            autofocus: '*',
-            onChange: '&',
-            onFocus: '?&',
-            onBlur: '?&',
-            initButtonApi: '&',
-            uploadFile: '?&',
-            onLateText: '?&',
-          });
+          tavgularComponentBindings<TextEditorBindings>(scope, attributes, textEditorBindings);
         const area = element.find('.tavrin-html-editor__area')[0] as HTMLElement;
         const source = element.find('.tavrin-html-editor__source')[0] as HTMLTextAreaElement;
         const report = (value: string) => onChange({ value });

@@ -4,7 +4,7 @@ import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { textTypes } from '../../shared/constants/texts';
 import type { FileRecord } from '../../shared/records';
-import type { RichTextButtonApi, TextEditorBindings } from './buttonApi';
+import { type RichTextButtonApi, type TextEditorBindings, textEditorBindings } from './buttonApi';
 import { makeCodeMirrorEditor } from './codeMirrorEditor';
 import { completeUrl, type Insertion } from './insertions';
 
@@ -58,17 +58,7 @@ lazyModule('tavrin.controls.richTextEditor').directive(
       template: '<div class="tavrin-markdown-editor"></div>',
       link(scope: angular.IScope, element: JQLite, attributes: angular.IAttributes) {
         const { placeholder$, initialValue, autofocus, onChange, onFocus, onBlur, initButtonApi, uploadFile, onLateText } =
-          tavgularComponentBindings<TextEditorBindings>(scope, attributes, {
-            placeholder$: '<',
-            initialValue: '*',
-            autofocus: '*',
-            onChange: '&',
-            onFocus: '?&',
-            onBlur: '?&',
-            initButtonApi: '&',
-            uploadFile: '?&',
-            onLateText: '?&',
-          });
+          tavgularComponentBindings<TextEditorBindings>(scope, attributes, textEditorBindings);
         let isDestroyed = false;
         const findPane = (): HTMLElement | null => element[0].closest('[tavrin-ui-scrollpane]');
         const updateScrollbar = () => scope.$emit('tavrin-ui-scrollpane-update');

@@ -127,11 +127,10 @@ function setUpPersons(editor: Editor) {
 
 function setUpDate({ $scope, $injector, model$, listElement$ }: Editor) {
   const read = (value: unknown) => (value && moment(value as string).isValid() ? moment(value as string) : null);
-  const onlyTheDay = { hasTime: false, showHasTime: false, showEndDate: false, showDuration: false, showReminder: false };
   expose($scope, {
     DateEditDialog() {
-      const options = { title: listElement$.getValue().name, date: read(model$.getValue()), ...onlyTheDay };
-      return $injector.get('tavrinLazyLoad').makeDialog('tavrin.dialogs', 'DateEditDialog')(options);
+      const options = { title: listElement$.getValue().name, date: read(model$.getValue()), showClearDate: true };
+      return $injector.get('tavrinLazyLoad').makeDialog('tavrin.dialogs', 'SelectDayDialog')(options);
     },
     // store a day without time: east of Greenwich, a timestamp would be the day before
     setDateResult: ({ date }: DateEditResult) => model$.setValue(read(date) && toISODateString({ date, hasTime: false })),

@@ -162,17 +162,11 @@ const makeController = ({ list, elements, entry, dateElement }: Options, support
         SelectUntilDateDialog: () =>
           makeDialog(
             'tavrin.dialogs',
-            'DateEditDialog',
+            'SelectDayDialog',
           )({
             title: $translate.instant('RECURRENCE.REPEAT_ENTRY.REPEAT_END.END_DATE'),
-            date: untilDate$.getValue().clone(),
+            date: untilDate$.getValue(),
             minDate: getEarliestEnd(),
-            hasTime: false,
-            showHasTime: false,
-            showEndDate: false,
-            showDuration: false,
-            showReminder: false,
-            showClearDate: false,
           }),
       });
 

@@ -83,27 +83,30 @@ lazyModule('tavrin.organization.settings')
                 await organizations.updatePermissions({ organizationId, permissions: { [key]: value } });
               }
 
-              expose($scope, {
-                permissionRows$: computed($scope, [organization$], (organization) =>
-                  userPermissions.map(([key, id]) => toRow(id, organization[key], (value) => updatePermission(key, value))),
-                ),
-                activityRows$: computed(
-                  $scope,
-                  [organization$],
-                  ({ settings: { hideActivitiesInMode: hidden, hideActivityTimestamps } = {} }) => [
-                    ...hiddenActivities.map(([mode, id]) => toRow(id, hidden?.[mode], (value) => setHidden(mode, value))),
-                    toRow('ORGANIZATION_PRIVACY.HIDE_ACTIVITY_TIMESTAMPS', hideActivityTimestamps, (value) =>
-                      updateSettings({ hideActivityTimestamps: value }),
-                    ),
-                  ],
-                ),
-                accessRows$: computed($scope, [organization$], (organization) => [
-                  toRow(
-                    'ORGANIZATION_PRIVACY.PREVENT_EXTERNAL_USER_ACCESSES',
-                    organization.settings?.preventExternalUserAccesses,
-                    (value) => updateSettings({ preventExternalUserAccesses: value }),
+              const permissionRows$ = computed($scope, [organization$], (organization) =>
+                userPermissions.map(([key, id]) => toRow(id, organization[key], (value) => updatePermission(key, value))),
+              );
+              const activityRows$ = computed(
+                $scope,
+                [organization$],
+                ({ settings: { hideActivitiesInMode: hidden, hideActivityTimestamps } = {} }) => [
+                  ...hiddenActivities.map(([mode, id]) => toRow(id, hidden?.[mode], (value) => setHidden(mode, value))),
+                  toRow('ORGANIZATION_PRIVACY.HIDE_ACTIVITY_TIMESTAMPS', hideActivityTimestamps, (value) =>
+                    updateSettings({ hideActivityTimestamps: value }),
                   ),
-                ]),
+                ],
+              );
+              const accessRows$ = computed($scope, [organization$], (organization) => [
+                toRow('ORGANIZATION_PRIVACY.PREVENT_EXTERNAL_USER_ACCESSES', organization.settings?.preventExternalUserAccesses, (value) =>
+                  updateSettings({ preventExternalUserAccesses: value }),
+                ),
+              ]);
+              expose($scope, {
+                sections: [
+                  { rows$: permissionRows$ },
+                  { titleId: 'ACTIVITIES.ACTIVITIES', rows$: activityRows$ },
+                  { titleId: 'ACCESSES', rows$: accessRows$ },
+                ],
               });
             }),
           }),

@@ -57,19 +57,22 @@ lazyModule('tavrin.organization.settings').factory(
               );
 
               const users = paginate($scope, users$, PAGE_SIZE);
-              const [created, existing, external] = (['createdUsers', 'existingOrganizationUsers', 'existingExternalUsers'] as const).map(
-                (key) =>
-                  paginate(
-                    $scope,
-                    computed($scope, [importResults$], (results) => results?.[key] ?? []),
-                    PAGE_SIZE,
-                  ),
-              );
+              const importedSections = (
+                [
+                  ['createdUsers', 'ORGANIZATION_USER_IMPORT_IMPORTED_USERS'],
+                  ['existingOrganizationUsers', 'ORGANIZATION_USER_IMPORT_EXISTING_ORGANIZATION_USERS'],
+                  ['existingExternalUsers', 'ORGANIZATION_USER_IMPORT_EXISTING_EXTRENAL_USERS'],
+                ] as const
+              ).map(([key, titleId]) => {
+                const imported$ = computed($scope, [importResults$], (results) => results?.[key] ?? []);
+                return { titleId, users: paginate($scope, imported$, PAGE_SIZE) };
+              });
               onScopeEnd(
                 $scope,
                 users$.onChange(() => {
                   importResults$.setValue(null);
-                  for (const rows of [users, created, existing, external]) rows.reset();
+                  users.reset();
+                  for (const section of importedSections) section.users.reset();
                 }),
               );
 
@@ -84,9 +87,7 @@ lazyModule('tavrin.organization.settings').factory(
                 mistakeId$,
                 canImport$,
                 users,
-                created,
-                existing,
-                external,
+                importedSections,
                 getAddresses: ({ emails }: OrganizationUser) => emails.map(({ email }) => email).join(', '),
                 async selectFiles([file]: File[]) {
                   if (isReading$.getValue()) return;

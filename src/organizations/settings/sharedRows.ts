@@ -3,7 +3,7 @@ import { expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { OrganizationGroup, OrganizationUser } from '../../shared/records';
-import type { paginate } from './pageHelpers';
+import type { makeField, paginate } from './pageHelpers';
 
 type Holder = OrganizationUser | OrganizationGroup;
 
@@ -32,6 +32,21 @@ lazyModule('tavrin.organization.settings')
       const { textId } = tavgularComponentBindings<{ textId: string }>($scope, $attrs, { textId: '@' });
       expose($scope, { textId });
     }),
+  })
+
+  /** A text that is saved when the input loses the focus. */
+  .component('tavrinOrganizationTextRow', {
+    templateUrl: '/lazy-modules/tavrin.organization.settings/text-row',
+    controller: inject(
+      ['$attrs', '$scope', '$translate', 'tavgularComponentBindings'],
+      ($attrs, $scope, $translate, tavgularComponentBindings) => {
+        const { labelId, field } = tavgularComponentBindings<{ labelId: string; field: ReturnType<typeof makeField> }>($scope, $attrs, {
+          labelId: '@',
+          field: '*',
+        });
+        expose($scope, { label: $translate.instant(labelId), field });
+      },
+    ),
   })
 
   /** Shows more of the rows that come from `paginate`. */

@@ -91,17 +91,11 @@ lazyModule('tavrin.dialogs').factory(
               getDateDialog: () =>
                 tavrinLazyLoad.makeDialog(
                   'tavrin.dialogs',
-                  'DateEditDialog',
+                  'SelectDayDialog',
                 )({
                   title: $translate.instant('SHARING.CUSTOM_EXPIRY'),
-                  date: customDate$.getValue().clone(),
+                  date: customDate$.getValue(),
                   minDate: earliestExpiry.clone(),
-                  hasTime: false,
-                  showHasTime: false,
-                  showEndDate: false,
-                  showDuration: false,
-                  showReminder: false,
-                  showClearDate: false,
                 }),
               selectDate: ({ date }: DateEditResult) => date && customDate$.setValue(moment(date).startOf('day')),
             });

@@ -1,5 +1,16 @@
 import { differenceBy, pick } from 'lodash-es';
 
+export const clearableText = { type: ['string', 'null', 'undefined'] } as const;
+
+/** The parameters for the name, description and icon of a workspace or organization. */
+export const appearanceValidation = {
+  name: clearableText,
+  description: clearableText,
+  iconClassNames: clearableText,
+  iconColor: clearableText,
+  iconBackgroundColor: clearableText,
+};
+
 /** Returns the values that restore the record after the change. Keys that the record did not have before are left as changed. */
 export const presentValuesOf = (record: object | null | undefined, change: object = {}): Record<string, unknown> =>
   pick(record as Record<string, unknown>, Object.keys(change));

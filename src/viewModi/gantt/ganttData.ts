@@ -13,6 +13,7 @@ import { isFilterEmpty, makeFilterTreeBuilder } from '../../shared/utils/filters
 import { readElementConfig } from '../../shared/utils/views/elementConfig';
 import type { ViewModel } from '../../workspaces/contracts';
 import type { Unit } from '../timeAxis/days';
+import type { WorkloadRules } from '../timeAxis/workload';
 import { followConnectedEntries } from './connectedEntries';
 import type { Slot } from './entryTable';
 
@@ -99,6 +100,16 @@ export function makeGanttFields({ $injector, scope, list, view, listElements }: 
     view$,
     viewSettings$,
     showResourcePlanning$: computed(scope, [viewSettings$], (settings) => !isOnMobilePhone && Boolean(settings.showResourcePlanning)),
+    workloadRules$: computed(
+      scope,
+      [viewSettings$],
+      ({ excludeSaturdays = true, excludeSundays = true, maxWorkloadPerDayAndUser = 8 }): WorkloadRules => ({
+        excludeSaturdays,
+        excludeSundays,
+        maxWorkloadPerDayAndUser,
+      }),
+      distinct,
+    ),
     visibleListElements$,
     subentriesElement$: findElement('Subentries', 'subentriesElementShortId'),
     dateElement$: findElement('Date', 'dateElementShortId'),

@@ -8,7 +8,6 @@ import { internalDateFormat } from '../../shared/constants/formats';
 import { moment } from '../../shared/dateTime';
 import type { ListElement, ListEntry } from '../../shared/records';
 import { getEntryValue, toEntryValues } from '../../shared/utils/entries/entryValue';
-import { readNumberInput, toNumberInput } from '../../shared/utils/numbers';
 import { getTimeSpan } from '../timeAxis/days';
 import { followUnconnectedCountOfTree } from '../unconnectedCount';
 import { drawAxis } from './axisLayer';
@@ -69,7 +68,6 @@ lazyModule('tavrin.viewModi.gantt').component('tavrinGanttView', {
       const rowDrag = makeSubentriesDragAndDrop(parts);
       const shortcuts = makeGanttViewShortcuts(parts);
       const { viewSettings$, listElements$, dateElement$, subentriesElement$, showResourcePlanning$ } = fields;
-      const { decimalFormat } = $injector.get('AuthenticationService').getUserSettings();
       const { isOnMobilePhone } = $injector.get('$rootScope');
 
       this.$postLink = () => {
@@ -160,7 +158,6 @@ lazyModule('tavrin.viewModi.gantt').component('tavrinGanttView', {
           }),
         choose: (element: ListElement | null) => fields.saveSettings({ [setting]: element?.shortId ?? null }),
       });
-      const isOn = (key: 'excludeSaturdays' | 'excludeSundays') => computed($scope, [viewSettings$], (settings) => settings[key] ?? true);
 
       expose($scope, {
         list,
@@ -253,15 +250,8 @@ lazyModule('tavrin.viewModi.gantt').component('tavrinGanttView', {
           fieldChoice('assignmentsElementShortId', 'Persons', 'ASSIGNMENTS', fields.assignmentsElement$),
           fieldChoice('workloadElementShortId', 'Number', 'WORKLOAD', fields.workloadElement$, true),
         ],
-        excludeSaturdays$: isOn('excludeSaturdays'),
-        excludeSundays$: isOn('excludeSundays'),
-        toggleExcludedDay: (key: 'excludeSaturdays' | 'excludeSundays') =>
-          fields.saveSettings({ [key]: !(viewSettings$.getValue()[key] ?? true) }),
-        capacity: { hours: toNumberInput(viewSettings$.getValue().maxWorkloadPerDayAndUser ?? 8, decimalFormat) },
-        saveCapacity(typed: string) {
-          const hours = readNumberInput(typed, decimalFormat);
-          if (hours != null && hours >= 0) fields.saveSettings({ maxWorkloadPerDayAndUser: hours });
-        },
+        workloadRules$: fields.workloadRules$,
+        saveSettings: fields.saveSettings,
       });
     },
   ),

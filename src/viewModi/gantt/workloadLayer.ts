@@ -12,7 +12,6 @@ import { drawOnChange, makeLayer } from '../timeAxis/drawing';
 import { getWorkloadStatistics, UNASSIGNED_USER_ID, type Work } from '../timeAxis/workload';
 import { makeWorkloadCells } from '../timeAxis/workloadCells';
 import { findPart } from './findPart';
-import { distinct } from './ganttData';
 import type { Gantt } from './timeline';
 
 /** Loads the people who can be assigned, and keeps them up to date. */
@@ -43,16 +42,7 @@ export function drawWorkload(gantt: Gantt) {
   const entryWords = $injector.get('SharedAppLogic').getEntryInterpolateParamsForList(list);
   const users$ = followUsers(gantt);
   const isShown$ = fields.showResourcePlanning$;
-  const rules$ = computed(
-    scope,
-    [fields.viewSettings$],
-    ({ excludeSaturdays = true, excludeSundays = true, maxWorkloadPerDayAndUser = 8 }) => ({
-      excludeSaturdays,
-      excludeSundays,
-      maxWorkloadPerDayAndUser,
-    }),
-    distinct,
-  );
+  const rules$ = fields.workloadRules$;
   const statistics$ = computed(
     scope,
     [isShown$, rows.rows$, fields.assignmentsElement$, fields.workloadElement$, fields.taskData$, timeline.unit$, rules$],

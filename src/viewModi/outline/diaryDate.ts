@@ -18,14 +18,12 @@ export function makeDiaryDate($injector: Injector, scope: angular.IScope, page$:
       element ? (getDate(page) ? moment(getDate(page)).format('ll') : '') : null,
     ),
 
-    getDatePicker(page: ListEntry) {
-      const date = getDate(page);
-      return $injector.get('tavrinLazyLoad').makeDialog('tavrin.dialogs', 'DateEditDialog')({
+    getDatePicker: (page: ListEntry) =>
+      $injector.get('tavrinLazyLoad').makeDialog('tavrin.dialogs', 'SelectDayDialog')({
         title: $injector.get('OutlineRenderService').getName(page),
-        date: date ? moment(date) : null,
-        ...{ hasTime: false, showHasTime: false, showEndDate: false, showDuration: false, showReminder: false, showClearDate: true },
-      });
-    },
+        date: getDate(page),
+        showClearDate: true,
+      }),
 
     async handleDatePickerResult({ result, listEntry }: { result: DateEditResult; listEntry: ListEntry }) {
       const [element, stored] = [entries.diaryDateElement$.getValue(), getDate(listEntry)];

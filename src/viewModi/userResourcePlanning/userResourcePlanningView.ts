@@ -10,7 +10,6 @@ import { moment } from '../../shared/dateTime';
 import type { FilterTerm, FilterTree, List } from '../../shared/records';
 import { toEntryValues } from '../../shared/utils/entries/entryValue';
 import { combineFilterTrees, makeFilterTreeBuilder } from '../../shared/utils/filters/filterTrees';
-import { readNumberInput, toNumberInput } from '../../shared/utils/numbers';
 import { drawTimeAxis } from '../timeAxis/axisLayer';
 import { setAttributes } from '../timeAxis/drawing';
 import { makeEndlessAxis } from '../timeAxis/endlessAxis';
@@ -166,7 +165,6 @@ lazyModule('tavrin.viewModi.userResourcePlanning').controller(
         formatPeriod: formatSelectedDateString,
       });
 
-      const { decimalFormat } = $injector.get('AuthenticationService').getUserSettings();
       expose($scope, {
         view$: frame.view$,
         filterLogic: frame.filterLogic,
@@ -180,14 +178,8 @@ lazyModule('tavrin.viewModi.userResourcePlanning').controller(
         isLoaded$: data.isLoaded$,
         hasFailed$: data.hasFailed$,
         reload: data.reload,
-        excludeSaturdays$: computed($scope, [rules$], ({ excludeSaturdays }) => Boolean(excludeSaturdays)),
-        excludeSundays$: computed($scope, [rules$], ({ excludeSundays }) => Boolean(excludeSundays)),
-        toggleExcludedDay: (key: 'excludeSaturdays' | 'excludeSundays') => frame.saveSettings({ [key]: !rules$.getValue()[key] }),
-        capacity: { hours: toNumberInput(rules$.getValue().maxWorkloadPerDayAndUser, decimalFormat) },
-        saveCapacity(typed: string) {
-          const hours = readNumberInput(typed, decimalFormat);
-          if (hours != null && hours >= 0) frame.saveSettings({ maxWorkloadPerDayAndUser: hours });
-        },
+        rules$,
+        saveSettings: frame.saveSettings,
         saveUserFilter: (userFilter: UserFilter) => frame.saveSettings({ userFilter }),
         UserFilterDialog: () => $injector.get('UserFilterDialog')({ userFilter: data.userFilter$.getValue() }),
         UserResourcePlanningCSVExport: () =>

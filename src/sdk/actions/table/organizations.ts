@@ -4,11 +4,10 @@ import type { UncheckedPayloads } from '../../contracts/actionPayloads';
 import type { ActionDefinition, ActionDefinitions, IdentifiersOf, StateTree } from '../../types';
 import { makeAccessResponseHandlers } from '../accessResponses';
 import { action, actionWith, type FamilyTools, heldRecord } from '../actionHandler';
-import { changedFirst } from '../changes';
+import { appearanceValidation, changedFirst, clearableText } from '../changes';
 
 const number = { type: 'number' } as const;
 const text = { type: 'string' } as const;
-const clearableText = { type: ['string', 'null', 'undefined'] } as const;
 
 type OfOrganization = IdentifiersOf<'ACCESSES_PER_ORGANIZATION'>;
 
@@ -168,13 +167,7 @@ export default ({ resourceHandlers, tavrinFetch, tavrinFetchPreventSockets }: Fa
     UPDATE_ORGANIZATION: action({
       resource: 'ORGANIZATION',
       publishType: 'CHANGED',
-      payloadValidation: {
-        name: clearableText,
-        description: clearableText,
-        iconClassNames: clearableText,
-        iconColor: clearableText,
-        iconBackgroundColor: clearableText,
-      },
+      payloadValidation: appearanceValidation,
       save: (_data, { id }, payload) =>
         tavrinFetchPreventSockets.put(buildUrl('organizations/:organizationId', { organizationId: id }), payload),
     }),

@@ -4,10 +4,9 @@ import { now } from '../../../shared/utils/now';
 import { shorten } from '../../../shared/utils/text';
 import type { ActionDefinitions, IdentifiersOf } from '../../types';
 import { action, type FamilyTools, heldRecord } from '../actionHandler';
-import { overwrittenKeysOf, presentValuesAndSettingsOf, withChangedSettings } from '../changes';
+import { appearanceValidation, overwrittenKeysOf, presentValuesAndSettingsOf, withChangedSettings } from '../changes';
 
 const number = { type: 'number' } as const;
-const clearableText = { type: ['string', 'null', 'undefined'] } as const;
 
 /** Actions on workspaces, and on the order of their lists. */
 export default ({ resourceHandlers, tavrinFetch, isWorkspaceCached }: FamilyTools) => {
@@ -60,14 +59,7 @@ export default ({ resourceHandlers, tavrinFetch, isWorkspaceCached }: FamilyTool
     UPDATE_WORKSPACE: action({
       resource: 'WORKSPACE',
       publishType: 'CHANGED',
-      payloadValidation: {
-        name: clearableText,
-        description: clearableText,
-        iconClassNames: clearableText,
-        iconColor: clearableText,
-        iconBackgroundColor: clearableText,
-        settings: { type: ['object', 'undefined'] },
-      },
+      payloadValidation: { ...appearanceValidation, settings: { type: ['object', 'undefined'] } },
       isOptimisticUpdatePossible: isWorkspaceCached,
       optimistic(data, identifiers, payload) {
         const changed = heldRecord(WORKSPACE, data, identifiers);

@@ -1,26 +1,17 @@
 import { noop } from 'lodash-es';
 import type { ListEntry } from '../../../shared/records';
 import { keepNewer } from '../../isOutdated';
-import type { InMemoryDb, OfflineStore, ResourceHandlers, StorageHandler, StorageHandlers } from '../../types';
-import type { WriteQueue } from '../store/writeQueue';
+import type { InMemoryDb, StorageHandler } from '../../types';
 import { prepareEntries, putPreparedEntries } from './entryIndex';
 import type { ReadPriority } from './readPriority';
-import type { Reading, ReadTracker } from './readTracker';
-import type { StateHistory } from './stateHistory';
+import type { Reading } from './readTracker';
+import type { StateTools } from './stateTools';
 
 /** Loading up to this number of entries from the store takes about as long as a page from the server. */
 const FEW_ENTRIES = 2000;
 
-interface Dependencies {
-  resourceHandlers: ResourceHandlers;
-  storageHandlers: StorageHandlers;
-  tavrinIndexedDB: OfflineStore;
-  history: StateHistory;
-  reads: ReadTracker;
+interface Dependencies extends StateTools {
   readPriority: ReadPriority;
-  writes: WriteQueue;
-  whenReady(): Promise<unknown>;
-  triggerChange(): void;
 }
 
 export type EntryLoading = Pick<InMemoryDb, 'areEntriesLoaded' | 'areEntriesSlowToLoad' | 'ensureEntryIsLoaded' | 'markEntriesAsLoaded'> & {

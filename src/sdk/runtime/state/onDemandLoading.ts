@@ -1,20 +1,9 @@
 import { isEmpty } from 'lodash-es';
 import { flag, validateParameters } from '../../../shared/utils/validateParameters';
-import type {
-  HeldKind,
-  Identifiers,
-  InMemoryDb,
-  OfflineStore,
-  ResourceHandler,
-  ResourceHandlers,
-  StorageHandler,
-  StorageHandlers,
-} from '../../types';
-import type { WriteQueue } from '../store/writeQueue';
+import type { HeldKind, Identifiers, InMemoryDb, ResourceHandler, StorageHandler } from '../../types';
 import type { EntryLoading } from './entryLoading';
 import { integer } from './offlineAvailability';
-import type { ReadTracker } from './readTracker';
-import type { StateHistory } from './stateHistory';
+import type { StateTools } from './stateTools';
 
 /** These kinds are loaded when the list is first needed. Its entries are loaded separately. */
 const OF_LIST: HeldKind[] = [
@@ -34,17 +23,8 @@ const OF_WORKSPACE: HeldKind[] = [
   'LAST_USED_VIEW_UUID_PER_WORKSPACE',
 ];
 
-interface Dependencies {
-  resourceHandlers: ResourceHandlers;
-  storageHandlers: StorageHandlers;
-  tavrinIndexedDB: OfflineStore;
-  history: StateHistory;
-  reads: ReadTracker;
-  writes: WriteQueue;
+interface Dependencies extends StateTools {
   loadEntries: EntryLoading['loadEntries'];
-  isListAvailableOffline: InMemoryDb['isListAvailableOffline'];
-  whenReady(): Promise<unknown>;
-  triggerChange(): void;
 }
 
 /** Reads the stored data of lists, workspaces and organizations into the tree when they are first needed. */

@@ -3,36 +3,12 @@ import { TavrinErrorCodes } from '../../../shared/errorCodes';
 import type { ListEntry } from '../../../shared/records';
 import { flag, validateParameters } from '../../../shared/utils/validateParameters';
 import { isOutdated, keepNewer } from '../../isOutdated';
-import type {
-  HeldKind,
-  Identifiers,
-  InMemoryDb,
-  OfflineStore,
-  ResourceHandler,
-  ResourceHandlers,
-  StateTree,
-  StorageHandler,
-  StorageHandlers,
-  UpdateOptions,
-} from '../../types';
-import type { WriteQueue } from '../store/writeQueue';
+import type { HeldKind, Identifiers, InMemoryDb, ResourceHandler, StateTree, StorageHandler, UpdateOptions } from '../../types';
 import type { ReadTracker } from './readTracker';
-import type { StateHistory } from './stateHistory';
+import type { StateTools } from './stateTools';
 
 /** These kinds are stored even for lists that are not available offline. */
 const ALWAYS_STORED = ['LAST_USED_VIEW_UUID_PER_LIST', 'USER_TAG_ASSIGNMENTS'];
-
-interface Dependencies {
-  resourceHandlers: ResourceHandlers;
-  storageHandlers: StorageHandlers;
-  tavrinIndexedDB: OfflineStore;
-  history: StateHistory;
-  reads: ReadTracker;
-  writes: WriteQueue;
-  isListAvailableOffline: InMemoryDb['isListAvailableOffline'];
-  whenReady(): Promise<unknown>;
-  triggerChange(): void;
-}
 
 interface Change {
   kind: HeldKind;
@@ -53,7 +29,7 @@ export function makeUpdates({
   isListAvailableOffline,
   whenReady,
   triggerChange,
-}: Dependencies): Pick<InMemoryDb, 'update' | 'modify' | 'updateMultiple' | 'updateMultipleOf' | 'confirmEntries' | 'renumberEntries'> {
+}: StateTools): Pick<InMemoryDb, 'update' | 'modify' | 'updateMultiple' | 'updateMultipleOf' | 'confirmEntries' | 'renumberEntries'> {
   const getData = history.getTree;
   const { LIST_ENTRY } = resourceHandlers;
   const handlerOf = (kind: HeldKind): ResourceHandler => resourceHandlers[kind];

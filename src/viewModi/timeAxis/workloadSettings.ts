@@ -1,0 +1,32 @@
+import type { ReadOnlyObservableValue } from '../../binding/contracts';
+import { expose } from '../../binding/screen';
+import { inject } from '../../framework/injectables';
+import { lazyModule } from '../../framework/modules';
+import { readNumberInput, toNumberInput } from '../../shared/utils/numbers';
+import type { WorkloadRules } from './workload';
+
+interface Bindings {
+  rules$: ReadOnlyObservableValue<WorkloadRules>;
+  onChange(locals: { changes: Partial<WorkloadRules> }): void;
+}
+
+/** Sets the working days and the working hours per day, from which the workload is calculated. */
+lazyModule('tavrin.viewModi.timeAxis').component('tavrinWorkloadSettings', {
+  templateUrl: '/templates/viewModi/timeAxis/workload-settings',
+  controller: inject(
+    ['$attrs', '$scope', 'AuthenticationService', 'tavgularComponentBindings'],
+    ($attrs, $scope, AuthenticationService, tavgularComponentBindings) => {
+      const { rules$, onChange } = tavgularComponentBindings<Bindings>($scope, $attrs, { rules$: '<', onChange: '&' });
+      const { decimalFormat } = AuthenticationService.getUserSettings();
+      expose($scope, {
+        rules$,
+        toggle: (key: 'excludeSaturdays' | 'excludeSundays') => onChange({ changes: { [key]: !rules$.getValue()[key] } }),
+        capacity: { hours: toNumberInput(rules$.getValue().maxWorkloadPerDayAndUser, decimalFormat) },
+        saveCapacity(typed: string) {
+          const hours = readNumberInput(typed, decimalFormat);
+          if (hours != null && hours >= 0) onChange({ changes: { maxWorkloadPerDayAndUser: hours } });
+        },
+      });
+    },
+  ),
+});
