@@ -1,6 +1,7 @@
 import { CODES, type ElementCategoryName, type List, type ListElement, type Workspace } from '../src/shared/records';
 import { publishList } from './access/publishing';
-import { categoryIdOf, elementsOf, makeElement } from './lists/elements';
+import { makeElement } from './lists/elementChanges';
+import { categoryIdOf, elementsOf } from './lists/elements';
 import { makeList } from './lists/lists';
 import { makeView } from './lists/views';
 

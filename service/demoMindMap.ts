@@ -4,7 +4,8 @@ import { grantOf } from './access/rights';
 import type { StoredUser } from './db/tables';
 import { makeEntries } from './entries/changes';
 import { found } from './http/errors';
-import { categoryIdOf, elements, elementsOf, makeElement } from './lists/elements';
+import { makeElement } from './lists/elementChanges';
+import { categoryIdOf, elements, elementsOf } from './lists/elements';
 import { makeList } from './lists/lists';
 import { makeView } from './lists/views';
 

@@ -1,6 +1,7 @@
 import { type AccessesResponse, CODES, type List } from '../../src/shared/records';
 import { getEntryValue } from '../../src/shared/utils/entries/entryValue';
-import { activities, readable } from '../activity/activities';
+import { activities } from '../activity/activities';
+import { readable } from '../activity/activityResponses';
 import { accesses, lists, type StoredUser } from '../db/tables';
 import { visibleOf } from '../entries/responses';
 import { entriesOf } from '../entries/store';

@@ -13,7 +13,8 @@ import { caller } from '../http/caller';
 import { failure, found } from '../http/errors';
 import { fields, integer, oneOf, optional, orNull, record, stamp, text, uuid } from '../http/parameters';
 import { elementsOf, isOfCategory } from '../lists/elements';
-import { activities, addActivity, readable, type StoredActivity, syncActivitiesOf } from './activities';
+import { activities, addActivity, type StoredActivity, syncActivitiesOf } from './activities';
+import { readable } from './activityResponses';
 import { notify } from './notifications';
 
 const { activityTypes, activityCreatedIn, enrichmentTypes, notificationTypes } = CODES;

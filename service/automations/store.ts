@@ -1,7 +1,8 @@
 import { pick } from 'lodash-es';
 import { didAutomationExceededConsecutiveErrorCount } from '../../src/shared/automations/steps';
 import { type Automation, type AutomationRuns, type ChangedData, CODES, type Json, type Uuid } from '../../src/shared/records';
-import { activities, addActivity, toActivity } from '../activity/activities';
+import { activities, addActivity } from '../activity/activities';
+import { toActivity } from '../activity/activityResponses';
 import { table } from '../db/database';
 import { syncAutomations } from '../http/pushes';
 

@@ -2,7 +2,8 @@ import { CODES, type Json, type List, type ListElement, type Uuid, type View } f
 import { entryValueKey, toEntryValues } from '../../src/shared/utils/entries/entryValue';
 import type { Grant } from '../access/rights';
 import { failure, found } from '../http/errors';
-import { elementsOf, findElement, isOfCategory, makeElement } from '../lists/elements';
+import { makeElement } from '../lists/elementChanges';
+import { elementsOf, findElement, isOfCategory } from '../lists/elements';
 import { makeView, views } from '../lists/views';
 import { changeEntry, makeEntries } from './changes';
 import { entriesByUuid, getEntryByUuid } from './store';

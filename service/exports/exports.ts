@@ -16,7 +16,7 @@ import { getEntryValue } from '../../src/shared/utils/entries/entryValue';
 import { isTaskDone } from '../../src/shared/utils/entries/tasks';
 import { filterAndPage } from '../../src/shared/utils/filters/filterAndPage';
 import { manualOrder } from '../../src/shared/utils/views/listData';
-import { activityPage } from '../activity/activities';
+import { activityPage } from '../activity/activityPages';
 import { bySortOrder } from '../db/sortOrder';
 import { listDataOf } from '../entries/responses';
 import { taskDataOf } from '../entries/tasks';

@@ -1,7 +1,8 @@
 import { isPlainObject, mapValues } from 'lodash-es';
 import type { Stamp } from '../../src/shared/records';
 import { grantOf } from '../access/rights';
-import { activities, readable, toActivity } from '../activity/activities';
+import { activities } from '../activity/activities';
+import { readable, toActivity } from '../activity/activityResponses';
 import { toCurrentUser } from '../auth/people';
 import type { Table } from '../db/database';
 import { lists, workspaces } from '../db/tables';

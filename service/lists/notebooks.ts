@@ -3,7 +3,8 @@ import { findByResourceTag } from '../../src/shared/utils/entries/tasks';
 import { may } from '../access/rights';
 import type { StoredUser } from '../db/tables';
 import { caller } from '../http/caller';
-import { categoryIdOf, changeElement, findElement, makeElement } from './elements';
+import { changeElement, makeElement } from './elementChanges';
+import { categoryIdOf, findElement } from './elements';
 import { makeList } from './lists';
 import { makeWorkspace, visibleLists, workspacesWithLists } from './workspaces';
 

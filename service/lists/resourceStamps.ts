@@ -2,7 +2,7 @@ import { createHash } from 'node:crypto';
 import type { List, ListTimestamps, Stamp, Workspace, WorkspaceTimestamps } from '../../src/shared/records';
 import type { Permission } from '../../src/shared/roles';
 import type { Grant } from '../access/rights';
-import { activityStamps } from '../activity/activities';
+import { activityStamps } from '../activity/activityPages';
 import { accesses, lists } from '../db/tables';
 import { newestDeletion } from '../entries/changed';
 import { recurrenceRules } from '../entries/recurrence';

@@ -1,5 +1,6 @@
 import type { List } from '../../src/shared/records';
-import { categoryIdOf, changeElement, elementsOf, makeElement } from './elements';
+import { changeElement, makeElement } from './elementChanges';
+import { categoryIdOf, elementsOf } from './elements';
 
 /** Editions in which every list is a task list. Their screens find its fields by tag. */
 const taskEditions = ['pemmo', 'corvano'] as const;

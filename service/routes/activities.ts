@@ -1,5 +1,7 @@
 import { type ActivityCreatedIn, CODES, type LatestActivities } from '../../src/shared/records';
-import { activities, activitiesAfter, activityPage, latestActivity, readable, toActivity } from '../activity/activities';
+import { activities } from '../activity/activities';
+import { activitiesAfter, activityPage, latestActivity } from '../activity/activityPages';
+import { readable, toActivity } from '../activity/activityResponses';
 import {
   addReaction,
   changeComment,

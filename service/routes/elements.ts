@@ -16,22 +16,10 @@ import { syncElements, syncEntries } from '../http/pushes';
 import { route } from '../http/route';
 import { sortOrdersOf } from '../lists/boardOrders';
 import { boardDataOf, storeBoardOrder } from '../lists/boards';
+import { changeElement, deleteElement, elementValues, makeElement, newElement } from '../lists/elementChanges';
+import { formulaBuildingBlocks } from '../lists/elementFormulas';
 import { suggestMapping } from '../lists/elementMappings';
-import {
-  allElementsOf,
-  categoryOf,
-  changeElement,
-  deleteElement,
-  elements,
-  elementValues,
-  findElement,
-  findVisibleElement,
-  formulaBuildingBlocks,
-  isOfCategory,
-  makeElement,
-  newElement,
-  visibleElements,
-} from '../lists/elements';
+import { allElementsOf, categoryOf, elements, findElement, findVisibleElement, isOfCategory, visibleElements } from '../lists/elements';
 
 /** Notifies all clients, and returns the whole set of fields, removed ones included. */
 function changed(listId: number): ListElement[] {

@@ -6,7 +6,8 @@ import { found } from '../http/errors';
 import { type Check, fields, integer, listOf, oneOf, optional, text } from '../http/parameters';
 import { pushList, pushWorkspace, syncElements } from '../http/pushes';
 import { route } from '../http/route';
-import { allElementsOf, changeElement, changeOptionTags, findElement } from '../lists/elements';
+import { changeElement, changeOptionTags } from '../lists/elementChanges';
+import { allElementsOf, findElement } from '../lists/elements';
 import { appTypes, givenTag } from '../lists/resourceTags';
 
 const { resourceTypes: types } = CODES;

@@ -1,6 +1,6 @@
 import type { List } from '../../src/shared/records';
 import { type Grant, grantOf } from '../access/rights';
-import { activitiesAfter } from '../activity/activities';
+import { activitiesAfter } from '../activity/activityPages';
 import { userStamps } from '../auth/userStamps';
 import { lists, workspaces } from '../db/tables';
 import { entriesAfter, entriesAndPathsAfter, lostEntriesAfter, newestDeletion } from '../entries/changed';

@@ -68,7 +68,9 @@ declare module '../../framework/injectables' {
     // In the lazy module "tavrin.dialogs".
     DateEditDialog: (parameters: DateEditParameters) => DialogHandle<DateEditResult>;
     /** Selects a day without a time. The user can only remove it with `showClearDate`. */
-    SelectDayDialog: (parameters: Pick<DateEditParameters, 'title' | 'date' | 'minDate' | 'showClearDate'>) => DialogHandle<DateEditResult>;
+    SelectDayDialog: (
+      parameters: Pick<DateEditParameters, 'title' | 'minDate' | 'showClearDate'> & { date?: Moment | Date | string | null },
+    ) => DialogHandle<DateEditResult>;
     RichTextEditorDialog: (parameters: RichTextParameters) => DialogHandle<{ text: string; textType: TextType; defaultTextType: TextType }>;
     /** Resolves to true if the user's own text replaces the current one. If the dialog is cancelled, both are kept. */
     ChangedTextDialog: (parameters: { own: TypedText; present: TypedText }) => DialogHandle<boolean>;
