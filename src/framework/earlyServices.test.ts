@@ -18,7 +18,7 @@ const stopListening = vi.fn();
 // any valid name works, because the test registers its own service
 const name = 'NotificationService';
 
-test('an early service answers for the real one, and hands over when the second part has arrived', async () => {
+test('an early service replaces the real one until the second part is loaded', async () => {
   registerEarlyServices({ [name]: () => ({ getCount: () => 0, count$: ObservableValue(0) }) } as EarlyServices);
   expectSecondPart(async () =>
     module('kelbro').factory(

@@ -4,7 +4,7 @@ import { testInjector } from './testing';
 
 applyBlocks();
 
-test('what follows an await is drawn', async () => {
+test('updates the screen after an await', async () => {
   const injector = testInjector({ modules: ['kelbro.utils'] });
   const $rootScope = injector.get('$rootScope');
   const $timeout = injector.get('$timeout');
@@ -19,7 +19,7 @@ test('what follows an await is drawn', async () => {
   expect(seen).toEqual(['before', 'after']);
 });
 
-test('promise utilities keep the order and end at the first failure', async () => {
+test('promise utilities keep the order and stop at the first failure', async () => {
   const injector = testInjector({ modules: ['kelbro.utils'] });
   const { tavrin } = injector.get('$q');
   const $timeout = injector.get('$timeout');

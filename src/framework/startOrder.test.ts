@@ -53,7 +53,7 @@ const started = [
   'kelbro/crossFrameMessages',
 ];
 
-test('the client starts in a fixed order, whatever the order in which its files are found', () => {
+test('the client starts in a fixed order, regardless of the order of its files', () => {
   const order: string[] = [];
   const register = (kind: typeof runBlock, places: readonly string[]) => {
     for (const place of places.toReversed()) {

@@ -16,7 +16,7 @@ const resourceHandlers = makeResources({ emitResourceChanged: (event) => publish
 const queued = (uuid: string, action: string, identifiers: object, further = {}) =>
   ({ uuid, action, identifiers, ...further }) as ActionObject;
 
-it('sends only the last of several changes of the same thing', () => {
+it('sends only the last of several changes of the same value', () => {
   const first = queued('1', 'UPDATE_MINDMAP', { listId: 1, uuid: 'a' });
   const other = queued('2', 'UPDATE_LIST', { listId: 1, uuid: 'a' });
   const last = queued('3', 'UPDATE_MINDMAP', { uuid: 'a', listId: 1 });
@@ -42,7 +42,7 @@ it.each([
   expect(isOverwrittenByLaterAction({ actionObject, queue: [actionObject, later] })).toBe(expected);
 });
 
-it('merges and announces the answer where the resource lives, also without a payload', async () => {
+it('merges the response into the resource and publishes it, also without a payload', async () => {
   const definition: ActionDefinition = { resource: 'LIST', publishType: 'CHANGED', save: async () => null };
   const handler = normalizeActionHandler(definition, resourceHandlers.LIST);
   const inMemoryDb = { update: vi.fn() } as any;
@@ -59,7 +59,7 @@ it('merges and announces the answer where the resource lives, also without a pay
   expect([handler.isOptimisticUpdatePossible({} as any, {}, {}), handler.getUndoAction({} as any, {}, {})]).toEqual([false, null]);
 });
 
-it('takes the file that an earlier attempt has stored', async () => {
+it('uses the file that an earlier attempt has stored', async () => {
   const exists = TavrinErrorCodes.RESOURCE_ALREADY_EXISTS;
   const send = vi.fn(async (_url: string, _options: any) => Promise.reject(exists));
   const tavrinFetch = Object.assign(send, {

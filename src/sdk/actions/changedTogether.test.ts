@@ -74,7 +74,7 @@ const checklist = (items: string[], checked: string[] = []) => ({
   shouldCheckedItemsBeHidden: false,
 });
 
-test('what was changed without a connection undoes nothing that others have done meanwhile', async () => {
+test('changes made offline do not revert changes that other users have made in the meantime', async () => {
   const [a, b, c, d] = optionsOf('Labels');
   const [low, middle, high] = optionsOf('Priority');
   const entry = await list.add('Fern', { [labels]: [a, d], [priority]: [low], [count]: 1 });
@@ -110,7 +110,7 @@ test('what was changed without a connection undoes nothing that others have done
   expect(online.components.optimisticState.getData().entriesPerList[list.id][entry.uuid]).toMatchObject({ [labels]: [b, c] });
 });
 
-test('changes of one entry at the same moment all survive', async () => {
+test('simultaneous changes of an entry are all kept', async () => {
   const entry = await list.add('Moss');
   const identifiers = { listId: list.id, uuid: entry.uuid };
   const [a, b] = optionsOf('Labels');
@@ -136,7 +136,7 @@ test('changes of one entry at the same moment all survive', async () => {
   expect([sortBy(stored[files]), sortBy(stored[labels])]).toEqual([links.map(({ id }: any) => id), [a, b]]);
 });
 
-test('an undo takes back one change, and not what others have done since', async () => {
+test('an undo reverts a single change, but not later changes of other users', async () => {
   const [a, b, c] = optionsOf('Labels');
   const entry = await list.add('Ivy', { [labels]: [a] });
   const identifiers = { listId: list.id, uuid: entry.uuid };
@@ -158,7 +158,7 @@ test('an undo takes back one change, and not what others have done since', async
   expect(sortBy((await read(entry))[labels])).toEqual([a, b, c]);
 });
 
-test('an undo leaves a value that somebody else has set since, and goes on with what the others have not touched', async () => {
+test('an undo keeps values that another user has set since, and reverts the others', async () => {
   const entry = await list.add('Yew', { [count]: 1 });
   const identifiers = { listId: list.id, uuid: entry.uuid };
   const sdk = open(await makeDevice(entry));
@@ -189,7 +189,7 @@ test('an undo leaves a value that somebody else has set since, and goes on with 
   expect(await read(entry)).toMatchObject({ displayString: 'Old yew', [count]: 7 });
 });
 
-test('an undo of several changes made in one step leaves those that others have changed since', async () => {
+test('an undo of several changes made in one step keeps later changes of other users', async () => {
   const [low, middle, high] = optionsOf('Priority');
   const entries = [await list.add('Oak', { [count]: 1 }), await list.add('Elm', { [count]: 1, [priority]: [low] })];
   const [oak, elm] = entries;
@@ -244,7 +244,7 @@ test('an undo of several changes made in one step leaves those that others have 
   expect(await read(elm)).toMatchObject({ [priority]: [high] });
 });
 
-test('an undo in a list that this device does not keep asks the server for the present value', async () => {
+test('an undo in a list that is not available offline requests the current value from the server', async () => {
   const entry = await list.add('Ash', { [count]: 1 });
   const identifiers = { listId: list.id, uuid: entry.uuid };
   const sdk = open(makeStore());
@@ -269,7 +269,7 @@ test('an undo in a list that this device does not keep asks the server for the p
   expect(await read(entry)).toMatchObject({ [count]: 7 });
 });
 
-test('an undo of the changes of a list, a workspace or a view leaves what others have set since', async () => {
+test('an undo of changes to a list, workspace or view keeps later changes of other users', async () => {
   const { id, workspaceId } = list;
   const sdk = open(await makeDevice());
   const { resourceHandlers, optimisticState, inMemoryDb } = sdk.components;

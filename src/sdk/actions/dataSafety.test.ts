@@ -621,7 +621,7 @@ const stories: Record<string, (world: World) => Promise<void>> = {
 
 test.each(Object.keys(stories))('%s', async (name) => stories[name](await setUp()));
 
-test('what goes below an entry without a connection stays below it when others have moved that entry', async () => {
+test('subentries that are added offline stay below their parent when another user has moved it', async () => {
   const list = await makeList(ada, [{ name: 'Parts', elementcategory: 18 }], { workspaceId });
   const tree = list.byName.Parts.uuid;
   const [house, roof, tile] = [await list.add('House'), await list.add('Roof'), await list.add('Tile')];
@@ -635,7 +635,7 @@ test('what goes below an entry without a connection stays below it when others h
   expect((await list.byTitle()).Tile[`${tree}_parents`]).toEqual([house.uuid, roof.uuid]);
 });
 
-test('a path that was worked out before the changes of others had come is put right by the next synchronization', async () => {
+test('the next synchronization corrects a path that was computed without the latest changes of other users', async () => {
   const list = await makeList(ada, [{ name: 'Parts', elementcategory: 18 }], { workspaceId });
   const path = `${list.byName.Parts.uuid}_path`;
   const [one, two] = [await list.add('One'), await list.add('Two')];
@@ -649,7 +649,7 @@ test('a path that was worked out before the changes of others had come is put ri
   expect(getTwo()[path]).toBe(saved);
 });
 
-test('undoing adjusted dates restores those that were moved, without a newer one of somebody else', async () => {
+test('undoing adjusted dates restores all dates except one that another user has changed since', async () => {
   const fields = [
     { name: 'Due', elementcategory: 4 },
     { name: 'After', elementcategory: 19 },
@@ -677,7 +677,7 @@ test('undoing adjusted dates restores those that were moved, without a newer one
   expect(await dates()).toMatchObject({ Plan: '2026-03-05', Build: '2026-03-01', Paint: '2026-03-20', Sell: '2026-04-01' });
 });
 
-test('what was changed between the first synchronization and the first socket is caught up', async () => {
+test('loads changes that were made between the first synchronization and the first socket connection', async () => {
   const refuseSockets = (refuse: boolean) => request(service.url, 'PUT', '/test/sockets', { refuse });
   await refuseSockets(true);
   const { tab, list, fern, byBen } = await setUp({ hasSocket: true });
@@ -687,7 +687,7 @@ test('what was changed between the first synchronization and the first socket is
   await until(() => expect(tab.titleOf(fern)).toBe('Ben'));
 });
 
-test('what was pushed during a short socket loss is caught up, and the pages are not told of the loss', async () => {
+test('loads changes that were missed during a short loss of the socket, without notifying the pages of the loss', async () => {
   const { tab, list, fern, byBen } = await setUp({ hasSocket: true });
   const { SocketService } = tab.sdk.components;
   await until(() => expect(SocketService.isOnline()).toBe(true));

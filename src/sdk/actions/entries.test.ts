@@ -37,7 +37,7 @@ async function hold({ components: { inMemoryDb } }: TestSdk, user: TestUser, { i
   await inMemoryDb.update('LIST_ELEMENTS', { listId: id }, await get(`${path}/elements`));
 }
 
-test('what the user sees at once is what the service makes of a change', async () => {
+test('the optimistic state of a change equals the state on the server', async () => {
   const [service, ada] = await startWith('Ada');
   const list = await makeList(ada, [{ name: 'Parts', elementcategory: 18 }]);
   const sdk = start({ url: service.url });
@@ -100,7 +100,7 @@ test('what the user sees at once is what the service makes of a change', async (
   await service.close();
 });
 
-test('who takes one of several removals back is told the new numbers of the others', async () => {
+test('an undo of one of several removals also publishes the new paths of other entries', async () => {
   const sdk = start({
     async fetch(url) {
       if (/elementcategories|backgrounds/.test(String(url))) return Response.json(ELEMENT_CATEGORIES);
@@ -131,7 +131,7 @@ test('who takes one of several removals back is told the new numbers of the othe
   expect(changes[1].changes.changed.map(brief)).toMatchObject([{ Subentries_path: '000002' }, { Subentries_path: '000003' }]);
 });
 
-test('the answer to a creation does not put back what the user has written since', async () => {
+test('the response to a new entry does not overwrite what the user has typed since', async () => {
   const [service, ada] = await startWith('Ada');
   const list = await makeList(ada, [{ name: 'Parts', elementcategory: 18 }]);
   const sdk = start({ url: service.url });
@@ -162,7 +162,7 @@ test('the answer to a creation does not put back what the user has written since
   await service.close();
 });
 
-test('the pages hear of what follows from a change also when the next one waits already', async () => {
+test('publishes the consequences of a change even if the next change is already waiting', async () => {
   const [service, ada] = await startWith('Ada');
   const list = await makeList(ada, [
     { name: 'Hours', elementcategory: 2 },
@@ -191,7 +191,7 @@ test('the pages hear of what follows from a change also when the next one waits 
   await service.close();
 });
 
-test('a comment uploads each of its files once, over a failure and a restart', async () => {
+test('a comment uploads each of its files once, also after a failure and a restart', async () => {
   const store = makeStore();
   const uploads: string[] = [];
   let comment: any;
@@ -244,7 +244,7 @@ test('a comment uploads each of its files once, over a failure and a restart', a
   expect(comment.enrichments.map(({ fileId }: any) => fileId)).toEqual([10, 20, 30]);
 });
 
-test('a tree that is made in a transaction stands where the user sees it', async () => {
+test('a tree that is created in a transaction keeps the order that the user sees', async () => {
   const [service, ada] = await startWith('Ada');
   const list = await makeList(ada, [{ name: 'Parts', elementcategory: 18 }]);
   const sdk = start({ url: service.url });
@@ -276,7 +276,7 @@ test('a tree that is made in a transaction stands where the user sees it', async
   await service.close();
 });
 
-test('a page that follows a tree keeps its entries current with new paths alone', async () => {
+test('a page that follows a tree only needs the new paths to update its entries', async () => {
   const [service, ada] = await startWith('Ada');
   const list = await makeList(ada, [{ name: 'Parts', elementcategory: 18 }]);
   const sdk = start({ url: service.url });
@@ -323,7 +323,7 @@ test('a page that follows a tree keeps its entries current with new paths alone'
   expect(sdk.events.flatMap(({ changes }) => changes?.changed ?? []).length).toBeGreaterThan(100);
 });
 
-test('a page that follows a tree hears of many changes also when another page has read them before', async () => {
+test('a page that follows a tree receives many changes even if another page has already loaded them', async () => {
   const [service, ada] = await startWith('Ada');
   const list = await makeList(ada, [{ name: 'Parts', elementcategory: 18 }]);
   const listId = list.id;
@@ -345,7 +345,7 @@ test('a page that follows a tree hears of many changes also when another page ha
   expect(changed.filter((entry) => entry[list.title] === 'Changed')).toHaveLength(130);
 });
 
-test('undoing the removal of a subentry puts it back into its place below its parent, with all below it', async () => {
+test('undoing the removal of a subentry restores it at its place, with all its descendants', async () => {
   const [service, ada] = await startWith('Ada');
   const list = await makeList(ada, [{ name: 'Parts', elementcategory: 18 }]);
   const sdk = start({ url: service.url });
@@ -381,7 +381,7 @@ test('undoing the removal of a subentry puts it back into its place below its pa
   expect(before.split(' ')).toHaveLength(5);
 });
 
-test('a new entry among many is told first, already in its place, and then the new paths behind it', async () => {
+test('publishes a new entry at its place first, and then the new paths of the entries after it', async () => {
   const [service, ada] = await startWith('Ada');
   const list = await makeList(ada, [{ name: 'Parts', elementcategory: 18 }]);
   const sdk = start({ url: service.url });
@@ -429,7 +429,7 @@ test('a new entry among many is told first, already in its place, and then the n
   }
 });
 
-test('new first entries between other changes of a long tree leave nothing for an evaluation to mend', async () => {
+test('new first entries between other changes of a long tree leave consistent paths', async () => {
   const [service, ada] = await startWith('Ada');
   const list = await makeList(ada, [{ name: 'Parts', elementcategory: 18 }]);
   const sdk = start({ url: service.url });

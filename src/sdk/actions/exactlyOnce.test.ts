@@ -56,7 +56,7 @@ function start() {
 const whenSent = (sdk: TestSdk) => vi.waitFor(() => expect(sdk.components.optimisticState.isQueueEmpty()).toBe(true), { timeout: 10_000 });
 const entries = (): Promise<any[]> => ask('POST', `lists/${list.id}/entries/filter`, { filter: null, limit: 100 });
 
-test('everything new is made once when the connection is cut before the answer', async () => {
+test('creates every record once if the connection is lost before the response', async () => {
   const sdk = start();
   await sdk.components.optimisticState.initialLoad;
   const { id: listId, workspaceId } = list;
@@ -134,7 +134,7 @@ test('everything new is made once when the connection is cut before the answer',
   await whenSent(sdk);
 }, 60_000);
 
-test('copies and rules are made once when the connection is cut before the answer', async () => {
+test('creates copies and rules once if the connection is lost before the response', async () => {
   const sdk = start();
   await sdk.components.optimisticState.initialLoad;
   const { id: listId, workspaceId } = list;
@@ -185,7 +185,7 @@ test('copies and rules are made once when the connection is cut before the answe
   expect(await titlesIn(copy.lists[0].id)).toHaveLength(3);
 }, 60_000);
 
-test('what was changed without a connection reaches the service once, after all tabs were closed', async () => {
+test('sends changes made offline once, also after all tabs were closed', async () => {
   isConnected = false;
   const offline = start();
   const identifiers = { listId: list.id, uuid: createUuid() };
@@ -209,7 +209,7 @@ test('what was changed without a connection reaches the service once, after all 
 test.each([
   ['a single change', false],
   ['a transaction', true],
-])('%s is made once when the connection is cut before the answer', async (_case, isTransaction) => {
+])('%s is executed once if the connection is lost before the response', async (_case, isTransaction) => {
   await user.request('PUT', '/test/disturbances', {
     disturbances: [{ request: isTransaction ? 'POST /api/v1/actions' : `POST /api/v1/lists/${list.id}/entries`, kind: 'cut', times: 1 }],
   });
@@ -224,7 +224,7 @@ test.each([
   expect(sdk.components.inMemoryDb.getData().entriesPerList[list.id][identifiers.uuid]).toMatchObject({ [title]: 'Fern' });
 });
 
-describe('new entries that waited for one list', () => {
+describe('queued new entries of a list', () => {
   /** Makes changes offline in a page that is then closed. The second value is dispatched with the title. */
   async function makeOffline(...given: [name: string, further?: object][]) {
     isConnected = false;
@@ -253,7 +253,7 @@ describe('new entries that waited for one list', () => {
   const titles = async () => sortBy(await entries(), 'sortOrder').map((entry) => entry[title]);
   const idsHeldBy = (sdk: TestSdk) => Object.values(sdk.components.inMemoryDb.getData().entriesPerList[list.id]).map(({ id }) => id);
 
-  test('go out in one request, in order', async () => {
+  test('are sent in one request, in order', async () => {
     await makeOffline(['Fern'], ['Moss'], ['Ivy']);
     const { sdk, requests } = await startCounting();
     await whenSent(sdk);
@@ -261,7 +261,7 @@ describe('new entries that waited for one list', () => {
     expect(idsHeldBy(sdk).sort()).toEqual((await entries()).map(({ id }) => id).sort());
   });
 
-  test('are made once when the connection is cut before the answer', async () => {
+  test('are created once if the connection is lost before the response', async () => {
     await makeOffline(['Fern'], ['Moss'], ['Ivy']);
     await user.request('PUT', '/test/disturbances', { disturbances: [{ request: 'POST /api/v1/actions', kind: 'cut', times: 1 }] });
     const { sdk } = await startCounting();
@@ -270,7 +270,7 @@ describe('new entries that waited for one list', () => {
     expect(idsHeldBy(sdk).sort()).toEqual((await entries()).map(({ id }) => id).sort());
   });
 
-  test('do not wait for one among them that is refused', async () => {
+  test('are created even if the server rejects one of them', async () => {
     await makeOffline(['Fern'], ['Moss', { checklists: [{ name: 5 }] }], ['Ivy']);
     const { sdk } = await startCounting();
     const { queue } = await sdk.event((event) => event.queue?.some((action: ActionObject) => action.error));

@@ -3,7 +3,7 @@ import { tavrinSDKConstants } from '../../shared/sdkConstants';
 import { makeResources } from '../runtime/state/resourceHandlers';
 import { makeActionHandlers } from './makeActionHandlers';
 
-it('has every action but the end of the two-factor set-up, which is a command', () => {
+it('contains all actions except the last step of setting up two-factor authentication, which is a command', () => {
   const resourceHandlers = makeResources({ emitResourceChanged() {} });
   const names = Object.keys(makeActionHandlers({ resourceHandlers, tavrinFetch: {}, tavrinFetchPreventSockets: {} } as any));
   const { FINISH_2FA_SETUP, ...others } = tavrinSDKConstants.actions;

@@ -21,7 +21,7 @@ const record = (uuid: string, further = {}) => ({ listId: 1, uuid, ...further })
 const removed = { deprecated_at: '2026-01-01T00:00:00.000Z' };
 
 describe('entries', () => {
-  it('are sorted by what became of them, and shown with the waiting changes on top', async () => {
+  it('are published as added, changed or removed, and include the queued changes', async () => {
     const { state, hold, dispatch, events, title } = startState({ isOnline: false });
     await hold({ uuid: 'a', title: 'A' }, { uuid: 'b', title: 'B' }, { uuid: 'c', ...removed });
     await dispatch('UPDATE', 'a', { title: 'Mine' });
@@ -45,7 +45,7 @@ describe('entries', () => {
   });
 });
 
-it('entries and activities stay as they are when an answer comes that was read before their latest change', async () => {
+it('outdated responses do not change entries and activities', async () => {
   const { state, events } = startState();
   const version = (day: number, further = {}) => [record('a', { day, updated_at: `2026-01-0${day}T00:00:00.000Z`, ...further })];
   const comment = { type: TYPE.COMMENT, created_in: CREATED_IN.LIST };
@@ -60,7 +60,7 @@ it('entries and activities stay as they are when an answer comes that was read b
 });
 
 describe('elements', () => {
-  it('replace the whole set; what is unchanged or changed by the user is not told', async () => {
+  it('replace all fields of the list, but only changes are published, and queued changes are kept', async () => {
     const { state, events, inMemoryDb, dispatch } = startState({
       isOnline: false,
       definitions: { RENAME: { resource: 'LIST_ELEMENT', publishType: 'CHANGED', save: async () => null, optimistic: (data) => data } },
@@ -79,7 +79,7 @@ describe('elements', () => {
 });
 
 describe('views', () => {
-  it('of others that are private count as removed', async () => {
+  it('private views of other users count as removed', async () => {
     const { state, events, inMemoryDb } = startState();
     await inMemoryDb.update('CURRENT_USER', {}, { id: 7 });
     const listViews = [
@@ -92,14 +92,14 @@ describe('views', () => {
     expect(Object.keys(state.getData().viewsPerList[1])).toEqual(['a', 'b', 'c']);
   });
 
-  it('of the user replace the set', async () => {
+  it('views of the user replace all former ones', async () => {
     const { state, events, inMemoryDb } = startState();
     await inMemoryDb.update('USER_VIEWS', {}, [record('a'), record('b')]);
     await state.onUserViewsArrived({ userViews: [record('b'), record('c')] });
     expect(formatEvents(events)).toEqual(['USER_VIEWS added c', 'USER_VIEWS changed b', 'USER_VIEWS removed a']);
   });
 
-  it('of a workspace replace the set, and only the differences are told', async () => {
+  it('views of a workspace replace all former ones, and only the differences are published', async () => {
     const { state, events, inMemoryDb } = startState();
     const inWorkspace = (uuid: string, further = {}) => record(uuid, { workspaceId: 1, ...further });
     await inMemoryDb.update(
@@ -113,7 +113,7 @@ describe('views', () => {
   });
 });
 
-it('tells of board orders that differ', async () => {
+it('publishes only board orders that have changed', async () => {
   const { state, events, inMemoryDb } = startState();
   const order = (elementId: number, ...sortedCategoryIds: number[]) => ({ listId: 1, elementId, sortedCategoryIds });
   await inMemoryDb.update('CATEGORY_SORT_ORDERS_PER_LIST', { listId: 1 }, [order(1, 1, 2), order(2, 1), order(3)]);
@@ -127,7 +127,7 @@ describe('lists and workspaces', () => {
   const workspace = (id: number, further = {}) => ({ id, lists: [], ...further }) as any;
   const list = (id: number, workspaceId: number, further = {}) => ({ id, workspaceId, sortOrder: id, ...further }) as any;
 
-  it('are told only when they differ, and each once', async () => {
+  it('are published once, and only if they have changed', async () => {
     const { state, events, inMemoryDb } = startState();
     const first = [
       workspace(1, { lists: [list(10, 1), list(11, 1)] }),
@@ -164,7 +164,7 @@ describe('lists and workspaces', () => {
 describe('activities', () => {
   const comment = (uuid: string, further = {}) => record(uuid, { type: TYPE.COMMENT, created_in: CREATED_IN.LIST, ...further });
 
-  it('are all told, and stored as far as the list keeps them', async () => {
+  it('are all published, and stored according to the settings of the list', async () => {
     const error = vi.spyOn(console, 'error').mockImplementation(() => {});
     const { state, events, inMemoryDb } = startState();
     await inMemoryDb.update('LIST_SYNCHRONIZATION', { listId: 1 }, { listId: 1, activitiesFilter: FILTER.COMMENTS });
@@ -182,7 +182,7 @@ describe('activities', () => {
     expect(error).toHaveBeenCalledWith('Expected activity 4 to have a listEntryUuid.');
   });
 
-  it('of a workspace are stored whole', async () => {
+  it('of a workspace are all stored', async () => {
     const { state, events } = startState();
     const workspaceActivities = [
       { workspaceId: 2, uuid: 'a' },
@@ -194,7 +194,7 @@ describe('activities', () => {
   });
 });
 
-it('keeps the stored accesses when pushes come back to back', async () => {
+it('keeps the stored accesses when several pushes follow each other', async () => {
   const { state, events, inMemoryDb } = startState();
   const identifiers = { workspaceId: 2 };
   await inMemoryDb.update('ACCESSES_PER_WORKSPACE', identifiers, [record('a'), record('b')]);
@@ -208,7 +208,7 @@ it('keeps the stored accesses when pushes come back to back', async () => {
   expect(state.getData().users).toEqual([{ id: 1 }, { id: 2 }]);
 });
 
-it('an answer and a push that come together both leave their accesses and people', async () => {
+it('a response and a simultaneous push both keep their accesses and users', async () => {
   const { state, inMemoryDb } = startState();
   const [resource, identifiers] = ['ACCESSES_PER_LIST', { listId: 1 }] as const;
   const { ofCreation } = makeAccessResponseHandlers(makeResources({ emitResourceChanged() {} }), resource);
@@ -224,7 +224,7 @@ it('an answer and a push that come together both leave their accesses and people
   expect(users.map(({ id }) => id).sort()).toEqual([2, 3, 4]);
 });
 
-it('keeps the notifications that are new, and shows those that the user has not read since', async () => {
+it('keeps new notifications, and shows those that the user has not read since', async () => {
   const { state, events, inMemoryDb } = startState({
     isOnline: false,
     definitions: {

@@ -53,7 +53,7 @@ async function signIn(store: IDBFactory) {
   return first;
 }
 
-test('tabs with an SDK each keep their own changes, and a later one sends those of a closed one, each once', async () => {
+test('tabs with separate SDKs keep their own changes, and another tab sends those of a closed one, each once', async () => {
   const store = makeStore();
   const first = await signIn(store);
   const second = open(store);
@@ -71,7 +71,7 @@ test('tabs with an SDK each keep their own changes, and a later one sends those 
   expect(received.sort()).toEqual([1, 2, 3, 4, 5]);
 });
 
-test('an open tab sends what a closed one has left, as soon as there is a connection', async () => {
+test('an open tab sends the changes of a closed one as soon as there is a connection', async () => {
   const store = makeStore();
   const first = await signIn(store);
   const second = open(store);
@@ -84,7 +84,7 @@ test('an open tab sends what a closed one has left, as soon as there is a connec
   expect(received.sort()).toEqual([1, 2]);
 });
 
-test('what an ended session has left is sent when its user signs in again, and by nobody else', async () => {
+test('changes of an ended session are sent when the same user signs in again, and by nobody else', async () => {
   const store = makeStore();
   const sdk = await signIn(store);
   const closed = open(store);
@@ -109,7 +109,7 @@ test('what an ended session has left is sent when its user signs in again, and b
   expect(received.sort()).toEqual([1, 2]);
 });
 
-test('what a left page hands over is taken once: not if it is queued, on its way or done, and from its user only', async () => {
+test('changes that a closed page hands over are run once, and only for the same user', async () => {
   const store = makeStore();
   const first = await signIn(store);
   const change = (tagId: number, further = {}) => ({

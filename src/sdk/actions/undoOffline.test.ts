@@ -77,7 +77,7 @@ async function openScreen({ isKept = false } = {}) {
   };
 }
 
-test('undo and redo right after the connection was lost show at once and are sent later', async () => {
+test('undo and redo right after the connection was lost are shown immediately and sent later', async () => {
   const { line, changes, revert, shown, saved, untilNoticed, reconnect, isWarned } = await openScreen();
   line.respond = offline;
   const undone = await revert(changes[1]);
@@ -100,14 +100,14 @@ test('undo and redo right after the connection was lost show at once and are sen
   expect(isWarned()).toBe(false);
 });
 
-test('an undo does not wait for a server that gives no response', async () => {
+test('an undo does not wait for a server that does not respond', async () => {
   const { line, changes, revert, shown } = await openScreen();
   line.respond = silent;
   await revert(changes[1]);
   expect(shown()).toMatchObject({ [count]: 2 });
 });
 
-test.each([false, true])('an undo without a connection leaves what others have set since (offline copy: %s)', async (isKept) => {
+test.each([false, true])('an undo made offline keeps later changes of other users (offline copy: %s)', async (isKept) => {
   const { line, changes, revert, shown, saved, changeElsewhere, untilNoticed, reconnect, isWarned } = await openScreen({ isKept });
   line.respond = offline;
   await untilNoticed();
@@ -123,7 +123,7 @@ test.each([false, true])('an undo without a connection leaves what others have s
   expect(await saved()).toMatchObject({ [count]: 7, displayString: 'Old ash' });
 });
 
-test('an undo made before the SDK notices the lost connection leaves what others have set since', async () => {
+test('an undo made before the SDK detects the lost connection keeps later changes of other users', async () => {
   const { line, changes, revert, saved, changeElsewhere, untilNoticed, reconnect, isWarned } = await openScreen({ isKept: true });
   line.respond = offline;
   await until(() => revert(changes[1]));
@@ -146,7 +146,7 @@ test('an undo whose response was lost is not compared with itself', async () => 
   expect([await saved(), isWarned()]).toMatchObject([{ [count]: 2, displayString: 'Ash' }, false]);
 });
 
-test('an undo of changes that were made together leaves newer values when it is sent later', async () => {
+test('an undo of changes that were made together keeps newer values when it is sent later', async () => {
   const other = await list.add('Oak', { [count]: 1 });
   const { sdk, line, shown, saved, revert, changeElsewhere, untilNoticed, reconnect, isWarned } = await openScreen();
   const together = [uuid(), uuid()];
@@ -177,7 +177,7 @@ test('an undo of changes that were made together leaves newer values when it is 
   expect(await saved()).toMatchObject({ [count]: 7, displayString: 'Newest' });
 });
 
-test.each([false, true])('an undo leaves a newer value that has not been pushed yet (in a transaction: %s)', async (isInTransaction) => {
+test.each([false, true])('an undo keeps a newer value that has not been pushed yet (in a transaction: %s)', async (isInTransaction) => {
   const { sdk, shown, changes, revert, saved, changeElsewhere, reconnect, isWarned } = await openScreen({ isKept: true });
   let change = changes[1];
   if (isInTransaction) {
@@ -198,7 +198,7 @@ test.each([false, true])('an undo leaves a newer value that has not been pushed 
 });
 
 test.each(['without a connection', 'before the new name is pushed'])(
-  'an undo %s leaves the newer name of a list, a workspace or a view',
+  'an undo %s keeps the newer name of a list, a workspace or a view',
   async (when) => {
     const { sdk, line, untilNoticed, reconnect, isWarned } = await openScreen();
     const { resourceHandlers, optimisticState, inMemoryDb } = sdk.components;
@@ -233,7 +233,7 @@ test.each(['without a connection', 'before the new name is pushed'])(
   },
 );
 
-test('an undo leaves the settings of a view or list that others have set since, and takes back the rest', async () => {
+test('an undo keeps settings of a view or list that other users have changed since, and reverts the others', async () => {
   const { sdk, reconnect, isWarned } = await openScreen();
   const { resourceHandlers, optimisticState, inMemoryDb } = sdk.components;
   const { id } = list;
@@ -262,7 +262,7 @@ test('an undo leaves the settings of a view or list that others have set since, 
   expect(isWarned()).toBe(true);
 });
 
-test('what the server says against an undo stays an error', async () => {
+test('an undo that the server rejects is reported as an error', async () => {
   const { line, changes, revert, shown } = await openScreen();
   line.respond = refusing;
   await expect(revert(changes[1])).rejects.toMatchObject({ code: 'S1', message: 'Broken' });

@@ -7,7 +7,7 @@ const users = [5, 3, 1, 4, 2].map((id) => ({ id, fullname: `User ${id}` }) as Us
 const own = (userId: number, roleId: string) => ({ userId, roleId }) as Access;
 const ofGroup = (groupId: number, roleId: string) => ({ groupId, roleId }) as Access;
 
-test('groups reach the members of all groups below them, also when these lead back', () => {
+test('groups include the members of all nested groups, also with cycles', () => {
   const chain = [group(10, [1], [20]), group(20, [2, 1], [30, 404]), group(30, [3])];
   const circle = [...chain.slice(0, 2), group(30, [3], [10, 30])];
   const cases: [groupIds: number[], groups: OrganizationGroup[], expected: number[]][] = [
@@ -28,7 +28,7 @@ test('groups reach the members of all groups below them, also when these lead ba
   expect([first, others.length]).toEqual([{ id: 1, fullname: 'User 1', access: ofGroup(30, 'listUser') }, 2]);
 });
 
-test('of several accesses the one that counts', () => {
+test('selects the effective one of several accesses', () => {
   const availableGroups = [group(10, [1, 2], [20]), group(20, [3]), group(30, [1, 3])];
   const cases: [what: string, accesses: Access[], expected: Record<number, Access>][] = [
     ['none', [], {}],

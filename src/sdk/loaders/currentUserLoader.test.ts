@@ -67,7 +67,7 @@ async function hold(lists: Record<number, object[]>, workspaces: Record<number, 
 const messages = (activities: { message?: string }[]) => activities.map(({ message }) => message);
 const ofUser = (name: string, params?: object) => sdk.load('CURRENT_USER', {}, params, name);
 
-test('the held user is answered at once, and the pages hear of the present one; with none held the service decides', async () => {
+test('returns the stored user immediately and publishes the current one later; without a stored user, waits for the server', async () => {
   await expect(ofUser('load')).rejects.toMatchObject({ message: 'Failed to fetch' });
   answers['auth/currentuser'] = () => ({ id: 1, name: 'Ada' });
   expect(await ofUser('load')).toMatchObject({ name: 'Ada' });
@@ -78,7 +78,7 @@ test('the held user is answered at once, and the pages hear of the present one; 
   expect(sdk.components.inMemoryDb.getData().currentUser).toMatchObject({ name: 'Ada L.' });
 });
 
-test('settings that were not sent yet do not jump back, neither after a new start nor when the service answers', async () => {
+test('settings that were not sent yet are kept after a restart and after the response of the server', async () => {
   answers['auth/currentuser'] = () => ({ id: 1, name: 'Ada', settings: { theme: 'light', language: 'en' } });
   await ofUser('load');
   await sdk.dispatch({ action: 'UPDATE_USER_SETTINGS', identifiers: {}, payload: { theme: 'dark' } } as never);
@@ -91,7 +91,7 @@ test('settings that were not sent yet do not jump back, neither after a new star
   expect(await sdk.event(({ resource, user }) => resource === 'CURRENT_USER' && user?.name === 'Ada L.')).toMatchObject({ user: changed });
 });
 
-test('an answer that arrives after signing out does not bring the user back', async () => {
+test('a response that arrives after signing out does not restore the user', async () => {
   const { inMemoryDb } = sdk.components;
   await inMemoryDb.update('ACCESS_TOKEN', {}, 'token');
   const arrivals: ((user: object) => void)[] = [];
@@ -105,7 +105,7 @@ test('an answer that arrives after signing out does not bring the user back', as
   expect(inMemoryDb.getData().currentUser).toBeFalsy();
 });
 
-test('without a connection the feed comes from what is held, filtered and in pages', async () => {
+test('offline, the feed is loaded from the store, filtered and in pages', async () => {
   await hold(
     {
       5: [
@@ -142,7 +142,7 @@ test('without a connection the feed comes from what is held, filtered and in pag
   expect((await newest).total).toBe(5);
 });
 
-test('the latest activity of lists, workspaces and entries is found in the store', async () => {
+test('finds the latest activity of lists, workspaces and entries in the store', async () => {
   const inEntry = { created_in: CREATED_IN.LIST_ENTRY, listEntryUUID: 'e' };
   await hold(
     {
@@ -175,7 +175,7 @@ test('the latest activity of lists, workspaces and entries is found in the store
   expect(byWorkspace[4]).toMatchObject({ type: SYSTEM, listId: 5 });
 });
 
-test('comments are found by a query, the newest first', async () => {
+test('a query finds comments, newest first', async () => {
   await hold(
     {
       5: [
@@ -202,7 +202,7 @@ test('comments are found by a query, the newest first', async () => {
   });
 });
 
-test('attachments of comments and the views of all lists', async () => {
+test('loads attachments of comments and the views of all lists', async () => {
   const file = (uuid: string, created_at: string, type = 1) => ({ uuid, created_at, type });
   await hold({
     5: [

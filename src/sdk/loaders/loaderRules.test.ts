@@ -45,7 +45,7 @@ function setUp({ isHeld = false, isOnline = true }: World = {}) {
 const place = { listId: 1 };
 const both = ['offline', 'server'];
 
-describe('which way a loader takes', () => {
+describe('data sources of a loader', () => {
   const held = { isHeld: true };
   test.each<[string, World, string[], string[], (setup: ReturnType<typeof setUp>, failing: string[]) => Promise<string>]>([
     ['offline first', held, [], ['offline'], ({ rules, ways }, f) => rules.offlineFirst(place, ways(f))],
@@ -85,7 +85,7 @@ describe('which way a loader takes', () => {
     expect(asked).toEqual(expected === 'offline' ? ['offline'] : []);
   });
 
-  test('what the server has answered is not computed again once the entries have been read', async () => {
+  test('the response of the server is not computed again after the entries were read', async () => {
     const { rules, ways, asked, finishStart } = setUp(held);
     finishStart();
     expect(await rules.offlineWhenAvailable({ ...place, entriesOf: [1] }, ways())).toBe('server');
@@ -93,7 +93,7 @@ describe('which way a loader takes', () => {
     expect(asked).toEqual(['server']);
   });
 
-  test('a request that does not wait for the start still finds a list that is held, when the service cannot be reached', async () => {
+  test('a request that does not wait for the start uses the offline copy if the server cannot be reached', async () => {
     const { rules, ways, asked, finishStart } = setUp(held);
     const result = rules.offlineWhenAvailable({ ...place, atOnce: true }, ways(['server']));
     await new Promise(setImmediate);
@@ -103,7 +103,7 @@ describe('which way a loader takes', () => {
   });
 });
 
-test('what is not held is "not found"; a newer request stops an older one, which then asks nobody else', async () => {
+test('missing data is "not found"; a newer request aborts an older one, which then sends nothing', async () => {
   const { rules, finishStart, AbortRequestService } = setUp();
   finishStart();
   await expect(rules.cacheOnly(() => rules.read('GROUPS'))).rejects.toBe(TavrinErrorCodes.NOT_FOUND);

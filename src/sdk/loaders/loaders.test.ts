@@ -59,7 +59,7 @@ const twoLists: Holding[] = [
 ];
 const idsOf = (records: { id: number }[]) => records.map(({ id }) => id);
 
-test('the view to open: the similar one, one of the wanted type, else the one used last', async () => {
+test('the view to open: the similar one, one of the requested type, or the one used last', async () => {
   const view = (id: number, type: number, changes = {}) => ({
     id,
     uuid: makeUuid(id),
@@ -108,7 +108,7 @@ test('the view to open: the similar one, one of the wanted type, else the one us
   ]);
 });
 
-test('entries: what is not held here is asked for', async () => {
+test('entries: requests those that are not available offline', async () => {
   const entries = [makeEntry(12, { shortId: '13' }), makeEntry(13, { shortId: 'b' }), makeEntry(14, { shortId: 'c', ...removed })];
   const { ask } = await start([
     ...twoLists,
@@ -145,7 +145,7 @@ test('entries: what is not held here is asked for', async () => {
   expect(await load('loadForKanbanView', { elementIdX: 404 })).toBe('C2');
 });
 
-test('entries of many lists as one: from the lists that are held, or all from the service', async () => {
+test('entries of several lists: from the offline copies, or all from the server', async () => {
   const elements = oneElementOfEachType;
   const entriesOf = (listId: number, ...places: number[]) =>
     places.map((sortOrder, index) => makeEntry(listId * 10 + index, { listId, sortOrder, Number_number: sortOrder }));
@@ -173,7 +173,7 @@ test('entries of many lists as one: from the lists that are held, or all from th
   expect(asked).toEqual(['post users/me/entries']);
 });
 
-test('a search in many lists: those of the edition, also what is not kept offline, and only the latest search', async () => {
+test('a search in several lists: those of the edition, also if not available offline, and only the latest search', async () => {
   const tagged = (id: number, appType: string) => list(id, { resourceTags: [{ appType, tag: 'list' }] });
   const heldLists = [1, 2, 3, 4];
   const { ask } = await start([
@@ -214,7 +214,7 @@ test('a search in many lists: those of the edition, also what is not kept offlin
   expect(await search({ listIds: [4] })).toBe('Failed to fetch');
 });
 
-test('what hangs off a list, from the list that is held and from earlier answers', async () => {
+test('data of a list, from its offline copy and from earlier responses', async () => {
   const filter = (id: number, name: string, changes = {}) => ({ listId: 1, id, uuid: makeUuid(id), name, ...changes });
   const filesOf = (id: number) => ({ Files_filesData: [{ id, listId: 2, fileName: 'plan' }] });
   const { ask } = await start([
@@ -267,7 +267,7 @@ test('fields and their types', async () => {
   expect(await ask('LIST_ELEMENTS', { listId: 2 })).toEqual([elements[1], elements[0]]);
 });
 
-test('a field that is added while the fields are being read stays', async () => {
+test('keeps a field that is added while the fields are loading', async () => {
   const [title, price] = [makeElement('Textfield', { sortOrder: 1 }), makeElement('Number', { sortOrder: 2 })];
   const { sdk, ask } = await start([...twoLists, ['LIST_ELEMENTS', { listId: 2 }, [title]]]);
   let respond = (_elements: object[]) => {};
@@ -343,7 +343,7 @@ test('activities of an entry, a list and a workspace', async () => {
   expect(await ask('LIST', { id: 1 }, { filter: 77 }, 'loadActivities')).toContain('filter did not pass custom check');
 });
 
-test('accesses to a list that is held are not asked for; the one to the list counts before the one to its workspace', async () => {
+test('accesses to a list with an offline copy are not requested; the access to the list overrides the one to its workspace', async () => {
   const access = (userId: number, roleId: string) => ({ userId, roleId });
   const open = list(2, { visibility: CODES.listVisibilityTypes.LIST_AND_WORKSPACE_MEMBERS });
   const { ask } = await start([
@@ -371,7 +371,7 @@ test('accesses to a list that is held are not asked for; the one to the list cou
   expect(await ask('ACCESSES_PER_ORGANIZATION', { organizationId: 5 })).toBe('C2');
 });
 
-test('people: found by name, suggested, and narrowed to some lists', async () => {
+test('users: search by name, suggestions, and a filter by list', async () => {
   const people = ['dave', 'Ann', 'bob', 'Carl', 'Joanna Smith'].map((fullname, index) => ({ id: index + 1, fullname }));
   const { sdk, ask } = await start([
     ...twoLists,

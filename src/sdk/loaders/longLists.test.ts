@@ -60,7 +60,7 @@ afterEach(() => {
 });
 afterAll(() => service.close());
 
-test('what was just downloaded is not read again, and a kept result follows the next change', async () => {
+test('entries that were just downloaded are not read from the store, and a cached result is updated after a change', async () => {
   const { loadPage, rename, readEntries } = downloading;
   const named = { AND: { TERMS: [{ elementId: list.byName.Title.id, modus: 'contains', text: 'renamed' }] } };
   const { listEntries, filteredTotal } = await loadPage();
@@ -71,7 +71,7 @@ test('what was just downloaded is not read again, and a kept result follows the 
   await vi.waitFor(() => expect(downloading.sdk.components.optimisticState.isQueueEmpty()).toBe(true));
 });
 
-test('fields, the first page and an edit do not wait for the stored entries, and the edit outlasts their reading', async () => {
+test('fields, the first page and an edit do not wait for the stored entries, which do not overwrite the edit', async () => {
   const { sdk, loadPage, rename, readEntries, finishReading } = start();
   const { inMemoryDb, optimisticState } = sdk.components;
   expect(await sdk.load('LIST_ELEMENTS', { listId: list.id })).not.toEqual([]);
@@ -85,7 +85,7 @@ test('fields, the first page and an edit do not wait for the stored entries, and
   expect(await loadPage()).toMatchObject({ filteredTotal: COUNT, listEntries: [{ displayString: 'Edited meanwhile' }, {}] });
 });
 
-test('a change from elsewhere is told while the stored entries are being read', async () => {
+test('changes of other users are published while the stored entries are being read', async () => {
   const { sdk, loadPage, readEntries } = start();
   await loadPage();
   await vi.waitFor(() => expect(readEntries).toHaveBeenCalled(), { timeout: 20_000 });
@@ -97,7 +97,7 @@ test('a change from elsewhere is told while the stored entries are being read', 
   expect(sdk.components.inMemoryDb.areEntriesLoaded({ listId: list.id })).toBe(false);
 });
 
-test('the few values that a chart reads are the same from the server, which spares reading the store, and without it', async () => {
+test('the values for a chart are the same from the server and from the offline copy, and the server is preferred', async () => {
   const loadValues = ({ sdk }: ReturnType<typeof start>): Promise<{ columns: ValueColumns[] }> =>
     sdk.load('GLOBAL_ENTRIES', {}, { sources: [{ listId: list.id, valueKeys: [list.title] }], limit: 50_000 }, 'loadColumns');
   const [online, offline] = [start(), start({ pretendToBeOffline: true })];
@@ -111,7 +111,7 @@ test('the few values that a chart reads are the same from the server, which spar
   expect((await loadValues(offline)).columns).toEqual(columns);
 });
 
-test('without a connection the first page waits for the store', async () => {
+test('offline, the first page waits for the store', async () => {
   const { loadPage, finishReading } = start({ pretendToBeOffline: true });
   const page = loadPage();
   finishReading();
@@ -135,7 +135,7 @@ function holdChanges() {
   return { send, finish };
 }
 
-test('a filtered page that is asked for while a change is being saved comes from the server right after it', async () => {
+test('a filtered page that is requested while a change is being saved is loaded from the server right after it', async () => {
   const { sdk, loadPage, rename } = start();
   const { send, finish } = holdChanges();
   const [first]: ListEntry[] = await sdk.load('LIST_ENTRIES', { listId: list.id }, { limit: 1 });
@@ -146,7 +146,7 @@ test('a filtered page that is asked for while a change is being saved comes from
   expect(await found).toMatchObject({ filteredTotal: 1, listEntries: [{ displayString: 'Just saved' }] });
 });
 
-test('while values wait to be saved, also after a restart, pages and counts still come from the server, but not while a new entry does', async () => {
+test('while changed values are queued, also after a restart, pages and counts are loaded from the server, but not while a new entry is queued', async () => {
   const changes = holdChanges();
   const identifiers = { listId: list.id };
   const load = ({ sdk }: ReturnType<typeof start>, skip: number): Promise<ListEntry[]> =>

@@ -177,7 +177,7 @@ test('pages, counts and searches', async () => {
     expect(await loadBoth('loadEntryUsingAllId', { listEntryAllId: all[2][name] })).toEqual(all[2]);
 });
 
-test('the list view, boards and the figures of a table', async () => {
+test('the list view, boards and the totals of a table', async () => {
   const filter = { AND: { TERMS: [{ elementId: list.byName.Number.id, modus: modi.GREATER_OR_EQUAL, numberFrom: 1 }] } };
   expect(titles((await loadBoth('loadForListView', { filter })).listEntries)).toEqual(['Part', '', 'Milk & honey', 'milk']);
 
@@ -200,7 +200,7 @@ test('the list view, boards and the figures of a table', async () => {
   await loadBoth('loadAggregationsForTableView', { aggregate, allowDeprecated: true });
 });
 
-test('the search over all lists', async () => {
+test('the search in all lists', async () => {
   const search = async (query: string, params: object = {}) => {
     const ask = (sdk: TestSdk) =>
       sdk.load('GLOBAL_ENTRIES', {}, { query, listIds: [list.id], ...params, loadFromCache: sdk === holding }, 'search');
@@ -222,7 +222,7 @@ test('the search over all lists', async () => {
   expect(await search('milk', { listIds: [404] })).toEqual([[], false]);
 });
 
-test('a view over many lists, also where entries tie', async () => {
+test('a view of several lists, also with entries of equal rank', async () => {
   const { Date: date, Categories: categories } = list.byName;
   for (const orderBy of [[], [date.id, categories.id].map((elementId) => ({ elementId, direction: 'desc' }))]) {
     const params = { sources: [{ listId: list.id, filter: null, orderBy }], skip: 1, limit: 4 };

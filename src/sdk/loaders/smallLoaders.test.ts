@@ -5,7 +5,7 @@ afterEach(() => {
   vi.restoreAllMocks();
 });
 
-test('the small loaders answer from the state, or with "not found"', async () => {
+test('the small loaders return values of the state, or reject with "not found"', async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {});
   const sdk = startSdk({ fetch: async () => Response.json([{ id: 1 }]) });
   const notFound = { code: 'C2' };

@@ -34,7 +34,7 @@ test.each<[string, object, object]>([
   expect(bootstrapSdk(scopeWith(scope)).globals).toEqual(expected);
 });
 
-test('without an environment nothing starts', () => {
+test('does not start without an environment', () => {
   expect(() => bootstrapSdk(scopeWith({ location: { search: '?globals=%7B%7D' } }))).toThrow('Worker Error: Environment not set.');
 });
 
@@ -51,7 +51,7 @@ test('a shared worker serves every tab that connects', () => {
   expect(heard).toEqual([1, 2, 3]);
 });
 
-test('a tab that connects later is told which changes are not sent yet', async () => {
+test('a tab that connects later receives the changes that are not sent yet', async () => {
   // respond to the requests of the start, but not to changes
   const fetch = async (_address: string, { method = 'get' } = {}) =>
     /get/i.test(method) ? Response.json([{ id: 1 }]) : new Promise(() => {});

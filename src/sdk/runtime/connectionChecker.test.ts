@@ -26,7 +26,7 @@ function start(respond: () => Promise<{ ok: boolean; status: number }>, globals 
 
 const up = async () => ({ ok: true, status: 200 });
 
-test('asks every 15 s, and after failures sooner', async () => {
+test('sends a request every 15 s, and more often after failures', async () => {
   let failures = 9;
   const { pauses, fetch, checker, emitEvent } = start(async () => (failures-- > 0 ? Promise.reject(new Error('no network')) : up()));
   await vi.advanceTimersByTimeAsync(0);
@@ -39,7 +39,7 @@ test('asks every 15 s, and after failures sooner', async () => {
   expect(emitEvent).toHaveBeenCalledTimes(fetch.mock.calls.length);
 });
 
-test('an answer that takes longer than 5 s is none', async () => {
+test('treats a response that takes longer than 5 s as a failure', async () => {
   const { checker, emitEvent, pauses } = start(() => new Promise((resolve) => setTimeout(resolve, 6000, { ok: true, status: 200 })));
   await vi.advanceTimersByTimeAsync(5200);
   expect(emitEvent).toHaveBeenCalledWith({ name: 'onlineStatusChanged', onLine: false, status: 408 });
@@ -48,7 +48,7 @@ test('an answer that takes longer than 5 s is none', async () => {
   expect(checker.isOnline()).toBe(false);
 });
 
-test('only the newest chain goes on', async () => {
+test('a new check replaces the previous timer', async () => {
   const { checker, fetch } = start(up);
   checker.checkConnection();
   checker.checkConnection();
@@ -58,7 +58,7 @@ test('only the newest chain goes on', async () => {
   expect(fetch).toHaveBeenCalledTimes(3);
 });
 
-test('how it starts depends on the build', () => {
+test('the initial state depends on the build', () => {
   expect(start(up).checker.isOnline()).toBe(false);
   expect(start(up, { environment: 'development' }).checker.isOnline()).toBe(true);
   const offline = start(up, { environment: 'development', pretendToBeOffline: true });

@@ -55,7 +55,7 @@ function serve(isInPage = false, onUserActivity?: () => void) {
 
 const load = { type: 'loadRequest', resource: 'LIST', function: 'load' };
 
-test('answers every kind of request at the port that asked', async () => {
+test('responds to every kind of request on the port that has sent it', async () => {
   const { pages, put } = serve();
   const [{ ask }, other] = pages;
   const marked = { sentByTavrinSDK: true, messageId: 'm' };
@@ -94,7 +94,7 @@ test.each<[object, object, boolean]>([
   expect(JSON.stringify(logged.mock.calls)).not.toContain('secret');
 });
 
-test('what is no request of a page is ignored', async () => {
+test('ignores messages that are not requests of a page', async () => {
   const { send } = serve().pages[0];
   const request = { ...load, messageId: 'm', sentByTavrinSDK: true };
   for (const message of [{ ...request, sentByTavrinSDK: 'true' }, [request], null, 'load', { ...request, type: 'loadResponse' }]) {
@@ -104,14 +104,14 @@ test('what is no request of a page is ignored', async () => {
   expect(logged).toHaveBeenCalledWith('Got load request without messageId.');
 });
 
-test('on the page only its own window is heard', async () => {
+test('on the page, only accepts messages of its own window', async () => {
   const { port, send } = serve(true).pages[0];
   const request = { ...load, messageId: 'm', sentByTavrinSDK: true };
   expect(await send(request, { source: {} })).toEqual([]);
   expect(await send(request, { source: port })).toHaveLength(1);
 });
 
-test('events reach every page until it says goodbye; its last request is still answered', async () => {
+test('sends events to every page until it disconnects; its last request still receives a response', async () => {
   const { pages, emitEvent, openPorts } = serve();
   await pages[0].send({ type: 'disconnect', sentByTavrinSDK: true });
   emitEvent({ name: 'queueChanged', queue: [] });
@@ -123,21 +123,21 @@ test('events reach every page until it says goodbye; its last request is still a
   expect(await pages[0].ask(load)).toHaveLength(1);
 });
 
-test('hears from every page that its user is at work', async () => {
+test('every page can report that its user is active', async () => {
   const onUserActivity = vi.fn();
   for (const { send } of serve(false, onUserActivity).pages)
     expect(await send({ type: 'userActivity', sentByTavrinSDK: true })).toEqual([]);
   expect(onUserActivity).toHaveBeenCalledTimes(2);
 });
 
-test('of an error only some fields travel', () => {
+test('only sends some properties of an error', () => {
   const record = { code: 'S6', name: 'Not available', description: 'Why', statusCode: 500, nameTranslateId: 'X' };
   expect(serializeError(record)).toEqual({ code: 'S6', name: 'Not available', description: 'Why' });
   expect(Object.keys(serializeError(new RangeError('far')))).toEqual(['name', 'stack', 'message']);
   expect(serializeError(undefined)).toEqual({});
 });
 
-test('the latest request under a key wins', () => {
+test('a new request aborts the previous one with the same key', () => {
   const [first, second] = [1, 2].map(() => abortRequests.start({ abortKey: 'K', name: 'search' }));
   expect([first.wasAborted(), second.wasAborted()]).toEqual([true, false]);
   first.end();

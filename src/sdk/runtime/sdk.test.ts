@@ -28,11 +28,11 @@ async function withService(run: (service: TestService) => Promise<void>) {
 const isChangeOf = (resource: string) => (event: { name: string; resource?: string }) =>
   event.name === 'resourceChanged' && event.resource === resource;
 
-test('every command of the vocabulary exists, and no other', () => {
+test('all specified commands exist, and no others', () => {
   expect(Object.keys(start({}).components.commands).sort()).toEqual([...tavrinSDKConstants.commands].sort());
 });
 
-test('a browser that has never seen the client signs in, and a start without connection keeps what it had', () =>
+test('a new browser can sign in, and a start without a connection keeps the stored data', () =>
   withService(async (service) => {
     const store = makeStore();
     const email = `grace.${Date.now()}@example.com`;
@@ -68,7 +68,7 @@ test('a browser that has never seen the client signs in, and a start without con
     expect(await start({ store, url: service.url }).load('ACCESS_TOKEN')).toBeFalsy();
   }));
 
-test('what one device does, the other one hears', () =>
+test('a change on one device arrives on the other one', () =>
   withService(async (service) => {
     const ada = await signUp(service);
     const [desk, phone] = [1, 2].map(() => start({ url: service.url }));
@@ -89,7 +89,7 @@ test('what one device does, the other one hears', () =>
     expect(phone.components.inMemoryDb.getData().currentUser).toEqual(user);
   }));
 
-test('hears of changes again after signing out and in', () =>
+test('receives changes again after signing out and in', () =>
   withService(async (service) => {
     const account = { emailOrUsername: `grace.${Date.now()}@example.com`, password: 'cobol1959' };
     const [desk, phone] = [1, 2].map(() => start({ url: service.url }));
@@ -131,7 +131,7 @@ function startWithResponses(answers: Record<string, unknown>) {
   return { sdk, answers, asked: () => requests.splice(0).sort() };
 }
 
-test('a new browser that first met a silent service signs in as soon as it answers', async () => {
+test('a new browser that could not reach the server at first signs in as soon as it responds', async () => {
   let isAway = true;
   const answers: Record<string, unknown> = {
     elementcategories: [{ id: 1, name: 'Textfield' }],
@@ -150,7 +150,7 @@ test('a new browser that first met a silent service signs in as soon as it answe
   expect(await sdk.load('ELEMENTCATEGORIES')).toMatchObject([{ id: 1, name: 'Textfield' }]);
 });
 
-test('reads again only what has changed', async () => {
+test('only reloads resources that have changed', async () => {
   const access = (resourceId: number) => ({ resourceType: 'list', resourceId, uuid: `a${resourceId}` });
   const stamps = { accesses: '1', workspaces: '1', lists: '1', userViews: null, notifications: '1' };
   const { sdk, answers, asked } = startWithResponses({
@@ -197,7 +197,7 @@ test('reads again only what has changed', async () => {
   expect(asked()).toEqual([accesses, workspaces]);
 });
 
-test('a list that the server does not show any more has the accesses read again', async () => {
+test('reloads the accesses if the server no longer returns a list', async () => {
   const { sdk, asked } = startWithResponses({
     'multiple-lists/updated-at': {},
     'users/me/sync-accesses': [],
@@ -207,7 +207,7 @@ test('a list that the server does not show any more has the accesses read again'
   await vi.waitFor(() => expect(asked()).toContain('users/me/sync-accesses'));
 });
 
-test('a list that is new while all are read again stays, and so does one that was shared then', async () => {
+test('keeps a list that is created or shared while all lists are reloading', async () => {
   const [accesses, workspaces] = ['users/me/sync-accesses', 'users/me/workspacesWithLists'];
   const [home, pushed, shared] = [1, 2, 3].map((id) => ({ id, uuid: `l${id}`, workspaceId: 1, sortOrder: id }));
   const workspace = (...lists: object[]) => [{ id: 1, uuid: 'w', lists }];
@@ -244,7 +244,7 @@ test('a list that is new while all are read again stays, and so does one that wa
   await vi.waitFor(() => expect(shown()).toEqual([1, 2, 3]));
 });
 
-test('tags that are read again are told with the changes that are not sent yet', async () => {
+test('reloaded tags are published with the changes that are not sent yet', async () => {
   const answers: Record<string, unknown> = {
     'users/me/resources-updated-at': { userTags: '1' },
     'users/me/tags-and-assignments': {
@@ -264,7 +264,7 @@ test('tags that are read again are told with the changes that are not sent yet',
   expect(last('USER_TAG_ASSIGNMENTS')).toMatchObject({ userTagAssignments: [{ uuid: 'a', tagIds: [7] }] });
 });
 
-test('parameters are checked before anything is sent', async () => {
+test('validates parameters before sending a request', async () => {
   const { sdk, asked } = startWithResponses({ '/webhooks': {}, webhooks: { id: 1 } });
   await sdk.load('ACCESS_TOKEN');
   const bad: [string, unknown, object][] = [
@@ -280,7 +280,7 @@ test('parameters are checked before anything is sent', async () => {
   expect(await sdk.command('createThirdPartyWebhook', { provider: 'x', triggerType: 1, listId: 1, url: 'https://a' })).toEqual({ id: 1 });
 });
 
-test('a list that is not kept catches up on what happened meanwhile', async () => {
+test('a list without an offline copy receives missed changes', async () => {
   const element = { listId: 5, uuid: 'e' };
   const [old, fresh] = [
     { uuid: 'a', text: 'old' },
@@ -308,7 +308,7 @@ test('a list that is not kept catches up on what happened meanwhile', async () =
   expect(onEntries).toHaveBeenCalledExactlyOnceWith({ listId: 6, listEntries: [], publishChanges: true });
 });
 
-test('a changed field of a list that is not kept is told once, however many tabs ask, and each tab then reads it once', async () => {
+test('a changed field of a list without an offline copy is published once, regardless of the number of tabs, and each tab then reloads it once', async () => {
   const element = { listId: 5, uuid: 'e', name: 'Effort', updated_at: '2024-01-01T10:00:00.000Z' };
   let delay = 0;
   const { sdk, asked } = startWithResponses({
@@ -329,7 +329,7 @@ test('a changed field of a list that is not kept is told once, however many tabs
   expect(asked().filter((path) => path.endsWith('lists/5/elements'))).toHaveLength(tabs.length);
 });
 
-test('answers from what is stored when the service does not', async () => {
+test('uses stored data if the server does not respond', async () => {
   const { sdk, answers } = startWithResponses({ 'users/me/organizations': { organizations: [{ id: 3 }], myOrganizationId: 3 } });
   const organizations = await sdk.command('getOrganizations');
   delete answers['users/me/organizations'];

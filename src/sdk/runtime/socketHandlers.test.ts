@@ -110,7 +110,7 @@ test.each<[string, SocketMessage, object[]]>([
   expect(asked).toEqual([]);
 });
 
-test('accesses and notifications are read again; accesses only for somebody who is signed in', async () => {
+test('reloads accesses and notifications; accesses only if the user is signed in', async () => {
   await hear(sync('accesses'));
   expect(asked).toEqual([]);
   await sdk.components.inMemoryDb.update('CURRENT_USER', {}, { id: 1 });
@@ -120,7 +120,7 @@ test('accesses and notifications are read again; accesses only for somebody who 
   expect(asked).toContain('users/me/new-notifications-in-minimal-format');
 });
 
-test('a workspace that is gone is gone from the state too', async () => {
+test('a deleted workspace is removed from the state', async () => {
   await hear(push('workspace', 'delete', workspace));
   expect(sdk.components.inMemoryDb.getData().workspacesWithLists).toEqual([]);
 });

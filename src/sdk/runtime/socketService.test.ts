@@ -70,7 +70,7 @@ function start({ pretendToBeOffline = false } = {}) {
 const rooms = (action: string, ...names: string[]) => ({ messagetype: 'rooms', action, rooms: names, accessToken: 'token' });
 const activities = 'tavrin_room_useractivities_1';
 
-test('rooms are joined with the first request and left with the last release, many in one message', async () => {
+test('joins rooms with the first request and leaves them with the last release, several in one message', async () => {
   const { service } = start();
   expect(FakeSocket.last.url).toBe('wss://a/?appType=fendra');
   FakeSocket.last.open();
@@ -96,7 +96,7 @@ test('rooms are joined with the first request and left with the last release, ma
   expect([entriesRoom, activitiesRoom].map(service.isRoomActive)).toEqual([true, false]);
 });
 
-test('comes back after a loss with all its rooms, and tells of long losses only', async () => {
+test('rejoins all rooms after a lost connection, and only reports long interruptions', async () => {
   const { service, heard } = start();
   service.requestRoomByName('a');
   await vi.advanceTimersByTimeAsync(1);
@@ -122,7 +122,7 @@ test('comes back after a loss with all its rooms, and tells of long losses only'
   expect(heard).toEqual(['offline', 'disconnected', 'online', 'reconnected']);
 });
 
-test('a connection that was closed, given up or cut while it opened comes back', async () => {
+test('reconnects after the connection was closed, has timed out, or was lost while opening', async () => {
   const { service, online } = start();
   // a reconnect while the socket is opening opens it again
   service.reconnect();
@@ -150,7 +150,7 @@ test('a connection that was closed, given up or cut while it opened comes back',
   expect(FakeSocket.all).toHaveLength(15);
 });
 
-test('tells also of a long loss that nobody has noticed at once', async () => {
+test('immediately reports a long interruption that nobody has noticed', async () => {
   const { heard, online } = start();
   FakeSocket.last.open();
   heard.length = 0;
@@ -170,7 +170,7 @@ test('tells also of a long loss that nobody has noticed at once', async () => {
   expect(heard).toEqual(['offline', 'disconnected', 'online', 'reconnected']);
 });
 
-test('a silent connection is lost after two minutes', async () => {
+test('treats a silent connection as lost after two minutes', async () => {
   const { service } = start();
   FakeSocket.last.open();
   await vi.advanceTimersByTimeAsync(100_000);
@@ -181,7 +181,7 @@ test('a silent connection is lost after two minutes', async () => {
   expect(service.isOnline()).toBe(false);
 });
 
-test('knows its id only while it is connected', async () => {
+test('has an id only while connected', async () => {
   const { service } = start();
   expect(await service.getSparkId()).toBeUndefined();
   FakeSocket.last.open();
@@ -193,7 +193,7 @@ test('knows its id only while it is connected', async () => {
   expect([await inTime, await service.getSparkId()]).toEqual(['spark', 'spark']);
 });
 
-test('messages become events by type and model', () => {
+test('converts messages to events by type and model', () => {
   const error = vi.spyOn(console, 'error').mockImplementation(() => {});
   const { service } = start();
   const heard = vi.fn();
@@ -209,7 +209,7 @@ test('messages become events by type and model', () => {
   expect(error).toHaveBeenCalledTimes(2);
 });
 
-test('never opens while the client pretends to be offline', () => {
+test('never connects while the client pretends to be offline', () => {
   const { service } = start({ pretendToBeOffline: true });
   service.reconnect();
   expect(FakeSocket.all).toHaveLength(0);

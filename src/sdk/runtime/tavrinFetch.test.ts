@@ -33,7 +33,7 @@ function client({ answer = () => new Response(null, { status: 204 }), pretendToB
   return { tavrinFetch, fetch, sent };
 }
 
-test('paths, templates and queries become addresses below the origin of the service', async () => {
+test('builds URLs on the server from paths, templates and queries', async () => {
   const { getAbsolutePath, stringifyQueryParams } = makeUrlUtils('https://a');
   expect(['', '/alive?x=1', '//b', 'https://a/c'].map(getAbsolutePath)).toEqual([
     'https://a/',
@@ -50,7 +50,7 @@ test('paths, templates and queries become addresses below the origin of the serv
   expect(sent()).toMatchObject({ address: 'https://tavrin.example/api/v1/users/me?full=false', method: 'get', credentials: 'same-origin' });
 });
 
-test('a request on a dead connection is given up once the service can be reached again', async () => {
+test('aborts a request on a dead connection as soon as the server can be reached again', async () => {
   vi.useFakeTimers();
   const { onChange: onConnectionChanged, triggerChange: report } = ChangeCallbackMixin<ConnectionReport>();
   const { tavrinFetch, fetch } = client({ watchConnection: makeWatchConnection({ onConnectionChanged }) });
@@ -71,7 +71,7 @@ test('a request on a dead connection is given up once the service can be reached
   vi.useRealTimers();
 });
 
-test('a value from outside stays one segment of the path', () => {
+test('an inserted value remains a single segment of the path', () => {
   const { buildUrl } = client().tavrinFetch;
   expect(buildUrl('organizations/:organizationId/users/:userId', { organizationId: 3, userId: 9 })).toBe('organizations/3/users/9');
   expect(buildUrl('emails/:id/verify', { id: '../../users/me?x=y#z' })).toBe('emails/..%2F..%2Fusers%2Fme%3Fx%3Dy%23z/verify');
@@ -79,7 +79,7 @@ test('a value from outside stays one segment of the path', () => {
   expect(() => buildUrl('emails/:id/verify', {})).toThrow('id is missing');
 });
 
-test('own headers win over those of the moment, and these over the defaults; the body is always JSON', async () => {
+test('headers of the request override dynamic ones, and these override the defaults; the body is always JSON', async () => {
   const { tavrinFetch, sent } = client();
   await tavrinFetch.post('a', { b: 1 }, { headers: { 'Content-Type': 'text/plain', Accept: 'text/html', AUTHORIZATION: 'Bearer own' } });
   expect(sent()).toMatchObject({ method: 'post', body: '{"b":1}' });
@@ -95,7 +95,7 @@ test('own headers win over those of the moment, and these over the defaults; the
   expect(sent().body).toBeUndefined();
 });
 
-test('the token goes to the service only', async () => {
+test('sends the token only to the server', async () => {
   const { tavrinFetch, sent } = client();
   for (const url of ['https://tavrin.example.evil/x', 'http://tavrin.example/x', 'https://files.example/x']) {
     await tavrinFetch.get(url);
@@ -112,7 +112,7 @@ test.each<[string, () => Response, unknown]>([
   ['text', () => new Response('hello', { headers: { 'content-type': 'text/plain' } }), 'hello'],
   ['no type', () => new Response(new Uint8Array([1])), null],
   ['nothing', () => new Response(null, { status: 204, headers: json }), null],
-])('an answer of %s', async (_, answer, expected) => {
+])('a response of %s', async (_, answer, expected) => {
   expect(await client({ answer }).tavrinFetch.get('a')).toEqual(expected);
 });
 
@@ -122,11 +122,11 @@ test.each<[() => Response, unknown]>([
     () => new Response('<p>Bad gateway', { status: 502, headers: { 'content-type': 'text/html' } }),
     new Error('Unexpected non-json error.'),
   ],
-])('a refusal rejects with the error of the service', async (response, error) => {
+])('rejects with the error of the server', async (response, error) => {
   await expect(client({ answer: response }).tavrinFetch.get('a')).rejects.toEqual(error);
 });
 
-test('nothing is sent while the client pretends to be offline, and no secret is logged', async () => {
+test('sends nothing while the client pretends to be offline, and logs no secrets', async () => {
   const log = vi.spyOn(console, 'log').mockImplementation(() => {});
   const { tavrinFetch, fetch } = client({ pretendToBeOffline: true });
   await expect(tavrinFetch.post('auth/login', { password: 'open sesame' })).rejects.toThrow('Network request failed');

@@ -14,7 +14,7 @@ const never = () => new Promise(() => {});
 const refusal = (key: keyof typeof TavrinErrorCodes) => () => Promise.reject(TavrinErrorCodes[key]);
 
 describe('a dispatch', () => {
-  it('shows a change at once, tells the pages before it answers, and merges what the service made of it', async () => {
+  it('updates the pages immediately, and merges the response of the server later', async () => {
     let respond: ((value: unknown) => void) | undefined;
     const { state, hold, dispatch, events, title, queue, inMemoryDb } = startState({
       service: () => new Promise((resolve) => (respond = resolve)),
@@ -32,7 +32,7 @@ describe('a dispatch', () => {
     expect(events[1]).toMatchObject({ changes: { changed: [{ title: 'NEW' }] } });
   });
 
-  it('announces nothing twice when the service agrees', async () => {
+  it('publishes nothing if the response equals the optimistic state', async () => {
     const { hold, dispatch, events, queue } = startState();
     await hold({ uuid: 'a', title: 'Old' });
     await dispatch('UPDATE', 'a', { title: 'New' });
@@ -40,7 +40,7 @@ describe('a dispatch', () => {
     expect(events.length).toBe(1);
   });
 
-  it('answers by what the caller waits for', async () => {
+  it('resolves with the response only if the caller waits for it', async () => {
     const { dispatch, hold, events } = startState({ service: (name) => ({ from: name }) });
     await hold({ uuid: 'a' });
     expect(await dispatch('ASK', '')).toEqual({ from: 'ASK' });
@@ -50,7 +50,7 @@ describe('a dispatch', () => {
     expect(events).toMatchObject([{ changes: { changed: [{ from: 'UPDATE' }] } }]);
   });
 
-  it('refuses what it does not know and leaves the queue alone', async () => {
+  it('rejects unknown actions and invalid identifiers, and leaves the queue unchanged', async () => {
     quietly();
     const { state, dispatch, queue } = startState();
     await state.initialLoad;
@@ -60,7 +60,7 @@ describe('a dispatch', () => {
     expect(queue()).toEqual([]);
   });
 
-  it('works out the undo of each of several changes on the ones before it', async () => {
+  it('computes the undo of each of several changes from the state before it', async () => {
     const { state, dispatch, hold, title } = startState();
     await hold({ uuid: 'a', title: 'One' });
     await Promise.all([
@@ -74,7 +74,7 @@ describe('a dispatch', () => {
 });
 
 describe('sending', () => {
-  it('sends one after the other, higher priorities beside them, and uploads last', async () => {
+  it('sends changes one by one, those with a higher priority in parallel, and uploads last', async () => {
     const started: string[] = [];
     const finish: Record<string, (value?: unknown) => void> = {};
     const { dispatch, hold } = startState({
@@ -99,7 +99,7 @@ describe('sending', () => {
     await vi.waitFor(() => expect(started.length).toBe(5));
   });
 
-  it('tries once more, keeps the error, and lets the user retry or drop', async () => {
+  it('tries again once, stores the error, and lets the user retry or discard', async () => {
     let isBroken = true;
     const requests: string[] = [];
     const { state, dispatch, hold, queue, title, events } = startState({
@@ -137,7 +137,7 @@ describe('sending', () => {
     await expect(state.dropAction({ uuid: 'u1' })).rejects.toThrow('not in the queue');
   });
 
-  it('takes a silent failure back, and who waited is told', async () => {
+  it('reverts a change that fails silently, and rejects for the caller who waits', async () => {
     const { dispatch, events, title } = startState({ service: refusal('API_LIMIT_EXCEEDED') });
     const response = dispatch('CREATE', 'a', { title: 'New' }, { failSilently: true, waitForServerResponse: true });
     await expect(response).rejects.toMatchObject({ code: 'D2' });
@@ -146,7 +146,7 @@ describe('sending', () => {
   });
 
   it.each(['API_LIMIT_EXCEEDED', 'LIST_ELEMENT_DESCRIPTION_TOO_LONG', 'RESOURCE_ALREADY_EXISTS', 'DEPENDENCIES_CYCLE'] as const)(
-    'does not repeat what ended with %s, and passes over what the user handles elsewhere',
+    'does not retry after %s, and continues if the caller handles the error',
     async (key) => {
       const service = vi.fn(refusal(key));
       const { dispatch, queue } = startState({ service });
@@ -158,7 +158,7 @@ describe('sending', () => {
     },
   );
 
-  it('counts a record as made when a server that ignores idempotency keys refuses the repeat', async () => {
+  it('treats a record as created when a server that ignores idempotency keys rejects the retry', async () => {
     const service = vi.fn(refusal('RESOURCE_ALREADY_EXISTS')).mockRejectedValueOnce(new TypeError('Failed to fetch'));
     const { dispatch, hold, queue } = startState({ service });
     await hold({ uuid: 'a', title: 'Arrived by a push' });
@@ -167,7 +167,7 @@ describe('sending', () => {
     expect(queue()).toEqual([]);
   });
 
-  it('does not report a saved change as failed when its answer cannot be merged', async () => {
+  it('does not report a saved change as failed when its response cannot be merged', async () => {
     const error = quietly();
     const { dispatch, queue } = startState({
       definitions: {
@@ -184,7 +184,7 @@ describe('sending', () => {
     expect(error).toHaveBeenCalledWith('A saved change could not be merged.', expect.anything(), expect.anything());
   });
 
-  it('tells the pages of a copy although the original waits with another change', async () => {
+  it('publishes a copy even if another change of the original is waiting', async () => {
     const { dispatch, events, inMemoryDb } = startState({
       definitions: {
         COPY: {
@@ -205,7 +205,7 @@ describe('sending', () => {
     expect(events).toContainEqual(expect.objectContaining({ resource: 'VIEWS', changes: { added: [{ listId: 1, uuid: 'b' }] } }));
   });
 
-  it('answers who waits for a change that a later one has replaced', async () => {
+  it('resolves for a caller who waits for a change that a later one has replaced', async () => {
     const save = vi.fn(async () => null);
     const { dispatch, connect } = startState({
       isOnline: false,
@@ -227,7 +227,7 @@ describe('sending', () => {
     expect(save).toHaveBeenCalledTimes(1);
   });
 
-  it('stores and shows what a long request has reached, and repeats only the rest', async () => {
+  it('stores and shows the progress of a long request, and retries only the rest', async () => {
     const seen: unknown[] = [];
     const { hold, dispatch, queue, events, title } = startState({
       definitions: {
@@ -258,8 +258,8 @@ describe('sending', () => {
   });
 });
 
-describe('without a connection', () => {
-  it('keeps what can be shown, and refuses the rest until the connection returns', async () => {
+describe('offline', () => {
+  it('shows changes that can be applied locally, and rejects the others until the connection returns', async () => {
     const service = vi.fn((name: string) => Promise.reject(new Error(`No network for ${name}`)));
     const { dispatch, hold, connect, queue } = startState({ service, isOnline: false });
     await hold({ uuid: 'a', title: 'Old' });
@@ -275,7 +275,7 @@ describe('without a connection', () => {
     expect(queue()).toEqual([]);
   });
 
-  it('notices a lost connection by the failed request', async () => {
+  it('detects a lost connection by the failed request', async () => {
     const service = vi.fn(async (): Promise<unknown> => {
       connect(false);
       throw new TypeError('Failed to fetch');
@@ -315,7 +315,7 @@ describe('a restart', () => {
     expect(after.queue().map(({ payload }) => payload)).toEqual([{ title: 'One' }, { title: 'Two' }]);
   });
 
-  it('sends the stored changes, without those that nobody can commit and without passwords', async () => {
+  it('sends the stored changes, without passwords and without transactions that can no longer be committed', async () => {
     const store = new IDBFactory();
     const before = startState({ store, isOnline: false });
     await before.hold({ uuid: 'a', title: 'Old' });
@@ -342,7 +342,7 @@ describe('a restart', () => {
     expect(await after.stored()).toEqual([]);
   });
 
-  it('keeps the changes that it knows, and leaves the others for a version that knows them', async () => {
+  it('runs the changes of known types, and keeps the others for a newer version', async () => {
     const error = quietly();
     const store = new IDBFactory();
     const before = startState({
@@ -360,7 +360,7 @@ describe('a restart', () => {
     expect((await after.stored()).map(({ action }) => action)).toEqual(['FORMER', 'CREATE']);
   });
 
-  it('asks the user after two attempts that the SDK did not survive', async () => {
+  it('asks the user after the SDK was closed during two attempts', async () => {
     const store = new IDBFactory();
     for (const _attempt of [1, 2]) {
       const { state, dispatch, queue, stored } = startState({ store, service: never });
@@ -377,7 +377,7 @@ describe('a restart', () => {
     expect(service).toHaveBeenCalledTimes(1);
   });
 
-  it('does not open an access whose password is gone', async () => {
+  it('does not create an access whose password was not stored', async () => {
     const service = vi.fn();
     const { dispatch, queue } = startState({
       definitions: { CREATE_LIST_ACCESS: { resource: 'NO_RESOURCE', publishType: 'NONE', save: service } },
@@ -388,8 +388,8 @@ describe('a restart', () => {
   });
 });
 
-describe('the store', () => {
-  it('fails the one change that it refuses', async () => {
+describe('the offline store', () => {
+  it('rejects only the change that cannot be stored', async () => {
     const { dispatch, hold, title, queue, tavrinIndexedDB, state } = startState({ isOnline: false });
     await hold({ uuid: 'a', title: 'Old' });
     // The store is tried once together with the next change, and once alone.
@@ -403,7 +403,7 @@ describe('the store', () => {
     await expect(state.revertAction({ uuid: 'u1' })).rejects.toThrow('Action not registered.');
   });
 
-  it('takes hundreds of changes that come together in a few writes, and refuses only the one that does not fit', async () => {
+  it('stores hundreds of simultaneous changes in a few writes, and rejects only the one that does not fit', async () => {
     const { state, dispatch, title, queue, tavrinIndexedDB } = startState({ isOnline: false });
     await state.initialLoad;
     const { modifyItem } = tavrinIndexedDB.keyValueStore;
@@ -424,7 +424,7 @@ describe('the store', () => {
     expect(['e0', 'e1', 'e2'].map(title)).toEqual(['One', 'New', 'Three']);
   });
 
-  it('has the pages told of a change that it takes at the second attempt', async () => {
+  it('a change that is stored at the second attempt is published', async () => {
     const { dispatch, hold, queue, tavrinIndexedDB } = startState({ service: never });
     await hold({ uuid: 'a', title: 'Old' });
     vi.spyOn(tavrinIndexedDB.keyValueStore, 'modifyItem').mockRejectedValueOnce(new Error('No room'));
@@ -432,7 +432,7 @@ describe('the store', () => {
     expect(queue()).toMatchObject([{ payload: { title: 'New' } }]);
   });
 
-  it('is not waited for by the pages, only by the service and by who asked', async () => {
+  it('pages show a change before it is stored; the request and the caller wait', async () => {
     const service = vi.fn(async () => null);
     const { dispatch, hold, title, events, queue, tavrinIndexedDB, state } = startState({ service, isOnline: false });
     await hold({ uuid: 'a', title: 'Old' });
@@ -456,7 +456,7 @@ describe('the store', () => {
     expect(service).not.toHaveBeenCalled();
   });
 
-  it('is full: with a connection a change is sent all the same, and accepted only once the server has it', async () => {
+  it('if it is full, changes are sent when online, and resolve only after the server has stored them', async () => {
     quietly();
     let respond: (() => void) | undefined;
     const { dispatch, hold, title, queues, sdkEvents, tavrinIndexedDB, inMemoryDb } = startState({
@@ -478,7 +478,7 @@ describe('the store', () => {
     expect(title('a')).toBe('New');
   });
 
-  it('is full: a failure is shown all the same, and can be retried', async () => {
+  it('if it is full, failures are still shown and can be retried', async () => {
     quietly();
     const service = vi.fn(refusal('API_LIMIT_EXCEEDED'));
     const { state, dispatch, connect, queue, tavrinIndexedDB } = startState({ service, isOnline: false });
@@ -491,7 +491,7 @@ describe('the store', () => {
     await vi.waitFor(() => expect(queue()).toEqual([]));
   });
 
-  it('is read again after a failed reading, and nothing in it is lost', async () => {
+  it('is read again after a failure, without losing changes', async () => {
     quietly();
     const store = new IDBFactory();
     const before = startState({ store, isOnline: false });
@@ -510,7 +510,7 @@ describe('the store', () => {
     expect([after.title('a'), after.title('b'), (await after.stored()).length]).toEqual(['Stored', 'New', 2]);
   });
 
-  it('is not needed', async () => {
+  it('is optional', async () => {
     vi.spyOn(console, 'info').mockImplementation(() => {});
     const { dispatch, title } = startState({
       store: {
@@ -525,7 +525,7 @@ describe('the store', () => {
   });
 });
 
-it('forgets everything at the sign-out, also what is just being saved', async () => {
+it('signing out discards everything, also changes that are being saved', async () => {
   let respond = (_value: unknown) => {};
   const { state, dispatch, hold, queue, inMemoryDb, events } = startState({
     service: () => new Promise((resolve) => (respond = resolve)),

@@ -4,7 +4,7 @@ import { makeStoredFiles } from './storedFiles';
 
 type Queued = ActionObject & { payload: any };
 
-it('brings files back with their bytes and names where the store cannot keep them', async () => {
+it('restores files with their content and names if the store cannot keep file objects', async () => {
   const file = new File(['leaf'], 'fern.txt', { type: 'text/plain', lastModified: 5 });
   const queue = [
     { action: 'CREATE_LIST_COMMENT', payload: { text: 'See', files: [{ file }, { id: 1 }] } },

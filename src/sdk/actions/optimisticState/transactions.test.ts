@@ -19,7 +19,7 @@ const start = (post: Post = async () => ({}), { get, ...options }: Options = {})
 };
 
 describe('a transaction', () => {
-  it('is shown at once, and stored and sent as one request after its commit', async () => {
+  it('is shown immediately, and stored and sent as one request after the commit', async () => {
     const { state, send, dispatch, title, stored, queue, events } = start(async () => ({
       entriesPerList: {
         1: [
@@ -50,7 +50,7 @@ describe('a transaction', () => {
     await expect(state.commitTransaction({ transactionId })).rejects.toThrow(`Transaction not in progress ${transactionId}.`);
   });
 
-  it('is rolled back in one step, and who waits is told', async () => {
+  it('is rolled back in one step, and rejects for the callers who wait', async () => {
     const { state, dispatch, title, events, queue, send } = start();
     const { transactionId } = state.beginTransaction();
     await dispatch('CREATE', 'a', { title: 'A' }, { transactionId });
@@ -65,7 +65,7 @@ describe('a transaction', () => {
     expect(events).toMatchObject([{ changes: { removed: [{ uuid: 'a' }] } }]);
   });
 
-  it('takes no member that comes too late', async () => {
+  it('rejects changes that are only ready after the commit', async () => {
     const { state, dispatch, queue, inMemoryDb } = start(undefined, { isOnline: false });
     await inMemoryDb.update('LIST_SYNCHRONIZATION', { listId: 1 }, { listId: 1, wasSynchronizedAtLeastOnce: true });
     let load = () => {};
@@ -78,7 +78,7 @@ describe('a transaction', () => {
     expect(queue()).toEqual([]);
   });
 
-  it('fails as a whole, is sent again as a whole, and is dropped as a whole', async () => {
+  it('fails, is retried and is discarded as a whole', async () => {
     const error = vi.spyOn(console, 'error').mockImplementation(() => {});
     const { state, dispatch, send, queue, title } = start(() => Promise.reject({ code: 'C5', name: 'Missing' }));
     const { transactionId } = state.beginTransaction();
@@ -102,7 +102,7 @@ describe('a transaction', () => {
     expect(JSON.stringify(error.mock.calls)).not.toContain('secret');
   });
 
-  it('is not sent again when the answer was lost or cannot be merged', async () => {
+  it('is not sent again when the response was lost or cannot be merged', async () => {
     vi.spyOn(console, 'error').mockImplementation(() => {});
     const held = new Map<string, any>();
     let isCut = true;
@@ -132,7 +132,7 @@ describe('a transaction', () => {
     expect([queue(), title('b')]).toEqual([[], undefined]);
   });
 
-  it('survives a restart only once it is committed', async () => {
+  it('survives a restart only after the commit', async () => {
     const store = new IDBFactory();
     const before = start(undefined, { store, isOnline: false });
     const first = before.state.beginTransaction();
@@ -149,7 +149,7 @@ describe('a transaction', () => {
 });
 
 describe('undo and redo', () => {
-  it('take a waiting change out of the queue and bring it back under its name', async () => {
+  it('remove a queued change from the queue, and restore it with the same uuid', async () => {
     const { state, dispatch, hold, title, connect, queue } = start(undefined, { isOnline: false });
     await hold({ uuid: 'a', title: 'Old' });
     await dispatch('UPDATE', 'a', { title: 'New' }, { uuid: 'u' });
@@ -162,7 +162,7 @@ describe('undo and redo', () => {
     expect(title('a')).toBe('New');
   });
 
-  it('answer a saved change with its opposite, and that with its own', async () => {
+  it('send the opposite of a saved change, and then the opposite of that', async () => {
     const service = vi.fn(async (_name, identifiers, payload) => ({ ...identifiers, ...payload }));
     const { state, dispatch, hold, title } = start(undefined, { service });
     await hold({ uuid: 'a', title: 'Old' });
@@ -177,7 +177,7 @@ describe('undo and redo', () => {
     await vi.waitFor(() => expect(service).toHaveBeenCalledTimes(3));
   });
 
-  it('refuse what is under way, what has no opposite, and what never reached the service', async () => {
+  it('reject running changes, changes that cannot be undone, and unknown ones', async () => {
     let finish = () => {};
     const { state, dispatch, hold } = start(undefined, { service: () => new Promise((resolve) => (finish = () => resolve(null))) });
     await hold({ uuid: 'a' });
@@ -191,7 +191,7 @@ describe('undo and redo', () => {
     await expect(state.revertAction({ uuid: 'x' })).rejects.toThrow('Action not registered.');
   });
 
-  it('take back a waiting transaction with what depends on it', async () => {
+  it('revert a queued transaction with the changes that depend on it', async () => {
     const { state, dispatch, queue, title } = start(undefined, { isOnline: false });
     const { transactionId } = state.beginTransaction();
     await dispatch('CREATE', 'a', { title: 'A' }, { transactionId, uuid: '1' });
@@ -204,7 +204,7 @@ describe('undo and redo', () => {
     expect([title('a'), title('b'), queue().map(({ uuid }) => uuid)]).toEqual(['C', 'B', ['1', '2', '3']]);
   });
 
-  it('bring a transaction back whole or not at all', async () => {
+  it('restore a transaction completely or not at all', async () => {
     vi.spyOn(console, 'error').mockImplementation(() => {});
     const { state, dispatch, queue, tavrinIndexedDB } = start(undefined, { isOnline: false });
     const { transactionId } = state.beginTransaction();
@@ -221,7 +221,7 @@ describe('undo and redo', () => {
     expect(queue().map(({ uuid }) => uuid)).toEqual(['1', '2', '3']);
   });
 
-  it('answer a saved transaction with another one, or not at all', async () => {
+  it('revert a saved transaction with another transaction, or not at all', async () => {
     const { state, dispatch, hold, send, queue } = start();
     await hold({ uuid: 'a', title: 'Old' });
     const first = state.beginTransaction();

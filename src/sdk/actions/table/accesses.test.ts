@@ -60,7 +60,7 @@ const cases: Case[] = [
 ];
 tryCases(cases, describeState);
 
-it('waits for the service when it does not know the person', async () => {
+it('waits for the server if the user is unknown', async () => {
   const { isPossible } = await tryAction('CREATE_LIST_ACCESS', {
     identifiers: list,
     before: inList,
@@ -69,7 +69,7 @@ it('waits for the service when it does not know the person', async () => {
   expect(isPossible).toBe(false);
 });
 
-it('lifts a restriction only when told so', async () => {
+it('removes restrictions only if the payload contains null', async () => {
   const change = async (payload: object) =>
     (await tryAction('UPDATE_LIST_ACCESS', { identifiers: list, before: inList, payload: { uuid: 'b', ...payload } })) as any;
   const lifted = await change({ elementRestrictions: null });
@@ -77,7 +77,7 @@ it('lifts a restriction only when told so', async () => {
   expect((await change({ roleId: 's' })).shown.accessesPerList[1][1].elementRestrictions).toEqual({});
 });
 
-it('names the person whose role could not be changed; a group has no such message', async () => {
+it('the error message contains the name of a user, but not of a group', async () => {
   const message = async (uuid: string) =>
     (await tryAction('UPDATE_LIST_ACCESS', { identifiers: list, before: inList, payload: { uuid, roleId: 's' } })).message;
   expect(await message('a')).toEqual({ translateId: 'STORE.ERROR_MESSAGES.ASSIGN_ROLE_FAILED', translateValues: { user: 'Anna Berg' } });

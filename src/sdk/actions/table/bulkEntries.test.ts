@@ -35,7 +35,7 @@ describe('selections', () => {
       expect(trial.undo).toEqual({ action: 'RESTORE_LIST_ENTRIES', identifiers, payload: { listEntryUuids: undone.map(uuidOf) } });
   });
 
-  it.each([[[1, 2]], [[2, 1]]])('keep children below parents that are removed with them: %j', async (ids) => {
+  it.each([[[1, 2]], [[2, 1]]])('keep subentries if their parents are removed with them: %j', async (ids) => {
     const payload = { listEntryUuids: ids.map(uuidOf) };
     const before = holdLists({ entries: makeTree('1(2),3') });
     const { shown } = await tryAction('DEPRECATE_LIST_ENTRIES', { identifiers, payload, before, response: [] });
@@ -43,7 +43,7 @@ describe('selections', () => {
     expect([drawTree(shown), drawTree(restored.shown)]).toEqual(['3', '1(2),3']);
   });
 
-  it('are known to the service alone when the list is not kept here', async () => {
+  it('are only changed on the server if the list is not available offline', async () => {
     const trial = await remove({ listEntryUuids: [], shouldDeleteAll: true }, false);
     expect([trial.isPossible, trial.undo, trial.undoFailure, trial.requests.length]).toEqual([
       false,
@@ -56,7 +56,7 @@ describe('selections', () => {
   it.each([
     [1000, 0],
     [1001, 1001],
-  ])('of %i entries leave %i until the answer', async (amount, remaining) => {
+  ])('of %i entries leave %i until the response', async (amount, remaining) => {
     const entries = Array.from({ length: amount }, (_, index) => makeEntry(index + 1));
     const { shown, requests } = await tryAction('DEPRECATE_LIST_ENTRIES', {
       identifiers,
@@ -106,7 +106,7 @@ describe('selections', () => {
   });
 });
 
-describe('changes that the service makes alone', () => {
+describe('changes that only the server can compute', () => {
   const selection = { listEntryUuids: [uuidOf(1)], filter: null };
   const changing = { translateId: 'BULK_OPERATIONS.CHANGING_VALUES_FAILED' };
 
@@ -165,7 +165,7 @@ describe('changes that the service makes alone', () => {
     expect([entriesIn(trial.merged, ['sortOrder']), formatEvents(trial.mergeEvents), trial.message]).toEqual([merged, events, message]);
   });
 
-  it('refuse an operation that is not known', async () => {
+  it('reject unknown operations', async () => {
     const payload = { ...selection, filter: {}, listElementId: 6, bulkAction: '../x', value: 1, returnLimit: 1 };
     await expect(tryAction('BULK_ACTION_LIST_ENTRIES', { identifiers, payload })).rejects.toThrow('bulkAction');
   });
@@ -199,7 +199,7 @@ describe('MOVE_LIST_ENTRIES_TO_LIST', () => {
       response: [makeEntry(9, { listId: 2 })],
     });
 
-  it('shows the entries in the other list and takes them out of this one', async () => {
+  it('shows the entries in the other list and removes them from this one', async () => {
     const trial = await move();
     expect(trial.failure).toBe(undefined);
     const { Date_hasTime: _none, created_at: _made, shortId: _shortId, ...taken } = { ...values, Date_hasTime: null };
@@ -244,13 +244,13 @@ describe('MOVE_LIST_ENTRIES_TO_LIST', () => {
     });
   });
 
-  it('copies them when they stay', async () => {
+  it('copies the entries if they should stay', async () => {
     const trial = await move({ deprecateSourceEntries: false });
     expect([entriesIn(trial.shown, ['deprecated_at'])[1], trial.response[0].originData.isListEntryDeprecated]).toEqual([null, false]);
     expect(trial.message?.translateId).toBe('LIST_ENTRIES.ERRORS.COPYING_ONE_ENTRY_FAILED');
   });
 
-  it('takes along what somebody has archived meanwhile, to free places and in the former order', async () => {
+  it('also moves entries that were archived in the meantime, to free places and in the same order', async () => {
     const listEntryUuidMap = { [uuidOf(1)]: uuidOf(9), [uuidOf(2)]: uuidOf(8) };
     const { shown } = await move({ listEntryUuids: [uuidOf(2), uuidOf(1)], listEntryUuidMap });
     expect([entriesIn(shown, ['sortOrder'], 2), entriesIn(shown, ['deprecated_at'], 2)]).toEqual([
@@ -279,7 +279,7 @@ describe('MOVE_LIST_ENTRIES_TO_LIST', () => {
     ],
     ['all of a filter', { shouldMoveAll: true }, false],
     ['entries without new names', { listEntryUuidMap: null }, false],
-  ])('waits for the service: %s', async (_case, payload, isPossible) => {
+  ])('waits for the server: %s', async (_case, payload, isPossible) => {
     const trial = await move(payload);
     expect([trial.isPossible, trial.events, entriesIn(trial.shown, ['deprecated_at'])[1]]).toEqual([isPossible, [], null]);
   });

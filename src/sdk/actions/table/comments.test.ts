@@ -41,7 +41,7 @@ describe('new comments', () => {
     ['WORKSPACE', inWorkspace, 'workspaces/1/activities', 'workspaces/1/files', CREATED_IN.WORKSPACE],
   ] as const;
 
-  it.each(places)('CREATE_%s_COMMENT uploads its files one after the other', async (kind, identifiers, url, filesUrl, created_in) => {
+  it.each(places)('CREATE_%s_COMMENT uploads its files one by one', async (kind, identifiers, url, filesUrl, created_in) => {
     const payload = {
       message: 'Hi',
       created_at: at,
@@ -94,7 +94,7 @@ describe('new comments', () => {
     expect([commentIn(trial.merged, identifiers).id, trial.mergeEvents.length, trial.undo]).toEqual([3, 1, null]);
   });
 
-  it('fail with a file that is nowhere', async () => {
+  it('fail if an attached file is missing', async () => {
     const create = (enrichments: object[] | undefined, response: any) =>
       tryAction('CREATE_LIST_COMMENT', {
         identifiers: inList,
@@ -197,7 +197,7 @@ describe('CONVERT_COMMENT_TO_ENTRY', () => {
       response: { entry: makeEntry(9, { listId: 2 }), activity: comment({ id: 3, workspaceId: 1, message: '' }) },
     });
 
-  it('moves text, files and people to the entry, which the comment then names', async () => {
+  it('moves text, files and users to the entry, which the comment then mentions', async () => {
     const trial = await convert({ message: 'Ask @ada and @nobody', enrichments: [link, file] });
     expect(brief(trial.response)).toMatchObject({
       listId: 2,
@@ -226,7 +226,7 @@ describe('CONVERT_COMMENT_TO_ENTRY', () => {
     expect(formatEvents(trial.mergeEvents)).toEqual(['added 9', 'ACTIVITIES_PER_WORKSPACE changed 1']);
   });
 
-  it('leaves files where the list has no place for them, and an empty message without a title', async () => {
+  it('keeps the files in the comment if the list has no file field, and converts an empty message to an entry without a title', async () => {
     const trial = await convert({ message: '', enrichments: [file] }, [makeElement('Textfield', { uuid: makeUuid(1) })]);
     expect([trial.failure, trial.response.displayString]).toEqual([undefined, undefined]);
     expect(commentIn(trial.shown, inWorkspace).enrichments).toHaveLength(2);

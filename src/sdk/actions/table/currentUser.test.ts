@@ -59,7 +59,7 @@ const cases: Case[] = [
 ];
 tryCases(cases, describeState);
 
-it('changes the background of one kind of device, and of it only what is said', async () => {
+it('changes the background of one type of device, and only the given properties', async () => {
   const backgrounds = { desktopBackground: { backgroundId: 1, dark: true }, mobileBackground: { backgroundId: 2, dark: true } };
   const { shown } = await tryAction('UPDATE_CURRENT_USER_BACKGROUND', {
     before: { currentUser: { ...user, settings: backgrounds } },
@@ -68,7 +68,7 @@ it('changes the background of one kind of device, and of it only what is said', 
   expect(shown.currentUser?.settings).toEqual({ ...backgrounds, mobileBackground: { backgroundId: 3, dark: true } });
 });
 
-it('brings back the settings that there were', async () => {
+it('an undo restores the former settings', async () => {
   const payload = { language: 'de', soundEnabled: true };
   expect((await tryAction('UPDATE_USER_SETTINGS', { before, payload })).undo?.payload).toEqual({ language: 'en' });
   const unknown = await tryAction('UPDATE_USER_SETTINGS', { payload, response });

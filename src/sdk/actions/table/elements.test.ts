@@ -69,7 +69,7 @@ it('waits for the ids of new categories', async () => {
   expect(requests[0].body).toEqual({ elementData: { predefinedCategories: [known] } });
 });
 
-it('numbers all elements when one moves, and two change places when another becomes the title', async () => {
+it('renumbers all fields when one moves, and swaps two when another becomes the title', async () => {
   const { shown } = await tryAction('SORT_LIST_ELEMENT', {
     identifiers: list,
     before: without,
@@ -94,7 +94,7 @@ it('removing and restoring undo each other', async () => {
   });
 });
 
-it('says which field it is about', async () => {
+it('the error message contains the name of the field', async () => {
   const refused = (code: string) => () => {
     throw { code };
   };

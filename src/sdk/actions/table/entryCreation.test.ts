@@ -46,7 +46,7 @@ describe('new entries', () => {
     ['at the start of an empty list', [], 'highest', undefined, 1],
     ['as in an empty list where no entry has one', [null, 'x'], 'lowest', undefined, 1],
     ['above the second entry of a list, which stands at 0', [1, 0], undefined, undefined, -1],
-  ])('gets its place %s', async (_case, places, sortOrder, setting, expected) => {
+  ])('is added at the correct place %s', async (_case, places, sortOrder, setting, expected) => {
     const entries = places.map((place, index) => makeEntry(index + 1, { sortOrder: place, deprecated_at: 'removed ones count' }));
     const before = holdLists({ entries });
     before.currentUser = { id: 7, settings: { defaultSortOrderForNewEntries: setting } } as any;
@@ -59,7 +59,7 @@ describe('new entries', () => {
     expect([response.sortOrder, requests[0].body.sortOrder]).toEqual([expected, sortOrder]);
   });
 
-  it('gets defaults, and the names of what it refers to', async () => {
+  it('gets default values, and the titles of referenced entries', async () => {
     const elements = oneElementOfEachType.map((element): ListElement => {
       const predefinedCategories = [{ id: 3, name: 'Three' }] as any;
       if (element.name === 'Categories') return { ...element, businessData: { categories: [3] }, elementData: { predefinedCategories } };
@@ -88,7 +88,7 @@ describe('new entries', () => {
     });
   });
 
-  it('reads the fields first when it does not know them, and shows nothing until then', async () => {
+  it('loads unknown fields first, and shows nothing until then', async () => {
     const respond = ({ method }: any) => (method === 'get' ? oneElementOfEachType : server(9));
     for (const [name, payload] of [
       ['CREATE_LIST_ENTRY', prototype],
@@ -101,13 +101,13 @@ describe('new entries', () => {
     }
   });
 
-  it('keeps the values of fields that it does not know yet', async () => {
+  it('keeps the values of unknown fields', async () => {
     const held = holdLists({ elements: oneElementOfEachType.filter(({ name }) => name === 'Number') });
     const trial = await tryAction('CREATE_LIST_ENTRY', { identifiers, payload: prototype, before: held, response: server(9) });
     expect(trial.requests[0].body).toMatchObject(sent);
   });
 
-  it.each([true, false])('takes what an earlier attempt has made, if it may read it: %s', async (mayRead) => {
+  it.each([true, false])('uses the entry that an earlier attempt has created, if the user can read it: %s', async (mayRead) => {
     const respond = ({ method }: any) => {
       if (method === 'post') throw TavrinErrorCodes.RESOURCE_ALREADY_EXISTS;
       if (!mayRead) throw TavrinErrorCodes.FORBIDDEN;
@@ -118,7 +118,7 @@ describe('new entries', () => {
     expect(trial.saved?.uuid).toBe(mayRead ? uuidOf(9) : undefined);
   });
 
-  it('CREATE_LIST_ENTRIES_BULK puts them behind the last one', async () => {
+  it('CREATE_LIST_ENTRIES_BULK adds the entries after the last one', async () => {
     const created = [8, 9].map((id) => ({ uuid: uuidOf(id), sortOrder: 'lowest', [`${textfield}_text`]: `New ${id}` }));
     const trial = await tryAction('CREATE_LIST_ENTRIES_BULK', {
       identifiers: { listId: 1 },
@@ -199,7 +199,7 @@ describe('subentries', () => {
     expect(trial.undo?.payload).toEqual({ listEntryUuids: [7, 8, 9].map(uuidOf) });
   });
 
-  it('are children of an entry that is itself new', async () => {
+  it('can be added to an entry that is itself new', async () => {
     const trial = await tryAction('CREATE_SUBENTRY', {
       identifiers: parent,
       payload: { subentry: { uuid: uuidOf(9), listId: 1 }, listElementUuid: subentries },
@@ -209,7 +209,7 @@ describe('subentries', () => {
     expect([trial.failure, entriesIn(trial.shown, ['Subentries_references'])[1]]).toEqual([undefined, [uuidOf(9)]]);
   });
 
-  it('say what is missing', async () => {
+  it('the error message says what is missing', async () => {
     const payload = { subentry: { uuid: uuidOf(9) }, listElementUuid: makeUuid(99) };
     const trial = await tryAction('CREATE_SUBENTRY', { identifiers: parent, payload, before: family() });
     expect(trial.failure).toMatchObject({ message: 'CREATE_SUBENTRY: subentry.listId is required for the optimistic update.' });

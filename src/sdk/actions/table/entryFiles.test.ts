@@ -52,7 +52,7 @@ it.each([
   expect(trial.message).toEqual(message);
 });
 
-it('UPLOAD_FILE_FOR_LIST_ENTRY takes the entry, also when an earlier attempt has stored the file', async () => {
+it('UPLOAD_FILE_FOR_LIST_ENTRY merges the entry, also if an earlier attempt has stored the file', async () => {
   const payload = { uuid: 'f', file: new File(['text'], 'a.txt'), elementUUID: elementUuid };
   const upload = (response: any) => tryAction('UPLOAD_FILE_FOR_LIST_ENTRY', { identifiers, payload, before: held, response });
   const once = await upload(stored);

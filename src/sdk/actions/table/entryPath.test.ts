@@ -47,11 +47,11 @@ describe('UPDATE_PATH_OF_LIST_ENTRY', () => {
     },
   );
 
-  it('goes behind all connected entries when it is not connected', async () => {
+  it('places an entry that is not connected after all connected ones', async () => {
     expect(drawTree((await move(2, null, 0, { connected: false, tree: '1,3,2' })).shown)).toBe('1,3,2');
   });
 
-  it('sends the place, and stores everybody’s new paths', async () => {
+  it('sends the place, and stores the new paths of all entries', async () => {
     const trial = await move(2, 4, 1);
     expect(trial.requests).toEqual([
       {
@@ -81,7 +81,7 @@ describe('UPDATE_PATH_OF_LIST_ENTRY', () => {
     expect(shown.entriesPerList[1][uuidOf(1)]).toEqual(makeTree('1(3,4),2')[0]);
   });
 
-  it('is sent unless the next move is one of the same entry in the same tree', () => {
+  it('is skipped only if the next move is of the same entry in the same tree', () => {
     vi.spyOn(console, 'error').mockImplementation(() => {});
     const { isActionObsolete } = makeActionHandlers({
       resourceHandlers: new Proxy({}, { get: () => ({ identifierValidation: {} }) }),

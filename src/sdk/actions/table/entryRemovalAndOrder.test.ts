@@ -26,7 +26,7 @@ describe('removing and restoring', () => {
     [2, '1(3),4', [2], ['changed 1,3', 'removed 2'], 1],
     [3, '1(2),4', [3], ['changed 1', 'removed 3'], 2],
     [9, '1(2,3),4', [], [], undefined],
-  ])('DEPRECATE_LIST_ENTRY %i takes along what is below', async (id, expected, removed, events, anchor) => {
+  ])('DEPRECATE_LIST_ENTRY %i also removes the subentries', async (id, expected, removed, events, anchor) => {
     const trial = await deprecate(id, makeTree('1(2,3),4'));
     expect([trial.failure, drawTree(trial.shown), removedOnes(trial.shown)]).toEqual([undefined, expected, removed]);
     expect(formatEvents(trial.events).sort()).toEqual(events);
@@ -44,14 +44,14 @@ describe('removing and restoring', () => {
     );
   });
 
-  it('stores the answer, with the paths that follow from it', async () => {
+  it('stores the response, including changed paths', async () => {
     const response = { entry: makeEntry(1, { deprecated_at: at }), entries: [] };
     const trial = await deprecate(1, makeTree('1,2,3(4)'), {}, response);
     expect([drawTree(trial.merged), removedOnes(trial.merged), formatEvents(trial.mergeEvents)]).toEqual(['2,3(4)', [1], ['removed 1']]);
     expect(entriesIn(trial.merged, ['Subentries_path'])[4]).toBe('000002.000001');
   });
 
-  it.each([true, false])('takes the entry out of references: %s', async (removeEntriesFromReferences) => {
+  it.each([true, false])('removes the entry from references: %s', async (removeEntriesFromReferences) => {
     const mirror = makeUuid(99);
     const elements = oneElementOfEachType.map((element) =>
       element.name === 'References' ? { ...element, elementData: { childList: { id: 2 } as any, mirrorElementUUID: mirror } } : element,
@@ -74,7 +74,7 @@ describe('removing and restoring', () => {
     expect(records).toEqual(removeEntriesFromReferences ? [] : [expect.objectContaining({ uuid: uuidOf(1), deprecated_at: at })]);
   });
 
-  it('RESTORE_LIST_ENTRY brings back what is below, and waits for the service for the place in the parent', async () => {
+  it('RESTORE_LIST_ENTRY restores the subentries, and waits for the server for its place below the parent', async () => {
     const removed = { deprecated_at: at };
     const restore = (id: number) =>
       tryAction('RESTORE_LIST_ENTRY', {
@@ -95,7 +95,7 @@ describe('removing and restoring', () => {
     expect([below.failure, children, parents]).toEqual([undefined, [], [uuidOf(4)]]);
   });
 
-  it('DELETE_LIST_ENTRY is told to the pages once the service has done it', async () => {
+  it('DELETE_LIST_ENTRY is published after the server has deleted the entry', async () => {
     const before = holdLists({ entries: [makeEntry(1, { displayString: 'Milk' }), makeEntry(2)] });
     const trial = await tryAction('DELETE_LIST_ENTRY', { identifiers: idsOf(1), before, response: { entry: makeEntry(1) } });
     expect([Object.keys(entriesIn(trial.shown, ['id'])), trial.response, trial.events, trial.undo]).toEqual([['2'], undefined, [], null]);
@@ -133,7 +133,7 @@ describe('REORDER_LIST_ENTRY', () => {
     expect([trial.failure, trial.response.sortOrder, formatEvents(trial.events)]).toEqual([undefined, expected, ['changed 1']]);
   });
 
-  it('sends the whole move, and stores everybody’s new places', async () => {
+  it('sends the whole move, and stores the new places of all entries', async () => {
     const trial = await reorder({ beforeAnchorUuid: uuidOf(2) }, places({ 1: 3, 2: 1, 3: 2 }, [3]));
     expect(trial.requests).toEqual([
       {
@@ -147,7 +147,7 @@ describe('REORDER_LIST_ENTRY', () => {
     expect(trial.undo?.payload).toMatchObject({ beforeAnchorUuid: uuidOf(2) });
   });
 
-  it('writes the fields of a board', async () => {
+  it('also changes the fields of a board', async () => {
     const [x, y] = [makeElement('Categories').id, makeElement('Persons').id];
     const entries = [makeEntry(1, { Categories_categories: [1], Persons_persons: [7] })];
     const trial = await reorder({ elementIdX: x, elementIdY: y, valuesX: [2], valuesY: [] }, entries, taskList);
@@ -168,7 +168,7 @@ describe('REORDER_LIST_ENTRY', () => {
   it.each([
     [{}, [2]],
     [{ autoCheckSubentries: false }, [1]],
-  ])('finishes what is below a task, unless the list says otherwise: %j', async (settings, expected) => {
+  ])('completes the subentries of a task, unless the list is configured otherwise: %j', async (settings, expected) => {
     const changes = { ...taskList.changes, settings };
     const payload = { elementIdX: makeElement('Categories').id, valuesX: [2] };
     const { shown } = await reorder(payload, makeTree('1(2)', { 2: { Categories_categories: [1] } }), { ...taskList, changes });
@@ -176,7 +176,7 @@ describe('REORDER_LIST_ENTRY', () => {
   });
 });
 
-it('SAVE_VOLATILE_LIST_SORT_ORDER numbers the entries as they are shown', async () => {
+it('SAVE_VOLATILE_LIST_SORT_ORDER numbers the entries in the displayed order', async () => {
   const texts = { 1: 'c', 2: 'a', 3: 'b' };
   const entries = Object.entries(texts).map(([id, text]) =>
     makeEntry(Number(id), { Textfield_text: text, deprecated_at: text === 'b' ? at : null }),

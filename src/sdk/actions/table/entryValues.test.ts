@@ -39,12 +39,12 @@ describe('UPDATE_LIST_ENTRY', () => {
   it.each([
     ['read the list again', { entry: makeEntry(1), entries: null }, ['reloadNeeded']],
     ['gone', { entry: null, entries: [makeEntry(2, { deprecated_at: 'now' }), makeEntry(3)] }, ['removed 1,2', 'changed 3']],
-  ])('tells the pages what has become of the entries: %s', async (_case, response, expected) => {
+  ])('publishes the changed entries: %s', async (_case, response, expected) => {
     const trial = await change(1, { Number_number: 4 }, holdLists({ entries: [makeEntry(1)] }), response);
     expect(formatEvents(trial.mergeEvents)).toEqual(expected);
   });
 
-  it('brings children back to where they were when it is undone', async () => {
+  it('an undo returns subentries to their former parents', async () => {
     const before = holdLists({ entries: makeTree('1(3,4),2,5') });
     const references = (...ids: number[]) => withKeys({ Subentries_references: ids.map(uuidOf) });
     const undoOf = async (id: number, ...ids: number[]) => (await change(id, references(...ids), before)).undo?.followUps;
@@ -55,7 +55,7 @@ describe('UPDATE_LIST_ENTRY', () => {
     expect(await undoOf(2, 3)).toEqual([{ action, ...ofParent }]);
   });
 
-  it('waits for the service when the value names entries of a list that is not kept here', async () => {
+  it('waits for the server if the value references entries of a list that is not available offline', async () => {
     const elements = oneElementOfEachType.map((element) =>
       element.name === 'References' ? { ...element, elementData: { childList: { id: 2 } as any } } : element,
     );
@@ -65,7 +65,7 @@ describe('UPDATE_LIST_ENTRY', () => {
     }
   });
 
-  it('keeps the other side of mirrored references in step', async () => {
+  it('updates both sides of mirrored references', async () => {
     const [there, back] = [makeElement('References'), makeElement('References', { uuid: makeUuid(99), listId: 2 })];
     const point = (element: typeof there, listId: number, mirrorElementUUID: string) => ({
       ...element,
@@ -118,7 +118,7 @@ describe('UPDATE_LIST_ENTRY', () => {
       expect([failure, Object.values(entriesIn(shown, ['Categories_categories']))]).toEqual([undefined, expected]);
     });
 
-    it('takes up what was open below it when that is undone', async () => {
+    it('an undo reopens the subentries that it had completed', async () => {
       const before = holdLists({ ...taskList, entries: tree({ 1: open, 2: [3], 3: open, 4: done, 5: open }) });
       const { undo } = await change(1, { Categories_categories: done }, before);
       const changed = undo?.followUps?.map(({ identifiers: { uuid }, payload }) => [uuid, ...Object.values(payload as object)]);
@@ -142,18 +142,18 @@ describe('UPDATE_LIST_ENTRY', () => {
     expect([failure, drawTree(shown)]).toEqual([undefined, expected]);
   });
 
-  it('takes a whole branch out of the tree with its top-level entry', async () => {
+  it('disconnecting a top-level entry disconnects its whole branch', async () => {
     const { shown } = await change(1, { Subentries_connected: false }, holdLists({ entries: makeTree('1(2(3)),4') }));
     expect(entriesIn(shown, ['Subentries_connected'])).toEqual({ 1: false, 2: false, 3: false, 4: true });
   });
 
-  it('calls an entry whose title was refused by its former title', async () => {
+  it('the error message of a rejected title contains the former title', async () => {
     const entry = makeEntry(1, { Textfield_text: 'Old', displayString: 'Old' });
     const { message } = await change(1, { Textfield_text: 'New' }, holdLists({ entries: [entry] }), { entry, entries: [] });
     expect(message?.translateValues).toEqual({ displayString: 'Old', value: 'New' });
   });
 
-  it('says which child is missing', async () => {
+  it('the error message contains the missing subentry', async () => {
     const { failure, shown } = await change(
       1,
       { Subentries_references: [uuidOf(9)], Number_number: 3 },
@@ -169,7 +169,7 @@ describe('UPDATE_LIST_ENTRY', () => {
     [{ Date_date: '2024-03-05T12:00:00.000Z' }, '_WITH_VALUE', '05.03.2024 12'],
     [{ Categories_categories: [1] }, '', [1]],
     [{ updated_at: '2024-03-05T12:00:00.000Z' }, '', undefined],
-  ])('names the value that was not saved: %j', async (values, ending, value) => {
+  ])('the error message contains the value that was not saved: %j', async (values, ending, value) => {
     const before = holdLists({ entries: [makeEntry(1, { displayString: 'x'.repeat(101) })] });
     before.currentUser = { id: 7, settings: { dateFormat: 'DD.MM.YYYY', timeFormat: '[12]' } } as any;
     const { message } = await change(1, values, before);
@@ -184,7 +184,7 @@ describe('checklists', () => {
   const checklists = [{ uuid: 'c', name: 'To pack', items: [], shouldCheckedItemsBeHidden: false }];
   const before = holdLists({ entries: [makeEntry(1, { checklists: [], updated_at: 'before' })] });
 
-  it('UPDATE_CHECKLISTS_OF_LIST_ENTRY replaces them all', async () => {
+  it('UPDATE_CHECKLISTS_OF_LIST_ENTRY replaces all checklists', async () => {
     const response = makeEntry(1, { checklists, id: 1 });
     const trial = await tryAction('UPDATE_CHECKLISTS_OF_LIST_ENTRY', { identifiers, payload: checklists, before, response });
     expect(trial.response).toMatchObject({ checklists, updated_at: 'before' });
@@ -193,7 +193,7 @@ describe('checklists', () => {
     expect(trial.undo).toMatchObject({ action: 'UPDATE_CHECKLISTS_OF_LIST_ENTRY', identifiers, payload: [] });
   });
 
-  it('CONVERT_CHECKLIST_OF_LIST_ENTRY_TO_SUBENTRIES takes what the service has made of it', async () => {
+  it('CONVERT_CHECKLIST_OF_LIST_ENTRY_TO_SUBENTRIES merges the response of the server', async () => {
     const trial = await tryAction('CONVERT_CHECKLIST_OF_LIST_ENTRY_TO_SUBENTRIES', {
       identifiers,
       payload: { checklistUuid: 'c/../d', listElementUuid: 'e' },

@@ -144,12 +144,12 @@ it.each([
   expect(before.activitiesPerList[1].x.workspaceId).toBe(1);
 });
 
-it('keeps what a change does not speak of', async () => {
+it('keeps properties that are not part of the change', async () => {
   const { shown } = await tryAction('UPDATE_LIST', { identifiers: one, before, payload: { name: undefined, itemName: 'Plant' } });
   expect(shown.workspacesWithLists?.[0].lists[0]).toMatchObject({ name: 'List 1', itemName: 'Plant' });
 });
 
-it('sends what it cannot show', async () => {
+it('sends changes that cannot be shown in advance', async () => {
   const unknown = await tryAction('UPDATE_LIST_BACKGROUND', { identifiers: one, before, payload: { backgroundId: 6 } });
   expect([unknown.isPossible, unknown.requests.length]).toEqual([false, 1]);
   const gone = await tryAction('MOVE_LIST_TO_WORKSPACE', { before, payload: { listId: 8, workspaceId: 2 } });
@@ -177,6 +177,6 @@ it.each([
   ['UPDATE_LIST', { settings: {} }, /UPDATING_FAILED$/],
   ['UPDATE_LIST_VISIBILITY', { visibility: 0 }, /MAKE_PRIVATE_FAILED$/],
   ['UPDATE_LIST_VISIBILITY', { visibility: 1 }, /MAKE_PUBLIC_FAILED$/],
-] as const)('says what failed: %s %j', async (name, payload, expected) => {
+] as const)('uses a specific error message: %s %j', async (name, payload, expected) => {
   expect((await tryAction(name, { identifiers: one, before, payload })).message?.translateId).toMatch(expected);
 });

@@ -71,11 +71,11 @@ it.each<[ActionName, object, object]>([
   ['UPDATE_GROUP', { id: 5, organizationId: 1 }, { name: 'x' }],
   // the access of a group
   ['DELETE_ORGANIZATION_ACCESS', organization, { uuid: 'b' }],
-])('%s %j %j is left to the service', async (name, identifiers, payload) => {
+])('%s %j %j waits for the server', async (name, identifiers, payload) => {
   expect((await tryAction(name, { identifiers, before, payload })).isPossible).toBe(false);
 });
 
-it('clears the description of a group, never its name', async () => {
+it('can clear the description of a group, but not its name', async () => {
   const change = async (payload: object) => (await tryAction('UPDATE_GROUP', { identifiers: three, before, payload })).shown.groups?.[0];
   expect(await change({ name: '', description: null })).toMatchObject({ name: 'g3', description: null });
   expect(await change({ name: 'x' })).toMatchObject({ name: 'x', description: 'd' });

@@ -41,7 +41,7 @@ it('sends no reminder without a time', async () => {
   expect(message).toEqual({ translateId: 'REMINDERS.REMINDER_MODAL.SAVE_ERROR' });
 });
 
-it('names what could not be moved on the board', async () => {
+it('the error message for a board uses the name that the list gives to its entries', async () => {
   const lists: any[] = [{ id: 1, itemNamePlural: 'Tasks' }];
   const sort = { identifiers: { listId: 1, elementId: 2 }, payload: { beforeAnchorId: -1, toSortId: [2] } };
   const names = [{}, { workspacesWithLists: [{ id: 1, lists }] as any }].map(

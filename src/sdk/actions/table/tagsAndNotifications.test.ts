@@ -14,7 +14,7 @@ describe('tags on entries', () => {
     ['ASSIGN_USER_TAG', [stored(4, [3]), stored(5, [9])], [stored(4, [3]), stored(5, [9, 3])]],
     ['REMOVE_USER_TAG', [stored(5, [3])], [stored(5, [])]],
     ['REMOVE_USER_TAG', [stored(4, [3])], [stored(4, [3])]],
-  ] as const)('%s is shown at once: %j', async (name, userTagAssignments, expected) => {
+  ] as const)('%s is shown immediately: %j', async (name, userTagAssignments, expected) => {
     const { shown, response, requests } = await tryAction(name, {
       payload,
       before: { currentUser, userTagAssignments: [...userTagAssignments] },
@@ -25,12 +25,12 @@ describe('tags on entries', () => {
     expect(requests).toEqual([{ method: name === 'ASSIGN_USER_TAG' ? 'post' : 'delete', url, isSilent: false }]);
   });
 
-  it('is sent without a known user, though it cannot be shown', async () => {
+  it('is sent but not shown if the user is unknown', async () => {
     const { shown, requests } = await tryAction('ASSIGN_USER_TAG', { payload, response: stored(5, [3]) });
     expect([shown.userTagAssignments, requests.length]).toEqual([[], 1]);
   });
 
-  it('takes the answer in place of what is held of the same entries', async () => {
+  it('the response replaces the tags of the same entries', async () => {
     const before = { currentUser, userTagAssignments: [stored(4, [1]), stored(5, [1])] };
     const one = await tryAction('ASSIGN_USER_TAG', { payload, before, response: stored(5, [1, 3]) });
     expect(one.merged.userTagAssignments).toEqual([stored(5, [1, 3]), stored(4, [1])]);
@@ -49,7 +49,7 @@ describe('tags on entries', () => {
 describe('the user’s tags', () => {
   const tag = (id: number, sortOrder: number) => ({ id, uuid: `tag-${id}`, name: `Tag ${id}`, sortOrder }) as any;
 
-  it('puts a new tag into its place and answers it', async () => {
+  it('adds a new tag at its place and returns it', async () => {
     const { saved, merged, mergeEvents } = await tryAction('CREATE_USER_TAG', {
       payload: { name: 'Tag 3', colorHex: '#fff' },
       before: { userTags: [tag(1, 1), tag(2, 2)] },
@@ -89,7 +89,7 @@ describe('new notifications', () => {
     expect(requests[0].body).toEqual({ where, update: { isNew: false, isRead: true } });
   });
 
-  it('new again: at once when the page knows them, else with the answer', async () => {
+  it('new again: immediately if the notifications are loaded, otherwise with the response', async () => {
     const renewed = [notification(3, 2), notification(4, 2)];
     const known = await tryAction('MARK_NOTIFICATIONS_AS_NEW', {
       payload: { where: { listId: 2 }, minimalNewNotifications: renewed },
@@ -102,7 +102,7 @@ describe('new notifications', () => {
     expect([unknown.isPossible, idsOf(unknown.merged.minimalNewNotifications)]).toEqual([false, [1, 2, 3, 4]]);
   });
 
-  it('reads them all when the service does not say which changed', async () => {
+  it('marks all as read if the response does not contain the changed ones', async () => {
     const { requests, merged } = await tryAction('MARK_NOTIFICATIONS_AS_READ', {
       payload: { where: { listId: 1 } },
       before,

@@ -57,7 +57,7 @@ it.each<[ActionName, object, object, unknown]>([
   // the file's record must not replace that of the list or the user
   ['UPLOAD_LIST_IMAGE', { id: 1 }, {}, null],
   ['UPLOAD_PROFILE_IMAGE', {}, {}, null],
-])('%s has succeeded when the service has the file already', async (name, identifiers, further, expected) => {
+])('%s succeeds if the server already has the file', async (name, identifiers, further, expected) => {
   const respond = ({ method }: SentRequest) => {
     if (method === 'get') return record;
     throw { code: 'C14' };
@@ -70,7 +70,7 @@ it.each<[ActionName, object, object, unknown]>([
   expect((await tryAction(name, { identifiers, payload: { ...payload, uuid: undefined }, response: respond })).error.code).toBe('C14');
 });
 
-it('names the file that could not be sent', async () => {
+it('the error message contains the name of the file', async () => {
   const { message } = await tryAction('UPLOAD_LIST_IMAGE', { identifiers: { id: 1 }, payload: { file } });
   expect(message).toMatchObject({ translateValues: { file: 'a.png' } });
   await expect(tryAction('UPLOAD_LIST_IMAGE', { identifiers: { id: 1 }, payload: {} })).rejects.toThrow('file is required');

@@ -77,7 +77,7 @@ it.each([
   expect(Object.values(shown.viewsPerList[1]).map(({ sortOrder }) => sortOrder)).toEqual([0, 1, 2]);
 });
 
-it('waits for the service when it does not hold the view', async () => {
+it('waits for the server if the view is not loaded', async () => {
   for (const payload of [toFront, { toSortUuid: 'a', beforeAnchorUuid: 'c' }]) {
     const before = { userViews: { a, b } };
     expect((await tryAction('REORDER_USER_VIEW', { before, payload })).isPossible).toBe(false);
@@ -105,12 +105,12 @@ it('can be undone', async () => {
   expect((await undoOfMove('a')).undo.payload).toEqual({ toSortUuid: 'a', beforeAnchorUuid: null });
 });
 
-it('names the view of the workspace when it cannot be removed', async () => {
+it('the error message contains the name of the workspace view that could not be removed', async () => {
   const { message } = await tryAction('DEPRECATE_WORKSPACE_VIEW', { identifiers: { ...ofWorkspace, uuid: 'a' }, before: workspace });
   expect(message).toMatchObject({ translateValues: { name: 'a' } });
 });
 
-it('sends a name although settings are changed after it', async () => {
+it('sends a new name even if the settings are changed later', async () => {
   const { handler } = await tryAction('UPDATE_USER_VIEW', { identifiers: { uuid: 'a' }, payload: {} });
   const update = (uuid: string, payload: object): any => ({ uuid, identifiers: { uuid: 'a' }, payload });
   const [named, set, namedAgain] = [update('1', { name: 'x' }), update('2', { settings: {} }), update('3', { name: 'y' })];

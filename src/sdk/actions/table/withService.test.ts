@@ -61,7 +61,7 @@ const byId = (records: any) =>
     'id',
   );
 
-it('shows after every change what the service holds', async () => {
+it('the local state equals the state on the server after every change', async () => {
   const { inMemoryDb } = sdk.components;
   let [listId, workspaceId] = [0, 0];
   const change = async (action: ActionName, identifiers: object = {}, payload?: unknown): Promise<any> => {
@@ -198,7 +198,7 @@ it('shows after every change what the service holds', async () => {
   }
 });
 
-it('shows people, their rights, what they say and what comes again as the service holds them', async () => {
+it('shows users, accesses, comments and recurrences as they are stored on the server', async () => {
   const { inMemoryDb, optimisticState } = sdk.components;
   const eve = await signUp(service, 'Eve');
   const { emails } = (await eve.request('GET', '/api/v1/users/me')).body;
@@ -330,7 +330,7 @@ it('shows people, their rights, what they say and what comes again as the servic
   await change('UPDATE_USER_TAGS', {}, [{ ...tag, name: 'Later' }]);
 });
 
-it('hears without asking that its session has ended on another device', async () => {
+it('is notified when the session is ended on another device', async () => {
   const bob = await signUp(service, 'Bob');
   const idle = startSdk({ url: service.url });
   await idle.command('loginViaToken', { token: bob.token });

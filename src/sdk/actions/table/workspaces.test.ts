@@ -40,7 +40,7 @@ const cases: Case[] = [
 ];
 tryCases(cases, describeState);
 
-it('puts changed settings among the others, and brings them back', async () => {
+it('merges changed settings into the others, and restores them', async () => {
   const { shown, requests, undo } = await tryAction('UPDATE_WORKSPACE', {
     identifiers: ofTwo,
     before,
@@ -52,14 +52,14 @@ it('puts changed settings among the others, and brings them back', async () => {
   await expect(tryAction('UPDATE_WORKSPACE', { identifiers: ofTwo, before, payload: { settings: null } })).rejects.toThrow('settings');
 });
 
-it('numbers the lists although none moves, and names the one that did not', async () => {
+it('numbers the lists even if none has moved; the error message contains the list that was not moved', async () => {
   const move = (toSortId: number) =>
     tryAction('REORDER_LISTS_OF_WORKSPACE', { identifiers: ofTwo, before, payload: { toSortId, beforeAnchorId: 6 } });
   expect(describeState((await move(9)).shown)).toBe('Two[5@1,6@2] One[]');
   expect((await move(5)).message).toEqual({ message: `Reordering the collection ${'n'.repeat(47)}… did not work as expected.` });
 });
 
-it('restoring is undone by removing', async () => {
+it('removing undoes restoring', async () => {
   const { undo } = await tryAction('RESTORE_WORKSPACE', { identifiers: { id: 3 }, before });
   expect(undo).toEqual({ action: 'DEPRECATE_WORKSPACE', identifiers: { id: 3 }, payload: {} });
 });

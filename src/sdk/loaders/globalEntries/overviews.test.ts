@@ -68,7 +68,7 @@ const taskFields = (appType: AppType): Parameters<typeof listOf>[3] => [
   ['Persons', 'assignments'],
 ];
 
-test('open tasks are counted by the day on the calendar and for whoever is signed in', async () => {
+test('counts open tasks by day in the calendar and for the signed-in user', async () => {
   // Half an hour before midnight in the user's time zone. In UTC it is already Wednesday.
   vi.useFakeTimers({ toFake: ['Date'], now: new Date('2026-03-11T03:30:00.000Z') });
   const { list, hold: withEntries } = listOf('pemmo', 1, 'list', taskFields('pemmo'));
@@ -123,7 +123,7 @@ test('open tasks are counted by the day on the calendar and for whoever is signe
   expect(await load('loadDataForPemmoAppWidget')).toEqual({});
 });
 
-test('the widget shows the inbox, the smart lists and the other lists, a hundred tasks each', async () => {
+test('the widget shows the inbox, the smart lists and the other lists, with up to a hundred tasks each', async () => {
   vi.useFakeTimers({ toFake: ['Date'], now: new Date('2026-03-10T12:00:00.000Z') });
   const [lists, inbox] = [listOf('pemmo', 1, 'list', taskFields('pemmo')), listOf('pemmo', 2, 'inbox', taskFields('pemmo'))];
   const other = listOf('pemmo', 3, 'list', []);
@@ -164,7 +164,7 @@ test('the widget shows the inbox, the smart lists and the other lists, a hundred
   expect(groups[5].tasks[0]).toMatchObject({ displayString: '149', sortOrder: 1, isStarred: false, listName: 'List 1' });
 });
 
-test('projects: what is late is due today, and work lasts until its end', async () => {
+test('projects: overdue work is due today, and work continues until its end', async () => {
   vi.useFakeTimers({ toFake: ['Date'], now: new Date('2026-03-10T12:00:00.000Z') });
   const project = listOf('corvano', 1, 'project', [...taskFields('corvano'), ['Number', 'workload']]);
   const bare = listOf('corvano', 2, 'project', taskFields('corvano'));
@@ -213,7 +213,7 @@ test('projects: what is late is due today, and work lasts until its end', async 
   expect((await load('loadAggregationsForCorvanoDashboard', ask)).assignedToMe.total).toBe(0);
 });
 
-test('texts of people count like any others, whatever they are called', async () => {
+test('counts values that are equal to names of object properties', async () => {
   const names = ['constructor', '__proto__', 'toString'];
   const categories = names.map((name, id) => ({ id, name }));
   const candidates = listOf('selvaro', 1, 'candidates', [
@@ -242,7 +242,7 @@ test('texts of people count like any others, whatever they are called', async ()
   expect([perList[2].count, bucketsOf(2, 'Persons')]).toEqual([2, [['7', { id: 7, name: 'Ada', count: 1 }]]]);
 });
 
-test('categories of the same name in several lists are one, which looks like the last', async () => {
+test('merges categories with the same name in several lists, and uses the colour of the last one', async () => {
   const withCategories = (listId: number, ...categories: [name: string, sortOrder: number][]) =>
     listOf('fendra', listId, 'list', [
       [
@@ -286,7 +286,7 @@ test('categories of the same name in several lists are one, which looks like the
   });
 });
 
-test('forms with their people and their latest change', async () => {
+test('loads forms with their users and latest change', async () => {
   const { list, hold } = listOf('quessa', 1, 'results', []);
   const changed = (day: number) => ({ updated_at: `2026-03-0${day}T00:00:00.000Z` });
   const view = (id: number, type: number, changes: object) => ({ id, uuid: makeUuid(id), listId: 1, type, ...changes });
@@ -322,7 +322,7 @@ test('forms with their people and their latest change', async () => {
   });
 });
 
-test('notebooks that are held completely, with their pages in order', async () => {
+test('loads notebooks that are completely available offline, with sorted pages', async () => {
   const notes = listOf('quillory', 1, 'notes', [['Subentries', 'subpages']]);
   const tasks = listOf('quillory', 2, 'tasks', taskFields('quillory'));
   const resourceTags = [{ appType: 'quillory', tag: 'notebook' }];

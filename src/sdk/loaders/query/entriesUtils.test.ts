@@ -10,7 +10,7 @@ const both = { operator: 'AND', left: term('milk'), right: term('honey') };
 const stamp = (day: number) => `2024-03-0${day}T00:00:00.000Z`;
 const uuidOf = (id: number) => makeUuid(1000 + id);
 
-test('searches entries, and pages with all their blocks, of the lists that are held', async () => {
+test('searches entries, and pages with all their blocks, in offline copies', async () => {
   for (const method of ['log', 'warn', 'error'] as const) vi.spyOn(console, method).mockImplementation(() => {});
   const sdk = startSdk({
     fetch: async (url) => Response.json(String(url).endsWith('elementcategories') ? ELEMENT_CATEGORIES : [1]),

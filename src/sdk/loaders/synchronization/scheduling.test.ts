@@ -51,7 +51,7 @@ function setUp({ isOnline = true, updatedAt = {} as Record<number, { activities:
   return { status, runner, requests, underWay, order, connection, settle, finishAll };
 }
 
-test('one run at a time, ten lists at once, those with the latest activity first; what is queued meanwhile comes in one further run', async () => {
+test('synchronizes ten lists at a time, those with the latest activity first, and queued ones in a second run', async () => {
   const listIds = Array.from({ length: 12 }, (_, index) => index + 1);
   const updatedAt = {
     12: { activities: '2024-05-02T00:00:00.000Z' },
@@ -77,7 +77,7 @@ test('one run at a time, ten lists at once, those with the latest activity first
   expect(status.getStatus()).toEqual({ inProgress: false, current: [], todo: [], done: [], failed: [] });
 });
 
-test('without a connection the queue waits; with it, the next change of the queue starts the run', async () => {
+test('the queue waits while offline; its next change while online starts the run', async () => {
   const { status, runner, requests, connection, settle } = setUp({ isOnline: false });
   status.queueIds({ workspaceIds: [3] });
   await settle();
@@ -90,7 +90,7 @@ test('without a connection the queue waits; with it, the next change of the queu
   expect(status.getStatus().todo).toEqual([]);
 });
 
-test('queueing takes an item out of what has failed, and keeps the places of those that wait unless they are urgent', () => {
+test('queueing an item removes it from the failed ones, and keeps the order unless it is urgent', () => {
   const status = makeSyncStatusHandler();
   status.queueIds({ listIds: [1, 2], workspaceIds: [1] });
   status.onListSyncFailed(1);
@@ -102,7 +102,7 @@ test('queueing takes an item out of what has failed, and keeps the places of tho
   expect(keys(status.getStatus().todo)).toEqual(['list-1', 'workspace-1', 'list-2']);
 });
 
-test('a burst of pushes is worked off at once and then once per hold, and the holds grow', () => {
+test('a burst of pushes is handled immediately and then at growing intervals', () => {
   const { runThrottledByKey } = makeThrottle();
   const start = Date.now();
   const times: number[] = [];
@@ -114,7 +114,7 @@ test('a burst of pushes is worked off at once and then once per hold, and the ho
   expect(times).toEqual([0, 1000, 2200, 3600, 5400, 8000, 12_200, 19_600, 29_600]);
 });
 
-test('after a long burst a change of what a page shows does not wait for the end of the hold', () => {
+test('after a long burst, a change of displayed data does not wait for the end of the interval', () => {
   const { runThrottledByKey } = makeThrottle();
   const times: number[] = [];
   let isShown = false;

@@ -68,7 +68,7 @@ async function entriesOf(sdk: TestSdk, { id: listId }: TestList): Promise<Record
 const recordOf = (sdk: TestSdk, { id: listId }: TestList) => sdk.command('getListSynchronization', { listId });
 const sentTo = (end: string) => sent.filter(({ path }) => path.endsWith(end));
 
-test('a long list comes in pages, and after a cut connection and a restart it goes on where it was', async () => {
+test('a long list is downloaded in pages, and continues after a lost connection and a restart', async () => {
   const list = await makeList(user);
   const titles = Array.from({ length: 20_000 }, (_, index) => ({ uuid: uuid(), [list.title]: `Entry ${index}` }));
   await ask(user, 'POST', `${list.path}/entries-bulk`, titles);
@@ -92,7 +92,7 @@ test('a long list comes in pages, and after a cut connection and a restart it go
   expect(Object.keys(await entriesOf(next, list))).toHaveLength(20_000);
 }, 90_000);
 
-test('a page that follows a tree is told only the new paths when somebody else adds a first entry', async () => {
+test('a page that follows a tree receives only the new paths when another user adds a first entry', async () => {
   const list = await makeList(user, [{ name: 'Parts', elementcategory: 18 }]);
   const parts = list.byName.Parts.uuid;
   const make = (place: number) => ({ uuid: uuid(), [`${parts}_connected`]: true, [`${parts}_sortOrder`]: place });
@@ -124,7 +124,7 @@ test('a page that follows a tree is told only the new paths when somebody else a
   expect(pathsOf([...shown])).toEqual(pathsOf(Object.entries(await entriesOf(sdk, list))));
 });
 
-test('the new paths of a tree are stored when the push for an own first entry has been followed', async () => {
+test('the new paths of a tree are stored after the push for a new first entry of the same user', async () => {
   const list = await makeList(user, [{ name: 'Parts', elementcategory: 18 }]);
   const parts = list.byName.Parts.uuid;
   const make = (place: number) => ({ uuid: uuid(), [`${parts}_connected`]: true, [`${parts}_sortOrder`]: place });
@@ -153,7 +153,7 @@ test('the new paths of a tree are stored when the push for an own first entry ha
   expect(new Set(inOrder.map((entry) => entry[`${parts}_path`])).size).toBe(131);
 });
 
-test('an empty list is available offline as an empty list; later changes and deletions arrive, and are told to the pages', async () => {
+test('an empty list is available offline; later changes and deletions are synchronized and published', async () => {
   const list = await makeList(user);
   const sdk = await start();
   const { inMemoryDb, resourceHandlers } = sdk.components;
@@ -192,7 +192,7 @@ test('an empty list is available offline as an empty list; later changes and del
   expect(resourceHandlers.LIST.get(inMemoryDb.getData(), { id: list.id })).toBeTruthy();
 });
 
-test('what the user adds while the list is downloaded for the first time is still there when it is complete', async () => {
+test('entries that the user adds during the first download of a list are kept', async () => {
   const list = await makeList(user);
   await list.add('Before');
   const sdk = await start();
@@ -217,7 +217,7 @@ test('what the user adds while the list is downloaded for the first time is stil
   expect(titles.sort()).toEqual(['Before', 'Meanwhile']);
 });
 
-test('a page that was read before the latest change of this user does not bring the older state back', async () => {
+test("a page that was loaded before the user's latest change does not restore the older state", async () => {
   const list = await makeList(user);
   const entry = await list.add('First');
   const sdk = await start();
@@ -240,7 +240,7 @@ test('a page that was read before the latest change of this user does not bring 
 test.each([
   ['field', 'LIST_ELEMENT', 'List'],
   ['view of the workspace', 'WORKSPACE_VIEW', 'Workspace'],
-] as const)('a %s that the user makes while they are read does not vanish', async (_name, kind, owner) => {
+] as const)('a %s that the user adds while they are loading is kept', async (_name, kind, owner) => {
   const list = await makeList(user);
   const sdk = await start();
   const { inMemoryDb, resourceHandlers } = sdk.components;
@@ -270,7 +270,7 @@ test.each([
   expect(sdk.events.filter(({ changes }: any) => changes?.removed)).toEqual([]);
 });
 
-test('what others change while the answer to a change is on its way stays', async () => {
+test('changes of other users are kept if they arrive before the response to a change', async () => {
   const list = await makeList(user, [{ name: 'Count', elementcategory: 2 }]);
   const entry = await list.add('Fern');
   const sdk = await start();
@@ -309,7 +309,7 @@ test('what others change while the answer to a change is on its way stays', asyn
   expect(told.filter((change: any) => change?.uuid === entry.uuid && change[count] !== 7)).toEqual([]);
 });
 
-test('what others have changed arrives also where a tree has been worked out anew meanwhile', async () => {
+test('changes of other users arrive even if a tree was recomputed in the meantime', async () => {
   const list = await makeList(user, [
     { name: 'Below', elementcategory: 18 },
     { name: 'Count', elementcategory: 2 },
@@ -335,7 +335,7 @@ test('what others have changed arrives also where a tree has been worked out ane
   expect((await entriesOf(sdk, list))[entry.uuid][count]).toBe(7);
 });
 
-test('what others change while the list waits in a run that has already asked arrives too', async () => {
+test('changes of other users arrive even if the current run has already requested the list', async () => {
   const list = await makeList(user);
   const sdk = await start();
   const { inMemoryDb, synchronization } = sdk.components;
@@ -359,7 +359,7 @@ test('what others change while the list waits in a run that has already asked ar
   await vi.waitFor(() => expect(namesOf(inMemoryDb.getData().elementsPerList[list.id])).toContain('Late field'));
 });
 
-test('an entry that somebody deletes for good is gone with the push, not only after the next whole synchronization', async () => {
+test('an entry that somebody deletes permanently disappears with the push, not only after the next full synchronization', async () => {
   const list = await makeList(user);
   const sdk = await start();
   await sdk.command('createListSynchronization', { listId: list.id });
@@ -377,7 +377,7 @@ test('an entry that somebody deletes for good is gone with the push, not only af
   expect(sentTo('/deleted-entries/sync')).toHaveLength(1);
 });
 
-test('a tree that was worked out with an entry which is already deleted for good closes the gap', async () => {
+test('a tree that was computed with a permanently deleted entry closes the gap', async () => {
   const list = await makeList(user, [{ name: 'Below', elementcategory: 18 }]);
   const { uuid: tree } = list.byName.Below;
   const [gone, second, third] = [await list.add('Gone'), await list.add('Second'), await list.add('Third')];
@@ -406,7 +406,7 @@ test('a tree that was worked out with an entry which is already deleted for good
   expect([await pathOf(second), await pathOf(third)]).toEqual(['000001', '000002']);
 });
 
-test('what could not be asked for after a push is asked for again soon, not only by the next background pass', async () => {
+test('a request that failed after a push is soon repeated, without waiting for the next background synchronization', async () => {
   const list = await makeList(user);
   const sdk = await start();
   await sdk.command('createListSynchronization', { listId: list.id });
@@ -428,7 +428,7 @@ test('what could not be asked for after a push is asked for again soon, not only
   }
 });
 
-test('a list that cannot be brought up to date is marked and left alone; the others go on', async () => {
+test('a list that cannot be synchronized is marked as failed; the others continue', async () => {
   const [broken, sound] = [await makeList(user), await makeList(user)];
   const sdk = await start();
   // one list no longer exists, but cannot be removed here
@@ -444,7 +444,7 @@ test('a list that cannot be brought up to date is marked and left alone; the oth
   expect(failures).toContainEqual({ key: `list-${broken.id}`, listId: broken.id });
 });
 
-test('a list that the service no longer shows is taken away with its copy', async () => {
+test('a list that the user can no longer access is removed with its offline copy', async () => {
   const list = await makeList(user);
   await list.add('Secret');
   const sdk = await start();
@@ -473,7 +473,7 @@ test('a list that the service no longer shows is taken away with its copy', asyn
   expect(await recordOf(sdk, other)).toMatchObject({ wasSynchronizedAtLeastOnce: true });
 });
 
-test('a list that begins a new generation is downloaded anew, and the pages read it again', async () => {
+test('a list with a new generation is downloaded again, and the pages reload it', async () => {
   const list = await makeList(user);
   await list.add('Old');
   const sdk = await start();
@@ -490,7 +490,7 @@ test('a list that begins a new generation is downloaded anew, and the pages read
   );
 });
 
-test('what is still on its way when a copy is given up or made anew does not get into the next one', async () => {
+test('responses that arrive after an offline copy was removed or recreated are ignored', async () => {
   const list = await makeList(user);
   await list.add('First');
   const sdk = await start();
@@ -516,7 +516,7 @@ test('what is still on its way when a copy is given up or made anew does not get
   expect(Object.values(await entriesOf(sdk, list)).map(({ displayString }) => displayString)).toEqual(['First']);
 });
 
-test('the copies follow the wanted lists and workspaces, also after a failure; what a user has switched off stays off', async () => {
+test('the offline copies match the requested lists and workspaces, also after a failure; disabled ones stay disabled', async () => {
   const [wanted, unwanted, switchedOff] = [await makeList(user), await makeList(user), await makeList(user)];
   const sdk = await start();
   const { inMemoryDb } = sdk.components;
@@ -573,7 +573,7 @@ test.each(['is too long for an automatic copy', 'is no longer kept offline'])(
   },
 );
 
-test('a workspace that is to hold other activities than before asks for all of them; its other data stays', async () => {
+test('a change of the activity filter of a workspace reloads all its activities, and keeps other data', async () => {
   const { workspaceId } = await makeList(user);
   const sdk = await start();
   const { inMemoryDb } = sdk.components;
@@ -593,7 +593,7 @@ test('a workspace that is to hold other activities than before asks for all of t
   expect(record.nextActivitiesWatermark.updated_at < nextActivitiesWatermark.updated_at).toBe(true);
 });
 
-test('people who arrive with several lists at the same time are all known afterwards', async () => {
+test('users that arrive with several lists at the same time are all stored', async () => {
   const sdk = await start();
   const { inMemoryDb } = sdk.components;
   const people = [101, 102, 103].map((id) => ({ id, name: `Person ${id}` }));

@@ -6,7 +6,7 @@ import { entriesById, getPlaceRange } from './entryIndex';
 import { makeFreshTree } from './freshTree';
 import { changeTree, setMember } from './workingCopy';
 
-test('entries by id and the range of places follow every change, inside a step and after it', () => {
+test('the index by id and the range of positions are updated by every change, during and after a step', () => {
   let seed = 1;
   const random = (limit: number) => {
     seed = (seed * 48_271) % 2_147_483_647;

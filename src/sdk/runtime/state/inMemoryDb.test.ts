@@ -4,8 +4,8 @@ import { backgrounds, categories, fill, noConnection, QUEUE, useStore } from './
 
 const { started } = useStore();
 
-describe('emptying', () => {
-  it('removes everything at a sign-out, also without a connection', async () => {
+describe('clearing', () => {
+  it('removes everything when the user signs out, also offline', async () => {
     await fill(await started());
     const { db, store, storage } = await started({ get: noConnection });
     const late = db.update('CURRENT_USER', {}, { id: 1, name: 'late' });
@@ -20,7 +20,7 @@ describe('emptying', () => {
     expect((await started({ get: noConnection })).db.getData().elementcategories).toEqual(categories);
   });
 
-  it('keeps the sign-in and the changes that were not sent when only the storage is emptied', async () => {
+  it('keeps the session and unsent changes if only the storage is cleared', async () => {
     const sdk = await started();
     await fill(sdk);
     await sdk.db.clear({ stayLoggedIn: true });
@@ -30,7 +30,7 @@ describe('emptying', () => {
     expect((await started()).db.getData().accessToken).toBe('secret');
   });
 
-  it('leaves another SDK over the same store able to work', async () => {
+  it('does not break another SDK that uses the same store', async () => {
     const one = await started();
     await fill(one);
     const two = await started();
@@ -47,7 +47,7 @@ describe('emptying', () => {
   });
 });
 
-it('works in memory where the browser has no store', async () => {
+it('works in memory if the browser has no store', async () => {
   vi.spyOn(console, 'info').mockImplementation(() => {});
   const { db } = await started({ hasStore: false });
   expect(db.isIndexedDBSupported()).toBe(false);

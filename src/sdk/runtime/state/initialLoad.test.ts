@@ -6,7 +6,7 @@ import { backgrounds, categories, fill, namesOf, noConnection, QUEUE, type Stora
 const { start, started } = useStore();
 
 describe('the start', () => {
-  it('makes a new store for a new user, and announces one change', async () => {
+  it('creates a store for a new user, and notifies of a single change', async () => {
     const { db, store, storage, changes } = await started();
     expect(changes()).toBe(1);
     expect(db.getData().elementcategories).toEqual(categories);
@@ -15,7 +15,7 @@ describe('the start', () => {
     await vi.waitFor(async () => expect(await storage.ELEMENTCATEGORIES.load({})).toEqual(categories));
   });
 
-  it('finds everything again without a connection', async () => {
+  it('restores everything while offline', async () => {
     await fill(await started());
     const { db, store } = await started({ get: noConnection });
     expect(db.getData()).toMatchObject({ accessToken: 'secret', currentUser: { id: 1 }, elementcategories: categories });
@@ -24,7 +24,7 @@ describe('the start', () => {
     expect(await store.keyValueStore.getItem(QUEUE)).toHaveLength(1);
   });
 
-  it('keeps the stored lists of the service for this run, and the new ones for the next', async () => {
+  it('uses the stored constants of the server for this run, and the new ones for the next', async () => {
     await fill(await started());
     const get = async () => [{ id: 2, name: 'New' }];
     const { db, storage } = await started({ get });
@@ -32,7 +32,7 @@ describe('the start', () => {
     await vi.waitFor(async () => expect(await storage.ELEMENTCATEGORIES.load({})).toEqual(await get()));
   });
 
-  it('replaces data of another version, but not the sign-in and the changes that were not sent', async () => {
+  it('replaces data of another version, but not the session and unsent changes', async () => {
     const old = await started();
     await fill(old);
     await old.storage.DB_VERSION.save({}, SCHEMA_VERSION - 1);
@@ -79,7 +79,7 @@ describe('the start', () => {
     expect(db.getData()).toMatchObject({ accessToken: 'secret', elementcategories: categories });
   });
 
-  it('fails without the lists of the service, and deletes nothing', async () => {
+  it('fails without the constants of the server, and deletes nothing', async () => {
     const old = await started();
     await fill(old);
     await vi.waitFor(async () => expect(await old.storage.BACKGROUNDS.load({})).toEqual(backgrounds));
@@ -92,7 +92,7 @@ describe('the start', () => {
     expect(await storage.CURRENT_USER.load({})).toEqual({ id: 1 });
   });
 
-  it('makes a damaged store anew, with the sign-in and the changes that were not sent', async () => {
+  it('recreates a damaged store, with the session and unsent changes', async () => {
     await fill(await started());
     let isDamaged = true;
     const adapt = (storage: Storage) => {

@@ -5,7 +5,7 @@ import { fill, useStore } from './testing';
 
 const { started } = useStore();
 
-it('says which lists and which of their activities are available offline', async () => {
+it('returns which lists and which of their activities are available offline', async () => {
   const sdk = await started();
   await fill(sdk);
   const { db } = sdk;

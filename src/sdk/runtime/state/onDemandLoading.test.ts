@@ -5,7 +5,7 @@ import { entry, fill, namesOf, type Sdk, useStore } from './testing';
 
 const { started } = useStore();
 
-describe('what is stored of a list', () => {
+describe('stored data of a list', () => {
   it('is read once, when it is first needed', async () => {
     await fill(await started());
     const { db, changes, storage } = await started();
@@ -20,7 +20,7 @@ describe('what is stored of a list', () => {
     expect(changes() - before).toBe(1);
   });
 
-  it('does not undo what is written while it is read, and is read again after a failure', async () => {
+  it('does not overwrite changes that are made while it is read, and is read again after a failure', async () => {
     await fill(await started());
     let goOn = () => {};
     const gate = new Promise<void>((resolve) => {
@@ -55,7 +55,7 @@ describe('what is stored of a list', () => {
     expect(Object.keys(db.getData().filtersPerList[7])).toEqual(['filter']);
   });
 
-  it('keeps what is written while a long list is put together from what was read', async () => {
+  it('keeps changes that are made while the entries of a long list are merged', async () => {
     await fill(await started());
     let tellRead = () => {};
     const isRead = new Promise<void>((resolve) => {
@@ -91,7 +91,7 @@ describe('what is stored of a list', () => {
     expect(ids).toEqual(Array.from({ length: 12_001 }, (_, index) => index + 1).filter((id) => id !== 11_995));
   });
 
-  it('is no more than the last used view while the list is not kept: each reading leaves the tree alone, and a newer view too', async () => {
+  it('only contains the last used view if the list has no offline copy; reading it again does not change the state or overwrite a newer view', async () => {
     const kind = 'LAST_USED_VIEW_UUID_PER_LIST';
     const { db, changes, storage } = await started();
     const show = (uuid: string) => db.update(kind, { listId: 8 }, uuid);
@@ -111,7 +111,7 @@ describe('what is stored of a list', () => {
     expect(db.getData().lastUsedViewIdPerList[8]).toBe('calendar');
   });
 
-  it('does not keep a change waiting for other writes while the list is not kept', async () => {
+  it('does not wait for other writes if the list has no offline copy', async () => {
     const { db, storage } = await started();
     await db.update('LAST_USED_VIEW_UUID_PER_LIST', { listId: 8 }, 'table');
     let goOn = () => {};
@@ -125,7 +125,7 @@ describe('what is stored of a list', () => {
     await writing;
   });
 
-  it('stays away when the user has lost the list, until he has it again', async () => {
+  it('is not loaded after the user has lost access to the list, until access is restored', async () => {
     const sdk = await started();
     await fill(sdk);
     await sdk.db.update('LIST', { id: 7 }, null);
@@ -143,7 +143,7 @@ test.each([
   ['somebody waits for the entries', ({ db }: Sdk) => void db.ensureListStateIsLoaded({ listId: 7 })],
   ['a removed entry waits for the end of the reading', ({ db }: Sdk) => void db.update('LIST_ENTRY', { listId: 7, uuid: 'a' }, null)],
   ['the user signs out', ({ db }: Sdk) => void db.clear()],
-])('the entries that nobody waits for are read on when %s', async (_case, change) => {
+])('reading unneeded entries continues when %s', async (_case, change) => {
   await fill(await started());
   let isActive = true;
   const steps: string[] = [];

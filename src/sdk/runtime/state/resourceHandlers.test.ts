@@ -44,7 +44,7 @@ describe.each([
     ['RECURRENCE_RULE', { listId: 7, id: 3 }, 'RECURRENCE_RULES'],
     ['WORKSPACE_ACTIVITY', { workspaceId: 7, uuid: 'a' }, 'ACTIVITIES_PER_WORKSPACE'],
     ['WORKSPACE_VIEW', { workspaceId: 7, uuid: 'a' }, 'WORKSPACE_VIEWS'],
-  ])('%s is one of its collection', (kind, identifiers, collection) => {
+  ])('%s is an item of its collection', (kind, identifiers, collection) => {
     const owner = 'listId' in identifiers ? { listId: 7 } : { workspaceId: 7 };
     const key = 'id' in identifiers ? 'id' : 'uuid';
     const first = { ...identifiers, name: 'first' };
@@ -76,7 +76,7 @@ describe.each([
     expect(set(makeFreshTree(), 'LIST', { id: 10 }, { id: 10, workspaceId: 1 }).workspacesWithLists).toEqual([]);
   });
 
-  it('never changes the records that it was given', () => {
+  it('never modifies the given records', () => {
     const workspace = { id: 3, lists: [] };
     const list = { id: 30, workspaceId: 3, sortOrder: 1 };
     const tree = change(treeWith({ workspacesWithLists: workspaces() }), (data) => {
@@ -87,7 +87,7 @@ describe.each([
     expect(workspace.lists).toEqual([]);
   });
 
-  it('completes workspaces with the lists it knows, and drops deprecated ones', () => {
+  it('adds the known lists to workspaces, and removes deleted ones', () => {
     const tree = treeWith({ workspacesWithLists: workspaces() });
     const renamed = set(tree, 'WORKSPACE', { id: 2 }, { id: 2, name: 'Home' });
     expect(renamed.workspacesWithLists?.map(({ name }) => name)).toEqual(['Home', 'Garden']);
@@ -96,7 +96,7 @@ describe.each([
     expect(listIds(set(tree, 'WORKSPACE', { id: 9 }, { id: 9 }))).toEqual([[], [10], [20, 21]]);
   });
 
-  it('puts a changed user first, and orders accesses by their change', () => {
+  it('moves a changed user to the start, and sorts accesses by the time of their change', () => {
     const users = set(treeWith({ users: [{ id: 1 }, { id: 2 }, { id: 3 }] }), 'USER', { id: 2 }, { id: 2, name: 'Ada' }).users;
     expect(users).toEqual([{ id: 2, name: 'Ada' }, { id: 1 }, { id: 3 }]);
 
@@ -108,7 +108,7 @@ describe.each([
     expect(ids(set(tree, 'ACCESS', identifiers, null))).toEqual([2]);
   });
 
-  it('removes a whole value, or holds an empty one', () => {
+  it('removes a single value, or replaces it by an empty one', () => {
     expect(handlers.CURRENT_USER.get(set(treeWith({ currentUser: { id: 1 } }), 'CURRENT_USER', {}, null), {})).toBeNull();
     expect(set(treeWith({ userViews: { a: { uuid: 'a' } } }), 'USER_VIEWS', {}, null).userViews).toEqual({});
     expect(handlers.USER_RESOURCES_SYNC_TIMESTAMPS.get(set(makeFreshTree(), 'USER_RESOURCES_SYNC_TIMESTAMPS', {}, null), {})).toEqual({});
@@ -118,7 +118,7 @@ describe.each([
     expect(handlers.LIST_FILE.get(makeFreshTree(), { listId: 1, id: 2 })).toBeNull();
   });
 
-  it('merges sort orders and organizations into what is held', () => {
+  it('merges sort orders and organizations into the existing ones', () => {
     const identifiers = { listId: 7, elementId: 2 };
     const sortOrder = { ...identifiers, sortedCategoryIds: [[1]] };
     const first = set(makeFreshTree(), 'CATEGORY_SORT_ORDER', identifiers, sortOrder);
@@ -134,7 +134,7 @@ describe.each([
   });
 });
 
-it('refuses identifiers that are missing or of another type', () => {
+it('rejects missing identifiers and those of another type', () => {
   vi.spyOn(console, 'error').mockImplementation(() => {});
   expect(() => handlers.LIST_ENTRY.get(makeFreshTree(), { listId: 7 })).toThrow('uuid is required');
   expect(() => handlers.LIST_ENTRIES.set(makeFreshTree(), { listId: '7' }, [])).toThrow('listId is not of type number');
@@ -201,7 +201,7 @@ describe('events', () => {
     expect(events).toEqual([expect.objectContaining(expected)]);
   });
 
-  it('announces every workspace of a list', () => {
+  it('notifies of every workspace that contains a list', () => {
     handlers.WORKSPACES_WITH_LISTS.publish({ identifiers: {}, publishType: 'CHANGED', resource: workspaces() });
     expect(events.map(({ resource, identifiers }) => [resource, identifiers])).toEqual([
       ['WORKSPACE', { id: 1 }],
@@ -209,7 +209,7 @@ describe('events', () => {
     ]);
   });
 
-  it('says nothing without a change, or of a change that the kind does not know', () => {
+  it('does not notify without a change, or of unknown types of changes', () => {
     for (const handler of Object.values(handlers)) handler.publish({ identifiers: {}, publishType: 'NONE', resource: null });
     const warn = vi.spyOn(console, 'warn').mockImplementation(() => {});
     handlers.LIST_ELEMENTS.publish({ identifiers: { listId: 7 }, publishType: 'DELETED', resource: [] });

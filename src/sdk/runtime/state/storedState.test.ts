@@ -61,7 +61,7 @@ function plain(value: any): any {
 const contentOf = (db: StateInTests): StateTree => plain(omit(db.getData(), 'backgrounds'));
 
 it.each(Array.from({ length: 30 }, (_, index) => index + 1))(
-  'the next start finds what the last one held, whatever was written, read and refused at the same time (%i)',
+  'a restart restores the last state, regardless of simultaneous reads, writes and failures (%i)',
   async (seed) => {
     for (const method of ['error', 'warn'] as const) vi.spyOn(console, method).mockImplementation(() => {});
     const random = makeRandom(seed * 7919);

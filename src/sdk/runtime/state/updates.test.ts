@@ -5,7 +5,7 @@ import { entry, fill, namesOf, type Sdk, type Storage, storedNames, useStore } f
 
 const { events, started } = useStore();
 
-describe('a change that the store refuses', () => {
+describe('a change that cannot be stored', () => {
   const full = Object.assign(new Error('full'), { name: 'QuotaExceededError' });
   let sdk: Sdk;
   let db: StateInTests;
@@ -37,7 +37,7 @@ describe('a change that the store refuses', () => {
   const change = (uuid: string, name: string | null, options?: any) =>
     db.update('LIST_ENTRY', { listId: 7, uuid }, name && entry(uuid, name), options);
 
-  it('is taken back, and the pages hear of a full store', async () => {
+  it('is reverted, and the pages are notified that the store is full', async () => {
     refused = ['b'];
     const former = db.getData();
     const before = sdk.changes();
@@ -108,7 +108,7 @@ describe('a change that the store refuses', () => {
     expect(await storedNames(sdk)).toEqual(expected);
   });
 
-  it('takes all values of one call back', async () => {
+  it('reverts all values of the same call', async () => {
     refused = ['bad'];
     const many = db.updateMultipleOf({ resource: 'LIST_ENTRY', values: [entry('b'), entry('c', 'bad')] });
     await Promise.allSettled([many, change('d', 'd')]);
@@ -119,7 +119,7 @@ describe('a change that the store refuses', () => {
 });
 
 describe('changes', () => {
-  it('are stored for lists that are available offline, and when they must be', async () => {
+  it('are stored for lists that are available offline, or if this is requested', async () => {
     const sdk = await started();
     const { db, store } = sdk;
     await fill(sdk);
@@ -136,7 +136,7 @@ describe('changes', () => {
     expect(await store.getAllFor(store.OBJECT_STORES.LIST_ENTRIES, 8)).toHaveLength(2);
   });
 
-  it('reach the store in their order, single ones as well as many at once', async () => {
+  it('are stored in their order, single ones as well as several at once', async () => {
     const sdk = await started({
       adapt({ LIST_ENTRY }) {
         const { save } = LIST_ENTRY;
@@ -154,7 +154,7 @@ describe('changes', () => {
     expect([namesOf(sdk.db), await storedNames(sdk)]).toEqual([['new'], ['new']]);
   });
 
-  it('of a batch are announced once, after the last', async () => {
+  it('in a batch notify once, after the last one', async () => {
     const { db, changes } = await started();
     const updates = ['a', 'b', 'c'].map((uuid) => ({ resource: 'LIST_ENTRY', identifiers: { listId: 7, uuid }, value: entry(uuid) }));
     const before = changes();
@@ -166,7 +166,7 @@ describe('changes', () => {
     expect(changes() - before).toBe(1);
   });
 
-  it('need a value, valid options and valid identifiers', async () => {
+  it('require a value, valid options and valid identifiers', async () => {
     const { db } = await started();
     await expect(db.update('CURRENT_USER', {}, undefined)).rejects.toMatchObject({ code: 'C1' });
     expect(() => db.update('CURRENT_USER', {}, null, { forcePersist: 'yes' as any })).toThrow('forcePersist');
@@ -175,7 +175,7 @@ describe('changes', () => {
     expect(db.getData()).toBe(former);
   });
 
-  it('copy a long list once, however many entries they set', async () => {
+  it('copy a long list only once, regardless of the number of changed entries', async () => {
     const { db } = await started();
     const entries = Array.from({ length: 10_000 }, (_, index) => entry(`${index}`));
     await db.update('LIST_ENTRIES', { listId: 7 }, entries);

@@ -17,7 +17,7 @@ const put = setMember as (data: StateTree, tree: 'entriesPerList', id: number, k
 
 const entriesOf = (tree: StateTree) => JSON.stringify(tree.entriesPerList);
 
-it('holds what plain copies would hold, in the same order, in every tree that ever was', () => {
+it('equals plain copies in content and order, also in all former versions', () => {
   const random = makeRandom(7);
   let tree = makeFreshTree();
   let plain: Record<string, Record<string, any>> = {};
@@ -51,7 +51,7 @@ it('holds what plain copies would hold, in the same order, in every tree that ev
   for (const [former, expected] of history) expect(entriesOf(former)).toBe(expected);
 });
 
-it('holds what thousands of changes in one step come to, before and after the next one', () => {
+it('contains the result of thousands of changes in one step, before and after the next one', () => {
   const first = changeTree(makeFreshTree(), (data) => put(data, 'entriesPerList', 1, 'old', 0));
   const plain: Record<string, number> = { old: 0 };
   const second = changeTree(first, (data) => {
@@ -69,14 +69,14 @@ it('holds what thousands of changes in one step come to, before and after the ne
   expect([second, first].map(entriesOf)).toEqual([JSON.stringify({ 1: plain }), '{"1":{"old":0}}']);
 });
 
-it('keeps a collection the same record while nothing in it changes', () => {
+it('keeps the identity of a collection while nothing in it changes', () => {
   const first = changeTree(makeFreshTree(), (data) => put(data, 'entriesPerList', 1, 'a', {}));
   const second = changeTree(first, (data) => put(data, 'entriesPerList', 2, 'b', {}));
   expect(second.entriesPerList[1]).toBe(first.entriesPerList[1]);
   expect(first.entriesPerList[2]).toBe(undefined);
 });
 
-it('does what was put off once, at the end of the step or when it is asked for', () => {
+it('runs postponed work once, at the end of the step or when its result is requested', () => {
   const done: string[] = [];
   const tree = makeFreshTree();
   const changed = changeTree(tree, (data) => {

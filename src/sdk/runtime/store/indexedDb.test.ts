@@ -39,7 +39,7 @@ function fillDisk() {
 }
 
 describe('records', () => {
-  it('reads what was written, by record, by list and as a whole', async () => {
+  it('reads stored records one by one, by list and all at once', async () => {
     await store.setItem(LIST_ENTRIES, { listId: 7, uuid: 'b' }, entry(7, 'b'));
     await store.setMultipleItems({ storeConfig: LIST_ENTRIES, values: [entry(7, 'a'), entry(8, 'a')] });
 
@@ -60,7 +60,7 @@ describe('records', () => {
     expect(await store.getAll(BACKGROUNDS)).toEqual([]);
   });
 
-  it('reads empty values back as null, and refuses none at all', async () => {
+  it('returns null for empty values, and rejects undefined', async () => {
     for (const value of [false, 0, '']) {
       await store.keyValueStore.setItem('key', value);
       expect(await store.keyValueStore.getItem('key')).toBeNull();
@@ -69,7 +69,7 @@ describe('records', () => {
     await expect(store.setItem(BACKGROUNDS, { id: 1 }, undefined)).rejects.toThrow('does not support storing undefined');
   });
 
-  it('walks an index backwards', async () => {
+  it('reads an index backwards', async () => {
     const activities = ['2024-01', '2024-03', '2024-02'].map((created_at, index) => entry(7, `${index}`, { created_at }));
     await store.setMultipleItems({ storeConfig: ACTIVITIES, values: activities });
     const newest = await store.getIndex({ storeConfig: ACTIVITIES, index: ACTIVITIES.indices.created_at }).then(
@@ -81,7 +81,7 @@ describe('records', () => {
     expect(newest.created_at).toBe('2024-03');
   });
 
-  it('replaces the records of a list all or not at all', async () => {
+  it('replaces all records of a list or none', async () => {
     vi.spyOn(console, 'error').mockImplementation(() => {});
     await store.setAllFor(LIST_ENTRIES, 7, [entry(7, 'a'), entry(7, 'b')]);
     // the last record has no key
@@ -89,7 +89,7 @@ describe('records', () => {
     expect(await store.getAllFor(LIST_ENTRIES, 7)).toEqual([entry(7, 'a'), entry(7, 'b')]);
   });
 
-  it('lets a write through while it reads a long list', async () => {
+  it('allows writing while it reads a long list', async () => {
     const long = Array.from({ length: 2500 }, (_, index) => entry(7, `${10_000 + index}`));
     await store.setAllFor(LIST_ENTRIES, 7, long);
     const order: string[] = [];
@@ -100,7 +100,7 @@ describe('records', () => {
     expect(order).toEqual(['written', 'read']);
   });
 
-  it('waits where it is told to between the parts of a long list, and not for a short one', async () => {
+  it('pauses between the parts of a long list on request, but not for a short one', async () => {
     await store.setAllFor(LIST_ENTRIES, 7, [entry(7, 'a')]);
     const never = vi.fn(() => new Promise(() => {}));
     expect(await store.getAllFor(LIST_ENTRIES, 7, { pause: never })).toHaveLength(1);
@@ -118,7 +118,7 @@ describe('records', () => {
     expect(await reading).toHaveLength(2000);
   });
 
-  it('reads a long list whole and in order, whatever its keys look like', async () => {
+  it('reads a long list completely and in order, regardless of its keys', async () => {
     const uuids = Array.from({ length: 3000 }, () => crypto.randomUUID() as string);
     const last = 'ffffffff-ffff-4fff-bfff-ffffffffffff';
     for (const keys of [uuids, [...uuids, last, '1', 'f', 'zz', uuids[0].toUpperCase()], uuids.map((uuid) => `f0${uuid.slice(2)}`)]) {
@@ -129,7 +129,7 @@ describe('records', () => {
     }
   });
 
-  it('writes many records in several steps, and still all or none', async () => {
+  it('writes many records in several steps, but still all or none', async () => {
     const values = Array.from({ length: 1000 }, (_, index) => entry(7, String(index)));
     await store.setMultipleItems({ storeConfig: LIST_ENTRIES, values });
     expect(await store.getAllFor(LIST_ENTRIES, 7)).toHaveLength(1000);
@@ -152,8 +152,8 @@ describe('records', () => {
   });
 });
 
-describe('two SDKs over one store', () => {
-  it('changes a shared value without losing the change of the other', async () => {
+describe('two SDKs with the same store', () => {
+  it("changes a shared value without losing the other's change", async () => {
     const other = makeIndexedDB({ factory });
     const add = (target: OfflineStore, value: string) =>
       target.keyValueStore.modifyItem('queue', (held: string[] | null) => [...(held ?? []), value]);
@@ -168,7 +168,7 @@ describe('two SDKs over one store', () => {
     expect(await other.keyValueStore.getItem('queue')).toBeNull();
   });
 
-  it('empties the store under both, also while one of them writes', async () => {
+  it('clears the store for both, also while one of them writes', async () => {
     const other = makeIndexedDB({ factory });
     await other.setItem(BACKGROUNDS, { id: 1 }, { id: 1 });
     const writing = other.setItem(BACKGROUNDS, { id: 2 }, { id: 2 });
@@ -180,7 +180,7 @@ describe('two SDKs over one store', () => {
   });
 });
 
-it('opens again after a close, and stays closed after the end', async () => {
+it('reopens after closing, but not after it was terminated', async () => {
   await store.setItem(BACKGROUNDS, { id: 1 }, { id: 1 });
   await store.close();
   expect(await store.getAll(BACKGROUNDS)).toHaveLength(1);
@@ -202,7 +202,7 @@ locked.open = () => {
 it.each([
   ['has no store', null as any],
   ['lets nobody open it', locked],
-])('answers nothing and fails to write where the browser %s', async (_case, factory) => {
+])('returns nothing and fails to write if the browser %s', async (_case, factory) => {
   vi.spyOn(console, 'info').mockImplementation(() => {});
   const none = makeIndexedDB({ factory });
   expect(none.isSupported).toBeUndefined();
@@ -214,7 +214,7 @@ it.each([
   await none.clear();
 });
 
-describe('kinds that are kept inside another', () => {
+describe('resources that are stored inside others', () => {
   const list = (id: number, workspaceId: number, more = {}) => ({ id, workspaceId, ...more });
   const workspaces = [
     { id: 1, lists: [list(10, 1)] },
@@ -239,7 +239,7 @@ describe('kinds that are kept inside another', () => {
     expect((await stored()).flatMap(({ lists }: any) => lists)).toEqual([]);
   });
 
-  it('keeps the lists of a workspace that comes without them', async () => {
+  it('keeps the lists of a workspace that is saved without them', async () => {
     await save('WORKSPACE', { id: 1 }, { id: 1, name: 'Garden' });
     await save('WORKSPACE', { id: 3 }, { id: 3 });
     await save('WORKSPACE', { id: 2 }, { id: 2, deprecated_at: '2024-01-01' });
@@ -249,7 +249,7 @@ describe('kinds that are kept inside another', () => {
     ]);
   });
 
-  it('changes organizations and sort orders where they lie', async () => {
+  it('changes organizations and sort orders in place', async () => {
     await save('ORGANIZATIONS', {}, { organizations: [{ id: 1, name: 'Acme', seats: 5 }], myOrganizationId: 1 });
     await save('ORGANIZATION', { id: 1 }, { id: 1, name: 'Apex' });
     await save('ORGANIZATION', { id: 2 }, { id: 2 });
@@ -263,7 +263,7 @@ describe('kinds that are kept inside another', () => {
     expect((await store.keyValueStore.getItem<any>('list:7:category-sort-orders')).map((order: any) => order.elementId)).toEqual([1, 2]);
   });
 
-  it('says what is not stored', async () => {
+  it('fails for resources that are not stored', async () => {
     const handlers = makeStorageHandlers({ tavrinIndexedDB: store });
     await expect(handlers.WORKSPACE?.load({ id: 9 })).rejects.toThrow('WORKSPACE storageHandler: Workspace not found: 9');
     await expect(handlers.LIST?.load({ id: 9 })).rejects.toThrow('LIST storageHandler: List not found: 9');

@@ -5,7 +5,7 @@ import { addNewPaths, applyNewPaths } from './newPaths';
 const at = (minute: number) => new Date(Date.UTC(2026, 0, 1, 0, minute)).toISOString();
 const make = (minute: number, paths: NewPaths['paths']): NewPaths => ({ key: 'tree_path', updated_at: at(minute), paths });
 
-test('stored entries get the latest paths, however many times they have moved, and keep a newer one', () => {
+test('stored entries get the latest paths, regardless of how often they have moved, and keep newer ones', () => {
   let stored: ReturnType<typeof addNewPaths> | null = null;
   for (let minute = 1; minute <= 20; minute += 1) {
     stored = addNewPaths(
