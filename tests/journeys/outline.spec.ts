@@ -462,9 +462,7 @@ test('the other keyboard shortcuts, colours, the date of a diary page, and the r
   await topDialog(page).locator('.tavrin-button-primary').click();
   await expect(main(page).getByRole('heading', { name: /^\w+ 15, / })).toBeVisible();
   // the button now shows the date, and opens the dialog with it
-  await main(page)
-    .getByRole('button', { name: /^\w+ 15, / })
-    .click();
+  await page.getByTitle('Diary date').click();
   await topDialog(page).getByText('16', { exact: true }).first().click();
   await topDialog(page).locator('.tavrin-button-primary').click();
   await expect(main(page).getByRole('heading', { name: /^\w+ 16, / })).toBeVisible();
