@@ -10,9 +10,7 @@ import type {
   Unsubscribe,
 } from './contracts';
 
-// biome-ignore lint/suspicious/noExplicitAny: the interfaces in the contracts give each observer the type of its observable
-type Unchecked = any;
-type Observer = (value: Unchecked, lastValue: Unchecked) => void;
+type Observer<Value> = (value: Value, lastValue: Value | undefined) => void;
 type Several =
   readonly (ReadOnlyObservableValue<unknown> | null | undefined)[] | Record<string, ReadOnlyObservableValue<unknown> | null | undefined>;
 
@@ -27,7 +25,7 @@ class Followable<Value> {
     readonly getValue: Observable<Value>['getValue'],
     readonly onChange: Observable<Value>['onChange'],
   ) {}
-  stream(observer: Observer) {
+  stream(observer: Observer<Value>) {
     observer(this.getValue(), undefined);
     return this.onChange(observer);
   }
@@ -53,9 +51,9 @@ class Cell<Value> extends Followable<Value> implements Observable<Value> {
   ) {
     super(getValue, onChange);
   }
-  modify(recipe: (draft: Unchecked) => unknown) {
+  modify(recipe: (draft: Value) => unknown) {
     const current = this.getValue();
-    const value = produceState(current, recipe) as Value;
+    const value = produceState(current, recipe as (draft: Value) => void) as Value;
     if (value !== current) this.setValue(value);
   }
   readOnly() {
@@ -63,18 +61,18 @@ class Cell<Value> extends Followable<Value> implements Observable<Value> {
   }
 }
 
-const nobody: readonly Observer[] = [];
+const nobody: readonly never[] = [];
 
 /** `options` has no default value, because browsers would then need more memory for each observable. */
-function makeObservable<Value>(initial: Unchecked, options?: ObservableValueOptions<Value>): Observable<Value> {
+function makeObservable<Value>(initial: Value | Observable<Value>, options?: ObservableValueOptions<Value>): Observable<Value> {
   if (ObservableValue.isObservable(initial)) return initial;
 
   let current: Value = options?.normalize ? options.normalize(initial) : initial;
   /** Replaced on every change, because observers may subscribe or unsubscribe while they are called. */
-  let observers = nobody;
+  let observers: readonly Observer<Value>[] = nobody;
 
-  function onChange(observer: Observer): Unsubscribe {
-    let subscribed: Observer | undefined = observer;
+  function onChange(observer: Observer<Value>): Unsubscribe {
+    let subscribed: Observer<Value> | undefined = observer;
     observers = observers.concat(observer);
     return () => {
       if (!subscribed) return;
@@ -145,19 +143,17 @@ function followOnce(test: (value: unknown) => boolean) {
 }
 
 /** Creates a copy that notifies each observer with its own timer. */
-const delayed =
-  (delay: (observer: Observer) => Observer) =>
-  <Value>(observable: ReadOnlyObservableValue<Value>): Observable<Value> => {
-    const onChange = (observer: Observer) => {
-      let ended = false;
-      const end = observable.onChange(delay((value, lastValue) => !ended && observer(value, lastValue)));
-      return () => {
-        ended = true;
-        end();
-      };
+function delayed<Value>(observable: ReadOnlyObservableValue<Value>, delay: (observer: Observer<Value>) => Observer<Value>) {
+  const onChange = (observer: Observer<Value>) => {
+    let ended = false;
+    const end = observable.onChange(delay((value, lastValue) => !ended && observer(value, lastValue)));
+    return () => {
+      ended = true;
+      end();
     };
-    return new Cell(observable.getValue, onChange, (observable as Observable<Value>).setValue);
   };
+  return new Cell(observable.getValue, onChange, (observable as Observable<Value>).setValue);
+}
 
 export const ObservableValue = Object.assign((value?: unknown) => makeObservable(value), {
   withOptions: makeObservable,
@@ -169,7 +165,8 @@ export const ObservableValue = Object.assign((value?: unknown) => makeObservable
     return observable;
   },
 
-  isObservable: (candidate: Unchecked) => candidate != null && members.every((member) => candidate[member] != null),
+  isObservable: <Value>(candidate: Value | ReadOnlyObservableValue<Value>): candidate is Observable<Value> =>
+    candidate != null && members.every((member) => (candidate as Record<string, unknown>)[member] != null),
 
   onChange: followSeveral,
 
@@ -185,9 +182,9 @@ export const ObservableValue = Object.assign((value?: unknown) => makeObservable
   when: followOnce(Boolean),
   whenNot: followOnce((value) => !value),
   debounce: <Value>(observable: ReadOnlyObservableValue<Value>, milliseconds: number) =>
-    delayed((observer) => debounce(observer, milliseconds))(observable),
+    delayed(observable, (observer) => debounce(observer, milliseconds)),
   throttle: <Value>(observable: ReadOnlyObservableValue<Value>, milliseconds: number) =>
-    delayed((observer) => throttle(observer, milliseconds))(observable),
+    delayed(observable, (observer) => throttle(observer, milliseconds)),
 }) as ObservableValueFactory;
 
 module('tavgular').factory(

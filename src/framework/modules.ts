@@ -108,8 +108,26 @@ export type ModuleName = keyof typeof dependencies;
 /** A function with `inject` that returns the result. */
 type Make<Result> = angular.Injectable<(...values: never[]) => Result>;
 
-// biome-ignore lint/suspicious/noExplicitAny: AngularJS gives a directive the scope, element and controllers that its link function names
-type AnyDirective = angular.IDirective<any, any, any, any>;
+/** Written as methods, whose parameters may have narrower types: the members of the scope, and the controllers that `require` names. */
+interface DirectiveFunctions {
+  link(
+    scope: angular.IScope,
+    element: JQLite,
+    attributes: angular.IAttributes,
+    controller: unknown,
+    transclude: angular.ITranscludeFunction,
+  ): void;
+  compile(
+    element: JQLite,
+    attributes: angular.IAttributes,
+    transclude: angular.ITranscludeFunction,
+  ): Link | { pre?: Link; post?: Link } | void;
+}
+type Link = DirectiveFunctions['link'];
+interface Directive extends Omit<angular.IDirective, 'link' | 'compile'> {
+  link?: Link | { pre?: Link; post?: Link };
+  compile?: DirectiveFunctions['compile'];
+}
 
 /** The registration methods of a module. A registered value must have the type that the area's contracts declare for its name. */
 interface Module {
@@ -121,7 +139,7 @@ interface Module {
   /** Registers a service that config blocks can configure first, under its name followed by "Provider". */
   provider<Name extends keyof Injectables>(name: Name, make: () => { $get: Make<Injectables[Name]> }): Module;
   component(name: string, options: angular.IComponentOptions): Module;
-  directive(name: string, make: Make<AnyDirective | angular.IDirectiveLinkFn>): Module;
+  directive(name: string, make: Make<Directive | Link>): Module;
   filter(name: string, make: Make<(...values: never[]) => unknown>): Module;
   controller(name: string, make: Make<unknown>): Module;
   decorator<Name extends keyof Injectables>(name: Name, make: Make<Injectables[Name]>): Module;

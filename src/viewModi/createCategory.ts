@@ -21,7 +21,7 @@ module('kelbro.utils').factory(
     const { listElement, name } = validateParameters(options, {
       listElement: { type: 'object' },
       name: { type: 'string', default: $translate.instant('KANBAN_VIEW.CHANGE_POSITION_CONTROL.CATEGORY') },
-    }) as { listElement: ListElement; name: string };
+    });
     const uuid = createUuid();
 
     const changed = produceState(listElement, (draft) => {

@@ -115,7 +115,7 @@ module('tavgular')
       ...elementTemplate,
       priority: 1200,
       require: '^tavSwitch',
-      link(_scope, anchor, attributes, controller, transclude) {
+      link(_scope, anchor, attributes, controller: SwitchController, transclude) {
         const { tavSwitchWhen, tavSwitchWhenSeparator } = attributes;
         const values: string[] = tavSwitchWhenSeparator ? tavSwitchWhen.split(tavSwitchWhenSeparator) : [tavSwitchWhen];
         for (const value of new Set(values)) addCase(controller, `!${value}`, { transclude: transclude!, anchor });
@@ -128,7 +128,7 @@ module('tavgular')
       ...elementTemplate,
       priority: 1200,
       require: '^tavSwitch',
-      link(_scope, anchor, _attributes, controller, transclude) {
+      link(_scope, anchor, _attributes, controller: SwitchController, transclude) {
         addCase(controller, '?', { transclude: transclude!, anchor });
       },
     })),

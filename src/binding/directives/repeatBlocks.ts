@@ -1,4 +1,5 @@
 import { partition } from 'lodash-es';
+import type { ObservableValue as Observable } from '../contracts';
 import { ObservableValue } from '../observableValue';
 import { appendEndMarker, blockOf, type Clone } from './blocks';
 import { undoDragging } from './dragged';
@@ -6,13 +7,13 @@ import { makeLateOrder } from './lateOrder';
 import { Place } from './place';
 import type { RepeatExpression, TrackedItem } from './repeatExpression';
 
-// biome-ignore lint/suspicious/noExplicitAny: the template names the members, and they hold whatever it repeats
-type RowScope = angular.IScope & Record<string, any>;
-
 interface Block {
-  scope: RowScope;
+  scope: angular.IScope;
   clone: Clone;
   place: Place;
+  item$: Observable<unknown>;
+  /** Only if the template names the key. */
+  key$?: Observable<unknown>;
 }
 
 /**
@@ -80,18 +81,19 @@ export function makeRepeatBlocks({ $animate, $compile }: Services, options: Opti
   let blocks = new Map<string, Block>();
   const lateOrder = recycles ? makeLateOrder(findStaying) : undefined;
 
-  function fillScope(scope: Block['scope'], { key, value }: TrackedItem, place: Place) {
-    scope[names.item] = ObservableValue(value);
-    if (names.key) scope[names.key] = ObservableValue(key);
-    scope.$$place = place;
+  /** Puts the item on the block's scope, under the names that the template gives it. */
+  function fillScope(scope: angular.IScope, { key, value }: TrackedItem, place: Place) {
+    const item$ = ObservableValue(value);
+    const key$ = names.key ? ObservableValue<unknown>(key) : undefined;
+    Object.assign(scope, { [names.item]: item$, ...(names.key && { [names.key]: key$ }), $$place: place });
+    return { item$, key$ };
   }
 
-  /** Updates the scope even if it is the same object, because its owner may have changed it in place. */
-  function updateScope(scope: Block['scope'], { key, value }: TrackedItem) {
-    const item$ = scope[names.item];
-    // if the item is an observable itself, it is directly on the scope
+  /** Told even when the record is the same: its owner may have changed it in place. */
+  function update({ item$, key$ }: Block, { key, value }: TrackedItem) {
+    // an element that is an observable stands on the scope itself
     if (item$ !== value) item$.setValue(value);
-    if (names.key) scope[names.key].setValue(key);
+    key$?.setValue(key);
   }
 
   function remove({ clone, scope }: Block) {
@@ -144,13 +146,12 @@ export function makeRepeatBlocks({ $animate, $compile }: Services, options: Opti
         if (block) {
           if (staying && !staying.has(index)) (cursor instanceof Node ? cursor : anchor[0]).after(...blockOf(block.clone).get());
           block.place.set(index, items.length);
-          updateScope(block.scope, item);
+          update(block, item);
         } else {
           transclude((clone, scope) => {
             appendEndMarker($compile, clone!, directive, expression);
             const place = new Place(index, items.length);
-            fillScope(scope!, item, place);
-            block = { scope: scope!, clone: clone!, place };
+            block = { scope: scope!, clone: clone!, place, ...fillScope(scope!, item, place) };
             $animate.enter(clone!, undefined as unknown as JQLite, cursor as JQLite);
           });
         }

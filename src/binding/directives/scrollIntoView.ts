@@ -37,14 +37,12 @@ module('kelbro.utils')
       template: '<i tav-class="getIconClassNames(listElement$)"></i>',
       link: {
         pre(scope, _element, attributes) {
-          expose(
-            scope,
-            tavgularComponentBindings<{ listElement$: ReadOnlyObservableValue<ListElement | undefined> }>(scope, attributes, {
+          expose(scope, {
+            ...tavgularComponentBindings<{ listElement$: ReadOnlyObservableValue<ListElement | undefined> }>(scope, attributes, {
               listElement$: '<',
             }),
-          );
-          scope.getIconClassNames = (listElement?: ListElement) =>
-            listElement && CollectionService.getIconClassNamesForListElement(listElement);
+            getIconClassNames: (listElement?: ListElement) => listElement && CollectionService.getIconClassNamesForListElement(listElement),
+          });
         },
       },
     })),

@@ -28,7 +28,7 @@ module('tavgular').directive(
           expression: names.collection,
           element: anchor,
           update(collection) {
-            if (names.alias) scope[names.alias] = collection;
+            if (names.alias) Object.assign(scope, { [names.alias]: collection });
             const items = track(scope, collection);
             const duplicate = findDuplicate(items);
             if (duplicate) {

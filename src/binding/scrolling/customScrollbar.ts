@@ -3,7 +3,7 @@ import { inject } from '../../framework/injectables';
 import { jQuery } from '../../framework/jquery';
 import { module } from '../../framework/modules';
 import type { ObservableValue } from '../contracts';
-import { computed, onScopeEnd } from '../screen';
+import { computed, expose, onScopeEnd } from '../screen';
 import type { CustomScrollingController } from './customScrolling';
 
 const smallestHandle = 50;
@@ -51,13 +51,13 @@ module('kelbro.utils').directive(
         element.addClass(`tavrin-custom-scrollbar--${axis}`);
 
         const sizes$ = computed(scope, [viewportSize$, canvasSize$], measure);
-        scope.sizes$ = sizes$;
-        scope.handleStyle$ = computed(scope, [offset$, sizes$], (offset: number, sizes: ReturnType<typeof measure>) => {
+        const handleStyle$ = computed(scope, [offset$, sizes$], (offset, sizes) => {
           const { available, canvas, zoom, handle } = sizes;
           const fromStart = scrollOffsetIsReversed ? canvas - available + offset : offset;
           const position = Math.max(Math.min(fromStart * zoom, available - handle), 0);
           return { [names.size]: `${handle}px`, transform: `${names.translate}(${position}px)` };
         });
+        expose(scope, { sizes$, handleStyle$ });
         if (tavrinIsOnMobile) return;
 
         const endDrag = () => jQuery(document).off('.tavrinCustomScrollbar');

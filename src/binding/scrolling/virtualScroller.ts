@@ -122,7 +122,7 @@ function makeOffset(maximum$: { getValue(): number; onChange(observer: (maximum:
 }
 
 function makeVirtualScroller(options: VirtualScrollerLogicOptions) {
-  const given = validateParameters(options, parameters) as Required<VirtualScrollerLogicOptions>;
+  const given = validateParameters(options, parameters);
   const { viewportWidth$, viewportHeight$, columnWidth$, rowHeight$, columnCount$, rowCount$ } = given;
   const rowHeights$ = given.rowHeights$ ?? ObservableValue(null);
   const sumOfRows = (from: number, to: number) => sumHeights(from, to, rowHeight$.getValue(), rowHeights$.getValue());

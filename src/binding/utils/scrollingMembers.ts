@@ -22,7 +22,7 @@ export default inject(
   () =>
     ({
       scrollIntoView(parameters) {
-        const { element, animationDuration, axis } = validateParameters(parameters, scrollParameters) as Required<typeof parameters>;
+        const { element, animationDuration, axis } = validateParameters(parameters, scrollParameters);
         const container = parameters.container ?? element.closest('[tavrin-ui-scrollpane]');
         if (element.length === 0 || container.length === 0) return;
 

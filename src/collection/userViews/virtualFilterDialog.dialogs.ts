@@ -33,10 +33,7 @@ lazyModule('tavrin.dialogs').factory(
   inject(
     ['$translate', 'AuthenticationService', 'ListFilter', 'TavrinStore', 'TavrinUiDialogService', 'tavrinLazyLoad'],
     ($translate, AuthenticationService, ListFilterClass, TavrinStore, TavrinUiDialogService, tavrinLazyLoad) => (parameters) => {
-      const { virtualElements, virtualFilterTree$, offerToClearFilter } = validateParameters(
-        parameters,
-        parameterTypes,
-      ) as typeof parameters;
+      const { virtualElements, virtualFilterTree$, offerToClearFilter } = validateParameters(parameters, parameterTypes);
       const elements = virtualElements.map(toProxy);
 
       function toWorkingFilter(tree: FilterTree): ListFilter {

@@ -3,7 +3,7 @@ import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
-import type { ElementCategory, List, ListElement } from '../../shared/records';
+import type { ListElement } from '../../shared/records';
 import { validateParameters } from '../../shared/utils/validateParameters';
 import { aggregationTypeKey, allCategories, type ElementType, getElementTypes } from './elementTypes';
 import { saveElement } from './saveElement';
@@ -19,7 +19,7 @@ lazyModule('tavrin.dialogs').factory(
         elements: { type: 'array' },
         selectableElementcategories: { type: 'array', default: allCategories(ecMap) },
         initialElementcategoryName: { type: 'string', default: 'Textfield' },
-      }) as { list: List; elements: ListElement[]; selectableElementcategories: ElementCategory[]; initialElementcategoryName: string };
+      });
       if (!selectableElementcategories.some(({ name }) => name === initialElementcategoryName)) {
         throw new Error(`${initialElementcategoryName} is not among the categories that are offered.`);
       }

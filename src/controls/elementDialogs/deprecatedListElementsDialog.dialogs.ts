@@ -1,9 +1,8 @@
-import type { ReadOnlyObservableValue } from '../../binding/contracts';
 import { ObservableValue } from '../../binding/observableValue';
 import { expose, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
-import type { List, ListElement } from '../../shared/records';
+import type { ListElement } from '../../shared/records';
 import { validateParameters } from '../../shared/utils/validateParameters';
 
 lazyModule('tavrin.dialogs').factory(
@@ -11,7 +10,7 @@ lazyModule('tavrin.dialogs').factory(
   inject(['$translate', 'TavrinUiDialogService'], ($translate, TavrinUiDialogService) => (parameters) => {
     const { list$ } = validateParameters(parameters, {
       list$: { type: 'object', customCheck: ObservableValue.isObservable },
-    }) as { list$: ReadOnlyObservableValue<List> };
+    });
 
     return TavrinUiDialogService.createDialog({
       title: $translate.instant('LIST_SETTINGS_DIALOG.TABS.DEPRECATED_ELEMENTS'),

@@ -1,10 +1,9 @@
 import { partition } from 'lodash-es';
-import type { ReadOnlyObservableValue } from '../../binding/contracts';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
-import type { List, ListElement } from '../../shared/records';
+import type { ListElement } from '../../shared/records';
 import { validateParameters } from '../../shared/utils/validateParameters';
 import type { ModelDrop } from '../../ui/contracts';
 
@@ -13,7 +12,7 @@ lazyModule('tavrin.dialogs').factory(
   inject(['$translate', 'TavrinUiDialogService'], ($translate, TavrinUiDialogService) => (parameters) => {
     const { list$ } = validateParameters(parameters, {
       list$: { type: 'object', customCheck: ObservableValue.isObservable },
-    }) as { list$: ReadOnlyObservableValue<List> };
+    });
 
     return TavrinUiDialogService.createDialog({
       title: $translate.instant('QUOTAS.ELEMENTS'),

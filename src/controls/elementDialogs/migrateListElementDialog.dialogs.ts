@@ -4,7 +4,7 @@ import { computed, expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { availableMigrations } from '../../shared/constants/lists';
-import type { ElementCategory, List, ListElement } from '../../shared/records';
+import type { ElementCategory, ListElement } from '../../shared/records';
 import { validateParameters } from '../../shared/utils/validateParameters';
 import { allCategories } from './elementTypes';
 
@@ -16,7 +16,7 @@ lazyModule('tavrin.dialogs').factory(
       listElement: { type: 'object' },
       listElements: { type: 'array' },
       elementCategory: { type: 'object' },
-    }) as { list: List; listElement: ListElement; listElements: ListElement[]; elementCategory: ElementCategory };
+    });
 
     return TavrinUiDialogService.createDialog({
       title: $translate.instant('MIGRATE_ELEMENT', { elementName: listElement.name }),

@@ -5,7 +5,6 @@ import { reasonsToCloseDialog } from '../../shared/constants/dialogs';
 import { textTypes } from '../../shared/constants/texts';
 import type { TextType } from '../../shared/records';
 import { validateParameters } from '../../shared/utils/validateParameters';
-import type { RichTextParameters } from '../contracts';
 
 const { escKeyPress, clickOutside, stateChange, swipeToDismiss } = reasonsToCloseDialog;
 
@@ -38,7 +37,7 @@ lazyModule('tavrin.dialogs').factory(
     const { title, text, textType, defaultTextType, allowSwitchingTextType, uploadFile, addText, ...look } = validateParameters(
       parameters,
       parameterDescriptions,
-    ) as Required<RichTextParameters>;
+    );
     const given: Result = { text: text ?? '', textType, defaultTextType };
     const isOneLine = look.hideHeaderForSingleLinePlainText && textType === textTypes.PLAIN && !given.text.includes('\n');
 

@@ -24,7 +24,7 @@ interface Move {
   copyEntries: boolean;
   shouldMoveAll: boolean;
   /** With `shouldMoveAll`, these are the entries that stay. */
-  listEntryUuids: Uuid[];
+  listEntryUuids: readonly Uuid[];
   filter?: FilterOrTree | null;
 }
 
@@ -218,7 +218,7 @@ lazyModule('tavrin.dialogs').factory(
   inject(
     ['$injector', '$translate', 'SharedAppLogic', 'TavrinUiDialogService'],
     ($injector, $translate, SharedAppLogic, TavrinUiDialogService) => (options) => {
-      const move = validateParameters({ listEntryUuids: [], copyEntries: false, ...options }, parameters) as Move;
+      const move = validateParameters({ listEntryUuids: [], copyEntries: false, ...options }, parameters);
       const action = `LIST_ENTRIES.${move.copyEntries ? 'COPY' : 'MOVE'}_${move.shouldMoveAll || move.listEntryUuids.length > 1 ? 'ENTRIES' : 'ENTRY'}`;
       return TavrinUiDialogService.createDialog<ListEntry[]>({
         title: $translate.instant(`${action}_TO_LIST`, { ...SharedAppLogic.getEntryInterpolateParamsForList(move.list) }),

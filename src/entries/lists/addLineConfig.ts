@@ -35,7 +35,7 @@ export function makeAddLineConfig(options: Options) {
     listElementsPerList$.getValue()?.[listId] ?? $injector.get('TavrinStore').elements({ listId }).load();
 
   async function defaultCreateListEntryPrototype(parameters: { list: List; text: string; indexInBuffer: number }) {
-    const { list, text } = validateParameters(parameters, prototypeParameters) as typeof parameters;
+    const { list, text } = validateParameters(parameters, prototypeParameters);
     return $injector.get('CollectionService').getListEntryUpdateOrCreateParams({ text, list, listElements: await elementsOf(list) });
   }
   function defaultGetFilter({ list }: { list: List }) {

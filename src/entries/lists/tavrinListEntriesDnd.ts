@@ -63,7 +63,7 @@ module('tavrin.viewModi').directive(
         element.addClass(classes.container);
         let config: ListEntriesDndConfig & { dragConfig: DragOptions; listEntryIdentifierAttribute: string };
         try {
-          config = validateParameters(given, parameters) as typeof config;
+          config = validateParameters(given, parameters);
         } catch (error) {
           console.error('tavrinListEntriesDnd:', error);
           return;

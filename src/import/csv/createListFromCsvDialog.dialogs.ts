@@ -3,7 +3,6 @@ import { ObservableValue } from '../../binding/observableValue';
 import { expose, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
-import type { Workspace } from '../../shared/records';
 import { validateParameters } from '../../shared/utils/validateParameters';
 import type { CsvImport } from './importPreviewDialog.dialogs';
 import { makeExampleCsv, readableSize } from './newListTexts';
@@ -14,7 +13,7 @@ lazyModule('tavrin.dialogs').factory(
     ['CSVImportPreviewDialog', 'ImportLogic', 'TavrinFileService'],
     (CSVImportPreviewDialog, logic, TavrinFileService) => (parameters) =>
       logic.createDialog('CSV', () => {
-        const { workspace } = validateParameters(parameters, { workspace: { type: 'object' } }) as { workspace: Workspace };
+        const { workspace } = validateParameters(parameters, { workspace: { type: 'object' } });
         return {
           templateUrl: '/lazy-modules/tavrin.dialogs/tavrin-create-list-from-csv',
           controller: inject(['$dialog', '$element', '$scope'], ($dialog, $element, $scope) => {

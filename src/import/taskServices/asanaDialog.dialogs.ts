@@ -3,7 +3,7 @@ import { ObservableValue } from '../../binding/observableValue';
 import { expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
-import type { List, Workspace } from '../../shared/records';
+import type { List } from '../../shared/records';
 import { validateParameters } from '../../shared/utils/validateParameters';
 import type { AsanaProject, AsanaWorkspace } from '../contracts';
 
@@ -13,7 +13,7 @@ lazyModule('tavrin.dialogs').factory(
     ['$rootScope', 'AsanaService', 'ImportLogic'],
     ($rootScope, AsanaService, logic) => (parameters) =>
       logic.createDialog('ASANA', () => {
-        const { workspace } = validateParameters(parameters, { workspace: { type: 'object' } }) as { workspace: Workspace };
+        const { workspace } = validateParameters(parameters, { workspace: { type: 'object' } });
 
         async function importProject({ gid, name }: AsanaProject) {
           const uuid = createUuid();

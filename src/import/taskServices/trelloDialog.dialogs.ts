@@ -4,7 +4,6 @@ import { computed, expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { moment } from '../../shared/dateTime';
-import type { Workspace } from '../../shared/records';
 import { validateParameters } from '../../shared/utils/validateParameters';
 import type { TrelloBoard } from '../contracts';
 
@@ -14,7 +13,7 @@ lazyModule('tavrin.dialogs').factory(
     ['$translate', 'ImportLogic', 'TavrinUrlService', 'TrelloService'],
     ($translate, logic, TavrinUrlService, TrelloService) => (parameters) =>
       logic.createDialog('TRELLO', () => {
-        const { workspace } = validateParameters(parameters, { workspace: { type: 'object' } }) as { workspace: Workspace };
+        const { workspace } = validateParameters(parameters, { workspace: { type: 'object' } });
         return {
           templateUrl: '/lazy-modules/tavrin.dialogs/tavrin-create-list-from-trello',
           controller: inject(['$dialog', '$scope'], ($dialog, $scope) => {

@@ -77,7 +77,7 @@ lazyModule('tavrin.dialogs').factory(
             mode: optionalText,
             initialSearch: optionalText,
             toggleElement: optionalRecord,
-          }) as typeof options;
+          });
           const dialog = await makeAddDialog({ listId: list.id, initialSearch });
           const result = await dialog.open({ containerKey, mode: mode as DialogMode | undefined, toggleElement });
           return add(result, {
@@ -90,7 +90,7 @@ lazyModule('tavrin.dialogs').factory(
           const { workspace, containerKey } = validateParameters(options, {
             workspace: record,
             containerKey: optionalText,
-          }) as typeof options;
+          });
           const dialog = await makeAddDialog({ workspaceId: workspace.id });
           return add(await dialog.open({ containerKey }), {
             invite: (invite) => WorkspaceModelService.createInviteForWorkspace(workspace.id, invite),
@@ -104,7 +104,7 @@ lazyModule('tavrin.dialogs').factory(
             workspace: optionalRecord,
             user: record,
             containerKey: optionalText,
-          }) as typeof options;
+          });
           const dialog = await makeAddDialog({
             title: $translate.instant('SHARE_DIALOG.ACTIONS.INVITE_OR_REPLACE'),
             listId: list.id,
@@ -125,7 +125,7 @@ lazyModule('tavrin.dialogs').factory(
             workspace: record,
             user: record,
             containerKey: optionalText,
-          }) as typeof options;
+          });
           const dialog = await makeInviteDialog({ user: { name: nameOf(user) } });
           await TavrinStore.dispatch(TavrinStore.user({ id: user.id }).invite(await dialog.open({ containerKey })));
           return null;

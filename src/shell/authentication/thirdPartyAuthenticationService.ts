@@ -26,7 +26,7 @@ module('kelbro.authentication').factory(
       },
 
       authenticate(options) {
-        const { provider, nextState } = validateParameters(options, parameters) as typeof options;
+        const { provider, nextState } = validateParameters(options, parameters);
         const url = getAbsolutePath(path`/api/v1/auth/${provider.name}`);
         const query = { language: TavrinLanguageService.getSelectedLanguage()?.key ?? 'en' };
         const request = { url, query, nextState: nextState ?? undefined };

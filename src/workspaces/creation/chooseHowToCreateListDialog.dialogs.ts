@@ -7,7 +7,7 @@ import { validateParameters } from '../../shared/utils/validateParameters';
 lazyModule('tavrin.dialogs').factory(
   'ChooseHowToCreateListDialog',
   inject(['$injector', '$translate', 'TavrinUiDialogService'], ($injector, $translate, TavrinUiDialogService) => (parameters) => {
-    const { workspace } = validateParameters(parameters, { workspace: { type: 'object' } }) as typeof parameters;
+    const { workspace } = validateParameters(parameters, { workspace: { type: 'object' } });
     return TavrinUiDialogService.createDialog({
       title: $translate.instant('CREATE_LIST_DIALOG.HEADING'),
       isForm: true,

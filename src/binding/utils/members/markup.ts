@@ -21,7 +21,7 @@ const voidElements = new Set('area base br col command embed hr img input keygen
 
 function renderJson(markup: MarkupDescription | MarkupDescription[]): string {
   if (Array.isArray(markup)) return markup.map(renderJson).join('');
-  const { tag, classes, attributes, style, children, text, html } = validateParameters(markup, description) as Required<MarkupDescription>;
+  const { tag, classes, attributes, style, children, text, html } = validateParameters(markup, description);
 
   const classNames = Array.isArray(classes) ? classes.join(' ') : classes;
   const all: Record<string, unknown> = { ...attributes };

@@ -37,9 +37,7 @@ membersOfUtils.push(
     ($injector, $q) =>
       ({
         getReadableFormulaString(parameters) {
-          const { formulaWithIds, formula, listElements } = validateParameters(parameters, parameterDescriptions) as Required<
-            typeof parameters
-          >;
+          const { formulaWithIds, formula, listElements } = validateParameters(parameters, parameterDescriptions);
           const typedNames = findTypedNames(formula, formulaWithIds);
           const find = (elements: readonly ListElement[], id: string) => elements.find((element) => element.uuid === id);
           // a deleted field keeps the name that users know

@@ -25,9 +25,7 @@ membersOfUtils.push(
     () =>
       ({
         findIndexOfListEntryViaSortOrderAndId(parameters) {
-          const { listEntries, listEntry, preSort, postSort } = validateParameters(parameters, parameterDescriptions) as Required<
-            typeof parameters
-          >;
+          const { listEntries, listEntry, preSort, postSort } = validateParameters(parameters, parameterDescriptions);
           const read = (key: SortKey) => (member: Member) =>
             typeof key === 'function' ? member.entry && key(member.entry) : member.entry?.[key as keyof ListEntry];
 

@@ -22,7 +22,7 @@ membersOfUtils.push(
           const { fromElement, toElement, fromStyles, toStyles, duration, className } = validateParameters(
             parameters,
             parameterDescriptions,
-          ) as Required<typeof parameters>;
+          );
           if (!fromElement.length || !toElement.length) {
             return $q.reject(new Error('transferElement: required dom elements not found.'));
           }

@@ -237,7 +237,7 @@ export function getTimeSpanInDays(value: DateOfEntry): { start: Moment; end: Mom
 
 /** Whether the entry has whole days and an explicit end. */
 export function isAllDay(parameters: DateOfEntry): boolean {
-  const { hasTime, endDate } = getDateValue(validateParameters(parameters, entryParameters) as DateOfEntry);
+  const { hasTime, endDate } = getDateValue(validateParameters(parameters, entryParameters));
   return !hasTime && Boolean(endDate);
 }
 

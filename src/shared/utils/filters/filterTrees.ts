@@ -125,7 +125,7 @@ export function makeFilterTreeBuilder(parameters: {
 
   return {
     term(termOptions) {
-      const { value, ...term } = validateParameters(termOptions, termParameters) as FilterTerm;
+      const { value, ...term } = validateParameters(termOptions, termParameters);
       const element = elementsById[term.elementId as number];
       if (!element) throw new Error(`There is no field ${term.elementId} to filter by.`);
       const key = getFilterKeyForTerm({ term, elementcategory: categoriesById[element.elementcategory] });
@@ -133,7 +133,7 @@ export function makeFilterTreeBuilder(parameters: {
     },
 
     allElementsTerm(termOptions) {
-      const valid = validateParameters(termOptions, allElementsParameters) as FilterTerm;
+      const valid = validateParameters(termOptions, allElementsParameters);
       return { elementId: allElementsFilterId, modus: valid.modus, negated: valid.negated, text: valid.text };
     },
 

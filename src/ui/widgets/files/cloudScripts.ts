@@ -2,7 +2,7 @@ import { loadScript } from '../../../binding/utils/loadScript';
 import { wait } from '../../../shared/utils/wait';
 
 // biome-ignore lint/suspicious/noExplicitAny: the scripts of Dropbox, Google and Box have no types
-export const globals = window as unknown as Record<string, any>;
+export const globals: Record<string, any> = window;
 const patience = 30_000;
 
 function checkAddress(scriptUrl: string) {
