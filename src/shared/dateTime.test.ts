@@ -3,7 +3,7 @@ import { languages } from './constants/languages';
 import './dateLocales';
 import { moment } from './dateTime';
 
-test('zones and the locales of all languages are there, and English is the current one', () => {
+test('time zones and the locales of all languages are available, and English is the default', () => {
   expect(moment.locale()).toBe('en');
   for (const { momentKey } of Object.values(languages)) expect(moment().locale(momentKey).locale()).toBe(momentKey);
   expect(moment('2024-05-01').locale('de').format('dddd')).toBe('Mittwoch');

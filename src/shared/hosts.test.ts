@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { editionOfHost, isEditionUrl, moveToSubdomain } from './hosts';
 
-test('a host serves the edition of its first label', () => {
+test('the first label of the host determines the edition', () => {
   const hosts = ['pemmo.localhost:4300', 'localhost:4300', 'public.localhost', 'pemmox.tavrin.test'];
   expect(hosts.map((host) => editionOfHost(host).type)).toEqual(['pemmo', 'fendra', 'fendra', 'fendra']);
 });

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { roles } from './roles';
 
-test('each role grants its set of permissions, none twice', () => {
+test('each role has the expected permissions, without duplicates', () => {
   // if a user has access through several groups, this number determines which role applies
   expect(Object.values(roles).map((role) => [role.sortOrder, role.id, role.permissions.length, role.translateId])).toEqual([
     [1, 'listOwner', 43, 'ROLES.LIST_OWNER'],

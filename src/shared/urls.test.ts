@@ -1,13 +1,13 @@
 import { expect, test } from 'vitest';
 import { encodePathSegment, isSafeLink, mayGetAccessToken, mayReach } from './urls';
 
-test('a link that runs script or carries a page is not followed', () => {
+test('rejects links that run scripts or contain a page', () => {
   const unsafe = ['javascript:alert(1)', 'JavaScript://x/%0aalert(1)', ' java\nscript:alert(1)', '\u0001data:text/html,x', 'vbscript:x'];
   const safe = ['https://x.io', '/lists/5', 'mailto:a@x.io', 'notes://open?data:x', 'javascripts.io', '', null];
   expect([unsafe.filter(isSafeLink), safe.filter((link) => !isSafeLink(link))]).toEqual([[], []]);
 });
 
-test('a value stays one segment of a path', () => {
+test('an inserted value remains a single segment of the path', () => {
   expect([encodePathSegment(5), encodePathSegment('1b4e-28ba'), encodePathSegment('../../users/me?x=y#z')]).toEqual([
     '5',
     '1b4e-28ba',
@@ -16,7 +16,7 @@ test('a value stays one segment of a path', () => {
   for (const step of ['.', '..']) expect(() => encodePathSegment(step)).toThrow('cannot be part');
 });
 
-test('the access token goes to the service alone', () => {
+test('sends the access token only to the server', () => {
   const cases: [string, boolean][] = [
     ['/api/v1/lists', true],
     ['https://fendra.x.io/api', true],
@@ -30,7 +30,7 @@ test('the access token goes to the service alone', () => {
   expect(mayGetAccessToken('/api', '')).toBe(false);
 });
 
-test('without a network a service on this machine still answers', () => {
+test('a server on this machine can be reached offline', () => {
   const cases: [string, boolean | undefined, boolean][] = [
     ['https://fendra.x.io', true, true],
     ['https://fendra.x.io', undefined, true],

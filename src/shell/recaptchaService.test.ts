@@ -12,7 +12,7 @@ afterEach(() => {
 const $q = testInjector({ modules: [] }).get('$q');
 const make = (scriptUrl: string) => makeRecaptchaService({ $q, scriptUrl, siteKey: 'key' });
 
-test('the script loads once for all who wait, and again after a failure', async () => {
+test('the script loads once for all callers, and again after a failure', async () => {
   const scripts = holdScripts();
   const service = make('https://captcha.example/api.js');
   const failed = Promise.all([
@@ -32,7 +32,7 @@ test('the script loads once for all who wait, and again after a failure', async 
   expect(execute).toHaveBeenCalledExactlyOnceWith('key', { action: 'submit' });
 });
 
-test('without a library, or without a service, nothing is pretended', async () => {
+test('fails without the library, or without a configured provider', async () => {
   const scripts = holdScripts();
   const token = make('https://other.example/api.js').getRecaptchaToken();
   scripts[0]!.dispatchEvent(new Event('load'));

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { testInjector } from '../framework/testing';
 import './restClient';
 
-test('requests carry version, edition and a body that the service can read', async () => {
+test('requests contain the version, the edition and a JSON body', async () => {
   const requests: any[] = [];
   const answers: any[] = [
     [200, '{"id":5}'],

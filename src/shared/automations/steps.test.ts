@@ -18,7 +18,7 @@ it('finds the list of a step through the trigger and earlier actions', () => {
   expect(steps.getRelevantActionsForPlaceholder({ automation: { actions }, action: update })).toEqual(actions.slice(0, 2));
 });
 
-it('gives no list to a cycle of references, to a bad id, or to a list step that points at another step', () => {
+it('returns no list for circular references, invalid ids, and steps that refer to another step', () => {
   const one = { ...archive(x.buildAutomationActionEntryExpression({ uuid: 'other' })), uuid: 'one' };
   const other = { ...archive(x.buildAutomationActionEntryExpression(one)), uuid: 'other' };
   const badIds = ['12', 0, -3, 2.5].map((listId) => steps.buildCreatedEntryTrigger({ listId: listId as number }));
@@ -39,7 +39,7 @@ it.each([
   expect(steps.isValidAction({ action, context: { automation: { trigger } } })).toBe(isValid);
 });
 
-it('leaves empty filters out of a trigger, which needs one of them', () => {
+it('removes empty filters from a trigger that requires a filter', () => {
   const [empty, filter] = [{ AND: { TERMS: [] } }, { AND: { TERMS: [{ elementId: 1 }] } }] as never[];
   const withTarget = steps.buildMatchedEntryTrigger({ listId: 3, fromFilter: empty, toFilter: filter });
   expect(Object.keys(withTarget.inputs)).toEqual(['listId', 'toFilter']);

@@ -2,13 +2,13 @@ import { expect, test } from 'vitest';
 import { apps } from '../editions';
 import { TavrinControlsShared } from './index';
 
-test('every kind of view has one number, and the subsets use the same ones', () => {
+test('every type of view has a unique number, and the subsets use the same ones', () => {
   const { viewTypes, listViewModi, userViewModi } = TavrinControlsShared;
   expect(Object.values(viewTypes).sort((a, b) => a - b)).toEqual(Array.from({ length: 27 }, (_, id) => id));
   expect({ ...listViewModi, ...userViewModi }).toEqual(viewTypes);
 });
 
-test('an interface of an edition names tags of that edition only', () => {
+test('the interfaces of an edition use only tags of that edition', () => {
   for (const edition of Object.values(apps)) {
     const tags = new Set(Object.values(edition.resourceTags).flatMap((group) => Object.values(group)));
     const named = JSON.stringify(Object.values(edition.interfaces)).match(/(?<=[:[,])"[^"]+"(?=[\],}])/g) ?? [];
@@ -24,7 +24,7 @@ test('a palette has one colour for each state of a task', () => {
   }
 });
 
-test('what people type is a number in one format, the other or none', () => {
+test('recognizes numbers in either format', () => {
   const { POINT, COMMA } = TavrinControlsShared.decimalPatterns;
   const cases: [string, boolean, boolean][] = [
     ['1234', true, true],

@@ -4,7 +4,7 @@ import { TavrinErrorCodes } from '../errorCodes';
 import { ELEMENT_CATEGORIES } from '../records';
 import { TavrinControlsShared } from './index';
 
-test('every text id of the shared tables has an English text, those that are put together included', () => {
+test('every text id of the shared tables has an English text, also ids that are composed', () => {
   const texts = JSON.parse(readFileSync('localization/en/shared.json', 'utf8'));
   const triggers = Object.keys(TavrinControlsShared.triggerTypes);
   const ids = new Set([...triggers.map((key) => `TRIGGER_TYPES.${key}`), ...triggers.map((key) => `TRIGGER_TYPE_DESCRIPTIONS.${key}`)]);

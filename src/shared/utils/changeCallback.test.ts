@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest';
 import { logger } from '../logger';
 import { ChangeCallbackMixin } from './changeCallback';
 
-test('what is open for subscribers opens with the first and closes with the last', () => {
+test('calls the setup with the first subscriber and the teardown after the last one', () => {
   const calls: string[] = [];
   const changes = ChangeCallbackMixin<number>({
     onFirstSubscription: () => calls.push('open'),
@@ -27,7 +27,7 @@ test('what is open for subscribers opens with the first and closes with the last
   expect(calls).toHaveLength(4);
 });
 
-test('subscribers may come, go and fail while they are called', () => {
+test('callbacks can subscribe, unsubscribe and fail while they are called', () => {
   const error = vi.spyOn(logger, 'error').mockImplementation(() => {});
   const calls: string[] = [];
   const changes = ChangeCallbackMixin<string>();

@@ -11,7 +11,7 @@ import {
 const { DECIMAL_POINT, DECIMAL_COMMA } = decimalFormats;
 const element = (name?: string) => ({ elementData: name ? { format: { name }, currencyFormat: { symbol: '€' } } : {} });
 
-test('numbers are shown in the format of the user and the field', () => {
+test('formats numbers according to the user and the field', () => {
   const cases: [any, number, string | undefined, string][] = [
     [1234.5, DECIMAL_COMMA, undefined, '1.234,50'],
     [-1234.567, DECIMAL_POINT, 'decimal', '-1,234.57'],
@@ -29,7 +29,7 @@ test('numbers are shown in the format of the user and the field', () => {
   }
 });
 
-test('typed numbers are read in the format of the user, else in the other one', () => {
+test('parses numbers in the format of the user, or else in the other format', () => {
   const error = vi.spyOn(console, 'error').mockImplementation(() => {});
   const cases: [string | number, number, string | undefined, number | null][] = [
     ['1.234,5', DECIMAL_COMMA, undefined, 1234.5],
@@ -59,7 +59,7 @@ test('typed numbers are read in the format of the user, else in the other one', 
   expect([getDecimalPattern().test('1,5'), getDecimalPattern().test('1.5'), getDecimalPattern().test('five')]).toEqual([true, true, false]);
 });
 
-test('sizes of files', () => {
+test('formats file sizes', () => {
   const cases: [any, any, string][] = [
     [1000, undefined, '1000 B'],
     [1024, undefined, '1 kB'],

@@ -21,11 +21,11 @@ test.each([
   expect(toPlainText(markdown, 'plain')).toBe(markdown);
 });
 
-test('HTML loses its tags', () => {
+test('removes the tags from HTML', () => {
   expect(toPlainText('<p>Bread<br>&amp;&nbsp;<b>butter</b></p>', 'html')).toBe('Bread & butter');
 });
 
-test('a long text takes no time', () => {
+test('converts a long text quickly', () => {
   const marks = ['*', '_', '`', '[', '**a ', '_a ', '- ', '![', '==a', '<a ', '<!--', '```a\n'];
   const time = quietTimeOf(() => {
     for (const mark of marks) toPlainText(mark.repeat(20_000), 'markdown');

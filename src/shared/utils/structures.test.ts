@@ -8,7 +8,7 @@ import { asyncReplaceValuesThatMatchRecursively, replaceValuesThatMatchRecursive
 import { sortGroupsByRole, sortUsersByRole } from './roleSorting';
 import { sizeOfObjectInBytes } from './sizeOfObjectInBytes';
 
-test('elements move within their list', () => {
+test('moves elements within their list', () => {
   expect(moveInArray([1, 2, 3, 4], 0, 2)).toEqual([2, 3, 1, 4]);
   expect(moveInArray([1, 2, 3, 4], 3, 1)).toEqual([1, 4, 2, 3]);
 
@@ -26,7 +26,7 @@ test('elements move within their list', () => {
   ]);
 });
 
-test('changes that two people have made without knowing of each other', () => {
+test('merges concurrent changes of two users', () => {
   const item = (uuid: string, text = uuid) => ({ uuid, text });
   const cases: [string, former: unknown, mine: unknown, theirs: unknown, merged: unknown][] = [
     ['both add', [1], [1, 2], [1, 3], [1, 2, 3]],
@@ -43,7 +43,7 @@ test('changes that two people have made without knowing of each other', () => {
   for (const [name, former, mine, theirs, merged] of cases) expect(mergeChanges(former, mine, theirs), name).toEqual(merged);
 });
 
-test('two people change the settings of one view: what each has added stays, and a filter is never mixed', () => {
+test('merges concurrent changes to the settings of a view, but never the parts of a filter', () => {
   const [bar, pie, note] = ['bar', 'pie', 'note'].map((uuid) => ({ uuid }));
   const former = { filter: ['a'], widgets: [bar], nodePositions: { x: { left: 1 } } };
   const mine = { filter: ['a', 'b'], widgets: [bar, pie], nodePositions: { x: { left: 2 } } };
@@ -62,7 +62,7 @@ test('two people change the settings of one view: what each has added stays, and
   expect(mergeSettings(three, widgets(['b', 0], ['c', 300]), widgets(['a', 0], ['b', 300]))).toEqual(widgets(['b', 0]));
 });
 
-test('two people design one form: the pages and questions that each has changed, moved, added and removed', () => {
+test('merges concurrent changes to a form: changed, moved, added and removed pages and questions', () => {
   const question = (key: string, title = key, more = {}) => ({ key, title, ...more });
   const page = (key: string, ...controls: object[]) => ({ key, title: key, controls });
   const long = question('long', 'x'.repeat(1000));
@@ -89,7 +89,7 @@ test('two people design one form: the pages and questions that each has changed,
   expect(JSON.stringify(reduced.former).length).toBeLessThan(500);
 });
 
-test('the difference of two lists', () => {
+test('the difference between two lists', () => {
   const [a, b, c, d, none] = [{ id: 'a' }, { id: 'b' }, { id: 'c' }, { id: 'd' }, { id: '' }];
   expect(diffArrayWithObjects([c, a, d, none], [a, b, c])).toEqual({
     addedArrayElements: [d],
@@ -98,7 +98,7 @@ test('the difference of two lists', () => {
   });
 });
 
-test('members stand in the order of their roles', () => {
+test('sorts members by role', () => {
   const users = [
     { id: 5, fullname: 'No role' },
     { id: 4, fullname: 'Émile', access: { roleId: 'listUser' as const } },
@@ -117,14 +117,14 @@ test('members stand in the order of their roles', () => {
   expect(sortGroupsByRole(groups).map(({ id }) => id)).toEqual([2, 1, 3]);
 });
 
-test('text is black only on colours too light for white', () => {
+test('text is black only on colours that are too light for white', () => {
   const light = ['#c0c0ff', 'ffe680', '#fff', 'rgb(250, 200, 0)'];
   expect(light.map(getTextColorOn)).toEqual(light.map(() => '#000'));
   const dark = [...categoryColors.map(({ colorHex }) => colorHex), 'rgba(181, 81, 31, 1)', '#000', 'red', '', null];
   expect(dark.map(getTextColorOn)).toEqual(dark.map(() => '#fff'));
 });
 
-test('shades of a colour keep its form', () => {
+test('lighter and darker colours keep their format', () => {
   expect([
     getDarkerColor('#3366cc', 0.1),
     getLighterColor('#3366cc', 0.1),
@@ -155,7 +155,7 @@ test('shades of a colour keep its form', () => {
   expect(() => getColorBetween({ from: 'red', to: 'rgb(1, 2, 3)', percentage: 0 })).toThrow('red');
 });
 
-test('matching values are replaced in a copy that shares the rest', async () => {
+test('replaces matching values in a copy that shares the rest', async () => {
   class File {
     constructor(readonly name: string) {}
   }
@@ -178,7 +178,7 @@ test('matching values are replaced in a copy that shares the rest', async () => 
   ).rejects.toThrow('no');
 });
 
-test('a row of a markdown table splits into its cells', () => {
+test('splits a row of a markdown table into its cells', () => {
   const cases: [string, number | undefined, string[]][] = [
     ['| a | b |', undefined, ['a', 'b']],
     ['a|b', 3, ['a', 'b', '']],
@@ -191,7 +191,7 @@ test('a row of a markdown table splits into its cells', () => {
   for (const [row, count, cells] of cases) expect([row, splitCellsForMarkdownRow(row, count)]).toEqual([row, cells]);
 });
 
-test('the size of data', () => {
+test('estimates the size of data', () => {
   expect([sizeOfObjectInBytes({ ab: true }), sizeOfObjectInBytes([1, 2]), sizeOfObjectInBytes({ a: null, b: new Date(), c: 'é' })]).toEqual(
     [8, 20, 8],
   );

@@ -33,7 +33,7 @@ const stage: any = {
 const list = { resourceTags: tags('list') };
 const elementcategories = ELEMENT_CATEGORIES;
 
-test('a list is a task list in the edition whose tag it carries', () => {
+test('a list is a task list in the edition for which it has the tag', () => {
   expect(['pemmo', 'fendra', 'quessa', 'unknown'].map((appType) => isTaskList({ list, appType }))).toEqual([true, false, false, false]);
   expect([isTaskListInAnyApp({ list }), isTaskListInAnyApp({ list: { resourceTags: tags('toString') } })]).toEqual([true, false]);
   expect(keyByResourceTag([stage, list], { appType: 'pemmo' })).toEqual({ stage, list });
@@ -48,7 +48,7 @@ test('a list is a task list in the edition whose tag it carries', () => {
   expect(getTaskProgress({ taskData: null, listEntries: entries })).toEqual({ all: 0, done: 0, percentage: 0 });
 });
 
-test('the status of a task by its dates', () => {
+test('the status of a task according to its dates', () => {
   const now = moment('2024-03-05T12:00:00');
   const taskData = { listElementKey: 's_categories', done: { id: 2 } };
   const status = (entry: object) => getTaskStatusForEntry({ entry: entry as any, dateElement: { uuid: 'd' }, taskData, now });
@@ -60,7 +60,7 @@ test('the status of a task by its dates', () => {
   expect(status({ s_categories: [2] })).toBe(taskStatus.completed);
 });
 
-test('the address that takes mail for a list', () => {
+test('the e-mail address of a list', () => {
   const [address, host] = buildListEmailAddress({ creator: 'anna', listId: 7, hash: 'h4sh' }).split('@');
   expect([address, Boolean(host)]).toEqual(['anna+7+h4sh', true]);
   expect(buildListEmailAddress({ creator: 'anna', assignee: 'bob', listId: 7, hash: 'h4sh', env: 'production' })).toMatch(
@@ -77,12 +77,12 @@ test.each([
   ['en', 'nl-NL', 'DD/MM/YYYY', 'HH:mm', 'monday', 'COMMA'],
   ['de', 'en-US', 'DD.MM.YYYY', 'HH:mm', 'monday', 'COMMA'],
   ['en', 'en-US@posix', 'MM/DD/YYYY', 'h:mm A', 'sunday', 'POINT'],
-])('the settings of %s in a browser of %s', (language, browser, dateFormat, timeFormat, startOfTheWeek, sign) => {
+])('the default settings for %s in a browser with %s', (language, browser, dateFormat, timeFormat, startOfTheWeek, sign) => {
   const decimalFormat = decimalFormats[`DECIMAL_${sign as 'POINT' | 'COMMA'}`];
   expect(getLocalizedUserSettings(language, [browser])).toEqual({ language, dateFormat, timeFormat, startOfTheWeek, decimalFormat });
 });
 
-test('settings that are missing have defaults', () => {
+test('missing settings have default values', () => {
   const { DECIMAL_POINT } = decimalFormats;
   const rest = { decimalFormat: DECIMAL_POINT, startOfTheWeek: 'monday' };
   expect(getUserSettingsWithDefaults({ userSettings: {} })).toEqual({ dateFormat: 'MM/DD/YYYY', timeFormat: 'h:mm A', ...rest });
@@ -93,7 +93,7 @@ test('settings that are missing have defaults', () => {
   });
 });
 
-test('each edition has settings of its own', () => {
+test('each edition has separate settings', () => {
   const stored: any = { workspaceActivityFilter: 0, soundEnabled: null, notificationSettings: { mentions: { toast: true, email: false } } };
   const pemmo = getAppSettingsWithDefaults({ appSettings: structuredClone(stored), appType: 'pemmo' });
   expect(pemmo).toMatchObject({ workspaceActivityFilter: 1, soundEnabled: null, userTagsSettings: {}, taskAddonInfoDismissed: true });
@@ -119,7 +119,7 @@ test('each edition has settings of its own', () => {
   expect(all).toMatchObject({ notificationSettings: {}, own: 1, soundEnabled: true, dateFormat: 'MM/DD/YYYY' });
 });
 
-test('a notification belongs to one group of settings', () => {
+test('the group of settings for a notification', () => {
   const { REMINDER, MENTION, SUBSCRIPTION, LIST_SHARE } = notificationTypes;
   expect(
     [

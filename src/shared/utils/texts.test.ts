@@ -24,7 +24,7 @@ import {
 const check = <Input, Output>(run: (input: Input) => Output, cases: [Input, Output][]) =>
   expect(cases.map(([input]) => [input, run(input)])).toEqual(cases);
 
-test('full names are checked, cleaned and taken apart', () => {
+test('validates, cleans and splits full names', () => {
   const problem = (id: string) => `ERRORS.FULLNAME_${id}.DESCRIPTION`;
   check(validateFullname, [
     ["Anna O'Neil-Berg", null],
@@ -78,7 +78,7 @@ test('e-mail addresses and mentions', () => {
   expect(parseMentionUsernames(null)).toEqual([]);
 });
 
-test('letters have fixed plain forms, whatever the runtime knows about them', () => {
+test('replaces diacritics independently of the runtime', () => {
   expect([getAsciiTable().size, getLowerCaseLetters().size]).toEqual([870, 1428]);
   check(replaceDiacriticsWithAsciiCharacters, [
     ['Ærøskøbing', 'AEroskobing'],
@@ -94,7 +94,7 @@ test('letters have fixed plain forms, whatever the runtime knows about them', ()
   ]);
 });
 
-test('short texts', () => {
+test('shortens texts', () => {
   expect(shorten('x'.repeat(60))).toBe(`${'x'.repeat(47)}…`);
   expect([shorten('x'.repeat(50)), shorten('long', 2), shorten(undefined)]).toEqual(['x'.repeat(50), '…', '']);
   check(getAppProtocolFromHostname, [
@@ -108,7 +108,7 @@ test('short texts', () => {
   ]);
 });
 
-test('escaping is done once, however often it is asked for', () => {
+test('does not escape text twice', () => {
   check(escapeHtml, [
     ['<b>Tom & "Jerry"</b>', '&lt;b&gt;Tom &amp; "Jerry"&lt;/b&gt;'],
     ['&lt;b&gt;Tom &amp; Jerry', '&lt;b&gt;Tom &amp; Jerry'],

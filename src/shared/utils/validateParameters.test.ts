@@ -11,7 +11,7 @@ beforeEach(() => {
 });
 afterEach(() => vi.restoreAllMocks());
 
-test('defaults go into one copy, and without any the caller gets its own record back', () => {
+test('copies the parameters only to add default values', () => {
   const given = { id: 1, name: undefined, $$hashKey: 'x' };
   const nested = {};
   const result = validateParameters(given, {
@@ -35,7 +35,7 @@ test('defaults go into one copy, and without any the caller gets its own record 
   expect(warn.mock.calls).toEqual([['You passed an unexpected parameter:', 'other']]);
 });
 
-test('each type takes its values and refuses the others', () => {
+test('accepts values of the right type only', () => {
   const cases: [unknown, any, string | undefined][] = [
     [Number.NaN, 'number', 'x is not of type number. Got value: NaN of type number'],
     [Number.POSITIVE_INFINITY, 'number', 'x is not of type number. Got value: Infinity of type number'],
@@ -61,7 +61,7 @@ test('each type takes its values and refuses the others', () => {
   }
 });
 
-test('all problems come in one error, in the order of the descriptions', () => {
+test('reports all problems in one error, in the order of the descriptions', () => {
   const descriptions: any = {
     id: {},
     name: { type: 'string' },
@@ -78,7 +78,7 @@ test('all problems come in one error, in the order of the descriptions', () => {
   expect(() => validateParameters({}, null as any)).toThrow(new Error(`${prefix}paramDescriptions is required`));
 });
 
-test('secrets reach neither the message nor the log', () => {
+test('the message and the log contain no secrets', () => {
   const given: any = { password: 'hunter2', token: 'hunter2', payload: { user: { accessToken: 'hunter2' } }, req: { body: 'hunter2' } };
   given.payload.self = given.payload;
   let message = '';

@@ -32,7 +32,7 @@ function makeInjector(change: typeof configure, provide = {}) {
   });
 }
 
-test('an edition changes single keys, with the dots in them, and getters see their context', () => {
+test('an edition can override single keys, which contain dots, and functions that receive a context', () => {
   const appConfig = makeInjector((provider) => {
     provider.assign({ 'EntryDetailsDialog.collapsed': true });
     provider.set('offerSwitchingApps', false);
@@ -58,7 +58,7 @@ test('an edition changes single keys, with the dots in them, and getters see the
 
 module('tavrin.apps').component('testFooter', { template: 'footer of {{ $ctrl.place }} {{ list$.getValue() }}', bindings: { place: '<' } });
 
-test('a component can be replaced, left out, and drawn again', async () => {
+test('a component can be replaced, removed, and rendered again', async () => {
   const injector = makeInjector((provider) =>
     provider.transformComponent(
       'tavrin-footer',
@@ -82,7 +82,7 @@ test('a component can be replaced, left out, and drawn again', async () => {
   page.release();
 });
 
-test('a component that nobody knows leaves a comment, a failing answer leaves what is there', async () => {
+test('renders a comment for an unknown component, and nothing new if the replacement fails', async () => {
   const error = vi.spyOn(console, 'error').mockImplementation(() => {});
   const injector = makeInjector((provider) =>
     provider.transformComponent(
@@ -98,7 +98,7 @@ test('a component that nobody knows leaves a comment, a failing answer leaves wh
   error.mockRestore();
 });
 
-test('texts take the words of the edition where they exist', () => {
+test('uses the texts of the edition if they exist', () => {
   const texts: Record<string, string> = { TASK: 'task', ENTRY: 'entry' };
   const injector = makeInjector(
     (provider) =>
@@ -123,7 +123,7 @@ test.each([
   expect(getSlide(from, to)?.slide).toBe(slide);
 });
 
-test('an edition sees its own workspaces, and others with the lists that belong to it', () => {
+test('an edition contains its own workspaces, and others with lists that belong to it', () => {
   const mine = { resourceTags: [{ appType: 'fendra' }] };
   const foreign = { resourceTags: [{ appType: 'murmo' }] };
   const workspaces = [

@@ -4,7 +4,7 @@ import './integrationDialogs.dialogs';
 
 afterEach(() => document.body.replaceChildren());
 
-test('a notice that nothing can be connected never counts as connected; an edition may have a dialog of its own', async () => {
+test('the message that nothing can be connected does not count as a connection; an edition can have its own dialog', async () => {
   let makeOwn: unknown = null;
   const appConfig = { get: () => (value: unknown) => value, getInContext: () => makeOwn };
   const kit = lazyDialogKit({ appConfig });

@@ -54,7 +54,7 @@ afterEach(() => {
   vi.restoreAllMocks();
 });
 
-test('what the user may read is kept offline, also after the first synchronization has failed', async () => {
+test("the user's lists are kept available offline, also after the first synchronization has failed", async () => {
   const { calls, names, workspaces$, currentUser$ } = start();
   currentUser$.setValue({ id: 7 });
   expect(calls.splice(0).map(([, room]) => room)).toEqual([
@@ -79,7 +79,7 @@ test('what the user may read is kept offline, also after the first synchronizati
   ]);
 });
 
-test('a page that was hidden for long catches up once', async () => {
+test('a page that was hidden for a long time synchronizes once', async () => {
   const { calls, names, documentIsVisible$ } = start();
   await settle();
   calls.length = 0;
@@ -95,7 +95,7 @@ test('a page that was hidden for long catches up once', async () => {
   expect(names()).toEqual(['syncAllUserResources', 'triggerBackgroundSynchronization']);
 });
 
-test('other editions only hear of their user', async () => {
+test('other editions only subscribe to changes of the user', async () => {
   const { calls, currentUser$ } = start({ offlineFirst: false });
   currentUser$.setValue({ id: 7 });
   await settle();

@@ -4,7 +4,7 @@ import { testInjector } from '../../framework/testing';
 import '../../binding/testing/all';
 import { shareHandler } from './shareHandler';
 
-test('what is shared before signing in, and while the dialog is open, goes into one entry', async () => {
+test('content that is shared before signing in, or while the dialog is open, is added to one entry', async () => {
   const currentUser$ = ObservableValue<object | null>(null);
   const dialogs: { text: string; files: string[]; submit(entry: object): void; cancel(reason: string): void }[] = [];
   const openCreatedEntry = vi.fn();

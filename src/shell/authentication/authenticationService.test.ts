@@ -153,7 +153,7 @@ afterEach(() => {
   document.cookie = 'access_token=; Path=/; Max-Age=0';
 });
 
-test('a page that starts with a sign-in has its user, and no question is asked', async () => {
+test('a page that starts with a sign-in has its user, and shows no dialog', async () => {
   const browser = makeBrowser({ token: 'token of ada', user: { ...ada, settings: {} } });
   const { authentication, questions, TavrinStore } = browser.openTab();
   expect([authentication.isAuthenticated(), authentication.currentUser]).toEqual([false, null]);
@@ -190,7 +190,7 @@ test.each([
   expect(questions).toEqual([]);
 });
 
-test('a refused token makes a visitor, who can sign in', async () => {
+test('an invalid token is removed, and the visitor can sign in', async () => {
   const browser = makeBrowser({ token: 'old', stored: { jwt: 'old' } });
   const { authentication, goBackToLastState } = browser.openTab();
   expect(await authentication.requestCurrentUser()).toBe(null);
@@ -201,7 +201,7 @@ test('a refused token makes a visitor, who can sign in', async () => {
   expect(goBackToLastState).toHaveBeenCalledOnce();
 });
 
-test('trouble of another kind keeps the token', async () => {
+test('other errors keep the token', async () => {
   const browser = makeBrowser({ token: 'token of ada', stored: { jwt: 'token of ada' } });
   browser.sdk.failure = { code: TavrinErrorCodes.NOT_AVAILABLE_OFFLINE.code };
   const { authentication } = browser.openTab();
@@ -211,7 +211,7 @@ test('trouble of another kind keeps the token', async () => {
   expect(await authentication.requestCurrentUser()).toMatchObject({ fullname: 'Ada' });
 });
 
-test('the token for a list with a password belongs to nobody and stays', async () => {
+test('the token for a password-protected list belongs to no user and is kept', async () => {
   const browser = makeBrowser({ token: 'opens a list' });
   browser.sdk.accesses = [{ provider: 'PASSWORD' }];
   const { authentication } = browser.openTab();
@@ -220,7 +220,7 @@ test('the token for a list with a password belongs to nobody and stays', async (
   expect([browser.sdk.token, authentication.isAuthenticated()]).toEqual(['opens a list', true]);
 });
 
-test('signing out in one tab is noticed in the others', async () => {
+test('other tabs are notified of signing out', async () => {
   const browser = makeBrowser({ token: 'token of ada' });
   const [first, second] = [browser.openTab(), browser.openTab()];
   await settle();
@@ -232,7 +232,7 @@ test('signing out in one tab is noticed in the others', async () => {
   expect(second.go).toHaveBeenCalledExactlyOnceWith('logout');
 });
 
-test('whoever has signed in again before the question is answered stays signed in', async () => {
+test('a user who has signed in again before closing the dialog stays signed in', async () => {
   const browser = makeBrowser({ token: 'token of ada' });
   const [first, second] = [browser.openTab(), browser.openTab()];
   await settle();
@@ -249,7 +249,7 @@ test('whoever has signed in again before the question is answered stays signed i
   ]);
 });
 
-test('signing in, and as somebody else, is noticed in the other tabs', async () => {
+test('other tabs are notified of signing in, also as another user', async () => {
   const browser = makeBrowser();
   const [first, second] = [browser.openTab(), browser.openTab()];
   await settle();
@@ -272,7 +272,7 @@ test('signing in, and as somebody else, is noticed in the other tabs', async () 
   expect([browser.sdk.calls, third.reload.mock.calls.length]).toEqual([['clearOfflineStorage'], 1]);
 });
 
-test('a failed sign-in leaves no token; a screen that does not open is no failed sign-in', async () => {
+test('a failed sign-in leaves no token; a screen that does not open does not fail the sign-in', async () => {
   const browser = makeBrowser();
   const { authentication, go, goBackToLastState } = browser.openTab();
   await settle();
@@ -289,7 +289,7 @@ test('a failed sign-in leaves no token; a screen that does not open is no failed
   expect(browser.sdk.token).toBe('token of ada');
 });
 
-test('a failed sign-in does not hide a later one elsewhere', async () => {
+test('after a failed sign-in, the tab is still notified of a later one in another tab', async () => {
   const browser = makeBrowser();
   const [first, second] = [browser.openTab(), browser.openTab()];
   await settle();
@@ -299,7 +299,7 @@ test('a failed sign-in does not hide a later one elsewhere', async () => {
   expect(first.questions.map((question) => question.title)).toEqual([title('LOGGED_IN')]);
 });
 
-test('a failed sign-out does not hide a later one elsewhere', async () => {
+test('after a failed sign-out, the tab is still notified of a later one in another tab', async () => {
   const browser = makeBrowser({ token: 'token of ada' });
   const [first, second] = [browser.openTab(), browser.openTab()];
   await settle();
@@ -311,7 +311,7 @@ test('a failed sign-out does not hide a later one elsewhere', async () => {
   expect(first.questions).toHaveLength(1);
 });
 
-test('a session that ended on another device ends here, although its user is stored', async () => {
+test('a session that was ended on another device ends here, even if its user is stored', async () => {
   const atStart = makeBrowser({ token: 'ended', user: ada });
   const tab = atStart.openTab();
   await settle();
@@ -332,7 +332,7 @@ test('a session that ended on another device ends here, although its user is sto
   expect([questions.length, later.sdk.token]).toEqual([1, null]);
 });
 
-test('a refused request shows that the session has ended, unless the token has been replaced meanwhile', async () => {
+test('a rejected request ends the session, unless the token has been replaced in the meantime', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout'] });
   const browser = makeBrowser({ token: 'token of ada', user: ada });
   const { $rootScope, questions } = browser.openTab();
@@ -353,7 +353,7 @@ test('a refused request shows that the session has ended, unless the token has b
   vi.useRealTimers();
 });
 
-test('a page with a data SDK of its own follows the cookie when it gets the focus', async () => {
+test('a page with its own data SDK uses the cookie when it receives the focus', async () => {
   const browser = makeBrowser({ token: 'token of ada' });
   const setCookie = (value: string) => {
     // biome-ignore lint/suspicious/noDocumentCookie: as the service writes it
@@ -384,7 +384,7 @@ test('a page with a data SDK of its own follows the cookie when it gets the focu
   expect(browser.sdk.calls).toEqual(['internalLogout', 'loginViaToken', 'clearAccessToken']);
 });
 
-test('a visitor keeps settings in the tab, over those of the language', async () => {
+test('settings of a visitor are stored for the tab, and override those of the language', async () => {
   const { authentication, TavrinStore } = makeBrowser().openTab();
   await settle();
   expect(authentication.getUserSettings()).toMatchObject({ language: 'en', dateFormat: 'MM/DD/YYYY', soundEnabled: true });
@@ -393,7 +393,7 @@ test('a visitor keeps settings in the tab, over those of the language', async ()
   expect(TavrinStore.dispatch).not.toHaveBeenCalled();
 });
 
-test('a setting shows before the data SDK tells of it, so that the next choice can build on it', async () => {
+test('a changed setting is returned immediately, and reverted if it cannot be saved', async () => {
   const browser = makeBrowser({ token: 'token of ada', user: ada });
   const { authentication, TavrinStore } = browser.openTab();
   await settle();
@@ -407,7 +407,7 @@ test('a setting shows before the data SDK tells of it, so that the next choice c
   expect(authentication.getUserSettings().dateFormat).not.toBe('DD.MM.YYYY');
 });
 
-test('names of next states and of nobody', () => {
+test('sanitizes the next state, and returns a name for guests', () => {
   const { authentication } = makeBrowser().openTab();
   // a link that signs in does not sign out again
   expect(['/list', '//list', 'logout', 'nowhere', '///', null, {}].map(authentication.sanitizeNextState)).toEqual([

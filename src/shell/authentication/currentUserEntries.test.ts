@@ -43,7 +43,7 @@ function setUp(user: object | null) {
   return { page, text, connect, showSyncStatus$, selectedOrganization$, openProfileDialog };
 }
 
-test('the line below the name tells of the connection first, then of long work, then where the user is', () => {
+test('the line below the name shows the connection first, then long-running work, then the current place', () => {
   const { page, text, connect, showSyncStatus$, selectedOrganization$, openProfileDialog } = setUp({ id: 1 });
   expect(page.element.find('button').text()).toContain('Ada Lovelace');
   expect(text()).toBe('Harbour Museum');

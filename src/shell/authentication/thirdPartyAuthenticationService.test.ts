@@ -24,7 +24,7 @@ function open({ isMobileApp = false, oAuthSupported = false } = {}) {
   return { service, page, authenticateThirdParty };
 }
 
-test('a browser leaves for the provider and comes back to the sign-in page', () => {
+test('a browser is redirected to the provider and returns to the sign-in page', () => {
   const { service, page } = open();
   service.authenticate({ provider: service.providers.GOOGLE, isLogin: true });
   expect(page.href).toBe('https://tavrin.test/api/v1/auth/google?redirectUrl=https%3A%2F%2Ftavrin.test%2Flogin&language=de');
@@ -33,7 +33,7 @@ test('a browser leaves for the provider and comes back to the sign-in page', () 
   expect(() => service.authenticate({ isLogin: true } as any)).toThrow('provider');
 });
 
-test.each([{ isMobileApp: true }, { oAuthSupported: true }])('the apps go their own ways: %o', (surroundings) => {
+test.each([{ isMobileApp: true }, { oAuthSupported: true }])('apps do not redirect the page: %o', (surroundings) => {
   const { service, page, authenticateThirdParty } = open(surroundings);
   service.authenticate({ provider: service.providers.TRELLO, isLogin: true, nextState: 'list' });
   const request = { url: 'https://tavrin.test/api/v1/auth/trello', query: { language: 'de' }, nextState: 'list' };

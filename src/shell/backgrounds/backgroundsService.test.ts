@@ -91,7 +91,7 @@ afterEach(() => {
   document.body.className = '';
 });
 
-test('the background of the open list comes before that of the user, with its own theme', async () => {
+test('the background of the open list overrides that of the user, with its own theme', async () => {
   const { navigate, shows, shown } = setUp({ settings: { desktopBackground: { backgroundId: 2, dark: true } } });
   await shows(2);
   navigate({ selectedList: { id: 9, backgroundId: 4 } });
@@ -108,7 +108,7 @@ test('the background of the open list comes before that of the user, with its ow
   expect(style.backgroundImage).toBe('');
 });
 
-test('the page starts in the theme of the last start', async () => {
+test('the page starts with the theme of the last session', async () => {
   document.documentElement.dataset.startTheme = 'dark';
   const { shown, shows } = setUp({ settings: { desktopBackground: { backgroundId: 2, dark: false } } });
   expect([shown(), document.body.className]).toEqual([null, expect.stringContaining('tavrin-dark-theme')]);
@@ -116,7 +116,7 @@ test('the page starts in the theme of the last start', async () => {
   expect(document.body.className).toContain('tavrin-light-theme');
 });
 
-test('a list whose background is gone shows that of the user, whose choice stays', async () => {
+test('a list whose background was deleted shows that of the user, whose selection is kept', async () => {
   const { navigate, shows, getBackground, dispatch } = setUp({ settings: { desktopBackground: { backgroundId: 2 } } });
   await shows(2);
   navigate({ selectedList: { id: 9, backgroundId: 4 } });
@@ -129,7 +129,7 @@ test('a list whose background is gone shows that of the user, whose choice stays
   expect(dispatch).not.toHaveBeenCalled();
 });
 
-test('a choice that is gone is forgotten once, even when that cannot be stored', async () => {
+test('the selection of a deleted background is removed once, even if that cannot be stored', async () => {
   const settings = { desktopBackground: { backgroundId: 99, dark: true } };
   const { currentUser$, shows, dispatch } = setUp({ settings, dispatch: vi.fn(() => Promise.reject(new Error('offline'))) });
   await shows(2);
@@ -149,7 +149,7 @@ test.each([
   await vi.waitFor(() => expect(shown()?.theme).toBe(theme));
 });
 
-test('a changed background shows at once; a deleted one gives way', async () => {
+test('a changed background is shown immediately; a deleted one is replaced', async () => {
   const { service, navigate, shows, shown } = setUp();
   await shows(1);
   navigate({ selectedList: { id: 9, backgroundId: 4 } });

@@ -86,17 +86,17 @@ test.each<[string, ErrorCodeKey, Surroundings, object]>([
   ['this list', 'LIST_IS_UPGRADING', { address: 'c/abc/plan' }, { text: expect.stringContaining('We are updating your collection') }],
   ['another list', 'LIST_IS_UPGRADING', {}, { text: expect.stringContaining('references another collection') }],
   ['anything else', 'UNKNOWN_ERROR', {}, { text: 'ERRORS.UNKNOWN_ERROR.DESCRIPTION' }],
-])('what the dialog says: %s', async (_, name, surroundings, expected) => {
+])('the text of the dialog: %s', async (_, name, surroundings, expected) => {
   const { question } = await open(surroundings).ask(name, name === 'LIST_IS_UPGRADING' ? { description: 'abc' } : {});
   expect(question).toMatchObject(expected);
 });
 
-test('a refusal whose cause the server describes', async () => {
+test('shows the reason that the server gives', async () => {
   const { question } = await open().ask('FORBIDDEN', { description: 'Not from your IP address.' });
   expect(question).toMatchObject({ text: 'Not from your IP address.' });
 });
 
-test('the ways out', async () => {
+test('the buttons lead to the right screen', async () => {
   const visitor = open({ isGuest: true });
   await (await visitor.ask('UNAUTHENTICATED')).answer(true);
   await vi.waitFor(() => expect(visitor.calls).toEqual([['logout'], ['go', 'login']]));
@@ -114,7 +114,7 @@ test('the ways out', async () => {
   expect(offline.calls).toEqual([]);
 });
 
-test('one dialog of a kind at a time, and none where browsers are refused', async () => {
+test('shows one dialog of each type at a time, and none for unsupported browsers', async () => {
   const { errors, ask, questions } = open();
   const error = TavrinErrorCodes.UNKNOWN_ERROR;
   const first = ask('NOT_FOUND');

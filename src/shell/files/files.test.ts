@@ -19,7 +19,7 @@ const injector = testInjector({
   },
 });
 
-test('a spreadsheet gives its texts as they are shown, row by row, however large it claims to be', async () => {
+test('reads the formatted texts of a spreadsheet row by row, regardless of its declared size', async () => {
   const sheet = sheets.aoa_to_sheet([['Name', 'Due'], [], ['Tea', { t: 'n', v: 45444, z: 'yyyy-mm-dd' }, null, 'x']], {
     origin: 'B2',
   } as object);
@@ -36,7 +36,7 @@ test('a spreadsheet gives its texts as they are shown, row by row, however large
   ]);
 });
 
-test('a document becomes markup, which is cleaned, or markdown', async () => {
+test('converts a document to sanitized HTML or to markdown', async () => {
   const xml = (text: string) => strToU8(`<?xml version="1.0" encoding="UTF-8" standalone="yes"?>${text}`);
   const packageNames = 'http://schemas.openxmlformats.org/package/2006';
   const officeNames = 'http://schemas.openxmlformats.org/officeDocument/2006';
@@ -55,7 +55,7 @@ test('a document becomes markup, which is cleaned, or markdown', async () => {
   expect((await service.convertToMarkdown({ arrayBuffer })).value.trim()).toBe('Dear __Ada__');
 });
 
-test('a blob has an address as long as it is shown', () => {
+test('a blob has an object URL while it is shown', () => {
   const revoke = vi.spyOn(URL, 'revokeObjectURL');
   const blob$ = ObservableValue<Blob | null>(new Blob(['a']));
   const page = draw(injector, '<audio blob-src="blob$"></audio>', { blob$ });

@@ -35,7 +35,7 @@ function makeLoader(names: string[]) {
   return { injector, openErrorDialog, loader: injector.get('tavrinLazyLoad') };
 }
 
-test('a dialog comes with its module, which is fetched once', async () => {
+test('a dialog is loaded with its module, once', async () => {
   const load = vi.fn(async () => {
     (lazyModule('test.dialogs') as any).value('TestDialog', (params: object) => ({ opened: params }));
   });
@@ -50,7 +50,7 @@ test('a dialog comes with its module, which is fetched once', async () => {
   expect(starts).toHaveBeenCalledTimes(2);
 });
 
-test('failures are told once, a load that was prevented or never existed is not', async () => {
+test('shows a failure once, but not for prevented loads and unknown modules', async () => {
   const errors = vi.spyOn(console, 'error').mockImplementation(() => {});
   lazyModules.push({ name: 'test.broken', load: () => Promise.reject(new Error('no network')) });
   const { injector, loader, openErrorDialog } = makeLoader(['test.broken']);
@@ -66,7 +66,7 @@ test('failures are told once, a load that was prevented or never existed is not'
   errors.mockRestore();
 });
 
-test('files go into another document one after another when a module asks for it', async () => {
+test('loads files one after another into another document if a module requires it', async () => {
   const warn = vi.spyOn(console, 'warn').mockImplementation(() => {});
   const frame = document.createElement('iframe');
   document.body.append(frame);

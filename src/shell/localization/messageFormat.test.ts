@@ -24,7 +24,7 @@ function read(text: string, language: string, given: object) {
   ];
 }
 
-test('all texts of the client are read as the standard wants it', () => {
+test('formats all texts of the client like the standard implementation', () => {
   const written = ownTexts.filter((text) => /[{}']/.test(text));
   expect(written.length).toBeGreaterThan(100);
   for (const text of written) {

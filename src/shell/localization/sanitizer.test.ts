@@ -45,7 +45,7 @@ test.each([
   else expect(sanitize(html)).toBe(expected);
 });
 
-test('nothing that gets through can run', () => {
+test('sanitized HTML runs no scripts', () => {
   const hostile = [
     '<svg><title><img src=x onerror=run()></title></svg>',
     '<svg><desc><a href="&#106;avascript:run()"><rect width=9 height=9 /></a></desc></svg>',
@@ -76,7 +76,7 @@ test('nothing that gets through can run', () => {
   }
 });
 
-test('long texts take no longer than their length', () => {
+test('the time for long texts is linear', () => {
   const pieces = ['<', '<b', '<b ', '<b>', '</', '<!--', '<style', '</style', '<b style="', '&#', '<b a="', 'url(', "<a href='"];
   const time = quietTimeOf(() => {
     for (const piece of pieces) sanitize(piece.repeat(50_000 / piece.length));

@@ -31,7 +31,7 @@ function open({ isGuest = false, fails = false } = {}) {
   return { ...drawn, scope, changes, selectLanguage, updateUserSettings, toasts };
 }
 
-test('the picker shows the language in force and offers the others', () => {
+test('the picker shows the current language and offers the others', () => {
   const { element, scope, changes, digest, release } = open();
   expect(element.text().trim()).toBe('English');
   expect(scope.LanguageDialog()).toMatchObject({
@@ -51,7 +51,7 @@ test.each([
   ['a visitor, in vain', { isGuest: true, fails: true }, [['de']], [], ['error: No.']],
   ['a user', {}, [], [[{ language: 'de' }]], ['success: PROFILE.SETTINGS.LANGUAGE.SUCCESS']],
   ['a user, in vain', { fails: true }, [], [[{ language: 'de' }]], ['error: No.']],
-])('%s chooses a language', async (_, surroundings, selected, stored, expected) => {
+])('%s selects a language', async (_, surroundings, selected, stored, expected) => {
   const { scope, selectLanguage, updateUserSettings, toasts, release } = open(surroundings);
   scope.selectLanguage(languages.de);
   await vi.waitFor(() => expect(toasts.map(({ type, message }) => `${type}: ${message}`)).toEqual(expected));

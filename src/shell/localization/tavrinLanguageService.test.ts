@@ -46,7 +46,7 @@ afterEach(() => {
   moment.locale('en');
 });
 
-test('dates, texts, data SDK and page follow the language', async () => {
+test('dates, texts, the data SDK and the page use the selected language', async () => {
   const { languages, setLanguage, userSettings$, injector } = open({ settings: { language: 'de', startOfTheWeek: 'sunday' } });
   const changes: string[] = [];
   languages.onChange(({ name }) => changes.push(`${name}: ${moment.invalid().format()}`));
@@ -67,14 +67,14 @@ test.each([
   ['monday', 53, 9],
   ['sunday', 1, 10],
   ['saturday', 1, 10],
-])('weeks that start on %s are numbered as people expect them', async (startOfTheWeek, ofNewYear, inMarch) => {
+])('weeks that start on %s have the usual numbers', async (startOfTheWeek, ofNewYear, inMarch) => {
   const { languages } = open({ settings: { language: 'en', startOfTheWeek } });
   await languages.isReady();
   await settle();
   expect(['2027-01-01', '2027-03-03'].map((date) => moment(date).week())).toEqual([ofNewYear, inMarch]);
 });
 
-test('a language that nobody speaks is English, and failures keep nothing waiting', async () => {
+test('an unknown language falls back to English, and failures do not block the start', async () => {
   const { languages } = open({ fails: true });
   expect(await languages.isReady()).toBe(true);
   expect(await languages.selectLanguage('xx')).toMatchObject({ key: 'en' });
@@ -90,7 +90,7 @@ test.each([
   ['a visitor', 'de', false, [], 'de'],
   ['a user', 'de', true, [[{ language: 'de' }]], 'de'],
   ['a user, in the language of translators', 'lol', true, [], 'en'],
-])('the address chooses the language of %s', async (_, key, isSignedIn, stored, expected) => {
+])('the URL sets the language of %s', async (_, key, isSignedIn, stored, expected) => {
   const { languages, injector, updateUserSettings } = open({ isSignedIn });
   await languages.isReady();
   await languages.selectLanguage('en');
@@ -101,7 +101,7 @@ test.each([
   expect([$location.search(), updateUserSettings.mock.calls, languages.getSelectedLanguage()?.key]).toEqual([{ v: '1' }, stored, expected]);
 });
 
-test('the phone app reads its texts from the package', async () => {
+test('the phone app reads its texts from the installed package', async () => {
   const readFileAsArrayBuffer = vi.fn(async () => new TextEncoder().encode('{"HELLO":"Grüße 😀"}').buffer);
   const { injector } = open({ provide: { globals: { isMobileApp: true }, TavrinMobileFileService: { readFileAsArrayBuffer } } });
   const load = injector.get('TavrinMobileTranslationsLoader');
@@ -114,7 +114,7 @@ test('the phone app reads its texts from the package', async () => {
   expect(readFileAsArrayBuffer).toHaveBeenCalledWith(expect.stringMatching(/^http.*[^/]\/localization\/locale-de\.json$/));
 });
 
-test('the own decoder reads what others write, and says what is wrong', () => {
+test('decodes UTF-8, and reports invalid bytes', () => {
   const text = 'a é € 😀';
   expect(decodeUtf8(new TextEncoder().encode(text))).toBe(text);
   const failures: [number[], string][] = [

@@ -30,7 +30,7 @@ async function open(...languages: string[]) {
   return { injector, load, $translate, getKey: () => injector.get('getSelectedLanguage')()?.key };
 }
 
-test('texts are filled in, and a missing one is English', async () => {
+test('fills in the values of texts, and falls back to English', async () => {
   const { $translate, load } = await open('de');
   await $translate('DAYS', { count: 1 });
   expect($translate.instant('HELLO', { name: 'R&D' })).toBe('Hallo R&D');
@@ -61,7 +61,7 @@ test('the translate directive escapes its values, or sanitizes them if they are 
   expect(attribute.title).toBe(`Hallo ${values.name}`);
 });
 
-test('a text that cannot be filled in is shown as it is', async () => {
+test('shows a text unchanged if its values cannot be filled in', async () => {
   const errors = vi.spyOn(console, 'error').mockImplementation(() => {});
   const { $translate } = await open('en');
   expect($translate.instant('BROKEN', { count: 1 })).toBe(tables.en.BROKEN);
@@ -75,7 +75,7 @@ test.each([
   ['zh-Hant-TW', 'zh'],
   ['xx', 'en'],
   ['nl-NL, fr-FR, en', 'fr'],
-])('a browser that speaks %s gets %s', async (browser, expected) => {
+])('a browser with %s uses %s', async (browser, expected) => {
   const { getKey, $translate } = await open(...browser.split(', '));
   expect(getKey()).toBe(expected);
   await $translate.use('lol');

@@ -8,7 +8,7 @@ import './tavrinNavigationBar';
 import { getBarClassNames } from './tavrinNavigationBar';
 import './workspaceVisibility';
 
-test('a dropped list is sorted in its workspace, or moved to another one when the user agrees', async () => {
+test('a dropped list is sorted in its workspace, or moved to another one after the user confirms', async () => {
   const dispatch = vi.fn(async () => {});
   const confirm = vi.fn(() => Promise.resolve(true));
   const moveDroppedList = testInjector({
@@ -43,7 +43,7 @@ test('a dropped list is sorted in its workspace, or moved to another one when th
   expect(dispatch).toHaveBeenCalledTimes(2);
 });
 
-test('folded workspaces are remembered until the user signs out; a broken memory is thrown away', () => {
+test('collapsed workspaces are remembered until the user signs out; invalid stored data is ignored', () => {
   const key = 'tavrin-navigation-workspace-visibility';
   const stored = new Map([[key, '{broken']]);
   const errors = vi.spyOn(console, 'error').mockImplementation(() => {});
@@ -80,11 +80,11 @@ test.each([
   ],
   [{ width: 500, hasView: false, isScrolled: false }, ['width-is-less-than-800']],
   [{ width: 800, hasView: true, isScrolled: false }, ['view-state']],
-])('the bar tells styles how it is: %o', (look, expected) => {
+])('the classes of the bar describe its state: %o', (look, expected) => {
   expect(getBarClassNames(look)).toEqual(expected.map((name) => `tavrin-navigation-bar-container--${name}`));
 });
 
-test('the bar follows the open list, and lets go of the one before', () => {
+test('the bar subscribes to the open list, and unsubscribes from the previous one', () => {
   let params: any = {};
   const { onChange, triggerChange } = ChangeCallbackMixin();
   const subscribers = new Map<number, (list: unknown) => void>();

@@ -20,7 +20,7 @@ test('the edition shows its own workspaces, and others only for its own lists in
   ]);
 });
 
-test('lists of other editions stand under the edition that owns them', () => {
+test('lists of other editions are grouped by the edition that owns them', () => {
   const lists = [list(1, 'pemmo'), list(2), list(3, 'fendra'), list(4, 'murmo'), list(5, 'pemmo')];
   const found = getForeignLists(lists, 'fendra');
   expect(Object.fromEntries(Object.entries(found).map(([type, items]) => [type, items.map(({ id }) => id)]))).toEqual({
@@ -38,6 +38,6 @@ test('a search finds lists by their name, and whole workspaces by theirs', () =>
   ]);
 });
 
-test('workspaces that are not shown keep the places that the user gave them', () => {
+test('hidden workspaces keep their positions', () => {
   expect(mergeOrder([3, 1], [9, 1, 8, 3])).toEqual([3, 1, 9, 8]);
 });

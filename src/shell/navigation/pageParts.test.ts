@@ -25,7 +25,7 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-test('a synchronization is shown once it has taken a second', async () => {
+test('a synchronization is shown after a second', async () => {
   vi.useFakeTimers();
   const statuses = ChangeCallbackMixin<any>();
   const service = make({
@@ -47,7 +47,7 @@ test('a synchronization is shown once it has taken a second', async () => {
   expect(shown).toEqual([false, false, false, false, true, false]);
 });
 
-test('changes that wait for half a minute show, and stay while their dialog is open', () => {
+test('changes that have waited for half a minute are shown, and stay visible while their dialog is open', () => {
   vi.useFakeTimers({ now: new Date('2024-05-15T10:00:29Z') });
   const queues = ChangeCallbackMixin<any>();
   const waiting = { timestamp: '2024-05-15T10:00:00Z' };
@@ -89,7 +89,7 @@ test('names of editions', () => {
   expect(page.element.text()).toBe('Tavrin Fendra/Tavrin Pemmo');
 });
 
-test('other editions are offered that the user has and the list belongs to', () => {
+test('offers other editions that the user has and to which the list belongs', () => {
   const getOpenInAppOptions = make().get('getOpenInAppOptions');
   const tags = (...types: string[]) => types.map((appType) => ({ appType })) as any;
   const user = { appInstances: tags('fendra', 'pemmo', 'corvano') };
@@ -100,7 +100,7 @@ test('other editions are offered that the user has and the list belongs to', () 
   expect([typesFor({ list }), typesFor({ user }), typesFor({ list, user: {} })]).toEqual([[], [], []]);
 });
 
-test('toggles of the navigation go with the user, the organization and the edition', () => {
+test('the toggles of the navigation depend on the user, the organization and the edition', () => {
   const currentUser$ = ObservableValue<any>({ id: 1 });
   const organizationOfCurrentUser$ = ObservableValue<any>(null);
   const flags = { offerSwitchingApps: true };

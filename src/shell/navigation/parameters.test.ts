@@ -33,7 +33,7 @@ function setUp() {
   return { cache, change, injector, renameScreen, parameters: injector.get('NavigationBarParameterService') };
 }
 
-test('a new screen begins with the defaults, an update keeps the rest', () => {
+test('a new screen starts with the default parameters, an update keeps the others', () => {
   const { parameters } = setUp();
   const told = vi.fn();
   parameters.onChange(told);
@@ -52,7 +52,7 @@ test('a new screen begins with the defaults, an update keeps the rest', () => {
   expect(parameters.pretendPrimaryScrollerIsActive$.getValue()).toBe(false);
 });
 
-test('list and workspace follow the live cache, but never into another screen', async () => {
+test('the list and workspace are updated from the cache, but not on another screen', async () => {
   const { cache, change, parameters, renameScreen } = setUp();
   parameters.setParams({ title: 'Lectures', selectedList: list as any, workspace: workspace as any });
   cache.lists = [{ ...list, name: 'Talks', workspaceId: 3 }];
@@ -74,7 +74,7 @@ test('list and workspace follow the live cache, but never into another screen', 
   expect(parameters.workspace$.getValue()).toEqual(workspace);
 });
 
-test('where the bar and its sub-header are shown', () => {
+test('the screens on which the bar and its sub-header are shown', () => {
   const bar = ['index', 'msteams', 'msteams.tab', 'msteams-unsupported', 'msteamsfoo', 'oauthAuthorization', 'globalAddEntry'];
   expect(bar.filter((name) => isBarShown({ name }))).toEqual(['index', 'msteamsfoo']);
   expect(isBarShown({ name: 'admin', abstract: true })).toBe(false);

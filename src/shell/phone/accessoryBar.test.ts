@@ -7,7 +7,7 @@ import { ObservableValue } from '../../binding/observableValue';
 test.each([
   [true, ['First', 'Second', 'First', 'Done']],
   [false, ['Done', 'Done', 'Done', 'Done']],
-])('on a phone (%s) the bar above the keyboard shows what the latest field offers', (isOnMobile, expected) => {
+])('on a phone (%s) the bar above the keyboard shows the buttons of the latest field', (isOnMobile, expected) => {
   const accessoryBarIsVisible$ = ObservableValue(true);
   const injector = testInjector({
     modules: ['tavgular', 'kelbro.utils'],

@@ -17,7 +17,7 @@ afterEach(() => {
 const make = (provide: object) =>
   testInjector({ modules: ['tavgular', 'tavrin.mobile', 'tavrin.share'], provide: { globals: { isMobileApp: true }, ...provide } });
 
-test('the app knows when it is in the background; a browser page never is', () => {
+test('the app knows when it is in the background; a browser page is never in the background', () => {
   const states = [true, false].map((isMobileApp) => make({ globals: { isMobileApp } }).get('mobileAppIsPaused$'));
   const read = (event: string) => {
     document.dispatchEvent(new Event(event));
@@ -29,7 +29,7 @@ test('the app knows when it is in the background; a browser page never is', () =
   ]);
 });
 
-test('every listener hears of what started the app and of what comes later, also when another one fails', async () => {
+test('all listeners receive the first and later intents, even if one of them fails', async () => {
   const error = vi.spyOn(console, 'error').mockImplementation(() => {});
   const onNewIntent = vi.fn();
   page.tavrinPhone = { intents: { getIntent: async () => 'first' as any, onNewIntent } };
@@ -49,7 +49,7 @@ test('every listener hears of what started the app and of what comes later, also
 test.each([
   [true, 'in the app'],
   [false, 'in the store'],
-])('a rating, where the device can do it in the app (%s), happens %s', async (isInAppRatingSupported, where) => {
+])('if the device supports in-app ratings (%s), the user rates %s', async (isInAppRatingSupported, where) => {
   page.tavrinPhone = {
     ratings: {
       isInAppRatingSupported: () => isInAppRatingSupported,
@@ -82,7 +82,7 @@ test.each([
   expect(focus('<p><button></button></p>')).toEqual([false, false]);
 });
 
-test('a link goes to the share sheet of the phone, elsewhere to the clipboard, and the user hears of it', async () => {
+test('a link is shared on phones and copied elsewhere, and the user is notified', async () => {
   const share = vi.fn(async () => 'shared');
   const create = vi.fn();
   let isRefused = false;
@@ -104,7 +104,7 @@ test('a link goes to the share sheet of the phone, elsewhere to the clipboard, a
   expect(create).toHaveBeenLastCalledWith({ type: 'error', message: 'COPY_LINK_TO_CLIPBOARD_FAILED', showOkayButton: true });
 });
 
-test('the keyboard of an iPhone does not hide the line in which one types', async () => {
+test('the keyboard of an iPhone does not cover the line that is being edited', async () => {
   const pane = jQuery('<div tavrin-ui-scrollpane style="height: 100px; overflow: auto"><div style="height: 900px"><input></div></div>');
   pane.appendTo(document.body);
   const userAgent = 'Mozilla/5.0 (iPhone; CPU iPhone OS 17_2 like Mac OS X) AppleWebKit/605.1.15 Version/17.2 Mobile/15E148 Safari/604.1';

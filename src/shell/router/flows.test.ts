@@ -8,7 +8,7 @@ import { ada, openUrl } from './testing/openUrl';
 
 const pending = () => new Promise<any>(() => {});
 
-test('only the own host follows from an address', () => {
+test('only accepts its own host from a URL', () => {
   const page = 'https://fendra.tavrin.example/pw/1';
   const cases = [
     ['/c/abc?v=1#top', '/c/abc?v=1#top'],
@@ -28,7 +28,7 @@ test('only the own host follows from an address', () => {
   expect(cases.map(([address]) => [address, getOwnPath(address, page)])).toEqual(cases);
 });
 
-test('hostile addresses stay on the host', async () => {
+test('malicious URLs stay on the host', async () => {
   const cases = [
     ['/pw/open?redirect=/c/abc/', '/c/abc/'],
     ['/pw/open?redirect=//evil.example', '/'],
@@ -44,7 +44,7 @@ test('hostile addresses stay on the host', async () => {
   expect(opened).toEqual(cases);
 });
 
-test('a sign-in link: the token leaves the address, signs in, and a refused one shows the sign-in dialog', async () => {
+test('a sign-in link: the token is removed from the URL and signs in; an invalid one opens the sign-in dialog', async () => {
   const signedIn: string[] = [];
   let user: object | null = null;
   const authentication = (loginWithToken: (token: string) => Promise<unknown>) => ({
@@ -83,7 +83,7 @@ test('a sign-in link: the token leaves the address, signs in, and a refused one 
   expect(JSON.stringify(offline.injector.get('TavrinHistoryService').getLastStateParams())).not.toContain('good');
 });
 
-test('what fails says so, keeps the asked address and is remembered for after signing in', async () => {
+test('a failure is shown and keeps the requested URL; a visitor returns to the requested screen after signing in', async () => {
   const page = await openUrl('/', { user: ada });
   page.injector.get('$state').go('list', { listShortId: 'gone' });
   await page.rest();
@@ -112,7 +112,7 @@ test('what fails says so, keeps the asked address and is remembered for after si
   expect(invited.injector.get('TavrinHistoryService').getLastStateParams()).toMatchObject({ listShortId: 'private' });
 });
 
-test('a list stays whole until another screen is there', async () => {
+test('a list stays open until another screen has loaded', async () => {
   const page = await openUrl('/c/abc/', { user: ada });
   const $state = page.injector.get('$state');
   const CollectionService = page.injector.get('CollectionService');
@@ -129,7 +129,7 @@ test('a list stays whole until another screen is there', async () => {
 test.each([
   ['a visitor', null, 'login'],
   ['a user', ada, 'index'],
-])('closing the dialog for a forgotten password leaves %s no empty page', async (_, user, next) => {
+])('closing the dialog for a forgotten password does not leave %s on an empty page', async (_, user, next) => {
   let cancel: () => void = () => {};
   const open = () => new Promise((_resolve, reject) => (cancel = reject as () => void));
   const provide = { AuthenticationControllerPasswordResetInitDialog: { STATES: {}, PasswordResetDialog: () => ({ open }) } };
@@ -140,7 +140,7 @@ test.each([
   expect(page.state).toBe(next);
 });
 
-test('a session that the service refuses does not go round between screens', async () => {
+test('a session that the server rejects does not cause a redirect loop', async () => {
   const page = await openUrl('/', { user: ada });
   const refuse = () => Promise.reject({ code: 'UNAUTHENTICATED', statusCode: 401 });
   const store: any = page.injector.get('TavrinStore');
@@ -158,7 +158,7 @@ test('a session that the service refuses does not go round between screens', asy
   expect([page.state, page.errors]).toMatchObject(['index', [{ code: 'UNAUTHENTICATED' }]]);
 });
 
-test('the history leads home from screens of signing in', async () => {
+test('going back from a sign-in screen opens the home screen', async () => {
   const page = await openUrl('/login');
   const history = page.injector.get('TavrinHistoryService');
   const go = vi.spyOn(page.injector.get('$state'), 'go').mockImplementation(pending as any);
@@ -174,7 +174,7 @@ test('the history leads home from screens of signing in', async () => {
   expect(go).toHaveBeenLastCalledWith('index', {}, {});
 });
 
-test('states wait for the edition to be installed; signing out does not', async () => {
+test('states wait until the edition is installed, except signing out', async () => {
   const logout = vi.fn(pending);
   const notInstalled = { SharedAppLogic: { installApp: pending, getCurrentAppName: () => 'Tavrin' } };
   const AuthenticationService = {
@@ -193,7 +193,7 @@ test('states wait for the edition to be installed; signing out does not', async 
   expect(logout).toHaveBeenCalledTimes(1);
 });
 
-test('signing out with changes that are not sent asks first', async () => {
+test('signing out asks for confirmation if there are unsent changes', async () => {
   const confirmAsBoolean = vi.fn(async () => false);
   const logout = vi.fn(pending);
   const page = await openUrl('/', { user: ada, provide: { TavrinConfirmService: { confirmAsBoolean } }, queue: [{ error: {} }] });
@@ -208,7 +208,7 @@ test('signing out with changes that are not sent asks first', async () => {
   expect(await signOut()).toEqual([2, 1, 'index']);
 });
 
-test('an entry over a page of many lists: closing it leads to the page, leaving closes it', async () => {
+test('closing an entry above a page with several lists shows the page, and leaving the page closes the entry', async () => {
   let options: any;
   const cancel = vi.fn((reason: string) => options.onClosingAnimationComplete(reason));
   const dialog = {
@@ -240,7 +240,7 @@ test('an entry over a page of many lists: closing it leads to the page, leaving 
   expect(replaceSelectionGlobally).toHaveBeenLastCalledWith();
 });
 
-test('another program gets its answer at the address that it has given', async () => {
+test('an OAuth client receives the response at its redirect URI', async () => {
   const ask = async (request: object, authorizeOAuthRequest = async () => ({ redirectUri: 'robot://granted' })) => {
     const page = await openUrl('/', { user: ada });
     Object.assign(page.injector.get('TavrinStore'), {
@@ -262,7 +262,7 @@ test('another program gets its answer at the address that it has given', async (
   expect(withQueryItem('https://robot.example/back', 'error=x')).toBe('https://robot.example/back?error=x');
 });
 
-test('a submitted form tells the page around it, and can be filled in again', async () => {
+test('a submitted form notifies the page that embeds it, and can be filled in again', async () => {
   const told = vi.spyOn(window.parent, 'postMessage').mockImplementation(() => {});
   const forms: any[] = [];
   const successPages: any[] = [];
@@ -303,7 +303,7 @@ test('a submitted form tells the page around it, and can be filled in again', as
   expect(document.body.className).not.toContain('tavrin-show-form-in-fullscreen');
 });
 
-test('the address of a public list docks and closes', () => {
+test('the URL of a public list docks and closes panels', () => {
   const keys = ['filters', 'listViews', 'wikiNavigation'];
   expect(getDockSettingsFromUrl({ dockLeft: 'listViews,,filters', dockRight: 'filters', keys })).toEqual({
     filters: { sortOrder: 1, isOpen: true, dockMode: 'innerLeft' },
@@ -312,7 +312,7 @@ test('the address of a public list docks and closes', () => {
   });
 });
 
-test('nobody signs in on the public host, and old browsers are told', () => {
+test('nobody can sign in on the public host, and old browsers show a message', () => {
   const declaration = { url: '/login', resolve: { own: () => 1 } };
   expect(guardSignInOnPublicHost(declaration, 'fendra.tavrin.example')).toBe(declaration);
   expect(guardSignInOnPublicHost(declaration, 'public.tavrin.example')).toEqual({ url: '/login', views: {}, onEnter: expect.anything() });

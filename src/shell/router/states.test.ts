@@ -158,7 +158,7 @@ test.each<[string, Case[], { user: object | null; provide?: object }]>([
   ['an operator', forOperators, { user: operator }],
   ['a visitor', forVisitors, { user: null }],
   ['a user in the team chat', inTeams, { user: ada, provide: teams }],
-])('every address opens its state for %s', async (_who, cases, options) => {
+])('every URL opens its state for %s', async (_who, cases, options) => {
   const opened = [];
   for (const [address, , params = {}] of cases) {
     const page = await openUrl(address, { ...options, provide: { ...services, ...options.provide } });
@@ -168,7 +168,7 @@ test.each<[string, Case[], { user: object | null; provide?: object }]>([
   expect(opened).toEqual(cases.map(([address, state, params = {}]) => [address, state, params]));
 });
 
-test('no state is missing above', async () => {
+test('the cases above include all states', async () => {
   const { injector } = await openUrl('/', { user: ada });
   const { urlService, stateService } = injector.get('$uiRouter');
   const asked = [...forUsers, ...forOperators, ...forVisitors, ...inTeams].map(([address]) => {

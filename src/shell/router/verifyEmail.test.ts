@@ -22,7 +22,7 @@ const cases = [
   { user: null, answer: 'S1', state: 'verifyEmail', error: true },
 ];
 
-test.each(cases)('the link that verifies an address, case %$', async ({ user, link = '', answer, state, ...expected }) => {
+test.each(cases)('the link that confirms an e-mail address, case %$', async ({ user, link = '', answer, state, ...expected }) => {
   const seen: Record<string, unknown> = {};
   const question = (answered: unknown) => async (asked: { title: string }) => {
     seen.question = asked.title;

@@ -14,7 +14,7 @@ function makeClientWithUndo() {
   return client;
 }
 
-test('undo leads back to the screen of the change, redo takes the undo back', async () => {
+test('undo returns to the screen of the change, and redo reverts the undo', async () => {
   const { sdk, store } = makeClientWithUndo();
   const goToList = vi.fn();
   await expect(store.undo()).rejects.toThrow('Nothing to undo.');
@@ -37,7 +37,7 @@ test('undo leads back to the screen of the change, redo takes the undo back', as
   await expect(store.redo()).rejects.toThrow('Nothing to redo.');
 });
 
-test('a new change ends the way forward; one outside the undo stack changes nothing, nor does a failed one', async () => {
+test('a new change clears the redo stack; failed ones and those outside of the undo stack do not', async () => {
   const { sdk, store } = makeClientWithUndo();
   vi.spyOn(console, 'error').mockImplementation(() => {});
   await store.dispatch(update);
@@ -55,7 +55,7 @@ test('a new change ends the way forward; one outside the undo stack changes noth
   await expect(store.redo()).rejects.toThrow('Nothing to redo.');
 });
 
-test('undo right after a change takes back that change, also while it is stored or sent', async () => {
+test('undo right after a change reverts that change, also while it is stored or sent', async () => {
   const { sdk, store } = makeClientWithUndo();
   await store.dispatch(update);
   let finishStoring: (value: unknown) => void = () => {};
@@ -77,7 +77,7 @@ test('undo right after a change takes back that change, also while it is stored 
   expect(sdk.sent('revertAction').map(({ params }) => params.uuid)).toEqual([uuid, uuid, uuid]);
 });
 
-test('undo waits for the commit of a running transaction', async () => {
+test('undo waits until a running transaction is committed', async () => {
   const { sdk, store } = makeClientWithUndo();
   sdk.respondTo('beginTransaction', () => ({ transactionId: 't' }));
   let commit: (value: unknown) => void = () => {};
@@ -92,7 +92,7 @@ test('undo waits for the commit of a running transaction', async () => {
   expect(sdk.sent('revertAction')).toHaveLength(1);
 });
 
-test('a change without a way back is told once, and does not stand before the older ones', async () => {
+test('a change that cannot be undone is reported once, and does not block older ones', async () => {
   const { sdk, store } = makeClientWithUndo();
   const logged = vi.spyOn(console, 'error').mockImplementation(() => {});
   sdk.respondTo('beginTransaction', () => ({ transactionId: 't' }));
@@ -122,7 +122,7 @@ test('a store that became unusable is also reported as an error of the worker', 
   expect(heard).toHaveBeenCalledExactlyOnceWith({ name: 'InvalidStateError', message: 'closed', type: 'INDEXED_DB_INVALID_STATE' });
 });
 
-test('uploads take copies of their files along, at any depth', async () => {
+test('uploads contain copies of their files, at any depth', async () => {
   const { sdk, store } = makeClient();
   const file = new File(['hello'], 'a.txt', { type: 'text/plain', lastModified: 7 });
   const payload = { message: 'see', enrichments: [{ file }] };
@@ -133,7 +133,7 @@ test('uploads take copies of their files along, at any depth', async () => {
   expect(payload.enrichments[0].file).toBe(file);
 });
 
-test('a transaction is committed, or taken back when its body fails; joining one does neither', async () => {
+test('a transaction is committed, or rolled back when its callback fails; joining one does neither', async () => {
   const { sdk, store } = makeClient();
   sdk.respondTo('beginTransaction', () => ({ transactionId: 't' }));
   const commands = () => sdk.requests.filter(({ type }) => type === 'commandRequest').map((request) => request.function);

@@ -7,7 +7,7 @@ import { makeClient, settle } from './testing/sdkDouble';
 const uuid = expect.stringMatching(/^[\da-f-]{36}$/);
 const stamp = expect.stringMatching(/^\d{4}-\d\d-\d\dT[\d:.]+Z$/);
 
-test('builders describe a change and send nothing', () => {
+test('creating a change sends nothing', () => {
   const { sdk, store } = makeClient();
   const before = sdk.requests.length;
 
@@ -40,7 +40,7 @@ test('builders describe a change and send nothing', () => {
   expect(sdk.requests).toHaveLength(before);
 });
 
-test('a change of the fields brings all of them, read anew', async () => {
+test('a change of the fields reloads and returns all of them', async () => {
   const { sdk, store } = makeClient();
   let elements = [{ uuid: 'a' }];
   sdk.respondTo('load', () => elements);
@@ -55,7 +55,7 @@ test('a change of the fields brings all of them, read anew', async () => {
   expect(heard).toHaveBeenCalledExactlyOnceWith({ ...changes, elements, elementsMap: { a: elements[0], b: elements[1] } });
 });
 
-test('who catches up gets what has changed between the load and the subscription', async () => {
+test('a subscriber can receive changes that were made between loading and subscribing', async () => {
   const { sdk, store } = makeClient();
   sdk.respondTo('load', () => ({ uuid: 'x', title: 'loaded' }));
   const entry = store.entry({ listId: 5, uuid: 'x' });
@@ -82,14 +82,14 @@ test('who catches up gets what has changed between the load and the subscription
   for (const callback of [unchanged, plain, ended]) expect(callback).not.toHaveBeenCalled();
 });
 
-test('views keep their order through changes', () => {
+test('views keep their order after changes', () => {
   const view = (id: string, sortOrder: number, more = {}) => ({ uuid: id, sortOrder, ...more }) as any;
   const views = [view('a', 1), view('b', 2), view('c', 3)];
   const changes = { added: [view('d', 1.5)], changed: [view('c', 0), view('b', 2, { deprecated_at: 'now' })], removed: [view('a', 1)] };
   expect(applyChanges(views, changes, bySortOrder).map((one) => one.uuid)).toEqual(['c', 'd']);
 });
 
-test('a stream of views that changes before it has loaded tells both, and nothing once it has ended', async () => {
+test('a stream of views that changes before it has loaded emits both states, and nothing after it has ended', async () => {
   const { sdk, store } = makeClient();
   sdk.respondTo('load', () => [{ uuid: 'loaded', sortOrder: 1 }]);
   const heard: string[][] = [];
@@ -107,7 +107,7 @@ test('a stream of views that changes before it has loaded tells both, and nothin
   expect(endedEarly).not.toHaveBeenCalled();
 });
 
-test('the token is at hand for requests, and gone after a sign-out', async () => {
+test('the token is available for requests, and removed after signing out', async () => {
   const { sdk, store } = makeClient();
   const report = async (token: string | null) => {
     sdk.emit({ name: 'resourceChanged', resource: 'ACCESS_TOKEN', identifiers: {}, token });
@@ -120,7 +120,7 @@ test('the token is at hand for requests, and gone after a sign-out', async () =>
   expect(await report(null)).toEqual({});
 });
 
-test("groups stand in order: everybody's, then by role, name and id", () => {
+test('groups are sorted: the group of all users first, then by role, name and id', () => {
   const group = (id: number, name: string, roleId?: string, isAllUsers = false) => ({ id, name, roleId, isAllUsers }) as any;
   const groups = [
     group(1, 'none'),
@@ -133,7 +133,7 @@ test("groups stand in order: everybody's, then by role, name and id", () => {
   expect(sortGroups(groups).map(({ id }) => id)).toEqual([6, 5, 3, 4, 2, 1]);
 });
 
-test('groups of an organization carry the role of their access; a burst of changes loads them once', async () => {
+test('groups of an organization contain the role of their access; a burst of changes loads them once', async () => {
   const { sdk, store } = makeClient();
   sdk.respondTo('load', ({ resource }) =>
     resource === 'GROUPS'
@@ -163,7 +163,7 @@ test('groups of an organization carry the role of their access; a burst of chang
   await expect(store.organizationGroup({ id: 2, organizationId: 5 }).load()).rejects.toBe(TavrinErrorCodes.NOT_FOUND);
 });
 
-test('members of a list are searched in names, with those of the workspace only for whoever may see them', async () => {
+test('searches members of a list by name, and those of the workspace only for users who may see them', async () => {
   const { sdk, store } = makeClient();
   const users = Array.from({ length: 12 }, (_, id) => ({ id, fullname: `Ada ${id}`, username: id === 3 ? 'GRACE' : 'x' }));
   sdk.respondTo('load', ({ resource }) => (resource === 'LIST' ? { id: 5, workspaceId: 9 } : []));

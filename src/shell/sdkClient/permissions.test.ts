@@ -43,14 +43,14 @@ test.each<[string, PermissionQuery, boolean]>([
   else await expect(check).rejects.toBe(TavrinErrorCodes.MISSING_PERMISSIONS);
 });
 
-test('a wrong question fails at once, a missing access is not found', async () => {
+test('invalid parameters fail immediately, and a missing access is not found', async () => {
   const { store } = makeStore();
   expect(() => store.currentUser().hasPermissions({ listId: 1 } as never)).toThrow('permissions is required');
   await expect(store.access({ listId: 2 }).load()).rejects.toBe(TavrinErrorCodes.NOT_FOUND);
   expect(await store.access({ listId: 1 }).load()).toEqual(accesses[0]);
 });
 
-test('a stream tells the first answer and then only changes', async () => {
+test('a stream emits the first result and then only changes', async () => {
   let own: unknown[] = [];
   const { sdk, store } = makeClient();
   sdk.respondTo('load', ({ resource }) => (resource === 'ACCESSES' ? own : { publicAccess: null }));
@@ -72,7 +72,7 @@ test('a stream tells the first answer and then only changes', async () => {
   expect(heard).toHaveBeenCalledTimes(2);
 });
 
-test('an answer that comes after the end, or after that to a later question, is not told', async () => {
+test('ignores a response that arrives after the end or after a later one', async () => {
   const answers: ((own: unknown[]) => void)[] = [];
   const { sdk, store } = makeClient();
   sdk.respondTo('load', () => new Promise((resolve) => answers.push(resolve)));

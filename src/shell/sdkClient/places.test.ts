@@ -6,7 +6,7 @@ import { makeSDK } from './makeSdk';
 import type { ThreadName } from './threads';
 
 /** Tests the real SDK with the same client code. */
-test.each<ThreadName>(['shared worker', 'web worker', 'main thread'])('the SDK answers from the %s', async (thread) => {
+test.each<ThreadName>(['shared worker', 'web worker', 'main thread'])('the SDK responds from the %s', async (thread) => {
   const info = vi.spyOn(console, 'info').mockImplementation(() => {});
   const store = makeSDK({
     $q: testInjector({ modules: ['kelbro.utils'] }).get('$q'),

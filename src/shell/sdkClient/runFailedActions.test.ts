@@ -93,7 +93,7 @@ function start(surroundings: Surroundings = {}) {
   return { injector, calls, dialogs, toasts, failed, setQueue: queues.triggerChange, report: workerErrors.triggerChange };
 }
 
-test('the user decides about one failed change after the other', async () => {
+test('asks the user about one failed change at a time', async () => {
   const { setQueue, failed, dialogs, calls } = start();
   const queue = [failed('waiting', { error: null }), failed('elsewhere', { manualErrorHandling: true }), failed('a'), failed('b')];
   setQueue(queue);
@@ -111,7 +111,7 @@ test('the user decides about one failed change after the other', async () => {
   expect(calls.at(-1)).toEqual(['retryAction', { uuid: 'b' }]);
 });
 
-test('a change that is refused for lack of a right is told once, and not tried again', async () => {
+test('a change that is rejected because of missing rights is shown once, and not retried', async () => {
   const { setQueue, failed, dialogs, calls } = start({ errorCode: TavrinErrorCodes.MISSING_PERMISSIONS.code });
   setQueue([failed('a')]);
   await settle();
@@ -121,7 +121,7 @@ test('a change that is refused for lack of a right is told once, and not tried a
   expect(calls.at(-1)).toEqual(['dropAction', { uuid: 'a' }]);
 });
 
-test('a change that another tab has retried, and that has failed again at once, is asked about and not dropped', async () => {
+test('a change that another tab has retried, and that has failed again, is shown and not discarded', async () => {
   const { setQueue, failed, dialogs, calls } = start();
   setQueue([failed('a')]);
   await settle();
@@ -141,7 +141,7 @@ test.each([
   expect(toasts.map(({ message }) => message)).toEqual(messages);
 });
 
-test('nobody is asked in the middle of a word', async () => {
+test('shows no dialog while the user is typing', async () => {
   const { setQueue, failed, dialogs } = start();
   const type = () => window.dispatchEvent(new KeyboardEvent('keydown', { key: 'a' }));
   type();
@@ -154,7 +154,7 @@ test('nobody is asked in the middle of a word', async () => {
   await vi.waitFor(() => expect(dialogs).toHaveLength(1));
 });
 
-test('a change that another tab has dealt with drops nothing', async () => {
+test('does not discard a change that another tab has handled', async () => {
   const { setQueue, failed, dialogs, calls } = start();
   setQueue([failed('a')]);
   await settle();
@@ -181,11 +181,11 @@ test.each<[string, ActionErrorDetails, boolean, string]>([
   ['right lost', { code: MISSING_PERMISSIONS.code, translateId: 'a', serverSideErrorMessage: 'b' }, true, `a.\n${id('FORBIDDEN')}`],
   ['unknown', { code: UNKNOWN_ERROR.code, translateId: 'a', serverSideErrorMessage: 'b' }, true, 'a.'],
   ['explained', { code: NOT_FOUND.code, translateId: 'a', serverSideErrorMessage: 'b' }, true, `a.\n${id('SERVER_ERROR_HEADING')}:\nb`],
-])('what a failed change says: %s', (_, details, isOnline, expected) => {
+])('the message for a failed change: %s', (_, details, isOnline, expected) => {
   expect(start({ isOnline }).injector.get('getTranslatedErrorMessage')(details)).toBe(expected);
 });
 
-test('trouble of the data SDK becomes a toast with the way out', () => {
+test('errors of the data SDK show a toast with a solution', () => {
   const messageOf = (surroundings: Surroundings, error: WorkerError) => {
     const { report, toasts } = start(surroundings);
     report(error);
@@ -202,7 +202,7 @@ test('trouble of the data SDK becomes a toast with the way out', () => {
   expect(messageOf({}, { type: 'ANYTHING' } as any)).toBe(undefined);
 });
 
-test('new lists and workspaces are followed where all of them are', async () => {
+test('subscribes to new lists and workspaces if all of them are subscribed to', async () => {
   const { injector, calls } = start({ activeRooms: ['tavrin_room_useractivities_7'] });
   const $rootScope = injector.get('$rootScope');
   sendEvent($rootScope, 'tavrin-list-added', { list: { id: 5 } });
@@ -215,7 +215,7 @@ test('new lists and workspaces are followed where all of them are', async () => 
   ]);
 });
 
-test('what is new is shown once, and not to somebody who has begun to work', async () => {
+test('release notes are shown once, and not to users who have started to work', async () => {
   const release = { id: 1, watermark: 'w5' };
   const { calls, dialogs } = start({ release, isOnPhone: true });
   await settle();

@@ -5,7 +5,7 @@ import { followVersions, isGoodMomentToReload } from './runUpdates';
 
 const place = (name: string, params = {}) => ({ state: { name }, params });
 
-test('moments at which nobody minds a fresh page', () => {
+test('navigation during which the page can be reloaded', () => {
   const cases = [
     ['list', { listShortId: 'a' }, 'list', { listShortId: 'b' }, true],
     ['list', { listShortId: 'a' }, 'list.entry', { listShortId: 'a' }, false],
@@ -75,7 +75,7 @@ function setUp({ isPublic = false, stored = null as string | null } = {}) {
   return { $rootScope, create, document, go, installNewVersion, listeners, location, settle, storage };
 }
 
-test('with a new version the next step is a fresh page, which says so once', async () => {
+test('after an update, the next navigation reloads the page and shows a message once', async () => {
   const page = setUp();
   await page.installNewVersion();
   expect(page.go('list.entry', { listShortId: 'a' }, 'list', { listShortId: 'a' })).toBe(true);
@@ -96,7 +96,7 @@ test('with a new version the next step is a fresh page, which says so once', asy
   expect(embedded.storage.size).toBe(0);
 });
 
-test('who comes back after six hours gets a fresh page with the next list', () => {
+test('after six hours of inactivity, opening another list reloads the page', () => {
   vi.useFakeTimers();
   const page = setUp();
   const beAwayFor = (hours: number) => {

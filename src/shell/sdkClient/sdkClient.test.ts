@@ -7,14 +7,14 @@ afterEach(() => {
   vi.restoreAllMocks();
 });
 
-test('building the client asks for the access token first and for the element categories once', async () => {
+test('creating the client requests the access token first and the element categories once', async () => {
   const { sdk, store } = makeClient();
   expect(() => store.getEcMap()).toThrow('ecMap is not initialized, yet');
   expect(sdk.requests.map(({ resource }) => resource)).toEqual(['ACCESS_TOKEN', 'ELEMENTCATEGORIES']);
   expect((window as any).tavrin).toBe(store);
 });
 
-test('every request gets the answer to its own id', async () => {
+test('every request receives the response with its id', async () => {
   const { sdk, store } = makeClient();
   sdk.respondTo('getBackground', ({ params }) => ({ id: params.backgroundId }));
   const response = sdk.hold();
@@ -26,7 +26,7 @@ test('every request gets the answer to its own id', async () => {
   await expect(store.login({ emailOrUsername: 'ada', password: 'secret' })).rejects.toEqual({ code: 'A1', message: 'Wrong password' });
 });
 
-test('a request without an answer warns once, without its secrets, and can still be answered', async () => {
+test('a request without a response logs a warning once, without secrets, and can still succeed', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   const errors = vi.spyOn(console, 'error').mockImplementation(() => {});
   const { sdk, store } = makeClient();
@@ -46,7 +46,7 @@ test('a request without an answer warns once, without its secrets, and can still
   expect(done).toHaveBeenCalledExactlyOnceWith('welcome');
 });
 
-test('the connection is one record, and subscribers hear only of changes', () => {
+test('the connection is a single record, and subscribers are only notified of changes', () => {
   const { sdk, store } = makeClient();
   const connection = store.getConnection();
   const heard = vi.fn();
@@ -58,7 +58,7 @@ test('the connection is one record, and subscribers hear only of changes', () =>
   expect([store.isOnline(), connection.status]).toEqual([false, 408]);
 });
 
-test('the SDK hears at once that the user is at work, and not of every key', () => {
+test('the SDK is notified immediately that the user is active, but not of every key', () => {
   const { sdk } = makeClient();
   const countReports = () => sdk.requests.filter(({ type }) => type === 'userActivity').length;
   for (const event of [new KeyboardEvent('keydown'), new WheelEvent('wheel'), new KeyboardEvent('keydown')]) {
@@ -67,7 +67,7 @@ test('the SDK hears at once that the user is at work, and not of every key', () 
   }
 });
 
-test('queued actions are found by resource and identifiers, whatever the order of their keys', () => {
+test('finds queued actions by resource and identifiers, regardless of the order of their keys', () => {
   const { sdk, store } = makeClient();
   const queued = { uuid: 'a', action: 'UPDATE_LIST_ENTRY', resource: 'LIST_ENTRY', identifiers: { listId: 5, uuid: 'x' } };
   sdk.emit({ name: 'queueChanged', queue: [queued, { ...queued, uuid: 'b', action: 'DELETE_LIST_ENTRY' }] });
@@ -99,7 +99,7 @@ test.each([
   expect(legacyEventsFor({ identifiers: {}, ...event } as any)).toEqual(expected);
 });
 
-test('calls with the same parameters share a pending load, others get their own', async () => {
+test('calls with the same parameters share a pending request', async () => {
   const { sdk, store } = makeClient();
   sdk.respondTo('search', ({ params }) => params.query);
   const response = sdk.hold();
@@ -111,7 +111,7 @@ test('calls with the same parameters share a pending load, others get their own'
   expect(sdk.sent('search')).toHaveLength(3);
 });
 
-test('a kept load lasts until its kind of resource changes, and a failed one is not kept', async () => {
+test('a cached result is valid until its type of resource changes, and failures are not cached', async () => {
   const { sdk, store } = makeClient();
   const loadsOfLists = () => sdk.requests.filter(({ resource, function: name }) => resource === 'LIST' && name === 'load').length;
   await Promise.all([store.list({ id: 1 }).load(), store.list({ id: 1 }).load(), store.list({ id: 2 }).load()]);
@@ -129,7 +129,7 @@ test('a kept load lasts until its kind of resource changes, and a failed one is 
   expect(loadsOfLists()).toBe(4);
 });
 
-test('the kept fields of a list last until somebody changes them, also when the SDK does not know how', async () => {
+test('cached fields of a list are valid until a user changes them, even if the SDK cannot apply the change', async () => {
   const { sdk, store } = makeClient();
   const elements = store.elements({ listId: 1 });
   sdk.respondTo('load', () => ['Title']);
@@ -140,7 +140,7 @@ test('the kept fields of a list last until somebody changes them, also when the 
   expect(await elements.load()).toEqual(['Title', 'Price']);
 });
 
-test('a subscription hears its own resource, until it ends', async () => {
+test('a subscription only receives changes of its own resource, until it ends', async () => {
   const { sdk, store } = makeClient();
   const errors = vi.spyOn(console, 'error').mockImplementation(() => {});
   const entry = { listId: 5, uuid: 'x', name: 'mine' };
@@ -169,7 +169,7 @@ test('a subscription hears its own resource, until it ends', async () => {
   expect(heard).toHaveLength(1);
 });
 
-test('changes of entries that ask for a reload go their own way', async () => {
+test('changes of entries that require a reload have a separate callback', async () => {
   const { sdk, store } = makeClient();
   const changes = vi.fn();
   const reloads = vi.fn();
@@ -183,7 +183,7 @@ test('changes of entries that ask for a reload go their own way', async () => {
   expect(changes).toHaveBeenCalledExactlyOnceWith({ added: [] });
 });
 
-test('broadcasts reach those who look at the same resource', () => {
+test('broadcasts are received by clients that show the same resource', () => {
   const { sdk, store } = makeClient();
   const heard = vi.fn();
   store.list({ id: 5 }).onBroadcastMessage(heard);

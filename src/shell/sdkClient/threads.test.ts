@@ -25,11 +25,11 @@ test.each<[string, Partial<Surroundings>]>([
   ['main thread', { isMobileApp: true, isOnIos: true }],
   ['web worker', { isMobileApp: true }],
   ['web worker', { isMobileApp: true, isOnIos: true, isInsideAnIframe: true }],
-])('by default a %s when %o', (thread, surroundings) => {
+])('uses a %s by default for %o', (thread, surroundings) => {
   expect(defaultThread({ ...browserTab, ...surroundings })).toBe(thread);
 });
 
-test('falls back step by step to what the browser offers', () => {
+test('falls back to what the browser supports', () => {
   const all = { SharedWorker: {}, Worker: {} };
   expect(offeredThread('shared worker', all)).toMatchObject({ useSharedWorker: true });
   expect(offeredThread('shared worker', { Worker: {} })).toMatchObject({ useWebWorker: true, useSharedWorker: false });
@@ -38,7 +38,7 @@ test('falls back step by step to what the browser offers', () => {
   expect(offeredThread('quantum', {})).toEqual({ useMainThread: false, useWebWorker: false, useSharedWorker: false });
 });
 
-test('a worker that cannot be made leads to the main thread', () => {
+test('falls back to the main thread if no worker can be created', () => {
   const loadIntoPage = vi.fn(() => Promise.resolve());
   const browser = { SharedWorker: noWorker, Worker: noWorker };
   const sdk = startSdk({ config: offeredThread('shared worker', browser), scriptUrl: 'sdk.js', browser, loadIntoPage });
@@ -46,7 +46,7 @@ test('a worker that cannot be made leads to the main thread', () => {
   expect(loadIntoPage).toHaveBeenCalledOnce();
 });
 
-test('only in development the worker gets its constants with its address', () => {
+test('only in development, the URL of the worker contains its constants', () => {
   const globals = { environment: 'production', workerScript: 'sdk-worker-17.5.js', serverUrl: 'https://a.example' } as any;
   expect(workerScriptUrl(globals, false)).toBe('sdk-worker-17.5.js');
   expect(workerScriptUrl(globals, true)).toBe('sdk-worker-17.5.legacy.js');

@@ -20,7 +20,7 @@ afterEach(() => {
   vi.restoreAllMocks();
 });
 
-test('what the data SDK has not answered is handed over by the next page, in its order', async () => {
+test('changes that the data SDK has not confirmed are dispatched by the next page, in their order', async () => {
   const { sdk, store } = open();
   await store.dispatch(rename('answered'));
   const response = sdk.hold();
@@ -50,7 +50,7 @@ test('what the data SDK has not answered is handed over by the next page, in its
   expect(written()).toEqual([]);
 });
 
-test('files, secrets, transactions without an end and changes of who has left are not written down', async () => {
+test('does not store files, secrets, incomplete transactions, and changes of users who have signed out', async () => {
   const { sdk, store } = open();
   let transactions = 0;
   userId = 2;
@@ -76,7 +76,7 @@ test('files, secrets, transactions without an end and changes of who has left ar
   expect(written()).toEqual(['whole', 'dependent']);
 });
 
-test('a storage without room changes nothing for the dispatch', async () => {
+test('full storage does not affect dispatching', async () => {
   const { store } = open();
   vi.spyOn(console, 'error').mockImplementation(() => {});
   vi.spyOn(Storage.prototype, 'setItem').mockImplementation(() => {

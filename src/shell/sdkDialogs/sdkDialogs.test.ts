@@ -17,7 +17,7 @@ const action = (uuid: string, more = {}) => ({
   ...more,
 });
 
-test('each waiting change tells how it stands, and can be sent again or dropped', async () => {
+test('each queued change shows its state, and can be retried or discarded', async () => {
   let queue: any[] = [action('a'), action('b'), action('c', { priority: 5 }), action('d', { transactionId: 't', error: {} })];
   const listeners: ((value: any) => void)[] = [];
   const connection = { onLine: true, status: 200 };
@@ -74,7 +74,7 @@ test('each waiting change tells how it stands, and can be sent again or dropped'
   expect(listeners).toEqual([]);
 });
 
-test('the report shows the changes and no secrets', () => {
+test('the report contains the changes, but no secrets', () => {
   const queue: any[] = [
     action('a', { payload: { name: 'Plans', password: 'p4ss', providerData: { password: 'p4ss' }, trello_token: 't0ken' } }),
     action('b', { captcha: { key: 'k3y', solution: 's0lved' }, payload: { token: '123456' } }),
@@ -86,7 +86,7 @@ test('the report shows the changes and no secrets', () => {
   expect(body).not.toMatch(/p4ss|t0ken|k3y|s0lved|123456/);
 });
 
-test('what a pass has done and failed to do stays when it ends', async () => {
+test('the results of a synchronization are still shown after it has ended', async () => {
   const nothing: SyncStatus = { inProgress: false, current: [], todo: [], done: [], failed: [] };
   const list = (listId: number) => ({ key: `list-${listId}`, listId });
   const syncStatus$ = ObservableValue<SyncStatus | undefined>();

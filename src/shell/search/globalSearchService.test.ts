@@ -3,7 +3,7 @@ import '../../binding/testing/all';
 import { testInjector } from '../../framework/testing';
 import './globalSearchService';
 
-test('the shortcut opens the search once, then leads back into its field', () => {
+test('the shortcut opens the search once, and then focuses its field', () => {
   const injector = testInjector({ modules: ['tavgular', 'tavrin.globalSearch'] });
   const { handleShortcut, isDialogOpen$, FOCUS_INPUT_EVENT } = injector.get('GlobalSearchService');
   const focus = vi.fn();

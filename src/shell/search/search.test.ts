@@ -77,7 +77,7 @@ function start(recent: string[] = []) {
   return { ...kit, ...calls, searches, kept, updateUserSettings, AuthenticationService, loadActivities };
 }
 
-test('the last ten queries are kept, each once whatever its letter case; guests have none', () => {
+test('the last ten queries are stored, without duplicates in another letter case; guests have none', () => {
   const { get, kept, updateUserSettings, AuthenticationService } = start();
   const { deleteRecentGlobalSearchQuery, saveRecentGlobalSearchQuery } = get('RecentGlobalSearchQueriesService');
   for (const value of ['Budget', 'budget', 'Plans', 'budget', 'budget']) saveRecentGlobalSearchQuery({ value });
@@ -92,7 +92,7 @@ test('the last ten queries are kept, each once whatever its letter case; guests 
   expect(kept()).not.toContain('guest');
 });
 
-test('lists and workspaces are found at once, entries and comments after a pause; late answers change nothing', async () => {
+test('lists and workspaces are found immediately, entries and comments after a pause; late responses are ignored', async () => {
   const kit = start(['plan b', 'Other']);
   const { searches, until, rows } = kit;
   const dialog = kit.get('GlobalResourceSearchDialog')();
@@ -147,7 +147,7 @@ test('lists and workspaces are found at once, entries and comments after a pause
   expect(kit.abort.mock.calls.length).toBe(2);
 });
 
-test('the archive is searched for entries alone, and one that is restored leaves the results', async () => {
+test('the archive search only finds entries, and restored ones are removed from the results', async () => {
   const kit = start();
   kit.follow(kit.get('GlobalResourceSearchDialog')().open());
   await kit.until(() => expect(kit.box().find('input').length).toBe(1));
@@ -163,7 +163,7 @@ test('the archive is searched for entries alone, and one that is restored leaves
   await kit.until(() => expect(kit.rows()).toEqual(['Pl older Plan 0']));
 });
 
-test('that nothing is found is said once everything was searched, and not after a failure', async () => {
+test('"no results" is shown after everything was searched, and not after a failure', async () => {
   const kit = start();
   kit.loadActivities.mockResolvedValue({ activities: [] });
   kit.follow(kit.get('GlobalResourceSearchDialog')().open());
@@ -183,7 +183,7 @@ test('that nothing is found is said once everything was searched, and not after 
   expect(isSaid()).toBe(false);
 });
 
-test('the search for entries: typing, Enter, archive, next page, changes from elsewhere, and choosing one', async () => {
+test('the search for entries: typing, Enter, archive, next page, external changes, and selecting an entry', async () => {
   const kit = start();
   const { searches, until } = kit;
   const outcome = kit.follow(kit.get('GlobalSearchDialog')({ resolveWithEntry: true }).open());

@@ -17,7 +17,7 @@ function* registrationsOf(moduleName: string): Generator<{ provider: string; met
   for (const [provider, method, [name, made]] of _invokeQueue) yield { provider, method, name, made };
 }
 
-test('services and elements of the start need nothing of the second part when they are made', () => {
+test('services and elements of the first part can be created without the second part', () => {
   vi.stubGlobal('Worker', makeSdkDouble().Worker);
   const injector = testInjector({ provide: { $attrs: {}, $element: {}, $scope: {}, $transclude: {}, authenticatedUser: {} } as any });
   const failures = new Set<string>();
@@ -45,7 +45,7 @@ test('services and elements of the start need nothing of the second part when th
   expect([...failures]).toEqual([]);
 });
 
-test('states load nothing with services of the second part before it is there', () => {
+test('states load no data with services of the second part before it is loaded', () => {
   applyBlocks(['config']);
   (angular.module('kelbro') as angular.IModule).config([
     '$locationProvider',
@@ -81,7 +81,7 @@ const ofOtherScreens = [
   'tavrinWorkspaceViewTabs',
 ];
 
-test('what the first screen draws is there from the start', async () => {
+test('all components of the first screen are available from the start', async () => {
   const elementsOf = () =>
     [...registrationsOf('kelbro')].filter(({ method }) => method === 'directive' || method === 'component').map(({ name }) => name);
   const templates = Object.fromEntries(loadedTemplates);

@@ -10,7 +10,7 @@ applyBlocks(['config']);
 // the index page has such an element
 document.head.append(Object.assign(document.createElement('base'), { href: '/' }));
 
-test('the token goes with requests to the service, and with no others', async () => {
+test('sends the token only in requests to the server', async () => {
   const sent: [string, string | undefined][] = [];
   const injector = testInjector({
     provide: {
@@ -48,7 +48,7 @@ test('the token goes with requests to the service, and with no others', async ()
   ]);
 });
 
-test('answers that block everything are explained, and fail all the same', async () => {
+test('responses that block the app are explained, and still fail', async () => {
   const ErrorDialogService = { openErrorDialog: vi.fn(), openApiLimitExceededDialog: vi.fn() };
   const explain = testInjector({ provide: { ErrorDialogService } }).get('ErrorsHttpInterceptor').responseError!;
   const fail = (code?: string) => {
@@ -64,7 +64,7 @@ test('answers that block everything are explained, and fail all the same', async
   expect(ErrorDialogService.openErrorDialog.mock.calls.map(([{ error }]) => error.code)).toEqual(['C11', 'C12', 'E3']);
 });
 
-test('requests of the phone app reach the service', () => {
+test('requests of the phone app reach the server', () => {
   const { request } = testInjector({ provide: { TavrinUrlService: { getAbsolutePath: (path: string) => `service:${path}` } } }).get(
     'MobileHttpInterceptor',
   );

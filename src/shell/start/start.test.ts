@@ -10,7 +10,7 @@ function* servicesOf(moduleName: string): Generator<string> {
   for (const [provider, , [name]] of _invokeQueue) if (provider === '$provide') yield name;
 }
 
-test('every service can be had: none needs itself', () => {
+test('all services can be created, so none of them depends on itself', () => {
   vi.stubGlobal('Worker', makeSdkDouble().Worker);
   const injector = testInjector();
   const names = new Set(servicesOf('kelbro'));

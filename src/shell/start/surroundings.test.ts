@@ -19,7 +19,7 @@ function start(block: unknown, doubles: Record<string, unknown>) {
   return injector;
 }
 
-test('styles know the browser and the screen', () => {
+test('classes of the page describe the browser and the screen', () => {
   const iPhone =
     'Mozilla/5.0 (iPhone; CPU iPhone OS 17_2 like Mac OS X) AppleWebKit/605.1.15 (KHTML, like Gecko) Version/17.2 Mobile/15E148 Safari/604.1';
   expect(getBrowserClasses(iPhone)).toEqual([
@@ -54,7 +54,7 @@ test('styles know the browser and the screen', () => {
   document.body.className = before;
 });
 
-test('on a phone the old screen slides out while the new one slides in, and both pictures go', async () => {
+test('on a phone the old screen slides out while the new one slides in, and both snapshots are removed', async () => {
   const container = document.createElement('div');
   container.className = 'tavrin-mobile-transition-container';
   container.innerHTML = '<p></p>';
@@ -97,7 +97,7 @@ test('on a phone the old screen slides out while the new one slides in, and both
   container.remove();
 });
 
-test('only the own page around a published list hides parts of it, and learns its address', () => {
+test('only a page of this server that embeds a published list can hide parts of it, and receives its URL', () => {
   const { onChange, triggerChange } = ChangeCallbackMixin<any>();
   let view: object | null = null;
   let receive: (message: object) => void = () => {};
@@ -138,7 +138,7 @@ test('only the own page around a published list hides parts of it, and learns it
   ]);
 });
 
-test('scripts outside the client see and hold back changes of the screen', async () => {
+test('scripts outside of the client can observe and delay changes of the screen', async () => {
   const page: any = {};
   const injector = start(publishScriptingObject, {
     $window: page,

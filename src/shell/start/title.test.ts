@@ -3,7 +3,7 @@ import { draw, testInjector } from '../../framework/testing';
 import { ChangeCallbackMixin } from '../../shared/utils/changeCallback';
 import './title';
 
-test('the title names the screen, the app and what waits', () => {
+test('the title contains the screen, the app and the number of notifications', () => {
   const notifications = ChangeCallbackMixin();
   let waiting = 3;
   const injector = testInjector({
@@ -32,7 +32,7 @@ test('the title names the screen, the app and what waits', () => {
   expect(notifications.getSubscriptionCount()).toBe(0);
 });
 
-test('the title is that of the newest details, and that of the screen once all are closed', () => {
+test('the title is that of the entry details that were opened last, or that of the screen after all are closed', () => {
   const injector = testInjector({ modules: ['tavrin.metaTags'], provide: { globals: { appType: 'fendra' } } });
   const service = injector.get('TavrinTitleService');
   service.setTitle('Errands');
@@ -51,7 +51,7 @@ test('the title is that of the newest details, and that of the screen once all a
   expect(service.currentTitle).toBe('Notes of today');
 });
 
-test('the description is that of the open list, else that of the page', () => {
+test('the description is that of the open list, or else that of the page', () => {
   const selection = ChangeCallbackMixin();
   let list: object | null = null;
   const injector = testInjector({

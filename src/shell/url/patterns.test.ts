@@ -16,7 +16,7 @@ test.each([
   expect(text.match(getURLRegExp())).toEqual(links);
 });
 
-test('options leave links out', () => {
+test('options exclude links', () => {
   const text = 'ftp://a.example http://localhost:3000 http://10.0.0.1 https://b.example';
   expect(text.match(getURLRegExp({ httpOnly: true, allowLocalhost: false, allowIps: false }))).toEqual(['https://b.example']);
 });
@@ -27,11 +27,11 @@ test.each([
   ['a@b.example/c@d.example', ['a@b.example', '/c@d.example']],
   ['a@b.example.e@f.example', ['a@b.example', 'e@f.example']],
   ['a@b, a@b.1, @b.example', null],
-])('mail addresses in %s', (text, addresses) => {
+])('e-mail addresses in %s', (text, addresses) => {
   expect(text.match(getEmailRegExp())).toEqual(addresses);
 });
 
-test('whole texts that are addresses or hosts', () => {
+test('texts that consist of a URL or a host', () => {
   const valid = ['https://example.com', 'example.com', 'webcal://cal.example/feed', 'a.b.c', 'a..bc?x=[1]'];
   const invalid = ['http://example.com', 'a.b', 'localhost', 'exa mple.com', 'example.com/ü', '', 'example.com\n'];
   expect([valid.filter((text) => !isValidUrl(text)), invalid.filter(isValidUrl)]).toEqual([[], []]);
@@ -44,7 +44,7 @@ test('whole texts that are addresses or hosts', () => {
   ]);
 });
 
-test('no word of 50,000 characters makes a search slow', () => {
+test('a word of 50,000 characters does not slow down a search', () => {
   const pieces = ['a', 'a.', 'a_b.', '@', 'a@', 'a://', 'www.!', 'www.a-', 'www.x@', '"a@', '1.'];
   const slow: string[] = [];
   for (const piece of pieces) {
@@ -88,7 +88,7 @@ test.each([
   expect(parseUrl(url)).toMatchObject({ url, ...parts });
 });
 
-test('what has no shape of an address has no parts', () => {
+test('texts that are not URLs have no parts', () => {
   expect([parseUrl('mailto:ada@example.com'), parseUrl('a:b')]).toEqual([null, null]);
   expect(() => parseUrl('/x?a=%')).toThrow();
 });
@@ -104,6 +104,6 @@ test.each([
   ['click JavaScript://x%0aalert(1)', ''],
   ['data://text/html,x', ''],
   ['javascript:alert(1)', 'http://javascript:alert(1)'],
-])('%s can be followed as %s', (text, address) => {
+])('%s links to %s', (text, address) => {
   expect(normalizeUrl(text)).toBe(address);
 });

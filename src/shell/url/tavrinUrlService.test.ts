@@ -20,7 +20,7 @@ function addressesOf(globals: Partial<typeof buildConstants> = {}, language = 'e
   return { ...appUrls, open, page };
 }
 
-test('addresses on the server and of static files', () => {
+test('URLs on the server and of static files', () => {
   const web = addressesOf({ serverUrl: `${server}/` });
   const phone = addressesOf({ isMobileApp: true });
   expect(['login', '//login', `${server}/x`].map(web.getAbsolutePath)).toEqual([`${server}/login`, `${server}/login`, `${server}/x`]);
@@ -30,7 +30,7 @@ test('addresses on the server and of static files', () => {
   expect(addressesOf({ environment: 'development' }).getStaticStylePath('/x.css')).toBe('/styles/x.css');
 });
 
-test('other editions are neighbours of the running one', () => {
+test('other editions have similar URLs', () => {
   const { getAppHostname, getAppProtocol, getBaseHostname, convertToAppUrl, isAppUrl, isInAppUrl } = addressesOf();
   expect([getBaseHostname(), getAppHostname('fendra'), getAppHostname('pemmo')]).toEqual([
     'tavrin.test',
@@ -49,7 +49,7 @@ test('other editions are neighbours of the running one', () => {
   expect(['../x', `${server}/y`, 'http://fendra.tavrin.test', '//pemmo.tavrin.test'].map(isInAppUrl)).toEqual([true, true, false, false]);
 });
 
-test('public links carry the view, what is hidden, and the open docked dialogs that visitors have', () => {
+test('public links contain the view, hidden parts, and open docked dialogs that visitors can use', () => {
   const { getPublicListUrl, getPublicFormUrl } = addressesOf();
   const list = { listShortId: 'abc', listName: 'Q3 Plan & Budget!' };
   const docked = (dockMode: DockMode, sortOrder?: number, isOpen = true) => ({ dockMode, sortOrder, isOpen });
@@ -69,7 +69,7 @@ test('public links carry the view, what is hidden, and the open docked dialogs t
   expect(addressesOf({ serverUrl: 'http://fendra.tavrin.test' }).getPublicFormUrl(list)).toMatch(/^http:\/\/public\./);
 });
 
-test('marketing pages, mails and windows', () => {
+test('marketing pages, e-mails and windows', () => {
   expect(['pt', 'zh', 'de'].map((language) => addressesOf({}, language).getAbsoluteMarketingPath(7))).toEqual(
     ['pt-br', 'zh-hant', 'de'].map((segment) => `${location.origin}/about-us/${segment}/?page_id=7`),
   );
@@ -86,7 +86,7 @@ test('marketing pages, mails and windows', () => {
   expect(phone.page.href).toBe('mailto:a@b.example');
 });
 
-test('links to entries and files of this service', () => {
+test('links to entries and files of this server', () => {
   const { parseEntryUrl, parseFileUrl } = addressesOf();
   expect(parseEntryUrl('HTTPS://pemmo.tavrin.test/i/abc/123/some-name?v=x')).toEqual({ listShortId: 'abc', entryAllId: '123' });
   expect(['https://a.b.tavrin.test/i/abc/1', 'https://tavrinxtest/i/abc/1', 5, null].map(parseEntryUrl)).toEqual([null, null, null, null]);
@@ -119,7 +119,7 @@ function openClient({ isMobileApp = false, desktop = {} }: { isMobileApp?: boole
   return { injector, $state, urls: injector.get('TavrinUrlService') };
 }
 
-test('a link within a list keeps its view, a link to another list only how the page is presented', async () => {
+test('a link within a list keeps its view, a link to another list only the presentation of the page', async () => {
   const { $state, urls } = openClient();
   await $state.go('list', { listShortId: 'abc', listName: 'plan', v: 'vA1', hide: 'filters', iframesource: 'msteams' });
   const carried = { hide: 'filters', iframesource: 'msteams' };
@@ -165,7 +165,7 @@ test('a link within a list keeps its view, a link to another list only how the p
   expect(urls.state$.getValue().name).toBe('list.entry');
 });
 
-test('an entry opens over the current page where the page can show one', async () => {
+test('an entry opens above the current page if the page supports it', async () => {
   const { $state, urls } = openClient();
   const target = { listShortId: 'abc', entryAllId: 'e1', relativeToCurrentState: true };
   await $state.go('index');

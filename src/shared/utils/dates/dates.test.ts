@@ -33,14 +33,14 @@ afterEach(() => {
 });
 
 test.each(['2024-02-29', '2023-02-29', '2024-13-01', '2024-00-10', '0050-01-02', '2024-03-31T02:30:00', '2024-05', 5, null])(
-  'reads %j as the date library does',
+  'parses %j like the date library',
   (input) => {
     const [read, expected] = [readDate(input), moment(input)];
     expect([read.isValid(), read.format()]).toEqual([expected.isValid(), expected.format()]);
   },
 );
 
-test('a duration text splits into a whole number and a unit', () => {
+test('splits a duration into an integer and a unit', () => {
   const cases: [string, [number, string] | null][] = [
     ['3 days', [3, 'day']],
     ['3d', [3, 'day']],
@@ -64,7 +64,7 @@ test('a duration text splits into a whole number and a unit', () => {
   expect(normalizeDurationString('-0 Days')).toBe('0 day');
 });
 
-test('an amount becomes a duration in the largest whole unit', () => {
+test('converts an amount to a duration in the largest possible unit without a fraction', () => {
   const cases: [number, string, string][] = [
     [20, 'seconds', '0 minute'],
     [40, 'seconds', '1 minute'],
@@ -86,7 +86,7 @@ const value = (date: string | null, rest: { endDate?: string; duration?: string;
   listElement,
 });
 
-test('the end of an entry and the days that it touches', () => {
+test('the end of an entry and the days on which it is shown', () => {
   const cases: [Parameters<typeof value>, string, number][] = [
     [['2024-03-04'], '2024-03-04 00:00', 1],
     [['2024-03-04', { duration: '1 day' }], '2024-03-04 00:00', 1],
@@ -117,7 +117,7 @@ test('the end of an entry and the days that it touches', () => {
   expect(() => getEndDate({ listEntry: {} } as any)).toThrow('listElement is required');
 });
 
-test('days are those of the device, and summer time does not shorten them', () => {
+test('uses the time zone of the device, and daylight saving time does not change the number of days', () => {
   expect(toDayString('2024-03-04T23:30:00Z')).toBe('2024-03-05');
   expect(toDayDate(moment.utc('2024-03-04T23:30:00Z')).toISOString()).toBe('2024-03-05T00:00:00.000Z');
   expect([isDayDate('2024-03-05'), isDayDate('2024-3-5'), isDayDate('2024-03-05T00:00:00Z'), isDayDate(5)]).toEqual([
@@ -135,7 +135,7 @@ test('days are those of the device, and summer time does not shorten them', () =
   ]).toEqual([false, true, false]);
 });
 
-test('a date value as people read it', () => {
+test('the display string of a date', () => {
   const userSettings = { dateFormat: 'DD.MM.YYYY', timeFormat: 'HH:mm' };
   const start = '2024-03-04T08:00:00Z';
   const cases: [Omit<Parameters<typeof getDateDisplayString>[0], 'userSettings'>, string | undefined][] = [
@@ -187,7 +187,7 @@ test('the range of a date filter', () => {
   expect(error).toHaveBeenCalledWith('Unsupported date filter type', 99);
 });
 
-test('an occurrence keeps its time when daylight saving begins', () => {
+test('recurring events keep their local time when daylight saving time starts', () => {
   const rule = {
     dateTimeStart: '2024-03-09T14:00:00.000Z',
     frequency: 'daily',
@@ -217,6 +217,6 @@ test.each([
   ['fr', '2 mars'],
   ['es', '2 mar.'],
   ['ja', '3月2日'],
-])('a day and its month are written as in %s', (language, expected) => {
+])('formats a day and its month in %s', (language, expected) => {
   expect(formatDayAndMonth(moment('2026-03-02').locale(language))).toBe(expected);
 });

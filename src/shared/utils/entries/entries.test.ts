@@ -12,7 +12,7 @@ const idsSortedBy = (entries: ListEntry[], orderBy?: OrderTerm | OrderTerm[], li
     ({ id }) => id,
   );
 
-test('fields sort by their values, empty ones last in both directions', () => {
+test('sorts by the values of fields, empty ones last in both directions', () => {
   const categories = makeElement('Categories', { elementData: { predefinedCategories: [{ id: 30 }, { id: 20 }, { id: 10 }] as any } });
   const named = (...names: string[]) => names.map((displayString) => ({ displayString }));
   // the values of the entries 1, 2 and so on in ascending order; the last ones are empty
@@ -54,7 +54,7 @@ test('fields sort by their values, empty ones last in both directions', () => {
   }
 });
 
-test('keys of every kind have one order', () => {
+test('sorts keys of different types', () => {
   const keys = [Number.NEGATIVE_INFINITY, false, true, -1, 2, '', 'a', '\uffff', Number.POSITIVE_INFINITY, null];
   for (const [index, key] of keys.entries()) {
     for (const [otherIndex, other] of keys.entries()) {
@@ -63,7 +63,7 @@ test('keys of every kind have one order', () => {
   }
 });
 
-test('order records: defaults, columns, tasks, fields that are gone', () => {
+test('sort orders: defaults, columns, tasks, and deleted fields', () => {
   const warn = vi.spyOn(console, 'warn').mockImplementation(() => {});
   const entries = [makeEntry(1, { sortOrder: '10' }), makeEntry(2, { sortOrder: '9' }), makeEntry(3, { sortOrder: 9 })];
   expect(idsSortedBy(entries)).toEqual([2, 3, 1]);
@@ -89,7 +89,7 @@ test('order records: defaults, columns, tasks, fields that are gone', () => {
   warn.mockRestore();
 });
 
-test('entries of several lists sort by the longest order, each by its own fields', () => {
+test('entries of several lists are sorted by as many criteria as the longest order has, each by its own fields', () => {
   const [text, number] = [makeElement('Textfield'), makeElement('Number')];
   const { functions, directions } = getListEntrySortingHandlerForSources({
     sources: [
@@ -110,7 +110,7 @@ test('entries of several lists sort by the longest order, each by its own fields
   expect(getListEntrySortingHandlerForSources(none)).toEqual({ functions: [], directions: [] });
 });
 
-test('the tree keys follow the lists of children', () => {
+test('computes the keys of a tree from the lists of subentries', () => {
   const subentries = makeElement('Subentries');
   const make = (id: number, children: number[], values: Record<string, unknown> = {}) =>
     makeEntry(id, { Subentries_references: children.map((child) => makeUuid(1000 + child)), ...values });
@@ -162,7 +162,7 @@ test('the tree keys follow the lists of children', () => {
   expect(evaluate([make(1, [2]), make(2, [1])])).toEqual([]);
 });
 
-test('which lists a source filter takes', () => {
+test('the lists that a source filter selects', () => {
   const list = (id: number, isBuilding = false) => ({ id, isBuilding });
   const workspaces = [
     { id: 1, organizationId: 10, lists: [list(1), list(2, true), list(3)] },
@@ -182,7 +182,7 @@ test('which lists a source filter takes', () => {
   }
 });
 
-test('defaults of a new entry', () => {
+test('default values of a new entry', () => {
   vi.useFakeTimers({ now: new Date(2024, 2, 5, 23, 30) });
   const businessData = { date: 'now', hasTime: false, tags: { a: 1 } };
   const defaults = getEntryDefaultsForElement({ uuid: 'u', businessData });

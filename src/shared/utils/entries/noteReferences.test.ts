@@ -17,7 +17,7 @@ test.each([
 ])('the references of %j', (text, expected) => expect(read(text)).toEqual(expected));
 
 test.each(['tide', 'C++', 'two words', 'Why?', 'a]]b', '[draft', 'back\\slash', 'f(x)', '1) first'])(
-  '%j is read back as a title and as an alias',
+  '%j is parsed as a title and an alias',
   (text) => {
     for (const write of [syntax.getDefaultSyntaxForPageReference, syntax.getSyntaxForPageReferenceWithoutHashtag]) {
       expect(read(`see ${write(text)}${syntax.getSyntaxForAlias(text)} there`)).toEqual([`page:${text}:${text}`]);
@@ -25,7 +25,7 @@ test.each(['tide', 'C++', 'two words', 'Why?', 'a]]b', '[draft', 'back\\slash', 
   },
 );
 
-test('a mention is a whole word outside references and code, whatever the title holds', () => {
+test('finds mentions that are whole words outside of references and code, also with special characters', () => {
   const find = (title: string, text: string) => syntax.findUnlinkedMention(text, syntax.getRegexToFindUnlinkedMentions(title))?.start;
   expect(find('Art', 'Party, `art`, [[Art deco]], ART')).toBe(28);
   expect(find('C++ (new)', 'in c++ (new)')).toBe(3);
@@ -55,7 +55,7 @@ test.each([
   ['((lux|))', ['block lux ((lux))']],
   ['!((call|))', ['task call !((call))']],
   ['`a /b| [[c`', []],
-])('what is being typed in %j', (marked, expected) => {
+])('the incomplete reference at the cursor in %j', (marked, expected) => {
   const state = { text: marked.replace('|', ''), caretPosition: marked.indexOf('|') };
   const found = Object.entries(matchers).flatMap(([kind, findMatch]) => {
     const match = findMatch(state);

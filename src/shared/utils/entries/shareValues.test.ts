@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { makeValueSharing } from './shareValues';
 
-test('equal values of entries become one, also over several pages', () => {
+test('equal values of entries share an object, also across several pages', () => {
   const makePage = (...names: string[]) => names.map((name) => ({ name, labels: [{ id: 1, uses: [] }], note: null, count: 2 }));
   const share = makeValueSharing();
   const entries = [...share(makePage('One', 'Two')), ...share(makePage('Three'))];

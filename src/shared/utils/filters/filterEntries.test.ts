@@ -27,7 +27,7 @@ afterEach(() => {
   vi.restoreAllMocks();
 });
 
-test('values compare in every modus', () => {
+test('compares values with every operator', () => {
   const cases: [value: unknown, modus: string, query: unknown, type: string, expected: boolean][] = [
     [['a', 'B'], modi.EQUALS, ['b', 'a', 'b'], 'array', true],
     [['a'], modi.EQUALS, ['a', 'b'], 'array', false],
@@ -61,7 +61,7 @@ test('values compare in every modus', () => {
   expect(matchesInModus(options)).toBe(false);
 });
 
-test('a term is true, false or without result; negation turns only the first two', () => {
+test('a term is true, false or undefined, and negation only inverts true and false', () => {
   const tags: FilterTerm = { type: 'userTags', tagIds: [4], modus: modi.CONTAINS };
   const cases: [ElementCategoryName, Partial<FilterTerm>, entry: Record<string, unknown>, expected: boolean | undefined][] = [
     ['Checkbox', { checked: 'selected' }, { Checkbox_checked: true }, true],
@@ -111,7 +111,7 @@ test('a term is true, false or without result; negation turns only the first two
   expect([false, true].map((negated) => filterBy(entries, isAssigned(negated), { currentUser: null }).length)).toEqual([0, 1]);
 });
 
-test('dates overlap the range that a term means for the user, on the device and in a service', () => {
+test('dates match periods in the time zone of the user, in the browser and on the server', () => {
   vi.useFakeTimers({ now: new Date('2024-03-07T02:00:00Z') }); // this is Wednesday evening in New York
   host.weAreOnTheClient = false;
   const custom = (dateFrom: string | null, dateTo: string | null) => ({ dateType: dates.CUSTOM, dateFrom, dateTo });
@@ -153,7 +153,7 @@ test('dates overlap the range that a term means for the user, on the device and 
   }
 });
 
-test('a tree joins its terms, and does not ask for more than it needs', () => {
+test('combines the terms of a tree, and requires only the data that it needs', () => {
   const entries = [1, 2, 3, 4].map((number) => makeEntry(number, { Number_number: number }));
   const elementId = categoryOf('Number').id;
   const from = (numberFrom: number): FilterTerm => ({ elementId, modus: modi.GREATER_OR_EQUAL, numberFrom });
@@ -180,7 +180,7 @@ test('a tree joins its terms, and does not ask for more than it needs', () => {
   expect(() => filterBy(entries, withoutLevel)).toThrow('Hierarchy Filter: level is required.');
 });
 
-test('a search reads every field that has a text', () => {
+test('a search includes all fields that contain text', () => {
   const entry = makeEntry(1, { Number_number: 42, Categories_categories_sort: [{ name: 'Urgent' }] });
   const search = (query: string, modus: any = modi.CONTAINS) =>
     matchesSearchQuery(entry, query, modus, context.listElementsByUuid, ELEMENT_CATEGORIES);
@@ -191,7 +191,7 @@ test('a search reads every field that has a text', () => {
   expect(warn).toHaveBeenCalledWith('Fields not cached.', 1);
 });
 
-test('a new entry is filled so that it matches', () => {
+test('fills in a new entry so that it matches the filter', () => {
   vi.useFakeTimers({ now: new Date('2024-03-07T02:00:00Z') });
   const cases: [ElementCategoryName, Partial<FilterTerm>, before: Record<string, unknown>, filled: Record<string, unknown>][] = [
     ['Textfield', { modus: modi.CONTAINS, text: 'milk' }, {}, { Textfield_text: 'milk' }],
@@ -229,7 +229,7 @@ test('a new entry is filled so that it matches', () => {
   expect(result).toEqual({ [`${single.uuid}_categories`]: [3] });
 });
 
-test('paths as people read them', () => {
+test('paths of subentries as display strings', () => {
   expect(['0001.0012', '0010', undefined].map(formatSubentryPath)).toEqual(['1.12.', '10.', '.']);
   expect(['0002.0003', '0001', null].map(subentryPathToDepth)).toEqual([1, 0, 0]);
   expect([null, '', '0001', '0001.0002.0010'].map(getDisplayStringForHierarchyValue)).toEqual(['-', 'Root', 'Root', '2.10']);

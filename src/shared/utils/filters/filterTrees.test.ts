@@ -12,7 +12,7 @@ import {
 
 const [a, b, c, d]: FilterTerm[] = [1, 2, 3, 4].map((elementId) => ({ elementId }));
 
-test('two trees combine into one that means both', () => {
+test('combines two trees, so that both must match', () => {
   const and = (...terms: FilterTerm[]): FilterTree => ({ AND: { TERMS: terms } });
   const or = (...terms: FilterTerm[]): FilterTree => ({ OR: { TERMS: terms } });
   const nested: FilterTree = { AND: { TERMS: [a], OR: { TERMS: [b, c] } } };
@@ -36,7 +36,7 @@ test('two trees combine into one that means both', () => {
   expect([combineFilterTrees(null, tree), combineFilterTrees(tree, and())].every((result) => result === tree)).toBe(true);
 });
 
-test('what a tree holds', () => {
+test('the terms and operators of a tree', () => {
   const warn = vi.spyOn(console, 'warn').mockImplementation(() => {});
   const tree: any = { OR: { AND: { TERMS: [b] }, TERMS: [a], XOR: {} } };
   expect(getAllFilterTerms(tree)).toEqual([b, a]);
@@ -50,7 +50,7 @@ test('what a tree holds', () => {
   ]);
 });
 
-test('the builder stores a value where the service and the evaluation look for it', () => {
+test('the builder stores values where the server and the evaluation expect them', () => {
   const idOf = (name: string) => ELEMENT_CATEGORIES.find((category) => category.name === name)?.id as number;
   const listElements = ['Number', 'Categories', 'Date', 'Subentries'].map((name, index) => ({
     id: index + 1,

@@ -25,7 +25,7 @@ const optionsFor = (query: QueryTreeNode | null, tagged: ElementCategoryName = '
 const leaf = (term: string, name = '<implicit>'): QueryTreeNode => ({ field: name, term });
 const join = (left: QueryTreeNode, operator: string, right: QueryTreeNode): QueryTreeNode => ({ left, operator, right });
 
-test('a term compares by the type of the value', () => {
+test('the comparison depends on the type of the value', () => {
   const { getLuceneStringFilter: text, getLuceneBooleanFilter: boolean, getLuceneNumberFilter: number, getLuceneDateFilter: date } = utils;
   const range = (term_min: string, term_max: string, inclusive_min?: boolean, inclusive_max?: boolean) => ({
     term_min,
@@ -68,7 +68,7 @@ test('a term compares by the type of the value', () => {
   }
 });
 
-test('operators join what one entry satisfies', () => {
+test('combines terms of the same entry with operators', () => {
   const entries = ['a', 'b', 'a b', ''].map((text, id) => makeEntry(id, { Textfield_searchText: text, Link_link: text && 'x' }));
   const [a, b] = [leaf('a'), leaf('b')];
   const cases: [QueryTreeNode | null, number[]][] = [
@@ -98,7 +98,7 @@ test('operators join what one entry satisfies', () => {
   expect(warn).toHaveBeenLastCalledWith('Unsupported elementcategory: ', 'Persons');
 });
 
-test('the clauses of a query may be met by different blocks of a page', () => {
+test('different blocks of a page can match the parts of a query', () => {
   const page = ['b', 'a', 'c'].map((text, id) => makeEntry(id, { Textfield_searchText: text }));
   const [a, b, none] = ['a', 'b', 'none'].map((term) => leaf(term));
   const cases: [QueryTreeNode | null, number[]][] = [
@@ -120,7 +120,7 @@ test('the clauses of a query may be met by different blocks of a page', () => {
   }
 });
 
-test('a faulty tree fails as a whole, also where evaluation would not come', () => {
+test('rejects an invalid tree as a whole, also if the invalid part would not be evaluated', () => {
   for (const make of [makeLuceneFilterForElements, makeLuceneMultiFilterForElements]) {
     const faulty = join(leaf('none'), 'AND', join(leaf('a'), 'constructor', leaf('b')));
     expect(() => make(optionsFor(faulty))).toThrow('Invalid operator: constructor');

@@ -23,9 +23,9 @@ it.each([
   ['milk', 100],
   ['buy  milk', 200],
   ['eggs', 0],
-])('the title "%s" scores %i', (title, expected) => expect(score(title)).toBe(expected));
+])('the score of the title "%s" is %i', (title, expected) => expect(score(title)).toBe(expected));
 
-it('looks at other fields only where the title does not fit', () => {
+it('uses other fields only if the title does not match', () => {
   const values = {
     note_text: '<div>must buy milk</div>',
     note_searchText: 'must buy milk',

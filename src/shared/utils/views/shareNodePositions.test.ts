@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { shareNodePositions } from './shareNodePositions';
 
-test('the copy of a view takes over equal places, and keeps those that differ', () => {
+test('two copies of a view share equal positions, and keep different ones', () => {
   const makeView = (x: number) => ({ settings: { nodePositions: { a: { x, y: 2 } }, zoomFactor: 1 } });
   const [holder, same, other] = [makeView(1), makeView(1), makeView(5)];
   shareNodePositions(same, holder);

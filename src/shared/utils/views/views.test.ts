@@ -129,7 +129,7 @@ test('a board has a column for each combination, with counts and sums', () => {
   expect([counted.kanbanData, counted.kanbanCountData.filteredTotal]).toEqual([[], 5]);
 });
 
-test('a board with sections counts every cell', () => {
+test('a board with sections counts the entries in each cell', () => {
   const persons = makeElement('Persons');
   const keyY = `${persons.uuid}_persons`;
   const { kanbanCountData, kanbanData, kanbanSortedCategoryIdsY } = board(boardEntries, { elementIdY: persons.id });
@@ -165,7 +165,7 @@ test('a board with sections counts every cell', () => {
   ]);
 });
 
-test('columns stand in the stored order, then as they can be chosen, then as they occur', () => {
+test('sorts columns by the stored order, then by the options of the field, then by first use', () => {
   const stored = (...sortedCategoryIds: number[][]) => [{ listId: 1, elementId: categories.id, sortedCategoryIds }];
   const order = (categorySortOrders: BoardOptions['categorySortOrders']) =>
     board(boardEntries, { categorySortOrders }).kanbanSortedCategoryIdsX;
@@ -184,7 +184,7 @@ test('columns stand in the stored order, then as they can be chosen, then as the
   expect(board([], { ...persons, list }).kanbanSortedCategoryIdsX).toEqual([[3], [1]]);
 });
 
-test('what a board cannot do', () => {
+test('invalid options of a board', () => {
   const problem = (options: Partial<BoardOptions>) => {
     try {
       return board(boardEntries, options).kanbanAggregationData.aggregationsPerColumn;
@@ -214,7 +214,7 @@ test('what a board cannot do', () => {
 
 /* ------------------------------------------------------------------- table */
 
-test('figures of a table', () => {
+test('totals of a table', () => {
   const [number, text, checkbox, formula] = (['Number', 'Textfield', 'Checkbox', 'Formula'] as const).map((name) => makeElement(name));
   const entries = [
     makeEntry(1, { Number_number: 2, Textfield_text: 'a', Checkbox_checked: false, Formula_value: '2.5' }),

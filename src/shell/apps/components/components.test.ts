@@ -7,7 +7,7 @@ import '../../../ui/testing/allWidgets';
 import './generalAppSettingSection.dialogs';
 import './later';
 
-test('what is shown opens in another edition by its own address', () => {
+test('opens the displayed resource in another edition by its URL', () => {
   const openInApp = vi.fn();
   const getHref = (target: object) => JSON.stringify({ ...target, absolute: undefined });
   const provide = {
@@ -45,7 +45,7 @@ test('what is shown opens in another edition by its own address', () => {
   page.release();
 });
 
-test('an edition is removed only after what belongs to the user has gone to others', async () => {
+test("an edition can be removed only after the user's resources were transferred", async () => {
   const steps: string[] = [];
   let transfer: Promise<unknown> = Promise.reject(new Error('closed'));
   const dialog = (name: string, result: () => Promise<unknown>) => async () => ({

@@ -11,7 +11,7 @@ import '../../../ui/testing/allWidgets';
 import '../editions/index';
 import './index';
 
-test('the general edition shows its own frame, and every view but the outline', () => {
+test('the general edition has its own layout, and all views except the outline', () => {
   const flags: any = makeDefaultFlags();
   const components = new Map<string, any>();
   configureFendra({
@@ -88,7 +88,7 @@ function drawSidebar({ dockMode = 'none', isVisible = false } = {}) {
   return { ...page, injector, isNavigationDialogVisible$, isAuthenticated$, updateDockSettings };
 }
 
-test('the sidebar is there for whoever is signed in, with the views that he has switched on', () => {
+test('the sidebar is shown to signed-in users, with the views that they have enabled', () => {
   const { element, digest, isAuthenticated$, release } = drawSidebar();
   const views = () =>
     element
@@ -106,7 +106,7 @@ test.each([
   ['hidden before', { dockMode: 'outerLeft', isVisible: false }, false],
   ['docked and open before', { dockMode: 'outerLeft', isVisible: true }, true],
   ['open without being docked', { dockMode: 'none', isVisible: true }, false],
-])('a dragged entry finds the lists: %s, the navigation is visible afterwards: %s', async (_name, options, expected) => {
+])('dragging an entry shows the lists: %s, the navigation is visible afterwards: %s', async (_name, options, expected) => {
   const { injector, isNavigationDialogVisible$, release } = drawSidebar(options);
   const $rootScope = injector.get('$rootScope');
   $rootScope.$emit('tavrin-move-entry-to-list:drag');
@@ -118,7 +118,7 @@ test.each([
   release();
 });
 
-test('a click on the empty part hides the open navigation for good, and shows the hidden one', () => {
+test('clicking the empty part of the sidebar hides or shows the navigation permanently', () => {
   const { element, isNavigationDialogVisible$, updateDockSettings, release } = drawSidebar({ dockMode: 'outerLeft', isVisible: true });
   const space = element.find('.tavrin-navigation-sidebar__space');
   space.trigger('click');
@@ -130,7 +130,7 @@ test('a click on the empty part hides the open navigation for good, and shows th
   release();
 });
 
-test('each row of the settings opens its page; help is there on phones', () => {
+test('each row of the settings opens its page; help is available on phones', () => {
   const opened: string[] = [];
   const dialog = (name: string) => () => {
     opened.push(name);

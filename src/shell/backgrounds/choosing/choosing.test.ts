@@ -19,7 +19,7 @@ const catalogue = [
   background(6, 'userImage'),
 ];
 
-test('standard backgrounds: colours, pictures, textures of one brightness, marked ones last', () => {
+test('standard backgrounds: colours, pictures, textures with the same brightness, and the selected one last', () => {
   expect(getStandardBackgrounds(catalogue, ({ theme }) => theme !== 'dark').map(({ id }) => id)).toEqual([4, 1, 2]);
   expect(getStandardBackgrounds(catalogue, ({ theme }) => theme === 'dark').map(({ id }) => id)).toEqual([3]);
 });
@@ -70,7 +70,7 @@ test.each([
   expect(updateUserBackgroundSettings.mock.calls).toEqual([[stored]]);
 });
 
-test('a new picture is chosen at once; what fails is told and changes nothing', async () => {
+test('selects a new picture immediately; failures are shown and change nothing', async () => {
   const create = vi.fn(async ({ fileId }: { fileId: string }) => ({ id: 7, fileId }));
   const toast = vi.fn();
   const select = vi.fn();
