@@ -39,7 +39,7 @@ module('tavgular').component('bindingProbe', {
 
 const injector = testInjector({ modules: ['tavgular'] });
 
-test('names of observables are found and read, each once', () => {
+test('finds the names of observables in expressions and replaces them by their values', () => {
   const cases: [expression: string | undefined, names: string[], rewritten: string][] = [
     ['isHidden$ === false', ['isHidden$'], 'isHidden$.getValue() === false'],
     ['row$.key', ['row$'], 'row$.getValue().key'],
@@ -52,7 +52,7 @@ test('names of observables are found and read, each once', () => {
   }
 });
 
-test('components read their attributes on the scope around them, by kind', () => {
+test('components evaluate their attributes on the parent scope, according to the type of binding', () => {
   const list$ = ObservableValue([1]);
   const owned$ = ObservableValue('a');
   const a$ = ObservableValue(1);
@@ -82,7 +82,7 @@ test('components read their attributes on the scope around them, by kind', () =>
   logged.mockRestore();
 });
 
-test('a value that a controller sets after linking is picked up', () => {
+test('uses a value that a controller sets after linking', () => {
   const scope = injector.get('$rootScope').$new() as any;
   const late$ = injector.get('ObservableValueFromTavgularExpression')({ scope, expression: 'late' });
   scope.late = 'here';
@@ -90,7 +90,7 @@ test('a value that a controller sets after linking is picked up', () => {
   expect(late$.getValue()).toBe('here');
 });
 
-test('a missing observable is named, and the rest is evaluated', () => {
+test('logs the name of a missing observable, and evaluates the rest', () => {
   const scope = injector.get('$rootScope').$new() as any;
   const logged = vi.spyOn(console, 'error').mockImplementation(() => {});
   Object.assign(scope, { plain$: 1, text: 'rest' });
@@ -103,7 +103,7 @@ test('a missing observable is named, and the rest is evaluated', () => {
   logged.mockRestore();
 });
 
-test('updates wait for their scheduler and never reach a destroyed scope', async () => {
+test('updates use their scheduler and never affect a destroyed scope', async () => {
   const { apply } = injector.get('tavgularUtils');
   const $rootScope = injector.get('$rootScope');
   const scope = $rootScope.$new();

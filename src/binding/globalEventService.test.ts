@@ -15,7 +15,7 @@ const nextTurn = () => new Promise((resolve) => setTimeout(resolve));
 const enter = { keyCode: 13 } as any;
 const letter = { keyCode: 65 } as any;
 
-test('the newest listener that accepts a key owns it, from the next turn on', async () => {
+test('the latest listener that accepts a key receives it, from the next task on', async () => {
   const changed = vi.fn();
   const end = service.onExclusiveKeyListenerAccessChanged(changed);
   const owners = (event?: any) => ['A', 'B'].filter((identifier) => service.hasKeyListenerAccess(identifier, event));
@@ -49,7 +49,7 @@ test('the newest listener that accepts a key owns it, from the next turn on', as
   end();
 });
 
-test('a release takes effect after its request, however old the timers are', async () => {
+test('a release takes effect after its request, even if the browser delays timers', async () => {
   // browsers delay deeply nested timers
   for (let depth = 0; depth < 8; depth += 1) await nextTurn();
   const { port1, port2 } = new MessageChannel();
@@ -67,7 +67,7 @@ test('a release takes effect after its request, however old the timers are', asy
   port1.close();
 });
 
-test('a click is told from a drag by more than five pixels', () => {
+test('a drag starts after more than five pixels', () => {
   const fire = (type: string, clientX: number) => document.body.dispatchEvent(new MouseEvent(type, { clientX, bubbles: true }));
   const didMove = [105, 106].map((x) => {
     fire('mousedown', 100);
@@ -91,7 +91,7 @@ test('a click is told from a drag by more than five pixels', () => {
   expect(service.getClientX({ type: 'touchend', originalEvent: { touches: [] } } as any)).toBe(undefined);
 });
 
-test('the focus, the keys held and new sizes are followed', async () => {
+test('tracks the focus, pressed keys and sizes', async () => {
   const field = jQuery('<input>').appendTo(document.body);
   field[0].focus();
   expect(service.focusedElement$.getValue()?.is('input')).toBe(true);
@@ -119,7 +119,7 @@ test('the focus, the keys held and new sizes are followed', async () => {
   await vi.waitFor(() => expect(resized).toHaveBeenCalledTimes(2));
 });
 
-test('the end of a transition is awaited, at most for the given time', async () => {
+test('waits for the end of a transition, but no longer than the given time', async () => {
   const element = jQuery('<p>');
   const ended: string[] = [];
   const wait = (name: string, options: object) => service.awaitTransitionEnd({ element, ...options }).then(() => ended.push(name));
@@ -130,7 +130,7 @@ test('the end of a transition is awaited, at most for the given time', async () 
   await vi.waitFor(() => expect(ended).toEqual(['first', 'late']));
 });
 
-test('the back button of Android asks the newest handler first and leaves the app from the start', () => {
+test('the back button of Android calls the latest handler first, and closes the app on the home screen', () => {
   const agent = vi.spyOn(navigator, 'userAgent', 'get').mockReturnValue('Android');
   const warned = vi.spyOn(console, 'warn').mockImplementation(() => {});
   const exitApp = vi.fn();
@@ -154,7 +154,7 @@ test('the back button of Android asks the newest handler first and leaves the ap
   warned.mockRestore();
 });
 
-test('on a phone a second tap at the same place is no zoom, and one elsewhere or on a button keeps its click', () => {
+test('on a phone a second tap at the same place does not zoom, and one elsewhere or on a button is still a click', () => {
   make({ tavrinIsOnMobile: true }).get('TavrinGlobalEventService');
   const now = vi.spyOn(Date, 'now');
   const isPrevented = (time: number, clientY: number, target: Element = document.body) => {

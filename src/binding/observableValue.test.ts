@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { ObservableValue } from './observableValue';
 
-test('tells of changes, and only of changes', () => {
+test('notifies only of changes', () => {
   const list = [1];
   const cases: [name: string, observable: any, set: unknown, isTold: boolean][] = [
     ['the same text', ObservableValue('a'), 'a', false],
@@ -18,7 +18,7 @@ test('tells of changes, and only of changes', () => {
   }
 });
 
-test('an observer that changes the value is followed depth first', () => {
+test('if an observer changes the value, the others are notified of the nested change first', () => {
   const value$ = ObservableValue('Zero');
   const calls: string[] = [];
   value$.onChange((value, last) => {
@@ -31,7 +31,7 @@ test('an observer that changes the value is followed depth first', () => {
   expect(value$.getValue()).toBe('Two');
 });
 
-test('a function that follows twice is told twice, and each end ends one of them, once', () => {
+test('an observer that is added twice is called twice, and each unsubscription removes one of them, once', () => {
   const value$ = ObservableValue(0);
   const observer = vi.fn();
   const end = value$.onChange(observer);
@@ -44,7 +44,7 @@ test('a function that follows twice is told twice, and each end ends one of them
   expect(observer).toHaveBeenCalledTimes(3);
 });
 
-test('modify shares what stayed and keeps silent when nothing changed', () => {
+test('modify keeps unchanged parts, and does not notify without a change', () => {
   const state$ = ObservableValue({ kept: { a: 1 }, changed: 1 });
   const observer = vi.fn();
   state$.onChange(observer);
@@ -59,7 +59,7 @@ test('modify shares what stayed and keeps silent when nothing changed', () => {
   expect(before.changed).toBe(1);
 });
 
-test('several observables, one observer', () => {
+test('one observer for several observables', () => {
   const first$ = ObservableValue(1);
   const second$ = ObservableValue('a');
   const seen: unknown[] = [];
@@ -71,7 +71,7 @@ test('several observables, one observer', () => {
   expect(seen).toEqual([[1, undefined, 'a'], [1, undefined, 'b'], { first$: 1, second$: 'b' }, { first$: 2, second$: 'b' }]);
 });
 
-test('when calls once, with the value as it is', () => {
+test('when() calls once, with the current value', () => {
   const user$ = ObservableValue<{ id: number } | null>(null);
   const observer = vi.fn(() => user$.setValue({ id: 3 }));
   ObservableValue.when(user$, (user) => (user?.id ?? 0) > 1, observer);
@@ -89,7 +89,7 @@ test('when calls once, with the value as it is', () => {
   expect(once.mock.calls).toEqual([[2]]);
 });
 
-test('a read-only view follows, but cannot be set', () => {
+test('a read-only view is updated, but cannot be set', () => {
   const logged = vi.spyOn(console, 'error').mockImplementation(() => {});
   const value$ = ObservableValue(1);
   const view$ = value$.readOnly();
@@ -101,7 +101,7 @@ test('a read-only view follows, but cannot be set', () => {
   logged.mockRestore();
 });
 
-test('a burst is delivered once, and never after the end', async () => {
+test('debounce notifies once after several changes, and never after unsubscribing', async () => {
   const value$ = ObservableValue(0);
   const observer = vi.fn();
   const ended = vi.fn();

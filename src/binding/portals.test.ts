@@ -5,7 +5,7 @@ import { ObservableValue } from './observableValue';
 
 const injector = testInjector({ modules: ['tavgular'] });
 
-test('a host shows the portal that counts most, and its own content without any', () => {
+test('a host shows the portal with the highest priority, or else its own content', () => {
   const shown$ = ObservableValue<string[]>([]);
   const page = draw(
     injector,
@@ -29,7 +29,7 @@ test('a host shows the portal that counts most, and its own content without any'
   page.release();
 });
 
-test('the content stays bound, typed text and focus stay, and another host can take it over', () => {
+test('the content keeps its bindings, typed text and focus, also when it moves to another host', () => {
   const isFirst$ = ObservableValue(true);
   const label$ = ObservableValue('a');
   const others$ = ObservableValue(false);
@@ -56,7 +56,7 @@ test('the content stays bound, typed text and focus stay, and another host can t
   page.release();
 });
 
-test('namespaces keep equal keys apart and end after what stands in them', async () => {
+test('namespaces separate equal keys, and are removed after their content', async () => {
   const errors = vi.spyOn(console, 'error').mockImplementation(() => {});
   const page = draw(
     injector,

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { testInjector } from '../framework/testing';
 import './testing/all';
 
-test('removed listeners leave no slots behind, and one that removes itself hides no other', async () => {
+test('removed listeners leave no empty slots, and removing one while it is called does not skip others', async () => {
   const scope = testInjector().get('$rootScope').$new();
   const heard: string[] = [];
   const removeFirst = scope.$on('ping', () => {

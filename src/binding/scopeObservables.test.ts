@@ -12,7 +12,7 @@ const injector = testInjector({
 const $rootScope = injector.get('$rootScope');
 beforeEach(() => localStorage.clear());
 
-test('computed observables follow their sources until their scope ends', () => {
+test('computed observables are updated until their scope is destroyed', () => {
   const scope = $rootScope.$new(true);
   const a$ = ObservableValue(1);
   const b$ = ObservableValue(2);
@@ -26,7 +26,7 @@ test('computed observables follow their sources until their scope ends', () => {
   expect(sum$.getValue()).toBe(7);
 });
 
-test('an asynchronous result that a newer one has overtaken is dropped; a failure keeps the value', async () => {
+test('an outdated asynchronous result is ignored; a failure keeps the value', async () => {
   const $q = injector.get('$q');
   const answers: angular.IDeferred<string>[] = [];
   const query$ = ObservableValue('first');
@@ -55,7 +55,7 @@ test('an asynchronous result that a newer one has overtaken is dropped; a failur
   logged.mockRestore();
 });
 
-test('a setup observable is cleaned up in order', () => {
+test('runs the cleanup functions of an observable in order', () => {
   const scope = $rootScope.$new();
   const ended: string[] = [];
   const value$ = scope.setupObservableValue<string>((observable$) => {
@@ -67,7 +67,7 @@ test('a setup observable is cleaned up in order', () => {
   expect(ended).toEqual(['first', 'second']);
 });
 
-test('a persisted observable starts from what is stored and writes only changes', () => {
+test('a persisted observable starts with the stored value and only writes changes', () => {
   const make = (key: string, value: unknown) => $rootScope.PersistedObservableValue({ key, value });
   const logged = vi.spyOn(console, 'error').mockImplementation(() => {});
   localStorage.setItem('broken', '{');
@@ -86,7 +86,7 @@ test('a persisted observable starts from what is stored and writes only changes'
   logged.mockRestore();
 });
 
-test('a storage that refuses every write finds nothing and drops what it gets', () => {
+test('a storage that rejects all writes returns nothing and ignores new values', () => {
   const refused = makeStorage(() => {
     throw new Error('refused');
   }, 'probe');

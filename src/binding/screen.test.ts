@@ -11,7 +11,7 @@ function setUp() {
 }
 
 describe('screen helpers', () => {
-  it('computed and followResource follow their source until the scope ends', () => {
+  it('computed and followResource update until the scope is destroyed', () => {
     const { scope, source$, resource } = setUp();
     const name$ = followResource(scope, resource, 'first', ({ name }) => name);
     const length$ = computed(scope, [source$], ({ name }) => name.length);
@@ -21,7 +21,7 @@ describe('screen helpers', () => {
     expect([name$.getValue(), length$.getValue()]).toEqual(['second', 6]);
   });
 
-  it('loadResource drops overtaken responses, and keeps its value when a load fails', async () => {
+  it('loadResource ignores outdated responses, and keeps its value when a request fails', async () => {
     const { scope, source$, resource } = setUp();
     vi.spyOn(console, 'warn').mockImplementation(() => {});
     const requests: { resolve(value: string): void; reject(error: Error): void }[] = [];
@@ -50,7 +50,7 @@ describe('screen helpers', () => {
     expect(await state()).toEqual(['new', true]);
   });
 
-  it('ignoreCancel swallows close reasons and nothing else', async () => {
+  it('ignoreCancel ignores only the reasons for closing a dialog', async () => {
     for (const reason of [reasonsToCloseDialog.escKeyPress, undefined]) expect(await ignoreCancel(Promise.reject(reason))).toBeUndefined();
     for (const failure of [new TypeError('bug'), { code: 'C2' }]) await expect(ignoreCancel(Promise.reject(failure))).rejects.toBe(failure);
   });

@@ -7,7 +7,7 @@ import { ObservableValue } from '../observableValue';
 const injector = testInjector({ modules: ['tavgular'] });
 const $rootScope = injector.get('$rootScope') as any;
 
-test('templates follow observables without a single watcher', () => {
+test('templates update with their observables, without watchers', () => {
   const read = vi.fn((name) => name);
   const user$ = ObservableValue<any>({ name: 'Ada', isHere: true });
   const page = draw(
@@ -29,7 +29,7 @@ test('templates follow observables without a single watcher', () => {
   expect(read).not.toHaveBeenCalledWith('Cy');
 });
 
-test('what each value does to its element', () => {
+test('the effect of each value on its element', () => {
   const cases: [attribute: string, values: unknown[], read: (element: HTMLElement) => unknown, expected: unknown[]][] = [
     [
       'tav-class="v$"',
@@ -77,7 +77,7 @@ test('what each value does to its element', () => {
   }
 });
 
-test('a condition makes its block anew; a switch shows every case of the value', () => {
+test('a condition recreates its block when it becomes true again; a switch shows all matching cases', () => {
   const value$ = ObservableValue<any>(true);
   const ended = vi.fn();
   const condition = draw(injector, `<p><b tav-if="value$" ng-init="follow(this)">here</b></p>`, {
@@ -110,7 +110,7 @@ test('a condition makes its block anew; a switch shows every case of the value',
   choice.release();
 });
 
-test('an asynchronous text never shows what its expression has left behind', () => {
+test('an asynchronous text ignores outdated results', () => {
   const $q = injector.get('$q');
   const slow = $q.defer<string>();
   const value$ = ObservableValue<any>(slow.promise);
@@ -126,7 +126,7 @@ test('an asynchronous text never shows what its expression has left behind', () 
   page.release();
 });
 
-test('fields and observables follow each other', () => {
+test('binds fields and observables in both directions', () => {
   const text$ = ObservableValue('a');
   const ticked$ = ObservableValue<boolean | undefined>(false);
   const told = vi.fn();
@@ -145,7 +145,7 @@ test('fields and observables follow each other', () => {
   page.release();
 });
 
-test('elements carry data and can be held', () => {
+test('elements can have data and be referenced by observables', () => {
   const row$ = ObservableValue({ id: 1 });
   const element$ = ObservableValue<any>();
   const page = draw(injector, '<p tav-data="{row: row$, fixed: 2}" tav-ref="element$"></p>', { row$, element$ });

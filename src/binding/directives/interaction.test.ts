@@ -21,7 +21,7 @@ const fire = (target: Element | Window, type: string, values: object = {}) => {
   return event.defaultPrevented;
 };
 
-test('small behaviours of elements', () => {
+test('simple directives', () => {
   const did = vi.fn();
   const page = draw(
     injector,
@@ -55,7 +55,7 @@ test('small behaviours of elements', () => {
   expect(rendered).toHaveBeenCalledTimes(1);
 });
 
-test('the submit shortcut of a dialog presses its enabled buttons', () => {
+test('the submit shortcut of a dialog clicks its enabled buttons', () => {
   const did = vi.fn();
   const page = draw(
     injector,
@@ -68,7 +68,7 @@ test('the submit shortcut of a dialog presses its enabled buttons', () => {
   expect(did.mock.calls.flat().sort()).toEqual(['form', 'on']);
 });
 
-test('the view that came last owns the keys that it knows', async () => {
+test('the view that was opened last receives the keys that it supports', async () => {
   const [enter, letter] = [{ keyCode: 13 }, { keyCode: 65 }];
   const shortcut = (keyCode: number) => ({ shortcuts: [{ action: `KEY_${keyCode}`, variants: [{ keyCode, direction: 1 }] }] });
   const withShortcuts = make({

@@ -68,7 +68,7 @@ describe('in a list of rows', () => {
     expect(focused()).toBe(to);
   });
 
-  test('Enter goes on to a row without a field, where nothing can take the focus', async () => {
+  test('Enter moves to the next row, also if that has no field', async () => {
     release = draw(injector, rows).release;
     document.getElementById('next')!.focus();
     await press('Enter');
@@ -78,7 +78,7 @@ describe('in a list of rows', () => {
   });
 });
 
-test('Enter and Space do what the row does, and type in fields', async () => {
+test('Enter and Space run the action of the row, or type in fields', async () => {
   const did = vi.fn();
   const page = draw(
     injector,
@@ -101,7 +101,7 @@ test('Enter and Space do what the row does, and type in fields', async () => {
   expect(document.querySelector<HTMLInputElement>('#field')!.value).toBe(' ');
 });
 
-test('where it does not wrap, Tab reaches what belongs to no group, and leaves at the ends', async () => {
+test('without wrapping, Tab also reaches elements outside of groups, and leaves the container at its ends', async () => {
   release = draw(
     injector,
     `<div><button id="before">x</button>
@@ -121,7 +121,7 @@ test('where it does not wrap, Tab reaches what belongs to no group, and leaves a
   expect(visited).toEqual(['a1', 'own', 'b1', 'after', 'b2', 'own', 'a1', 'before']);
 });
 
-test('of containers within each other only the innermost moves the focus', async () => {
+test('with nested containers, only the innermost one moves the focus', async () => {
   release = draw(
     injector,
     `<div tavrin-keyboard-navigation="{ autofocus: false }"><div tvn-group>
@@ -142,7 +142,7 @@ test.each<[configuration: string, steps: (string | null)[]]>([
   ['', ['second', null]],
   ['{ continuousAutofocus: true }', ['second', 'late']],
   ['{ autofocus: false }', [null, null]],
-])('what is drawn first gets the focus: %s', async (configuration, steps) => {
+])('the first rendered item receives the focus: %s', async (configuration, steps) => {
   const page = draw(
     injector,
     `<div tavrin-keyboard-navigation="${configuration}" tvn-group>

@@ -77,7 +77,7 @@ describe('links', () => {
   const openInNewTab = vi.fn();
   const normalizeUrl = (url: string) => url;
 
-  test('an element that navigates by script is a link for whoever wants one', () => {
+  test('an element that navigates by script has an href and can be opened in a new tab', () => {
     const url = vi.fn();
     const injector = make({ TavrinUrlService: { openInNewTab, normalizeUrl }, $location: { url } });
     const page = draw(injector, `<a tavrin-href="address" tavrin-href-disabled="isDisabled" go-to-href-on="tavrin-click"><b>x</b></a>`, {
@@ -108,7 +108,7 @@ describe('links', () => {
   });
 
   test.each(['javascript:alert(1)', 'JavaScript://x.com/%0aalert(1)', ' java\nscript:alert(1)', 'vbscript:x', 'data:text/html,x', ''])(
-    'nobody follows %j',
+    'never opens %j',
     (address) => {
       openInNewTab.mockClear();
       const page = draw(make({ TavrinUrlService: { openInNewTab, normalizeUrl } }), '<a tavrin-href="address" href="/old">x</a>', {
@@ -127,7 +127,7 @@ describe('links', () => {
   );
 });
 
-test('a whole click beside an element is outside, also one that a button makes of it', async () => {
+test('only a complete click outside of an element counts, also if a button triggers it', async () => {
   const seen: string[] = [];
   const box = (left: number) => `style="position: fixed; left: ${left}px; top: 50px; width: 40px; height: 40px"`;
   const page = draw(
@@ -151,7 +151,7 @@ test('a whole click beside an element is outside, also one that a button makes o
   await expect.poll(() => seen).toEqual(['beside', 'opened']);
 });
 
-test('a click that takes something away is no click outside of it any more', async () => {
+test('a click that removes an element is not a click outside of it', async () => {
   const seen: string[] = [];
   const page = draw(
     make(),
@@ -166,7 +166,7 @@ test('a click that takes something away is no click outside of it any more', asy
   expect(seen).toEqual([]);
 });
 
-describe('people', () => {
+describe('dragging users', () => {
   const assigned = vi.fn();
   const load = vi.fn();
   const place = (left: number) => `style="position: fixed; margin: 0; left: ${left}px; top: 50px; width: 60px; height: 60px"`;
@@ -197,7 +197,7 @@ describe('people', () => {
     return { injector, target, drag, look: () => [target.classList.contains('tavrin-user-dnd-over'), page.element.find('i').length] };
   };
 
-  test('are dropped on whoever takes them, and stay where they were', async () => {
+  test('drops a copy of the user on the target, and the source stays in its place', async () => {
     load.mockImplementation(async (id) => ({ id, username: 'ada' }));
     const { injector, target, drag, look } = open();
     await drag(100, 220, 230);
@@ -213,7 +213,7 @@ describe('people', () => {
     ['after Escape', async () => pressKey('Escape', 27), 230],
     ['beside every target', async () => mouse.move([400, 80]), 400],
     ['when they cannot be loaded', async () => void load.mockRejectedValue(new Error('offline')), 230],
-  ])('are assigned to nobody %s', async (_name, change, end) => {
+  ])('does not assign the user %s', async (_name, change, end) => {
     assigned.mockClear();
     const { drag, look } = open();
     await drag(100, 220, 230);

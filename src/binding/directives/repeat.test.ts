@@ -25,7 +25,7 @@ const textsOf = (element: JQuery) =>
     .map((row) => row.textContent);
 
 test.each(['tav-repeat', 'tav-repeat-v2'])(
-  '%s over 5,000 rows keeps what stays, typed text and focus, and moves only what moved',
+  '%s over 5,000 rows keeps unchanged elements, typed text and the focus, and moves as few elements as possible',
   (name) => {
     const ids = Array.from({ length: 5000 }, (_, index) => index);
     const rows$ = ObservableValue(rows(ids));
@@ -65,7 +65,7 @@ test.each(['tav-repeat', 'tav-repeat-v2'])(
 test.each([
   ['tav-repeat', 'by a list of equal numbers', [1, 2], [1, 1]],
   ['tav-repeat-v2', 'by a list of equal numbers', [1, 2], [1, 1]],
-])('%s leaves the page as it was when keys are given twice', (name, _case, before, after) => {
+])('%s does not change the page if there are duplicate keys', (name, _case, before, after) => {
   const list$ = ObservableValue(before);
   const page = draw(injector, `<ul><li ${name}="item$ in list$" tav-bind="item$"></li></ul>`, { list$ });
   const elements = page.element.find('li').get();
@@ -80,7 +80,7 @@ test.each([
   page.release();
 });
 
-test('rows know their place, and their scopes end with them', () => {
+test('rows have their index, and their scopes are destroyed with them', () => {
   const rows$ = ObservableValue(rows(['A', 'B', 'C']));
   const ended: string[] = [];
   const page = draw(
@@ -104,7 +104,7 @@ test('rows know their place, and their scopes end with them', () => {
   page.release();
 });
 
-test('records are repeated by name; only the first repeat skips names that begin with $', () => {
+test('iterates over the keys of an object; only the first version skips names that begin with $', () => {
   const record$ = ObservableValue({ a: 1, $b: 2 });
   for (const [name, expected] of [
     ['tav-repeat', ['a=1']],
@@ -116,7 +116,7 @@ test('records are repeated by name; only the first repeat skips names that begin
   }
 });
 
-test('a row with a condition of its own stays in its place', () => {
+test('a row with its own condition stays in its place', () => {
   const rows$ = ObservableValue(rows(['A', 'B']));
   const shown$ = ObservableValue(false);
   const markup = `<ul><li tav-repeat="row$ in rows$ track by row$.id" tav-if="shown$ || row$.id !== 'A'" tav-bind="row$.id"></li></ul>`;
@@ -131,7 +131,7 @@ test('a row with a condition of its own stays in its place', () => {
   page.release();
 });
 
-test('a recycled row takes over element and scope', () => {
+test('a recycled row reuses the element and the scope', () => {
   const rows$ = ObservableValue(rows(['A', 'B']));
   const page = draw(injector, `<ul><li tav-repeat-v2="row$ in rows$ track by row$.id" tav-repeat-recycle tav-bind="row$.id"></li></ul>`, {
     rows$,
@@ -151,7 +151,7 @@ test('a recycled row takes over element and scope', () => {
   page.release();
 });
 
-test('rows recycled by scrolling stand in their places on the screen at once, in the page when it rests or a drag needs it', async () => {
+test('rows recycled by scrolling are positioned immediately, and reordered in the DOM when scrolling ends or a drag starts', async () => {
   const rows$ = ObservableValue(rows([...'ABCDE']));
   const markup = `<ul style="display: flex; flex-direction: column"><li tav-repeat-v2="row$ in rows$ track by row$.id" tav-repeat-recycle tav-bind="row$.id"></li></ul>`;
   const page = draw(injector, markup, { rows$ });
@@ -191,7 +191,7 @@ test('rows recycled by scrolling stand in their places on the screen at once, in
   page.release();
 });
 
-test('changes during an animation are one more animation, of the newest collection', async () => {
+test('changes during an animation cause one more animation, with the latest collection', async () => {
   const rows$ = ObservableValue(rows(['A', 'B', 'C']));
   const page = draw(injector, `<ul><li tav-repeat-v2="row$ in rows$ track by row$.id" tav-repeat-animate tav-bind="row$.id"></li></ul>`, {
     rows$,
@@ -205,7 +205,7 @@ test('changes during an animation are one more animation, of the newest collecti
   page.release();
 });
 
-test('as few blocks as possible move', () => {
+test('moves as few blocks as possible', () => {
   const cases: [oldPositions: number[], fixed: number | undefined, staying: number[]][] = [
     [[1, 2, 3, 0], undefined, [0, 1, 2]],
     [[3, 0, 1, 2], undefined, [1, 2, 3]],
@@ -216,7 +216,7 @@ test('as few blocks as possible move', () => {
   for (const [oldPositions, fixed, staying] of cases) expect([...findStaying(oldPositions, fixed)].sort()).toEqual(staying);
 });
 
-test('expressions that are none are refused', () => {
+test('rejects invalid expressions', () => {
   expect(parseRepeatExpression('(key, item$) in list$ | limitTo: 3 as shown track by item$.id')).toEqual({
     key: 'key',
     item: 'item$',

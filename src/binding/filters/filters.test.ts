@@ -17,7 +17,7 @@ const link = injector.get('replaceUrlsWithLinksFilter');
 const shorten = injector.get('shortenHtmlFilter');
 const mark = (text: string) => `<span class="tavrin-highlight-match">${text}</span>`;
 
-test('HTML is cut with the markup around it', () => {
+test('shortens HTML and closes the tags around it', () => {
   const cases: [html: string, limit: number | undefined, expected: string][] = [
     ['Hello world', 5, 'Hell…'],
     ['Hello world', 11, 'Hello world'],
@@ -31,7 +31,7 @@ test('HTML is cut with the markup around it', () => {
   expect(shorten(undefined)).toBe('');
 });
 
-test('search terms are marked', () => {
+test('highlights search terms', () => {
   const cases: [name: string, args: Parameters<typeof highlight>, expected: string][] = [
     ['own letter case', ['Milk and MILK', 'milk'], `${mark('Milk')} and ${mark('MILK')}`],
     ['the first term wins', ['ab', ['a', 'ab', '']], `${mark('a')}b`],
@@ -45,7 +45,7 @@ test('search terms are marked', () => {
   for (const [name, args, expected] of cases) expect(highlight(...args), name).toBe(expected);
 });
 
-test('a long text is shown around the terms', () => {
+test('shows the parts of a long text that contain the terms', () => {
   const words = Array.from({ length: 60 }, (_, index) => `w${index}.`).join(' ');
   const around = (terms: string[]) => highlight(words, terms, { truncateAroundTerms: true }).replace(/<[^>]*>/g, '');
   expect(around(['w1.'])).toMatch(/^w0\. w1\. .* w11\. …$/);
@@ -54,7 +54,7 @@ test('a long text is shown around the terms', () => {
   expect(around(['none'])).toBe(`${words.slice(0, 197)}…`);
 });
 
-test('addresses become links', () => {
+test('converts URLs, e-mail addresses and phone numbers to links', () => {
   const web = (href: string, text = href) => `<a href="${href}" rel="noreferrer" target="_blank">${text}</a>`;
   const cases: [text: unknown, expected: string][] = [
     ['see www.x.com/a?b=1&c=2', `see ${web('https://www.x.com/a?b=1&amp;c=2', 'www.x.com/a?b=1&amp;c=2')}`],
@@ -70,7 +70,7 @@ test('addresses become links', () => {
   for (const [text, expected] of cases) expect(link(text)).toBe(expected);
 });
 
-test('a text in a template keeps its links to other programs', () => {
+test('a text in a template keeps its links to other applications', () => {
   const page = draw(injector, '<p tav-bind-html="text | linkedText"></p>', { text: '<b>join</b> zoommtg://x.com/1' });
   expect(page.element.text()).toBe('<b>join</b> zoommtg://x.com/1');
   expect(page.element.find('a').attr('href')).toBe('zoommtg://x.com/1');
@@ -92,7 +92,7 @@ const hostile = [
   `https://x.com/'"><img src=x onerror=alert(1)>`,
 ];
 
-test.each(hostile)('%s stays text or becomes a harmless link', (text) => {
+test.each(hostile)('%s remains text or becomes a harmless link', (text) => {
   const results = {
     link: link(text),
     highlight: highlight(text, ['a', 'x', 'o', '"', '<', '=']),
@@ -113,7 +113,7 @@ test.each(hostile)('%s stays text or becomes a harmless link', (text) => {
   }
 });
 
-test.each(['.', ';', '&amp;', 'www.', '+1 '])('links are found in linear time in 100 KB of "%s"', (unit) => {
+test.each(['.', ';', '&amp;', 'www.', '+1 '])('finds links in linear time in 100 KB of "%s"', (unit) => {
   const text = `https://example.org/${unit.repeat(100_000 / unit.length)}x`;
   const start = performance.now();
   expect(link(text)).toContain('<a href="https://example.org/');

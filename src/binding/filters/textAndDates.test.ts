@@ -29,7 +29,7 @@ test.each<[filter: string, values: unknown[], expected: string]>([
   ['timeLocale', ['2024-05-01T08:05:00'], '08:05'],
 ])('%s %j', (filter, values, expected) => expect(run(filter, ...values)).toBe(expected));
 
-test('no date is no text, not today', () => {
+test('a missing date is shown as an empty text', () => {
   for (const filter of ['dateLocale', 'timeLocale', 'dateLocaleHumanized', 'dateLocaleDurationHumanized']) {
     expect([undefined, null, '', Number.NaN].map((date) => run(filter, date))).toEqual(['', '', '', '']);
   }

@@ -6,7 +6,7 @@ import { validate } from './validate';
 
 afterEach(removeGrids);
 
-test('items are loaded in ranges, each of them once', async () => {
+test('loads items in ranges, each of them once', async () => {
   const loadRange = vi.fn(async ({ start }: { start: number; end: number }) => Array.from({ length: 26 }, (_, place) => start + place));
   const adapter = new VirtualScroller.DataAdapter({ loadRange });
   const asked = () => loadRange.mock.calls.splice(0).map(([{ start, end }]) => [start, end]);
@@ -26,7 +26,7 @@ test('items are loaded in ranges, each of them once', async () => {
   expect(asked()).toEqual([[30, 55]]);
 });
 
-test('rows out of view wait detached and come back', async () => {
+test('rows outside of the view are detached and reused', async () => {
   const onBeforeRowRemoved = vi.fn();
   const { getConfig } = VirtualScroller.DomCacheAdapter({
     container: jQuery('<div>').appendTo(document.body),
@@ -109,7 +109,7 @@ async function drawList(drake: ReturnType<typeof makeDrake>, items: string[]) {
 
 const letters = (count: number, prefix = '') => Array.from({ length: count }, (_, place) => `${prefix}${place}`);
 
-test('a row dragged within its list moves its data step by step, and back when the drag is cancelled', async () => {
+test('a row that is dragged within its list moves its data with it, and back if the drag is cancelled', async () => {
   const drake = makeDrake();
   const list = await drawList(drake, letters(10));
   const drag = drake.drag(list.row(5));
@@ -127,7 +127,7 @@ test('a row dragged within its list moves its data step by step, and back when t
   list.check();
 });
 
-test('a row dragged to another list leaves the one and joins the other', async () => {
+test('a row that is dragged to another list is removed from the first one', async () => {
   const drake = makeDrake();
   // drag the last rendered row, whose index is then used by another one
   const from = await drawList(drake, letters(40, 'a'));
@@ -171,7 +171,7 @@ test('a dragged row that scrolls out of view is hidden, not lost', async () => {
   expect(list.calls.removedRows).not.toContain(4);
 });
 
-test('a header dragged to the right moves its column one place at a time', async () => {
+test('a header that is dragged to the right moves its column by one position at a time', async () => {
   const drake = makeDrake();
   const log: string[] = [];
   const config = VirtualScroller.DragulaColumnAdapter({
@@ -222,7 +222,7 @@ test.each<[string, object, object, object | string]>([
   error.mockRestore();
 });
 
-test('options: an unknown one only warns, and too many rows are refused before anything is built', () => {
+test('options: an unknown one only logs a warning, and too many rows are rejected before rendering', () => {
   const warn = vi.spyOn(console, 'warn').mockImplementation(() => {});
   const container = jQuery('<div>').appendTo(document.body);
   const most = { container, rowCount: 50_000_000, colour: 'red' };

@@ -4,7 +4,7 @@ import { afterScrolling, drawGrid, nextFrame, range, removeGrids, renderColumn }
 
 afterEach(removeGrids);
 
-test('scrolling renders what enters and leaves what stays alone', async () => {
+test('scrolling renders new rows and columns, and does not change the others', async () => {
   const grid = await drawGrid({ useNativeScrollingWhenPossible: false, renderColumn, columnCount: 40, columnWidth: 50 });
   grid.api.scrollTo({ rowIndex: 50 });
   expect(grid.indices()).toEqual(range(49, 60));
@@ -46,7 +46,7 @@ test('scrolling renders what enters and leaves what stays alone', async () => {
   expect(grid.topOf(grid.row(3))).toBe(60);
 });
 
-test('rows that leave serve those that enter, in their order and with their cells', async () => {
+test('rows that leave the view are reused for new ones, in order and with their cells', async () => {
   const refilled: number[] = [];
   const grid = await drawGrid({
     useNativeScrollingWhenPossible: false,
@@ -75,7 +75,7 @@ test('rows that leave serve those that enter, in their order and with their cell
   expect(refilled).toContain(47);
 });
 
-test('a native list follows the browser, covers the whole view at rest and writes no style without need', async () => {
+test('a list with native scrolling always fills the view, and changes no styles unnecessarily', async () => {
   const grid = await drawGrid({ container: jQuery('<div>').css('font-size', 10).appendTo(document.body) });
   expect(grid.container[0].scrollHeight).toBe(2000);
 
@@ -102,7 +102,7 @@ test('a native list follows the browser, covers the whole view at rest and write
   expect(grid.container[0].scrollHeight).toBe(2000);
 });
 
-test('the work of a step does not depend on the number of rows', async () => {
+test('the time for a step does not depend on the number of rows', async () => {
   const work: unknown[] = [];
   for (const rowCount of [1000, 50_000_000]) {
     const grid = await drawGrid({ rowCount, useNativeScrollingWhenPossible: false, renderColumn, columnCount: 100, columnWidth: 50 });
@@ -121,7 +121,7 @@ test('the work of a step does not depend on the number of rows', async () => {
   expect(work[0]).toEqual(work[1]);
 });
 
-test('sticky rows and columns: every cell is rendered once, in its canvas', async () => {
+test('sticky rows and columns: renders every cell once, in its canvas', async () => {
   const grid = await drawGrid({ stickyRows: 1, stickyColumns: 2, renderColumn, columnCount: 40, columnWidth: 50 });
   const canvasOf = (text: string) => {
     const cells = [...grid.container[0].querySelectorAll('[virtual-scroller-index]')].filter(
@@ -160,7 +160,7 @@ test('sticky rows and columns: every cell is rendered once, in its canvas', asyn
   expect([grid.leftOf(cell), grid.topOf(cell)]).toEqual([100, 20]);
 });
 
-test('rows of their own height are measured once, and rows in view do not jump', async () => {
+test('rows with individual heights are measured once, and visible rows do not jump', async () => {
   const measured = await drawGrid({
     useNativeScrollingWhenPossible: false,
     dynamicRowHeight: true,
@@ -186,7 +186,7 @@ test('rows of their own height are measured once, and rows in view do not jump',
   expect(grid.indices()).toEqual([0, 1, 2]);
 });
 
-test('a column is measured in a row that was not in the page yet', async () => {
+test('measures a column in a row that was not rendered before', async () => {
   const grid = await drawGrid({
     useNativeScrollingWhenPossible: false,
     dynamicColumnWidth: true,
@@ -198,7 +198,7 @@ test('a column is measured in a row that was not in the page yet', async () => {
   expect(grid.leftOf(grid.row(0).children[2])).toBe(160);
 });
 
-test('an owner who keeps a removed row gets it back without its old cells', async () => {
+test('a removed row that the caller keeps can be rendered again, without its old cells', async () => {
   const kept = new Map<number, any>();
   const grid = await drawGrid({
     useNativeScrollingWhenPossible: false,
@@ -221,7 +221,7 @@ test('an owner who keeps a removed row gets it back without its old cells', asyn
   expect([...first.children].map((cell) => cell.textContent)).toEqual(['0:0', '0:1', '0:2']);
 });
 
-test('rendering anew: from the top with new measurements, or only what is in view', async () => {
+test('rerenders everything from the top with new measurements, or only the visible rows', async () => {
   const heights = { row: 20 };
   const grid = await drawGrid({
     useNativeScrollingWhenPossible: false,
@@ -242,7 +242,7 @@ test('rendering anew: from the top with new measurements, or only what is in vie
   expect([grid.api.scrollTop(), grid.api.getSize({ rowIndex: 0 }), grid.api.getSize({ rowIndex: 25 })]).toEqual([0, 40, undefined]);
 });
 
-test('a resized window and new sizes for all are taken up; single rows of a fixed height are refused', async () => {
+test('applies a new window size and new sizes for all rows; rejects new sizes for single rows if the height is fixed', async () => {
   const grid = await drawGrid({ useNativeScrollingWhenPossible: false });
   grid.container.css('height', 300);
   window.dispatchEvent(new Event('resize'));

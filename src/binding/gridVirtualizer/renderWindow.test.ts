@@ -85,13 +85,13 @@ test.each([
   [20, 100, { firstIndex: 1, lastIndex: 5, total: 5 }, { firstIndex: 1, lastIndex: 5, total: 5 }],
   // the range continues after the last item
   [0, 500, { firstIndex: 0, lastIndex: 24, total: 25 }, { firstIndex: 0, lastIndex: 24, total: 25 }],
-])('what is visible at %d in a view of %d', (scrollOffset, containerSize, partially, completely) => {
+])('the visible items at %d in a view of %d', (scrollOffset, containerSize, partially, completely) => {
   const axis = { sizes: new Sizes(), itemSize: 20, scrollOffset, containerSize };
   expect(measureVisibleItems(axis, true)).toEqual(partially);
   expect(measureVisibleItems(axis, false)).toEqual(completely);
 });
 
-test('sums and counts agree with a plain list through any changes', () => {
+test('sums and counts equal those of a plain list after any changes', () => {
   const sizes = new Sizes();
   const plain: (number | undefined)[] = Array(60).fill(undefined);
   let seed = 7;

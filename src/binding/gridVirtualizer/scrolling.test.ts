@@ -25,7 +25,7 @@ const follow = (element: Element) => {
   return events;
 };
 
-test('offsets are whole, limited, and told only when they change', async () => {
+test('offsets are integers within the limits, and are only published when they change', async () => {
   const grid = await drawGrid(own);
   const onScroll = vi.fn();
   const end = grid.api.onScroll(onScroll);
@@ -37,7 +37,7 @@ test('offsets are whole, limited, and told only when they change', async () => {
   expect(onScroll).toHaveBeenCalledTimes(2);
 });
 
-test('the last rows can be scrolled clear of toasts that cover the lower edge', async () => {
+test('the last rows can be scrolled above toasts that cover the lower edge', async () => {
   const grid = await drawGrid(own);
   onTestFinished(() => setCoveredBottom(0));
   setCoveredBottom(60);
@@ -61,7 +61,7 @@ test.each([
   expect(offsets(grid)).toEqual(expected);
 });
 
-test('of grids in one another, one gesture moves only one', async () => {
+test('one gesture moves only one of several nested grids', async () => {
   const outer = await drawGrid({ useNativeScrollingWhenPossible: false });
   const inner = await drawGrid({
     useNativeScrollingWhenPossible: false,
@@ -89,7 +89,7 @@ test('of grids in one another, one gesture moves only one', async () => {
   expect(events).toEqual([`start ${innerId}`, `end ${innerId}`, `start ${outerId}`, `end ${outerId}`, `start ${innerId}`]);
 });
 
-test('a flick runs out, also when the touched row has left the page', async () => {
+test('scrolling decelerates after a flick, even if the touched row was removed', async () => {
   for (const kind of ['pointer', 'touch']) {
     if (kind === 'touch') Object.assign(window, { ontouchstart: null });
     const grid = await drawGrid(own);
@@ -137,7 +137,7 @@ test('a flick runs out, also when the touched row has left the page', async () =
   }
 });
 
-test('animated scrolling is linear, and a newer animation takes over', async () => {
+test('animated scrolling is linear, and a new animation replaces the previous one', async () => {
   const grid = await drawGrid(own);
   vi.useFakeTimers();
   grid.api.scrollTo({ rowIndex: 30, animationDuration: 320 });
@@ -153,7 +153,7 @@ test('animated scrolling is linear, and a newer animation takes over', async () 
   expect(grid.api.scrollTop()).toBe(1200);
 });
 
-test('minimal movement: not at all, to the bottom, to the top', async () => {
+test('scrolls as little as possible: not at all, to the bottom, or to the top', async () => {
   const grid = await drawGrid({ stickyRows: 1 });
   const show = (rowIndex: number) => {
     grid.api.scrollTo({ rowIndex, minimalMovement: true });
@@ -162,7 +162,7 @@ test('minimal movement: not at all, to the bottom, to the top', async () => {
   expect([show(5), show(20), show(15), show(3)]).toEqual([0, 220, 220, 40]);
 });
 
-test('the thumb follows the view, and the view the thumb and its rail', async () => {
+test('the thumb follows the view, and the view follows the thumb and clicks on its track', async () => {
   const grid = await drawGrid({ ...own, rowCount: 200, minHeightScrollbarY: 50 });
   grid.container.css('height', 400);
   grid.api.sizeChanged();
@@ -187,7 +187,7 @@ test('the thumb follows the view, and the view the thumb and its rail', async ()
   expect([grid.api.scrollTop(), document.body.className]).toEqual([1550, '']);
 });
 
-test('switched off, a grid scrolls only when it is told to', async () => {
+test('a grid with disabled scrolling can only be scrolled by code', async () => {
   const grid = await drawGrid(own);
   grid.api.disableManualScrolling();
   expect(wheel(grid.canvas, { deltaY: 40 })).toBe(false);

@@ -21,7 +21,7 @@ async function drawRows(options: Parameters<typeof drawGrid>[0] = {}) {
   return { ...grid, onAfterIndicesChanged, onAfterRowCountChanged };
 }
 
-test('removing a row takes out that row and renumbers the others', async () => {
+test('removing a row removes its element and renumbers the others', async () => {
   const grid = await drawRows();
   grid.api.removeRowAt({ rowIndex: 3 });
   expect(grid.take()).toMatchObject({ rows: [], removedRows: [3] });
@@ -41,7 +41,7 @@ test('removing a row takes out that row and renumbers the others', async () => {
   expect(names(grid.rows())).toEqual(['0', '1', '4', '6', '7']);
 });
 
-test('adding rows in the view, at its start, above and below it', async () => {
+test('adding rows in the view, at its start, above it and below it', async () => {
   const grid = await drawRows({ rowCount: 100 });
   grid.api.addRowAt({ rowIndex: 5 });
   expect(grid.take().rows).toEqual([5]);
@@ -65,7 +65,7 @@ test('adding rows in the view, at its start, above and below it', async () => {
   expect([grid.take().rows, grid.api.scrollTop(), grid.api.getRowCount()]).toEqual([[], 1020, 104]);
 });
 
-test('an empty list gets its first rows, and rows added together stand at their final places', async () => {
+test('an empty list receives its first rows, and rows that are added together have their final positions', async () => {
   const grid = await drawRows({ rowCount: 0 });
   expect(grid.rows()).toEqual([]);
   grid.api.addRows({ rowIndices: [1, 0, 2] });
@@ -73,7 +73,7 @@ test('an empty list gets its first rows, and rows added together stand at their 
   expect(grid.indices()).toEqual([0, 1, 2]);
 });
 
-test('known heights go where their rows go', async () => {
+test('measured heights move with their rows', async () => {
   const heights = [20, 30, 40, 50];
   const grid = await drawRows({
     rowCount: 4,
@@ -104,7 +104,7 @@ test('moving a row keeps its element while it is in view', async () => {
   expect(long.onAfterRowCountChanged.mock.calls.map(([change]) => change.newRowCount)).toEqual([99, 100]);
 });
 
-test('columns come and go in every row, sticky ones included', async () => {
+test('columns can be added and removed in every row, including sticky ones', async () => {
   const grid = await drawGrid({ rowCount: 3, stickyRows: 1, stickyColumns: 1, columnCount: 20, columnWidth: 50, renderColumn });
   const text = (row: Element) => [...row.children].map((cell) => cell.textContent);
   const header = grid.container.find('.virtual-scroller-sticky-rows-canvas').children()[0];
@@ -134,7 +134,7 @@ test('columns come and go in every row, sticky ones included', async () => {
   expect(grid.indices(grid.row(2))).toEqual(grid.indices(grid.container.find('.virtual-scroller-sticky-rows-canvas').children()[0]));
 });
 
-test('a row that somebody else moved takes the index of its new place', async () => {
+test('a row that was moved in the DOM gets the index of its new position', async () => {
   const grid = await drawRows({ rowCount: 100 });
   grid.api.scrollTop(200);
   await nextFrame();

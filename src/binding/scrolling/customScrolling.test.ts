@@ -46,7 +46,7 @@ test.each<[event: object, movement: [right: number, down: number]]>([
   expect([x + 0, 0 - y]).toEqual([right, down]);
 });
 
-test('the wheel moves along one axis, and nothing while scrolling is off', async () => {
+test('the wheel scrolls along one axis, and not at all while scrolling is disabled', async () => {
   const { at, isOff$ } = open();
   await mouse.wheel([50, 50], 30, 40);
   await mouse.wheel([50, 50], 70, 40);
@@ -59,7 +59,7 @@ test('the wheel moves along one axis, and nothing while scrolling is off', async
   expect(at()).toEqual([70, 40]);
 });
 
-test('the content follows the finger and runs out after it, until the next touch', async () => {
+test('the content follows the finger and then decelerates until the next touch', async () => {
   const { at, element, top$ } = open({}, '');
   // the touched row is removed during the swipe
   element.append('<p style="position: absolute; inset: 0">row</p>');
@@ -85,7 +85,7 @@ test('the content follows the finger and runs out after it, until the next touch
   expect(top$.getValue()).toBe(stopped);
 });
 
-test('the handle of the bar stands for the view, and can be moved', async () => {
+test('the thumb of the scroll bar shows the position of the view, and can be dragged', async () => {
   const { handle, top$, canvas$, digest } = open();
   const look = () => {
     digest();
@@ -115,7 +115,7 @@ test('the handle of the bar stands for the view, and can be moved', async () => 
   expect(handle.offsetParent).toBeNull();
 });
 
-test('a bar can count backwards from the end', async () => {
+test('a scroll bar can count backwards from the end', async () => {
   const { handle, top$, digest } = open({}, 'scroll-offset-is-reversed');
   expect(handle.style.transform).toBe('translateY(46px)');
   top$.setValue(-904);

@@ -22,7 +22,7 @@ afterEach(() => {
 /** Use fake timers for tests that depend on the speed of scrolling, so that a slow machine does not matter. */
 const stopClock = () => vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] });
 
-test('scrolling is told to the elements around the pane: a start, the steps, an end', async () => {
+test('parent elements receive events for the start, the steps and the end of scrolling', async () => {
   const page = draw(
     injector,
     `<div><main tavrin-bubble-scroll style="width: 100px; height: 100px; overflow: auto hidden">${content}</main></div>`,
@@ -42,37 +42,40 @@ test('scrolling is told to the elements around the pane: a start, the steps, an 
   expect(seen.slice(6)).toEqual(['tavrin-scroll-x-end', undefined]);
 });
 
-test.each(['x', 'y'])('a board that prefers %s rests its other panes until a while after the last step', async (preferred) => {
-  const pane = (overflow: string, inner: string) =>
-    `<div tavrin-bubble-scroll style="width: 200px; height: 200px; overflow: ${overflow}">${inner}</div>`;
-  const page = draw(
-    injector,
-    `<section tavrin-perfect-scrollbar-prefer="${preferred}" style="position: fixed; left: 0; top: 0">
+test.each(['x', 'y'])(
+  'a board that prefers %s disables scrolling of its other panes until some time after the last step',
+  async (preferred) => {
+    const pane = (overflow: string, inner: string) =>
+      `<div tavrin-bubble-scroll style="width: 200px; height: 200px; overflow: ${overflow}">${inner}</div>`;
+    const page = draw(
+      injector,
+      `<section tavrin-perfect-scrollbar-prefer="${preferred}" style="position: fixed; left: 0; top: 0">
       ${pane('auto hidden', `<div style="width: 900px">${pane('hidden auto', '<div style="height: 900px"></div>')}</div>`)}</section>`,
-  );
-  release = page.release;
-  const [board, column] = page.element.find('[tavrin-bubble-scroll]').toArray();
-  const overflows = () => [getComputedStyle(board).overflowX, getComputedStyle(column).overflowY];
+    );
+    release = page.release;
+    const [board, column] = page.element.find('[tavrin-bubble-scroll]').toArray();
+    const overflows = () => [getComputedStyle(board).overflowX, getComputedStyle(column).overflowY];
 
-  // both axes start at the same time, as with a diagonal swipe
-  stopClock();
-  board.scrollLeft = 10;
-  column.scrollTop = 10;
-  await expect.poll(overflows).toEqual(preferred === 'x' ? ['auto', 'hidden'] : ['hidden', 'auto']);
-  expect([board, column].map((element) => element.classList.contains('tavrin-ps-scroll-in-progress'))).toEqual([
-    preferred === 'x',
-    preferred === 'y',
-  ]);
+    // both axes start at the same time, as with a diagonal swipe
+    stopClock();
+    board.scrollLeft = 10;
+    column.scrollTop = 10;
+    await expect.poll(overflows).toEqual(preferred === 'x' ? ['auto', 'hidden'] : ['hidden', 'auto']);
+    expect([board, column].map((element) => element.classList.contains('tavrin-ps-scroll-in-progress'))).toEqual([
+      preferred === 'x',
+      preferred === 'y',
+    ]);
 
-  await frames();
-  await mouse.wheel([100, 100], preferred === 'x' ? 0 : 50, preferred === 'x' ? 50 : 0);
-  await frames();
-  expect([board.scrollLeft, column.scrollTop]).toEqual([10, 10]);
-  vi.advanceTimersByTime(1000);
-  expect(overflows()).toEqual(['auto', 'auto']);
-});
+    await frames();
+    await mouse.wheel([100, 100], preferred === 'x' ? 0 : 50, preferred === 'x' ? 50 : 0);
+    await frames();
+    expect([board.scrollLeft, column.scrollTop]).toEqual([10, 10]);
+    vi.advanceTimersByTime(1000);
+    expect(overflows()).toEqual(['auto', 'auto']);
+  },
+);
 
-test('of nested panes one scrolls, and at its end the one around it', async () => {
+test('only one of several nested panes scrolls, and at its end the one around it', async () => {
   const pane = (size: number, inner: string) =>
     `<div tavrin-ui-scrollpane class="tavrin-panel-scroll" style="height: ${size}px; overflow: hidden auto">${inner}</div>`;
   const page = draw(
@@ -99,7 +102,7 @@ test('of nested panes one scrolls, and at its end the one around it', async () =
   }
 });
 
-test('sizes follow the element', async () => {
+test('observables contain the current size of the element', async () => {
   const [width$, outerHeight$] = [ObservableValue(0), ObservableValue(0)];
   const changed = vi.fn();
   const error = vi.spyOn(console, 'error').mockImplementation(() => {});

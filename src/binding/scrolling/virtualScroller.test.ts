@@ -41,7 +41,7 @@ test.each<[view: object, scrollTop: number, completelyAndPartially: string]>([
   [{ rowHeights: [10, 0, 50] }, 95, '4-6 3-7'],
   // one row fills the whole view, far below the position that the default height would give
   [{ rowHeights: [...tens, 1000], rowCount: 101 }, 1200, '101-42 100-100'],
-])('visible rows of %j at %i', (view, scrollTop, expected) => {
+])('the visible rows of %j at %i', (view, scrollTop, expected) => {
   const { scroller } = make(view);
   scroller.scrollTop$.setValue(scrollTop);
   expect(rowsInView(scroller)).toBe(expected);
@@ -53,13 +53,13 @@ test.each<[view: object, scrollTops: number[], rendered: number[]]>([
   [{ preRenderRowsChunkSize: 30 }, [45], [0, 30, 31]],
   [{ rowCount: 2000, rowHeight: 10, preRenderRows: 25, cleanUpThresholdRows: 1000, height: 110 }, [5000], [0, 536, 537]],
   [{ rowCount: 2000, rowHeight: 10, preRenderRows: 25, cleanUpThresholdRows: 1000 }, [11_650, 0], [0, 1000, 1001]],
-])('rendered rows of %j after %j', (view, scrollTops, expected) => {
+])('the rendered rows of %j after %j', (view, scrollTops, expected) => {
   const { scroller } = make(view);
   for (const scrollTop of scrollTops) scroller.scrollTop$.setValue(scrollTop);
   expect(renderedRows(scroller)).toEqual(expected);
 });
 
-test('the canvas is as large as its rows, and offsets stay on it', () => {
+test('the canvas is as large as its rows, and limits the offsets', () => {
   const { scroller, rowCount$ } = make({ rowHeights: [10, 20] });
   const { canvasHeight$, canvasOffsetTop$, maxScrollTop$, maxScrollLeft$, scrollTop$, scrollLeft$ } = scroller;
   expect([canvasHeight$, maxScrollTop$, maxScrollLeft$].map(({ getValue }) => getValue())).toEqual([2970, 2870, 400]);
@@ -84,13 +84,13 @@ test.each<[scrollTop: number, minimalMovement: boolean, expected: number]>([
   [250, true, 250],
   [320, true, 300],
   [250, false, 300],
-])('from %i row 10 is shown (with little movement: %s) at %i', (scrollTop, minimalMovement, expected) => {
+])('from %i row 10 is shown (minimal movement: %s) at %i', (scrollTop, minimalMovement, expected) => {
   const { scroller } = make();
   scroller.scrollTop$.setValue(scrollTop);
   expect(scroller.getScrollTopForRow({ rowIndex: 10, minimalMovement })).toBe(expected);
 });
 
-test('places of cells, and nobody renders again while a row passes', () => {
+test('positions cells, and notifies only when other rows become visible', () => {
   const { scroller } = make({ rowHeights: [10] });
   const cell = { scrollLeft: 5, scrollTop: 7, columnIndex: 2, columnWidth: 50, rowIndex: 2, rowHeight: 30, rowHeights: [10] };
   expect([scroller.getTransformFollowXY(cell), scroller.getTransformFollowX(cell), scroller.getTransformFollowY(cell)]).toEqual([
@@ -114,7 +114,7 @@ test('places of cells, and nobody renders again while a row passes', () => {
   ]);
 });
 
-test('a missing parameter is a mistake', () => {
+test('throws if a parameter is missing', () => {
   const log = vi.spyOn(console, 'error').mockImplementation(() => {});
   expect(() => VirtualScrollerLogic({} as any)).toThrow();
   log.mockRestore();

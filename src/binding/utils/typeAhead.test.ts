@@ -7,7 +7,7 @@ afterEach(() => document.body.replaceChildren());
 const press = (key: string) =>
   (document.activeElement ?? document.body).dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true }));
 
-test('keys during a step go to what has the focus afterwards, in their order', async () => {
+test('keys that are pressed during a step are sent in order to the element that is focused afterwards', async () => {
   const [first, second] = [1, 2].map(() => document.body.appendChild(document.createElement('input')));
   first.focus();
   let endStep = () => {};
@@ -21,7 +21,7 @@ test('keys during a step go to what has the focus afterwards, in their order', a
   await expect.poll(() => press('e')).toBe(true);
 });
 
-test('keys whose place does not come are dropped, and the keyboard is free again', async () => {
+test('drops keys if their target does not appear, and releases the keyboard', async () => {
   const field = document.body.appendChild(document.createElement('input'));
   field.focus();
   holdKeysDuring(async () => false);
@@ -33,7 +33,7 @@ test('keys whose place does not come are dropped, and the keyboard is free again
 test.each([
   ['a click', 'abc', (field: HTMLElement) => field.dispatchEvent(new PointerEvent('pointerdown', { bubbles: true }))],
   ['a script', 'a', () => {}],
-])('keys never go to a field that %s moves the focus to', async (_mover, expected, prepare) => {
+])('never sends keys to a field that was focused by %s', async (_mover, expected, prepare) => {
   const [first, second] = [1, 2].map(() => document.body.appendChild(document.createElement('input')));
   first.focus();
   let isFreeAtOnce = false;
@@ -51,7 +51,7 @@ test.each([
   expect([first.value, second.value]).toEqual([expected, '']);
 });
 
-test('Escape ends the wait for a place that does not come', async () => {
+test('Escape stops waiting for a target that does not appear', async () => {
   const field = document.body.appendChild(document.createElement('input'));
   field.focus();
   const cancel = vi.fn();

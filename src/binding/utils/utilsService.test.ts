@@ -18,7 +18,7 @@ const injector = testInjector({
 });
 const utils = injector.get('utils');
 
-test('page, shared and edition-aware members are one object', () => {
+test('combines the members for the page, the shared ones and those that depend on the edition', () => {
   const list = { resourceTags: [] };
   const parameters: any = { list };
   expect(utils.isTaskList(parameters)).toBe(false);
@@ -28,7 +28,7 @@ test('page, shared and edition-aware members are one object', () => {
   expect(utils.escapeHtml('<')).toBe('&lt;');
 });
 
-test('small members', () => {
+test('small functions', () => {
   const cases: [name: string, result: unknown, expected: unknown][] = [
     ['one slash goes', utils.normalizePath('/a//'), '/a/'],
     [
@@ -57,7 +57,7 @@ test('small members', () => {
   logged.mockRestore();
 });
 
-test('promises are tried again, and steps end at the first failure', async () => {
+test('retries promises, and stops a sequence at the first failure', async () => {
   const fail = vi.fn(() => injector.get('$q').reject(new Error(`failure ${fail.mock.calls.length}`)));
   await expect(utils.executePromiseFn({ fn: fail, retries: 2 })).rejects.toThrow('failure 3');
   const never = vi.fn();
@@ -66,7 +66,7 @@ test('promises are tried again, and steps end at the first failure', async () =>
   expect(await utils.waterfall([])).toBe(undefined);
 });
 
-test('an element is scrolled into view with some room around it, and not further', () => {
+test('scrolls an element into view with some space around it, and not further than necessary', () => {
   const pane = jQuery('<div tavrin-ui-scrollpane style="height: 200px; overflow: auto"><p style="margin: 0; height: 1000px"></p></div>');
   const element = jQuery('<i style="position: absolute; height: 20px"></i>').appendTo(pane.css('position', 'relative'));
   pane.appendTo(document.body);
@@ -87,7 +87,7 @@ test('an element is scrolled into view with some room around it, and not further
   pane.remove();
 });
 
-test('copying tells the user how it went and always resolves', async () => {
+test('copying shows a toast for success or failure, and always resolves', async () => {
   const write = vi.spyOn(navigator.clipboard, 'writeText').mockResolvedValue();
   await utils.copyToClipboardWithToast('text');
   await utils.copyToClipboardWithToast('');

@@ -21,7 +21,7 @@ test.each([
   ['<div>ab</div><div>cd</div>', 'ab\ncd'],
   ['<p>ab</p><p>c<b>d</b></p>', 'ab\ncd'],
   ['<div></div>ab<div>c<i>d</i></div>', 'ab\ncd'],
-])('%s: every place of the caret is found again, and characters are selected', (markup, text) => {
+])('%s: reads and sets every position of the caret', (markup, text) => {
   write(markup);
   expect(utils.getPlainTextValueOfContentEditableElement({ element })).toBe(text);
   for (let index = 0; index <= text.length; index += 1) {
@@ -34,13 +34,13 @@ test.each([
   expect(utils.getCaretPositionInContentEditableElement(element)).toBe(0);
 });
 
-test('a place in rendered text is found in its source', () => {
+test('converts a position in rendered text to one in its source', () => {
   write('ab');
   utils.setCaretPositionInContentEditableElement(element, 1);
   expect(utils.getCaretPositionInRawTextForElement({ element: angular.element(element) as any, rawText: '**ab**' })).toBe(3);
 });
 
-test('the caret on the screen', () => {
+test('the position of the caret on the screen', () => {
   write('abc').style.cssText = 'position: fixed; left: 40px; top: 30px; font: 20px/30px monospace';
   const place = (index: number) => {
     utils.setCaretPositionInContentEditableElement(element, index);
@@ -67,7 +67,7 @@ test('inputs', () => {
   warn.mockRestore();
 });
 
-test('on phones the menu of marked text and of the caret stays the own one of the browser', () => {
+test('on phones the browser keeps its own menu for selected text and the caret', () => {
   write('abc');
   const menu = () => ({ target: element }) as any;
   element.focus();

@@ -21,7 +21,7 @@ const utils = injector.get('utils');
 
 afterEach(() => vi.restoreAllMocks());
 
-test('ids in a formula are read as names', async () => {
+test('replaces ids in a formula by names', async () => {
   const id = (digit: number) => `${digit}0000000-0000-4000-8000-000000000000`;
   elementsOf[7] = [{ uuid: id(2), name: 'Hours' }];
   const listElements: any = [
@@ -42,7 +42,7 @@ test('ids in a formula are read as names', async () => {
   );
 });
 
-test('markup and colours', () => {
+test('HTML and colours', () => {
   expect(utils.renderJson({ tag: 'img', classes: ['a', 'b'], attributes: { dataName: 'say "x"' }, text: 'gone' })).toBe(
     `<img class="a b" data-name="say 'x'"/>`,
   );
@@ -60,7 +60,7 @@ test('markup and colours', () => {
   ]);
 });
 
-test('dates widen to whole weeks, and both ends belong to a range', () => {
+test('extends dates to whole weeks, and includes both ends of a range', () => {
   const { minimumDate, maximumDate } = utils.calculateMinimumAndMaximumDate({ minimum: '2024-05-08', maximum: '2024-05-14' }, 'week');
   expect([minimumDate.format('MM-DD'), maximumDate.format('MM-DD HH:mm')]).toEqual(['05-05', '05-18 23:59']);
   const [first, last] = [moment('2024-05-08'), moment('2024-05-14')];
@@ -68,7 +68,7 @@ test('dates widen to whole weeks, and both ends belong to a range', () => {
   expect(utils.isDateBetweenMinMax(last, null, undefined)).toBe(true);
 });
 
-test('the place of an entry in a sorted list, also behind slots that are not loaded', () => {
+test('finds the position of an entry in a sorted list, also after entries that are not loaded', () => {
   const entry = (uuid: string, sortOrder: string, id: number): any => ({ uuid, sortOrder, id });
   const find = (listEntries: any[], listEntry: any, more = {}) =>
     utils.findIndexOfListEntryViaSortOrderAndId({ listEntries, listEntry, ...more });
@@ -79,7 +79,7 @@ test('the place of an entry in a sorted list, also behind slots that are not loa
   expect(find([one, two], entry('x', '0', 3), { preSort: [({ id }: any) => id] })).toBe(2);
 });
 
-test('a pop-up stands in the middle; only its own first message counts, and only from the right origin', async () => {
+test('a pop-up is centred, and returns only its own first message, from the expected origin', async () => {
   const popup = document.createElement('iframe');
   document.body.append(popup);
   const close = vi.fn();
@@ -110,7 +110,7 @@ test('a pop-up stands in the middle; only its own first message counts, and only
   popup.remove();
 });
 
-test('a box flies from one element to the other', async () => {
+test('animates a box from one element to another', async () => {
   const place = (left: number) =>
     jQuery(`<i style="position: fixed; top: 10px; left: ${left}px; width: 20px; height: 20px">`).appendTo('body');
   const [fromElement, toElement] = [place(10), place(300)];
