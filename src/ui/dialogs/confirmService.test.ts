@@ -26,7 +26,7 @@ function start() {
   return { ...kit, follow, confirm: kit.injector.get('TavrinConfirmService') };
 }
 
-test('Enter on Cancel cancels; elsewhere it answers the question', async () => {
+test('Enter on the Cancel button cancels; elsewhere it confirms', async () => {
   const { confirm, follow, settle, closed, boxes, press } = start();
   const first = follow(confirm.confirmDelete({ title: 'Delete “Wall texts”?', text: 'All 23.' }));
   await settle();
@@ -51,7 +51,7 @@ test('Enter on Cancel cancels; elsewhere it answers the question', async () => {
   expect(second).toEqual({ result: 'Winter' });
 });
 
-test('a question survives clicks outside and changes of the screen, and Escape says no', async () => {
+test('a confirmation stays open after clicks outside and navigation, and Escape cancels it', async () => {
   const { confirm, follow, settle, closed, boxes, press, injector } = start();
   const outcome = follow(confirm.confirmAsBoolean({ title: 'Really?' }));
   await settle();
@@ -67,14 +67,14 @@ test('a question survives clicks outside and changes of the screen, and Escape s
 test.each([
   ['123456789012345678', '123456', 'column'],
   ['12345678901234', '123456', 'row'],
-])('buttons with the texts %s and %s stand in a %s', async (okButtonText, cancelButtonText, direction) => {
+])('buttons with the texts %s and %s are placed in a %s', async (okButtonText, cancelButtonText, direction) => {
   const { confirm, settle, boxes } = start();
   confirm.confirm({ okButtonText, cancelButtonText }).catch(() => {});
   await settle();
   expect(boxes().find(`.tavrin-ui-confirm-dialog__footer--${direction}`).length).toBe(1);
 });
 
-test('the spinner shows only while slow work runs, and its Cancel gives up waiting', async () => {
+test('the spinner is only shown for slow operations, and its Cancel button stops waiting', async () => {
   const { confirm, follow, settle, closed, boxes } = start();
   expect(follow(confirm.cancelableSpinner({ promise: Promise.resolve('quick'), minTime: 100 }))).toEqual({});
   await settle(200);

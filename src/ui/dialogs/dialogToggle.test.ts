@@ -28,7 +28,7 @@ test.each([
   [{}, 'dropdown'],
   [{ tavrinIsOnMobile: true, tavrinIsOnTablet: true }, 'modal'],
   [{ tavrinIsOnMobile: true, tavrinIsOnMobilePhone: true }, 'overlay'],
-])('on a device with %o it opens as %s', async (device, mode) => {
+])('on a device with %o the dialog opens as %s', async (device, mode) => {
   const { click, getModes } = start(
     '<button tavrin-ui-dialog-toggle="getDialog()" mode="dropdown" mode-on-mobile="modal" mode-on-mobile-phone="overlay"></button>',
     {},
@@ -38,7 +38,7 @@ test.each([
   expect(getModes()).toEqual([mode]);
 });
 
-test('an overlay that its key opens over another dialog comes as a window above it', async () => {
+test('an overlay that is opened above another dialog becomes a modal dialog', async () => {
   const isOpen$ = ObservableValue(false);
   const { service, settle, getModes } = start('<button tavrin-ui-dialog-toggle="getDialog()" mode="overlay" is-open="isOpen$"></button>', {
     isOpen$,
@@ -51,7 +51,7 @@ test('an overlay that its key opens over another dialog comes as a window above 
   expect(getModes()).toEqual(['modal', 'modal']);
 });
 
-test('a second click submits the dialog, and the state follows it', async () => {
+test('a second click submits the dialog, and the state is updated', async () => {
   const reasons: unknown[] = [];
   const toggled: boolean[] = [];
   const results: unknown[] = [];
@@ -76,7 +76,7 @@ test('a second click submits the dialog, and the state follows it', async () => 
   expect([toggled, results, element.is('.tavrin-ui-dialog-toggle--open')]).toEqual([[true, false], ['blue'], false]);
 });
 
-test('others open and close it through the observable that tells whether it is open', async () => {
+test('an observable opens and closes the dialog', async () => {
   const isOpen$ = ObservableValue(false);
   const { settle, closed, click, getModes } = start('<button tavrin-ui-dialog-toggle="getDialog()" is-open="isOpen$"></button>', {
     isOpen$,
@@ -93,7 +93,7 @@ test('others open and close it through the observable that tells whether it is o
   expect(isOpen$.getValue()).toBe(true);
 });
 
-test('a double click opens a dialog once that is still being fetched; none opens after the toggle has gone', async () => {
+test('a double click opens a lazy dialog once; it does not open after the toggle was removed', async () => {
   let deliver = () => {};
   const fetchDialog = () =>
     new Promise((resolve) => {
@@ -116,7 +116,7 @@ test('a double click opens a dialog once that is still being fetched; none opens
   expect(getModes()).toEqual([]);
 });
 
-test.each(['is fetched', 'loads its data'])('none opens when the dialog around its toggle closes while it %s', async (step) => {
+test.each(['is fetched', 'loads its data'])('the dialog does not open if the dialog around its toggle closes while it %s', async (step) => {
   let deliver = () => {};
   const fetched = new Promise<void>((resolve) => {
     deliver = resolve;
@@ -149,7 +149,7 @@ test.each(['is fetched', 'loads its data'])('none opens when the dialog around i
   expect(counts).toEqual([1, 0]);
 });
 
-test('clicks inside that mean something else open nothing', async () => {
+test('clicks on other controls inside the toggle do not open the dialog', async () => {
   const { click, getModes, element, settle } = start(`<div tavrin-ui-dialog-toggle="getDialog()">
     <b tavrin-ui-dialog-toggle-ignore>x</b><i tavrin-ui-dialog-toggle="null">inner</i><u>outer</u>
   </div>`);
@@ -164,7 +164,7 @@ test('clicks inside that mean something else open nothing', async () => {
   expect(getModes()).toEqual(['modal']);
 });
 
-test('a page in the template sees the scope around it and fills the header; it goes with its toggle', async () => {
+test('a page in the template uses the scope around it and fills the header; it is removed with its toggle', async () => {
   const { click, boxes, closed, release } = start(
     `<span tavrin-ui-dialog-toggle><button tavrin-ui-dialog-toggle-element>Open</button>
       <tavrin-ui-dialog-template dialog-title="name">
@@ -187,7 +187,7 @@ test('a page in the template sees the scope around it and fills the header; it g
   expect(document.querySelector('tavrin-ui-dialog')).toBe(null);
 });
 
-test('a row of a menu acts and closes it, unless it keeps the menu open; a dialog that it opens stays', async () => {
+test('clicking a row of a menu runs its action and closes the menu, unless configured otherwise; a dialog that it opens stays open', async () => {
   const acted: string[] = [];
   const { click, boxes, settle, closed, getModes } = start(
     `<button tavrin-ui-dialog-toggle>
@@ -229,7 +229,7 @@ test('a context menu opens at the pointer and replaces the menu of the browser',
   expect(boxes().is('.tavrin-ui-dialog--has-arrow')).toBe(false);
 });
 
-test('an inline dialog stands in its element and goes with it', async () => {
+test('an inline dialog is rendered in its element and removed with it', async () => {
   const { element, getModes, settle, release } = start(
     '<div><tavrin-ui-inline-dialog-container dialog="getDialog()"></tavrin-ui-inline-dialog-container></div>',
   );
@@ -241,7 +241,7 @@ test('an inline dialog stands in its element and goes with it', async () => {
   expect(getModes()).toEqual([]);
 });
 
-test('an inline dialog that takes the place of another one of its key shows', async () => {
+test('an inline dialog that replaces another one with the same key is shown', async () => {
   const { element, scope, digest, settle, closed } = start(
     '<div><main ng-repeat="page in pages"><tavrin-ui-inline-dialog-container dialog="getDialog()" container-key="\'page\'"></tavrin-ui-inline-dialog-container></main></div>',
     { pages: ['one'] },

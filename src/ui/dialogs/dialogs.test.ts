@@ -59,7 +59,7 @@ test('the controls of a modal dialog submit and cancel it', async () => {
   expect(second.outcome).toEqual({ reason: 'cancel button clicked' });
 });
 
-test('options are checked before anything opens', async () => {
+test('validates the options before opening a dialog', async () => {
   const { service, settle } = dialogKit();
   vi.spyOn(console, 'error').mockImplementation(() => {});
   expect(() => service.createDialog({ mode: 'window' as 'modal' }).open()).toThrow('mode did not pass custom check');
@@ -74,7 +74,7 @@ test('options are checked before anything opens', async () => {
   expect(document.querySelector('tavrin-ui-dialog')).toBe(null);
 });
 
-test('cancelling the first page asks all from the top; whoever refuses stays', async () => {
+test('cancelling the first page cancels all pages from the top; pages that refuse stay open', async () => {
   const kit = dialogKit();
   const { open, asked, getTitles } = pagesOf(kit);
   const first = open('one');
@@ -90,7 +90,7 @@ test('cancelling the first page asks all from the top; whoever refuses stays', a
   expect(first.outcome).toEqual({ reason: 'enough' });
 });
 
-test('while a page decides, further requests are dropped', async () => {
+test('while a page is closing, further requests are ignored', async () => {
   const kit = dialogKit();
   const { open, asked } = pagesOf(kit);
   let save = () => {};
@@ -110,7 +110,7 @@ test('while a page decides, further requests are dropped', async () => {
   expect(page.outcome).toEqual({ result: 'saved' });
 });
 
-test('new details replace the old ones beside the master page, and the last one closes it', async () => {
+test('a new details page replaces the previous ones beside the master page, and closing the last one closes the master page', async () => {
   const kit = dialogKit();
   const { open, asked, getTitles } = pagesOf(kit);
   const master = open('master', { useAsMaster: true });
@@ -135,7 +135,7 @@ test('new details replace the old ones beside the master page, and the last one 
   expect(master.outcome).toEqual({ reason: 'done' });
 });
 
-test('a detail page that refuses to go stays beneath the new one; without room a master page is an ordinary one', async () => {
+test('a details page that refuses to close stays below the new one; on small screens a master page is a normal one', async () => {
   const kit = dialogKit();
   const wide = pagesOf(kit);
   wide.open('master', { useAsMaster: true });
@@ -152,7 +152,7 @@ test('a detail page that refuses to go stays beneath the new one; without room a
   expect(small.service.openDialogContainers$.getValue()[0].controller.masterDialog$.getValue()).toBe(undefined);
 });
 
-test('the last page of a wizard answers for all, and an addition that comes too late gets a container of its own', async () => {
+test('the last page of a wizard submits all pages, and a page that is added too late opens in a new container', async () => {
   const kit = dialogKit();
   const { open, asked, getTitles } = pagesOf(kit);
   const pages = [];
@@ -176,7 +176,7 @@ test('the last page of a wizard answers for all, and an addition that comes too 
   expect(late.outcome).toEqual({ reason: 'bye' });
 });
 
-test('going back submits a page that sets something, and cancels one that acts', async () => {
+test('the back button submits a page with settings, and cancels a page with an action', async () => {
   const kit = dialogKit();
   const { open, asked, getTitles } = pagesOf(kit);
   open('settings');
@@ -197,7 +197,7 @@ test('going back submits a page that sets something, and cancels one that acts',
   expect(asked).toEqual(['group: cancel, toggle button clicked']);
 });
 
-test('a click outside leaves a form open that holds a typed text, with all pages beneath it', async () => {
+test('a click outside does not close a form with typed text, nor the pages below it', async () => {
   const kit = dialogKit();
   const { open, getTitles } = pagesOf(kit);
   const clickOutside = async () => {
@@ -261,7 +261,7 @@ test('a second click while a dialog loads does not open it twice', async () => {
   expect(kit.boxes().length).toBe(2);
 });
 
-test('one Escape closes one thing, and global shortcuts pass', async () => {
+test('Escape closes one dialog at a time, and global shortcuts still work', async () => {
   const kit = dialogKit();
   const events = kit.injector.get('TavrinGlobalEventService');
   events.requestExclusiveKeyListenerAccess('list');
@@ -282,7 +282,7 @@ test('one Escape closes one thing, and global shortcuts pass', async () => {
   expect(events.hasKeyListenerAccess('list', key({ key: 'x' }))).toBe(true);
 });
 
-test('nothing behind a modal can be reached, toasts can, and the focus comes back', async () => {
+test('nothing behind a modal dialog can be used except toasts, and the focus is restored', async () => {
   const kit = dialogKit();
   document.body.innerHTML =
     '<main><button>Open</button><div><div class="tavrin-ui-toasts-container"><button>Undo</button></div></div></main>';
@@ -314,7 +314,7 @@ test('nothing behind a modal can be reached, toasts can, and the focus comes bac
   expect([opener, undo].map(canFocus)).toEqual([true, true]);
 });
 
-test('the focus is back before the key that follows an Escape', async () => {
+test('the focus is restored before the next key after Escape', async () => {
   const { open, settle, press, closed } = dialogKit();
   const field = document.body.appendChild(document.createElement('input'));
   field.focus();
@@ -328,7 +328,7 @@ test('the focus is back before the key that follows an Escape', async () => {
   await closed();
 });
 
-test('a dialog that is closing cannot take the focus back, such as by a delayed autofocus', async () => {
+test('a closing dialog cannot take the focus again, for example by a delayed autofocus', async () => {
   const kit = dialogKit();
   document.body.innerHTML = '<input>';
   const field = document.querySelector('input')!;
@@ -348,7 +348,7 @@ test('a dialog that is closing cannot take the focus back, such as by a delayed 
   expect(focused).toBe(field);
 });
 
-test('a closing dialog lets clicks through to the page, except for the rest of the double click that closed it', async () => {
+test('clicks pass through a closing dialog to the page, except for the second half of a double click', async () => {
   const kit = dialogKit();
   document.body.innerHTML = '<button style="position: fixed; inset: 0">Page</button>';
   const button = document.querySelector('button')!;
@@ -377,7 +377,7 @@ test('a closing dialog lets clicks through to the page, except for the rest of t
   expect(reached).toEqual([false, true, 0, 0, 1]);
 });
 
-test('a question stays within reach when a dialog opens beneath it', async () => {
+test('a confirmation can still be used when a dialog opens below it', async () => {
   const kit = dialogKit();
   const question = kit.open({ mode: 'alert' });
   await kit.settle();
@@ -390,7 +390,7 @@ test('a question stays within reach when a dialog opens beneath it', async () =>
   expect(areInert()).toEqual([false]);
 });
 
-test('pages keep what was typed and where the focus was', async () => {
+test('pages keep typed text and the focus', async () => {
   const kit = dialogKit();
   const { open } = pagesOf(kit);
   open('one', { template: '<input>' });
@@ -407,7 +407,7 @@ test('pages keep what was typed and where the focus was', async () => {
   expect(field.value).toBe('Winter');
 });
 
-test('a page that is still sliding out goes when another one opens', async () => {
+test('a page that is still sliding out is removed when another one opens', async () => {
   const kit = dialogKit();
   const { open } = pagesOf(kit);
   open('one');
@@ -422,7 +422,7 @@ test('a page that is still sliding out goes when another one opens', async () =>
   expect(kit.boxes().find('.filter')).toHaveLength(1);
 });
 
-test('a page that is still sliding out cannot take the focus, and the keys with it', async () => {
+test('a page that is still sliding out cannot take the focus or receive keys', async () => {
   const kit = dialogKit();
   const { open } = pagesOf(kit);
   const first = open('one');
@@ -437,7 +437,7 @@ test('a page that is still sliding out cannot take the focus, and the keys with 
   expect(kit.injector.get('TavrinGlobalEventService').isExclusiveKeyListenerAccessRequested()).toBe(false);
 });
 
-test('a click beside the top dialog closes it, but not in its first moments', async () => {
+test('a click outside closes the top dialog, but not right after it has opened', async () => {
   const kit = dialogKit();
   document.body.innerHTML = '<p>page</p><p keep-dialogs-open-on-click>toast</p>';
   const [page, toast] = document.querySelectorAll('p');
@@ -460,7 +460,7 @@ test('a click beside the top dialog closes it, but not in its first moments', as
   expect(lower.outcome).toEqual({});
 });
 
-test('a change of the screen closes a dialog unless it says otherwise', async () => {
+test('navigation closes a dialog unless it is configured otherwise', async () => {
   const kit = dialogKit();
   const stays = kit.open({ shouldCloseOnStateChange: ({ toState }) => toState.name !== 'list' });
   const goes = kit.open();

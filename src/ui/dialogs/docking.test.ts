@@ -33,7 +33,7 @@ function visit(stored: Map<string, string> = new Map(), provide: object = {}) {
   return { ...kit, stored, openDocked, getDocked };
 }
 
-test('a dialog moves into its area and back with all that was typed', async () => {
+test('docking and undocking a dialog keeps the typed text', async () => {
   const { openDocked, boxes, settle, getDocked } = visit();
   await openDocked('filters', { preferredDockMode: 'innerLeft' });
   const field = boxes().find('input').val('Winter')[0] as HTMLInputElement;
@@ -51,7 +51,7 @@ test('a dialog moves into its area and back with all that was typed', async () =
   expect(document.body.matches('.tavrin-ui-dockable-dialogs-container-is-visible--inner-left')).toBe(false);
 });
 
-test('the order that the user has made is there again after a reload', async () => {
+test('the order set by the user is kept after a reload', async () => {
   const first = visit();
   for (const key of ['one', 'two', 'three']) {
     await first.openDocked(key, { alwaysDocked: true });
@@ -68,7 +68,7 @@ test('the order that the user has made is there again after a reload', async () 
   expect(second.getDocked('innerRight')).toEqual(['three', 'one', 'two']);
 });
 
-test('a new place is one among the dialogs that are shown, whatever closed ones stand between them', async () => {
+test('the position of a docked dialog only counts the open ones', async () => {
   const { openDocked, getDocked, service, closed } = visit();
   const closing = await openDocked('one', { alwaysDocked: true });
   await openDocked('two', { alwaysDocked: true });
@@ -84,7 +84,7 @@ test('a new place is one among the dialogs that are shown, whatever closed ones 
 test.each([
   ['cancel button clicked', false],
   ['state change', true],
-])('after "%s" the key counts as open: %s', async (reason, isOpen) => {
+])('after "%s" the dialog counts as open: %s', async (reason, isOpen) => {
   const { openDocked, service, settle } = visit();
   const dialog = await openDocked('filters', { alwaysDocked: true });
   dialog.cancel(reason);
@@ -92,7 +92,7 @@ test.each([
   expect(service.getDockSettingsForKey('filters').isOpen).toBe(isOpen);
 });
 
-test('on phones nothing is docked; damaged settings give the defaults', () => {
+test('on phones dialogs are not docked; invalid stored settings are replaced by the defaults', () => {
   const error = vi.spyOn(console, 'error').mockImplementation(() => {});
   const stored = new Map([['tavrinDockSettings', '{"entryDetails":']]);
   const { service } = visit(stored);
@@ -102,7 +102,7 @@ test('on phones nothing is docked; damaged settings give the defaults', () => {
   expect(phone.service.getDockSettingsForKey('entryDetails')).toEqual({ dockMode: 'none', sortOrder: 0 });
 });
 
-test('outer areas are resized by their inner edges, within limits', async () => {
+test('outer areas can be resized at their inner edges, within limits', async () => {
   const { service, digest, settle, stored } = visit();
   const drag = (dockMode: string, by: number, button = 0) => {
     const edge = document.querySelector(`[dock-mode="${dockMode}"] .tavrin-draggable-edge`)!;
@@ -124,7 +124,7 @@ test('outer areas are resized by their inner edges, within limits', async () => 
   expect(JSON.parse(stored.get('tavrinWidthPerDockMode')!)).toEqual({ outerRight: 501 });
 });
 
-test('what is docked beside the page goes with the room for it, and comes back', async () => {
+test('dialogs beside the page are hidden if there is no space for them, and shown again later', async () => {
   const width = Object.assign(new EventTarget(), { matches: false });
   vi.spyOn(window, 'matchMedia').mockReturnValue(width as unknown as MediaQueryList);
   const { injector, service, digest, boxes, getDocked } = visit();

@@ -30,7 +30,7 @@ test.each<Case>([
   },
   { toggle: [100, 100], box: [150, 100], options: { preferredDropdownPositionX: 'left' }, place: { left: '100px' }, arrow: 'top left' },
   { toggle: [100, 100], options: { maxWidthInDropdownMode: 350 }, place: { maxWidth: '350px' }, arrow: 'top left' },
-])('a toggle at $toggle with $options places the box at $place', ({ toggle, box = [200, 100], options, place, arrow }) => {
+])('for a toggle at $toggle with $options, the dropdown is at $place', ({ toggle, box = [200, 100], options, place, arrow }) => {
   const body = { position: 'absolute', margin: '0', left: '0', top: '0', width: '1000px', height: '800px' };
   Object.assign(document.body.style, body);
   const add = ([left, top]: number[], [width, height]: number[]) =>

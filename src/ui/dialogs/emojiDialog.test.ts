@@ -4,7 +4,7 @@ import { lazyDialogKit } from '../testing/lazyDialogs';
 import './emojiDialog.dialogs';
 import './emojiService.dialogs';
 
-test('an emoji is chosen with the keyboard or the pointer; Escape gives none', async () => {
+test('an emoji can be selected with the keyboard or the pointer; Escape selects none', async () => {
   const { get, until, box, click, follow, closed } = lazyDialogKit();
   const open = async () => {
     const outcome = follow(get('TavrinUiEmojiDialog')().open());
@@ -28,7 +28,7 @@ test('an emoji is chosen with the keyboard or the pointer; Escape gives none', a
   await closed();
 });
 
-test('a text is an emoji when it is one symbol beyond those of ordinary texts', () => {
+test('recognizes texts that consist of a single emoji', () => {
   const { isEmoji } = lazyDialogKit().get('TavrinUiEmojiService');
   const single = ['😀', '👍🏽', '🇳🇴', '👨‍👩‍👧‍👦', '🏳️‍🌈', '❤️‍🔥', '𝒜'];
   const others = ['😀😀', '😀 ', '🇳🇴🇸🇪', 'a', '', '\u263A\uFE0F', 'a😀'];

@@ -36,7 +36,7 @@ async function start(isKeyboardOpen = false) {
   return { ...kit, dialog, content, swipe };
 }
 
-test('a swipe of more than 100 pixels downwards takes the dialog away, a shorter one springs back', async () => {
+test('swiping down by more than 100 pixels closes the dialog, otherwise it returns to its position', async () => {
   const { swipe, dialog, boxes } = await start();
   expect(await swipe(200, 205)).toBe('');
   expect(await swipe(200, 250, 300)).toBe('translateY(100px)');
@@ -49,20 +49,20 @@ test('a swipe of more than 100 pixels downwards takes the dialog away, a shorter
   expect(dialog.outcome).toEqual({ reason: 'swipe to dismiss' });
 });
 
-test('scrolling back up has precedence', async () => {
+test('scrolling up takes precedence', async () => {
   const { swipe, content, dialog } = await start();
   content.scrollTop = 50;
   expect(await swipe(200, 400)).toBe('');
   expect(dialog.outcome).toEqual({});
 });
 
-test('the open keyboard has precedence', async () => {
+test('an open keyboard takes precedence', async () => {
   const { swipe, dialog } = await start(true);
   expect(await swipe(200, 400)).toBe('');
   expect(dialog.outcome).toEqual({});
 });
 
-test('a row that is dragged downwards leaves its dialog where it is', async () => {
+test('dragging a row down does not move its dialog', async () => {
   const { swipe, dialog } = await start();
   expect(await swipe(200, 207, 'drag', 400)).toBe('');
   expect(dialog.outcome).toEqual({});

@@ -45,7 +45,7 @@ async function start() {
   return { left: await draw(letters('a'), 0), right: await draw(letters('b'), 120) };
 }
 
-test('a row is carried through a list that scrolls under it, and into another one', async () => {
+test('a row can be dragged within a scrolling list, and to another one', async () => {
   const { left, right } = await start();
   const [x, y]: Point = [50, 105];
   await mouse.down([x, 50]);
@@ -62,7 +62,7 @@ test('a row is carried through a list that scrolls under it, and into another on
   right.check();
 });
 
-test('taken back, it is where it was, also when that place has long left the view', async () => {
+test('cancelling returns the row to its position, even if that is no longer in view', async () => {
   const { left } = await start();
   const before = [...left.items];
   await mouse.down([50, 50]);

@@ -36,7 +36,7 @@ function start(options: DragOptions = {}, names: DragEventName[] = ['drag', 'dro
 }
 
 describe('with a mouse', () => {
-  test('an item shows where it would land, and tells all of its way', async () => {
+  test('shows where the item would be dropped, and emits all events', async () => {
     start({}, ['drag', 'cloned', 'over', 'out', 'shadow', 'drop', 'cancel', 'dragend']);
     const clicked = vi.fn();
     page.addEventListener('click', clicked);
@@ -73,7 +73,7 @@ describe('with a mouse', () => {
     page.removeEventListener('click', clicked);
   });
 
-  test('the tests see the item, its list, where it was taken and what follows', async () => {
+  test('the callbacks receive the item, its list, the clicked element and the next sibling', async () => {
     const moves = vi.fn((item: Element) => item.id !== 'a');
     const accepts = vi.fn((_item, target: Element, _source, sibling: Element | null) => target.id === 'list-a' || sibling !== null);
     start({ moves, accepts, invalid: (_item, handle) => handle.matches('#d b') });
@@ -115,7 +115,7 @@ describe('with a mouse', () => {
     expect(log).toEqual(['drag b list-a', end, 'dragend b']);
   });
 
-  test('code takes it back, also when its neighbours have changed, and the release is no click', async () => {
+  test('can be cancelled by code, even if the neighbours have changed, and releasing the button causes no click', async () => {
     start();
     const clicked = vi.fn();
     page.addEventListener('click', clicked);
@@ -132,7 +132,7 @@ describe('with a mouse', () => {
     page.removeEventListener('click', clicked);
   });
 
-  test('on a locked axis it only moves along that one', async () => {
+  test('moves only along a locked axis', async () => {
     start({ axis: 'y' });
     await mouse.down(pointIn('b'));
     await mouse.move([pointIn('y')[0], pointIn('d', 0.9)[1]]);
@@ -142,7 +142,7 @@ describe('with a mouse', () => {
     expect(log[1]).toBe('drop b list-a list-a null');
   });
 
-  test('the others slide away, and a moving neighbour does not throw the item back and forth', async () => {
+  test('animates the other items, and a moving neighbour does not cause flickering', async () => {
     start({ animationDuration: 60_000 }, ['shadow']);
     await mouse.down(pointIn('a'));
     await mouse.move(pointIn('b', 0.6));
@@ -156,7 +156,7 @@ describe('with a mouse', () => {
     await mouse.up([0, 0]);
   });
 
-  test('a list that moves under a resting pointer, an item that is taken away', async () => {
+  test('handles a list that moves below the pointer, and an item that is removed', async () => {
     start();
     await mouse.down(pointIn('b'));
     await mouse.move(pointIn('c', 0.7));
@@ -169,7 +169,7 @@ describe('with a mouse', () => {
   });
 });
 
-test('of two lists in one another, the inner item is taken', async () => {
+test('with nested lists, drags the inner item', async () => {
   start({ isContainer: (element) => element === page });
   const outer = log;
   const other = makeDrake([document.getElementById('list-x')!], { animationDuration: 0 });
@@ -181,7 +181,7 @@ test('of two lists in one another, the inner item is taken', async () => {
   other.destroy();
 });
 
-test('a finger lifts an item by holding it; one that moves at once scrolls', async () => {
+test('on touch screens, an item is dragged after a long press; an immediate movement scrolls', async () => {
   start();
   page.style.cssText += '; overflow: auto; height: 130px';
   // use fake timers, so that the speed of the machine does not matter

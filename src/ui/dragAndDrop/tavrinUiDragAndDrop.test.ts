@@ -48,7 +48,7 @@ async function drag(id: string, to: Point) {
   await mouse.up(to);
 }
 
-test('arrays follow what is dragged, and the screen draws on from there', async () => {
+test('updates the arrays after a drag, and renders them again', async () => {
   const { lists, models, shown, scope, digest } = start();
   const events: string[] = [];
   for (const name of ['drag', 'drop', 'drop-model', 'dragend']) scope.$on(`tasks.${name}`, () => events.push(`${name}: ${models()}`));
@@ -79,7 +79,7 @@ test('arrays follow what is dragged, and the screen draws on from there', async 
   expect(shown()).toBe('ab xcy');
 });
 
-test('copies, and items that are dropped outside to be removed', async () => {
+test('supports copying items, and removing them by dropping them outside', async () => {
   const first = start({ options: { copy: true, animationDuration: 0 } });
   const [a] = first.lists.left$.getValue();
   await drag('a', pointIn('x', 0.2));
@@ -98,7 +98,7 @@ test('copies, and items that are dropped outside to be removed', async () => {
   expect(second.shown()).toBe('ac xy');
 });
 
-test('only handles start a drag, and only where it is allowed', async () => {
+test('a drag starts only on handles, and only where it is allowed', async () => {
   const moves = vi.fn(() => true);
   const { element, models, shown } = start({ options: { moves, animationDuration: 0 } });
   const [left] = element.find('.left');
@@ -128,7 +128,7 @@ test('only handles start a drag, and only where it is allowed', async () => {
   await vi.waitFor(() => expect(models()).toBe('bca xy'));
 });
 
-test('a container may show a part of its array, and other arrays later', async () => {
+test('a container can show a part of its array, and get another array later', async () => {
   const { element, scope, lists, digest, injector } = start({}, { attributes: 'dnd-model-offset="offset"' });
   Object.assign(scope, { offset: 3 });
   const all = items('123abc');
@@ -146,7 +146,7 @@ test('a container may show a part of its array, and other arrays later', async (
   expect([bag.drake.containers.length, bag.drake.models!.length]).toEqual([1, 1]);
 });
 
-test('Escape and another screen take the drag back; no key reaches anybody else meanwhile', async () => {
+test('Escape and navigation cancel the drag; other listeners receive no keys during a drag', async () => {
   const { injector, models, shown } = start({ inProgressClass: 'tasks-move' });
   const events = injector.get('TavrinGlobalEventService');
   events.requestExclusiveKeyListenerAccess('screen');
@@ -172,7 +172,7 @@ test('Escape and another screen take the drag back; no key reaches anybody else 
   window.removeEventListener('keydown', listen);
 });
 
-test('by touch: a long press drags, the phone ticks, gestures around it are told', async () => {
+test('touch: a long press starts a drag with haptic feedback, and other gestures are notified', async () => {
   const ticks = vi.fn();
   const { element, models, injector } = start(
     {},
@@ -204,7 +204,7 @@ test('by touch: a long press drags, the phone ticks, gestures around it are told
   expect(menu.defaultPrevented).toBe(true);
 });
 
-test('the floating copy keeps the look that the list gives its items', async () => {
+test('the floating copy keeps the styles that depend on the list', async () => {
   const { element } = start();
   const style = document.createElement('style');
   style.textContent = '.left > p { background: rgb(1, 2, 3); border-radius: 7px } .left { overflow: hidden }';

@@ -6,7 +6,7 @@ import './index';
 
 const names = { start: 'tavrin-ui-drag-and-drop-scroll-start', end: 'tavrin-ui-drag-and-drop-scroll-end' };
 
-test('areas scroll the faster, the further the pointer is beyond their edges, and those around them with them', () => {
+test('areas scroll faster the further the pointer is beyond their edges, together with their parents', () => {
   vi.useFakeTimers();
   const [clientX$, clientY$] = [ObservableValue(0), ObservableValue(0)];
   const { element, release } = draw(

@@ -17,7 +17,7 @@ function nameOf(control: Element) {
   );
 }
 
-test('every widget of the gallery is drawn without a complaint, and every control has a name', async () => {
+test('renders all widgets of the gallery without errors, and every control has a name', async () => {
   const error = vi.spyOn(console, 'error');
   const { injector } = dialogKit({
     $state: { go: vi.fn() },

@@ -17,7 +17,7 @@ async function show(templateUrl: string, values: object) {
   return kit;
 }
 
-test('webhooks can be deleted by who made them', async () => {
+test('webhooks can be deleted by their creators', async () => {
   const webhooks$ = ObservableValue([
     { uuid: 'a', url: 'https://example.com/a', created_by: 1 },
     { uuid: 'b', url: 'https://example.com/b', created_by: 2 },
@@ -37,7 +37,7 @@ test('webhooks can be deleted by who made them', async () => {
   expect(deleteWebhook).toHaveBeenCalledWith(webhooks$.getValue()[0]);
 });
 
-test('the ways in which a notification comes are switched one by one', async () => {
+test('each type of notification can be enabled separately', async () => {
   const isOn = Object.fromEntries(['toast', 'email'].map((id) => [id, ObservableValue(id === 'toast')]));
   const kit = await show('/lazy-modules/tavrin.dialogs/tavrin-notification-settings-trigger-dialog', {
     types: ['toast', 'email'].map((id) => ({ id, translateId: id, descriptionTranslateId: `about ${id}`, isOn$: isOn[id] })),
@@ -51,7 +51,7 @@ test('the ways in which a notification comes are switched one by one', async () 
   await kit.until(() => expect(states()).toEqual([true, true]));
 });
 
-test('what of a list an access shows is told in words', async () => {
+test('describes the restrictions of an access', async () => {
   const kit = await show('/lazy-modules/tavrin.dialogs/entry-restriction-control', {
     displayText$: ObservableValue('2 terms'),
     getFilterDialog: () => null,

@@ -53,7 +53,7 @@ async function open(name: 'TavrinUiSelectDialog' | 'TavrinUiMultiSelectDialog', 
   };
 }
 
-test('one option is chosen: at once in a dropdown, with the button elsewhere; a disabled one never', async () => {
+test('a single option is selected immediately in a dropdown, and with the button elsewhere; disabled ones cannot be selected', async () => {
   const toggleElement = document.body.appendChild(document.createElement('button'));
   const isOptionDisabled = ({ id }: { id: number }) => id === 1;
   const dropdown = await open('TavrinUiSelectDialog', { isOptionDisabled, groupBy: 'group' }, { mode: 'dropdown', toggleElement });
@@ -81,7 +81,7 @@ test('one option is chosen: at once in a dropdown, with the button elsewhere; a 
   await vi.waitFor(() => expect(empty.outcome.result).toBe('rejected'));
 });
 
-test('long lists are searched; a new option is the answer', async () => {
+test('long lists can be searched; creating an option selects it', async () => {
   const made = { id: 99, name: 'Quince' };
   const many = [...fruits, ...[4, 5, 6, 7, 8].map((id) => ({ id, name: `Fruit ${id}`, group: 0 }))];
   const { titles, click, outcome } = await open('TavrinUiSelectDialog', { options: many, createOption: () => Promise.resolve(made) });
@@ -96,7 +96,7 @@ test('long lists are searched; a new option is the answer', async () => {
   await vi.waitFor(() => expect(outcome.result).toBe(made));
 });
 
-test('several options: the last one stays unless none is allowed, and a click beside the list confirms', async () => {
+test('several options: the last one cannot be deselected unless this is allowed, and a click outside confirms', async () => {
   const { click, outcome } = await open('TavrinUiMultiSelectDialog', { initialOptions: [fruits[0]] });
   click('Plum');
   click('Apple');

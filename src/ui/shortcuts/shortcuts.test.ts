@@ -123,7 +123,7 @@ test.each([
   else expect(onShortcut).not.toHaveBeenCalled();
 });
 
-test('the shortcuts dialog can read every key of the table, in an order that holds', () => {
+test('the shortcuts dialog has names for all keys of the table, in a fixed order', () => {
   const { injector } = start({ on: mac });
   const { shortcutsByView, getReadableKeysFromVariant } = injector.get('ShortcutService');
   expect(Object.keys(shortcutsByView).slice(0, 3)).toEqual(['globalScope', 'globalListScope', 'listViewShortcutScope']);
@@ -135,7 +135,7 @@ test('the shortcuts dialog can read every key of the table, in an order that hol
   expect(getReadableKeysFromVariant({ ctrl: true, keyCode: 999 })).toEqual(['Ctrl', 'Unknown']);
 });
 
-test('a key belongs to the view that came last and knows it; when that view goes, the one below has it again', async () => {
+test('the view that was opened last receives the keys that it supports, until it is closed', async () => {
   const { view, press, bind, calls } = start();
   await bind();
   const list = await view('listViewShortcutScope');
@@ -165,7 +165,7 @@ test('a key belongs to the view that came last and knows it; when that view goes
   expect([list.seen, table.seen]).toEqual([['REORDER', 'SELECT'], ['SELECT']]);
 });
 
-test('an open dialog keeps the keys from the view behind it, except what works everywhere', async () => {
+test('an open dialog blocks the keys of the view behind it, except global ones', async () => {
   const { view, press, bind, calls, open, settle, closed } = start();
   await bind();
   const list = await view('listViewShortcutScope');
@@ -182,7 +182,7 @@ test('an open dialog keeps the keys from the view behind it, except what works e
   expect(list.seen).toEqual(['SELECT']);
 });
 
-test('undo tells whether it worked', async () => {
+test('undo shows whether it was successful', async () => {
   const { bind, press, calls, toasts, digest } = start();
   await bind();
   let finish = () => {};
@@ -208,7 +208,7 @@ test('undo tells whether it worked', async () => {
   );
 });
 
-test('what the edition lacks, or a visitor may not do, leaves its key to the browser; in the desktop shell its own menu adds entries', async () => {
+test('shortcuts of unavailable features are left to the browser; the desktop app adds entries through its own menu', async () => {
   const bare = start({ flags: { supportsGlobalSearchShortcut: false, supportsGlobalAddEntryShortcut: false } });
   await bare.bind();
   expect([bare.press('Ctrl+F').isUsed, bare.press('Ctrl+Shift+ ').isUsed]).toEqual([false, false]);
@@ -228,7 +228,7 @@ test('what the edition lacks, or a visitor may not do, leaves its key to the bro
   expect(shell.calls.add).not.toHaveBeenCalled();
 });
 
-test('the help opens once at a time', async () => {
+test('the help opens only once', async () => {
   const { injector, calls, service, settle, closed } = start();
   calls.makeHelp.mockImplementation(() => service.createDialog({ template: '<p>Shortcuts</p>' }));
   const { openDialog } = injector.get('ShortcutService');

@@ -16,9 +16,9 @@ test.each([
   [' . ', 'Add an entry.', false],
 ])('the query "%s" and the text "%s": %s', (query, text, matches) => expect(matchesInOrder(query, text)).toBe(matches));
 
-test('words are marked as they were typed', () => expect(getTypedWords('PageUp f2')).toEqual(['Page', 'Up', 'f', '2']));
+test('highlights words in their original letter case', () => expect(getTypedWords('PageUp f2')).toEqual(['Page', 'Up', 'f', '2']));
 
-test('shortcuts are found by their screen, their description and their keys; Escape first clears the query', async () => {
+test('finds shortcuts by screen, description and keys; Escape first clears the query', async () => {
   const scope = (title: string, shortcuts: [string, object][]) => ({
     descriptionTranslationId: title,
     shortcuts: shortcuts.map(([id, variant]) => ({ descriptionTranslationId: id, action: id, variants: [variant] })),

@@ -30,7 +30,7 @@ test.each<[string, (table: changes.Table) => changes.Table, string[], (string | 
   expect(columnAlignments).toEqual(alignments);
 });
 
-test('there is one alignment for each column, also without rows', () => {
+test('every column has an alignment, also without rows', () => {
   expect(changes.readTable({ rows: [['a', 'b', 'c']], columnAlignments: [null] }).alignments).toEqual([null, '---', '---']);
   const one = changes.readTable({ rows: [['a']], columnAlignments: ['left', 'left'] });
   expect(one.alignments).toEqual(['left']);
@@ -55,7 +55,7 @@ async function open(params = {}) {
   return { ...kit, dialog, outcome, cells, leave, confirmUnsavedChanges };
 }
 
-test('cells and menus change the table; a click outside asks before anything is lost', async () => {
+test('cells and menus change the table; a click outside asks before discarding changes', async () => {
   const { cells, until, click, clickRow, outcome, boxes, leave, confirmUnsavedChanges, closed } = await open({
     initialCell: { rowIndex: 1, columnIndex: 0 },
   });
@@ -88,7 +88,7 @@ test('cells and menus change the table; a click outside asks before anything is 
   await closed();
 });
 
-test('the header box alone is a change too; without one, a click outside closes at once', async () => {
+test('changing only the header checkbox counts as a change; without changes, a click outside closes immediately', async () => {
   const { click, leave, until, outcome, confirmUnsavedChanges, closed } = await open();
   click('.tavrin-ui-table-editor__header-box input');
   leave();

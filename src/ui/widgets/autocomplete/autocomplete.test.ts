@@ -55,7 +55,7 @@ async function start(more: Partial<AutocompleteConfiguration> = {}, provide = {}
   };
 }
 
-test('suggestions follow the text, arrows walk through them, and the keys belong to the menu while it is open', async () => {
+test('suggestions match the text, can be selected with the arrow keys, and receive the keys while the menu is open', async () => {
   const onToggle = vi.fn();
   const { element, shows, selects, write, injector, menu, autocomplete } = await start({ onToggle });
   const events = injector.get('TavrinGlobalEventService');
@@ -83,7 +83,7 @@ test('suggestions follow the text, arrows walk through them, and the keys belong
   ]);
 });
 
-test('a click chooses and leaves the focus; Escape and leaving the text close the menu', async () => {
+test('a click selects a suggestion and keeps the focus; Escape and leaving the field close the menu', async () => {
   const { element, shows, rows, menu } = await start();
   await userEvent.keyboard('@b');
   await shows(['Barbara']);
@@ -101,7 +101,7 @@ test('a click chooses and leaves the focus; Escape and leaving the text close th
   }
 });
 
-test('ten at most, with clean markup; a suggestion without a title is refused', async () => {
+test('shows at most ten suggestions with sanitized HTML; rejects a suggestion without a title', async () => {
   const suggestion = { onSelect: () => {}, titleHtml: '<b>x</b><script>1</script>', subtitle: '<i>y</i>' };
   const { shows, rows, injector } = await start({ getSuggestions: () => Array.from({ length: 12 }, (_, key) => ({ key, ...suggestion })) });
   await userEvent.keyboard('a');
@@ -117,7 +117,7 @@ test('ten at most, with clean markup; a suggestion without a title is refused', 
   broken.destroy();
 });
 
-test('on a phone it stands above what the screen names, without a chosen row', async () => {
+test('on a phone the menu is above the given element, and no row is selected', async () => {
   const bar = draw(kitInjector(), '<div style="position: fixed; top: 500px; height: 40px"></div>');
   const { shows, menu } = await start({ getMobileOffsetBottomAnchor: () => bar.element }, { tavrinIsOnMobilePhone: true });
   await userEvent.keyboard('@a');
@@ -134,7 +134,7 @@ test('on a phone it stands above what the screen names, without a chosen row', a
   bar.release();
 });
 
-test('the menu keeps to the window', () => {
+test('the menu stays within the window', () => {
   const app = { width: 1000, height: 800 };
   expect(placeMenu({ left: 100, top: 100 }, app)).toMatchObject({ left: 100, top: 120, bottom: 'auto' });
   expect(placeMenu({ left: 900, top: 700 }, app)).toMatchObject({ left: 735, top: 'auto', bottom: 105 });

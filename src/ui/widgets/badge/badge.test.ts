@@ -7,7 +7,7 @@ import './later';
 test.each([
   [true, [46, 50, 76]],
   [false, [34, 38, 76]],
-])('the room for a card, on a phone: %s', (tavrinIsOnMobile, expected) => {
+])('the minimum height of a card, on a phone: %s', (tavrinIsOnMobile, expected) => {
   const utils = kitInjector({ tavrinIsOnMobile }).get('TavrinBadgeUtils');
   const [card] = utils.getPlaceholder({ rowHeight: 80 }).appendTo(document.body).children('.tavrin-badge');
   expect([utils.getMinHeightForBadge(), utils.getMinHeightForWrapper(), card.offsetHeight]).toEqual(expected);
@@ -15,7 +15,7 @@ test.each([
   card.parentElement!.remove();
 });
 
-test('an entry is moved and archived from behind its card', async () => {
+test('the swipe menu of a card can move and archive its entry', async () => {
   const dispatch = vi.fn();
   const open = vi.fn();
   const { scope, digest, release } = draw(

@@ -5,7 +5,7 @@ import '../list';
 import '../taskCheckbox/later';
 import './index';
 
-test('switches and boxes follow their observable, and their labels set it', () => {
+test('switches and checkboxes are bound to their observable, and clicking their labels toggles them', () => {
   const injector = kitInjector();
   const values = { on$: ObservableValue(true), box$: ObservableValue(false), plain: true, chosen$: ObservableValue(false) };
   const { element, scope, digest, release } = draw(
@@ -46,7 +46,7 @@ test('switches and boxes follow their observable, and their labels set it', () =
   release();
 });
 
-test('a read-only switch only shows: its row is the control', () => {
+test('a read-only switch only shows the state, and its row toggles it', () => {
   const injector = kitInjector();
   const on$ = ObservableValue(false);
   const { element, release } = draw(
@@ -77,7 +77,7 @@ test('a read-only switch only shows: its row is the control', () => {
 
 const taskData = { listElement: { id: 7 }, listElementKey: 'e_categories', todo: { id: 1, name: 'To do' }, done: { id: 2, name: 'Done' } };
 
-test('the task checkbox writes to the store and shows what the store publishes', async () => {
+test('the task checkbox changes the entry in the store and shows its published state', async () => {
   const dispatch = vi.fn();
   const hasPermissions = vi.fn(async () => true);
   const rights: { setValue(isGranted: boolean): void }[] = [];

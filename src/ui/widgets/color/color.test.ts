@@ -10,7 +10,7 @@ import './later';
 
 const swatches = () => [...document.querySelectorAll<HTMLElement>('.tavrin-ui-color-select__blob')];
 
-test('the dialog offers the palette; only a choice or the clear row decides', async () => {
+test('the dialog shows the palette, and returns a colour or clears it', async () => {
   const { injector, digest, settle } = dialogKit();
   const toggle = draw(injector, '<button style="position: fixed; top: 10px; left: 10px">Colour</button>');
   const { reasonsToCloseDialog } = injector.get('TavrinControlsShared');
@@ -46,7 +46,7 @@ test('the dialog offers the palette; only a choice or the clear row decides', as
   toggle.release();
 });
 
-test('the picker shows the chosen colour and tells it', async () => {
+test('the picker shows the selected colour and notifies of a new one', async () => {
   const { injector, digest } = dialogKit();
   const onChange = vi.fn();
   const { element, release } = draw(injector, '<div><tavrin-ui-color-picker on-change="onChange(args)"></tavrin-ui-color-picker></div>', {

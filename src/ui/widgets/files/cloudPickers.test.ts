@@ -19,7 +19,7 @@ const settings = {
 };
 const pickers = makeCloudPickers(settings, { DROPBOX: 'dropbox', GOOGLE_DRIVE: 'drive', BOX: 'box' });
 
-test('the chooser of a provider loads once; a cancelled one gives nothing', async () => {
+test('the picker of a provider loads once; cancelling it returns nothing', async () => {
   const scripts = holdScripts();
   const choose = vi.fn(({ success }: any) => success([{ link: 'https://d.example/1', name: 'Plan', bytes: 5, icon: '' }]));
   const [first, second] = [pickers.selectDropboxFiles(), pickers.selectDropboxFiles()];
@@ -33,7 +33,7 @@ test('the chooser of a provider loads once; a cancelled one gives nothing', asyn
   await expect(pickers.selectBoxFiles()).rejects.toThrow('not set up');
 });
 
-test("Google's picker: what is chosen, and a refused authorization", async () => {
+test("Google's picker returns the selected files, and handles a rejected authorization", async () => {
   const scripts = holdScripts();
   let response: any = { access_token: 'token' };
   let tell = (_event: any) => {};
@@ -79,7 +79,7 @@ test("Google's picker: what is chosen, and a refused authorization", async () =>
   await expect(pickers.selectGoogleDriveFiles()).rejects.toBe('Tavrin <=> Google: User authorization failed');
 });
 
-test('a typed link is trimmed; one that runs a program is refused, and the dialog stays', async () => {
+test('trims a typed link; rejects one that would run a script, and keeps the dialog open', async () => {
   const { injector, digest, boxes, closed } = dialogKit();
   const { LINK } = injector.get('TavrinControlsShared').thirdPartyFileProviders;
   const service = injector.get('ThirdPartyFileProviderService');

@@ -44,7 +44,7 @@ function start() {
   return { service, upload, dispatched, stored, toast, create, post };
 }
 
-test('files and links in any order: the new records are those of all of them', async () => {
+test('uploads files and links in any order, and returns all new records', async () => {
   const { upload, dispatched, post, create } = start();
   const files = [file('1'), link('a'), file('2'), link('b'), file('3')];
   const records: any[] = await upload(files, { returnUploadedFiles: true });
@@ -58,7 +58,7 @@ test('files and links in any order: the new records are those of all of them', a
   expect(await upload([], { returnUploadedFiles: true })).toEqual([]);
 });
 
-test('a failure is passed on while the rest goes on; the toast goes in any case', async () => {
+test('a failure rejects while the other uploads continue; the toast is removed in any case', async () => {
   const { service, upload, post, stored, toast, create } = start();
   expect(await service.uploadUserFile({ file: file('1') })).toEqual({ shortId: 's' });
   await service.uploadUserFile({ file: file('1'), showToast: false });

@@ -34,7 +34,7 @@ test.each([
   expect(warn).toHaveBeenCalledTimes(accept.startsWith('.') ? 1 : 0);
 });
 
-test('accepted formats are named by the extensions that users know', () => {
+test('accepted formats are described by common file extensions', () => {
   const word = 'application/vnd.openxmlformats-officedocument.wordprocessingml.document';
   expect(describeAccept(`image/*,${word}, application/msword`)).toBe('image/*,.docx, .doc');
 });
@@ -95,17 +95,17 @@ test.each([
   [`accept="'image/png, image/jpeg'"`, [...own, 'FILES.DRAWING']],
   [`accept="'image/*,audio/*'" allow-drawings="false"`, [...own, 'FILES.UPLOAD.RECORD_AUDIO']],
   ['allow-links="false" allow-audio="false" allow-images="false"', own],
-])('in a browser the menu with %s offers', (attributes, titles) => {
+])('in a browser the menu with %s contains', (attributes, titles) => {
   for (const provider of Object.values(cloudSettings)) provider.scriptUrl = 'https://example.com/picker.js';
   expect(showMenu(attributes).titles()).toEqual(titles);
 });
 
-test('the menu offers no provider that is not set up', () => {
+test('the menu contains only configured providers', () => {
   for (const provider of Object.values(cloudSettings)) provider.scriptUrl = '';
   expect(showMenu('').titles()).toEqual([...own, 'FILES.UPLOAD.ENTER_LINK', 'FILES.UPLOAD.RECORD_AUDIO', 'FILES.DRAWING']);
 });
 
-test('in the phone shell the menu offers what the phone can do, and nothing can be dropped', async () => {
+test('in the phone app the menu contains the features of the phone, and files cannot be dropped', async () => {
   const photo = { uri: 'file:/a', name: 'a.png', type: 'image/png' };
   const openPhotoLibrary = vi.fn(async () => photo);
   const { titles, click, selected, drag } = showMenu('allow-audio="false"', {
@@ -131,7 +131,7 @@ test('in the phone shell the menu offers what the phone can do, and nothing can 
   expect(openPhotoLibrary).toHaveBeenCalledWith({ imageOnly: false });
 });
 
-test('files are dropped anywhere on the menu; what is empty or of the wrong kind is told', () => {
+test('files can be dropped anywhere on the menu; empty files and those of another type are rejected with a message', () => {
   const { menu, selected, toasts, drag, digest } = showMenu('image-only');
   const overlay = () => menu.children('.tavrin-file-drag-and-drop__overlay').length;
   drag('dragenter', [png]);
@@ -151,7 +151,7 @@ test('files are dropped anywhere on the menu; what is empty or of the wrong kind
   ]);
 });
 
-test('pasted files are taken unless something lies above the menu; the same file can be chosen twice', async () => {
+test('files can be pasted unless a dialog is above the menu; the same file can be selected twice', async () => {
   const { injector, menu, selected, paste } = showMenu();
   const keys = injector.get('TavrinGlobalEventService');
   await vi.waitFor(() => expect(keys.isExclusiveKeyListenerAccessRequested()).toBe(true));
@@ -173,7 +173,7 @@ test('pasted files are taken unless something lies above the menu; the same file
   expect(selected.mock.calls).toEqual([[[png]], [[png]], [[png]]]);
 });
 
-test('a recording shows its time and is one file; a discarded one is nothing', async () => {
+test('a recording shows its duration and becomes a file, unless it is discarded', async () => {
   vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] });
   const recording = file('recording.weba', 'audio/webm');
   const answers: { save: () => void; discard: () => void; text: () => string }[] = [];

@@ -21,7 +21,7 @@ test.each<[string, unknown, string]>([
   ['type="number" min="1" max="5"', 7, 'AGGREGATION_MODI.MAX: 5'],
   ['type="number" min="1"', '', ''],
   ['min="1"', '0', ''],
-])('a field with %s and the value %j says "%s"', (attributes, value, expected) => {
+])('a field with %s and the value %j shows the error "%s"', (attributes, value, expected) => {
   const injector = makeInjector();
   const values = { model$: ObservableValue(value), own$: ObservableValue('own'), isValid$: ObservableValue(true) };
   const { element, release } = draw(
@@ -36,7 +36,7 @@ test.each<[string, unknown, string]>([
   release();
 });
 
-test('a form is valid once every field in it is, also when one leaves the page', () => {
+test('a form is valid if all its fields are valid, also after one was removed', () => {
   const injector = makeInjector();
   const values = {
     name$: ObservableValue(''),
@@ -76,7 +76,7 @@ test('a form is valid once every field in it is, also when one leaves the page',
   release();
 });
 
-test('the label moves up when there is something to read, and the clear button empties the field', () => {
+test('the label moves up if the field has content, and the clear button removes the content', () => {
   const injector = makeInjector();
   const model$ = ObservableValue<any>('');
   const { element, digest, release } = draw(

@@ -48,7 +48,7 @@ function start() {
   };
 }
 
-test('ten at once, the rest by priority; a failure is tried again once and frees its place', async () => {
+test('loads ten images at a time, sorted by priority; a failed one is retried once', async () => {
   const { pool, respond, asked, takeAsked } = start();
   const first = [...Array(10).keys()].map((index) => pool.load({ src: `${index}` }).catch((error) => error.message));
   for (const [src, priority] of Object.entries({ low: 0, middle: 1, low2: 0, high: 2 })) pool.load({ src, priority });
@@ -68,7 +68,7 @@ test('ten at once, the rest by priority; a failure is tried again once and frees
   expect(() => pool.load({ src: '' })).toThrow();
 });
 
-test('a source is kept when somebody wants that, unless it failed', async () => {
+test('a result is cached on request, unless it failed', async () => {
   const { pool, respond, takeAsked } = start();
   pool.load({ src: 'a' });
   const kept = pool.load({ src: 'a', cacheResult: true });
@@ -84,7 +84,7 @@ test('a source is kept when somebody wants that, unless it failed', async () => 
   expect(takeAsked()).toEqual(['b']);
 });
 
-test('a picture for which many rows wait is loaded once, and is not taken from the others by a row that goes', async () => {
+test('an image that several rows request is loaded once, and removing a row does not cancel it for the others', async () => {
   const { pool, respond, takeAsked, show } = start();
   for (const index of Array(10).keys()) pool.load({ src: `${index}` });
   const { element, scope, digest } = show(
@@ -107,7 +107,7 @@ test('a picture for which many rows wait is loaded once, and is not taken from t
   expect(takeAsked()).toEqual(['face']);
 });
 
-test('an old picture that comes late does not replace the new one', async () => {
+test('an outdated image that arrives late does not replace the new one', async () => {
   const { respond, asked, takeAsked, show } = start();
   const { element, scope, digest } = show('<p tavrin-ui-background-src="{{src}}" observe-src="true" on-error="failed(error)"></p>', {
     src: 'old',
@@ -133,7 +133,7 @@ test('an old picture that comes late does not replace the new one', async () => 
   expect([shown(), takeAsked()]).toEqual(['none', ['new', 'broken', 'broken']]);
 });
 
-test('the drawing of an empty screen follows the background', () => {
+test('the illustration of an empty screen depends on the background', () => {
   const activeBackground$ = ObservableValue<any>({ isDark: true });
   const warn = vi.spyOn(console, 'warn').mockImplementation(() => {});
   const { element, digest, ...page } = draw(

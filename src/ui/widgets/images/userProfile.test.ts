@@ -43,7 +43,7 @@ test.each<[user: object, attributes: string, source: string | undefined]>([
   [{ isImagePreferred: false }, 'force-image', '/a1/convert?w=40&h=40'],
   [{ isImagePreferred: true, imageLink: null }, 'force-image', undefined],
   [{ isImagePreferred: true, imageLink: 'https://pictures.example/a.png' }, '', 'https://pictures.example/a.png'],
-])('the picture of %j with %j', async (user, attributes, source) => {
+])('the image of %j with %j', async (user, attributes, source) => {
   const fileUrl = ({ fileId }: any) => `/${fileId}`;
   const page = draw(
     make({ TavrinUrlService: { fileUrl } }),
@@ -62,7 +62,7 @@ test.each<[user: object, attributes: string, source: string | undefined]>([
   expect(page.element.text().trim()).toBe('AB');
 });
 
-test('a user says who it is, and can be dragged', () => {
+test('a profile contains the name and role of the user, and can be dragged', () => {
   const user = { id: 3, username: 'ada', displayname: 'Ada', fullname: 'Ada L.', initials: 'AL', roleId: 'listAdmin' };
   const page = draw(
     make({ $translate: { instant: (id: string) => id } }),

@@ -43,7 +43,7 @@ function start(attributes = '', { provide = {}, scope = {}, markup = 'Unpack the
   };
 }
 
-test('a click puts the caret where it was; Enter hands the text over, and the copy stays until that is done', async () => {
+test('a click sets the caret at its position; Enter saves the text, and the editor stays until that is done', async () => {
   const { element, text, input, onEditEnd, closed, hasKeys } = start();
   let finish = () => {};
   onEditEnd.mockImplementation(() => new Promise<void>((resolve) => (finish = resolve)));
@@ -78,7 +78,7 @@ test.each<[name: string, attributes: string, keys: string, expected: unknown[] |
 test.each([
   ['saved', 'abx'],
   ['discarded', 'ab'],
-])('a changed text is %s after a question, during which nothing ends the edit', async (answer, expected) => {
+])('a changed text is %s after a confirmation, during which the edit continues', async (answer, expected) => {
   let settle = (_isToBeSaved: boolean) => {};
   const confirmUnsavedChanges = () =>
     new Promise<void>((resolve, reject) => {
@@ -97,7 +97,7 @@ test.each([
   expect(onEditEnd.mock.calls.map((call) => call.slice(0, 3))).toEqual([[expected, 'ab', 27]]);
 });
 
-test('every start ends once: refused, left, given up, taken away', async () => {
+test('every edit ends once: if it is rejected, left, cancelled or removed', async () => {
   const scope = { onEditStart: vi.fn<() => unknown>(() => false) };
   const { open, onEditEnd, input, element, handle, closed, injector, text, hasKeys } = start('on-edit-start="onEditStart()"', {
     markup: 'ab',
@@ -137,7 +137,7 @@ test('every start ends once: refused, left, given up, taken away', async () => {
   expect(text.data('tavrinInlineEditApi')).toBeFalsy();
 });
 
-test('pasted text comes without its format, and leaving the page with a changed text asks', async () => {
+test('pastes plain text, and asks for confirmation when leaving the page with changed text', async () => {
   const onEdit = vi.fn();
   const { open, input } = start('on-edit="onEdit(value)"', { markup: 'ab', scope: { onEdit } });
   await open();

@@ -33,7 +33,7 @@ function setUp(provide = {}) {
   return { injector, stored, wants: () => ({ enter: wants(13), escape: wants(27), letter: wants(65) }) };
 }
 
-test('a field that empties itself on Enter hands its text over first', async () => {
+test('a field that is cleared by Enter passes on its text first', async () => {
   const { injector, wants } = setUp();
   const model$ = ObservableValue('');
   const onEnter = vi.fn();
@@ -76,7 +76,7 @@ test.each([
   ['blur-on-esc', { enter: false, escape: true, letter: true }],
   ['request-exclusive-key-listener-access="always"', { enter: true, escape: true, letter: true }],
   ['request-exclusive-key-listener-access="false"', { enter: false, escape: false, letter: false }],
-])('a focused field with "%s" keeps the keys that it uses', (attributes, expected) => {
+])('a focused field with "%s" receives the keys that it needs', (attributes, expected) => {
   const { injector, wants } = setUp();
   const { element, release } = draw(injector, `<div><input tavrin-ui-input ${attributes} /></div>`);
   element.find('input')[0].focus();
@@ -84,7 +84,7 @@ test.each([
   release();
 });
 
-test('a growing field keeps its unsent text, and takes pasted text as plain text', async () => {
+test('a growing field keeps its unsent text, and pastes plain text', async () => {
   const { injector, stored } = setUp();
   stored.set('draft', 'kept');
   const onEnter = vi.fn();
@@ -124,7 +124,7 @@ test('a growing field keeps its unsent text, and takes pasted text as plain text
   expect(onBlur).toHaveBeenLastCalledWith(null, '');
 });
 
-test('autofocus waits, selects, and does not take the focus from others when told so', async () => {
+test('autofocus waits, selects the text, and can be disabled', async () => {
   const { injector } = setUp();
   const { element, release } = draw(
     injector,

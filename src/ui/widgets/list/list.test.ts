@@ -14,7 +14,7 @@ function show(markup: string, values: object = {}, injector = kitInjector()) {
 
 const classesOf = (element: JQLite) => element.toArray().map(({ className }) => className.replaceAll(/tavrin-ui-list__|ng-scope ?/g, ''));
 
-test('a row puts its slots where the look expects them, and its attributes become roles and tones', () => {
+test('a row renders its slots in the right order, and its attributes set roles and colours', () => {
   const { find } = show(`
     <tavrin-ui-list><tavrin-ui-list-section>
       <tavrin-ui-list-row selectable error destructive-action class="own">
@@ -46,14 +46,14 @@ test.each([
   ['', 'DIV'],
   ['href="/there"', 'A'],
   ['href="/there" tag="label"', 'LABEL'],
-])('a row with %s is a %s', (attributes, tag) => {
+])('a row with %s is rendered as %s', (attributes, tag) => {
   const { find } = show(`<tavrin-ui-list-section>
     <tavrin-ui-list-row ${attributes}><tavrin-ui-list-row-title>x</tavrin-ui-list-row-title></tavrin-ui-list-row>
   </tavrin-ui-list-section>`);
   expect(find('.tavrin-ui-list__row')[0].tagName).toBe(tag);
 });
 
-test('first, last and empty follow the rows and sections that come and go', async () => {
+test('updates the classes for first, last and empty when rows and sections change', async () => {
   const injector = kitInjector();
   const rows$ = ObservableValue([1, 2, 3]);
   const { find, digest } = show(
@@ -91,7 +91,7 @@ test('first, last and empty follow the rows and sections that come and go', asyn
   expect(classesOf(sections)[1]).toMatch(/section--last/);
 });
 
-test('a section that closes keeps its rows until it has closed, and opens to its full height', async () => {
+test('a section keeps its rows until it is closed completely, and opens to its full height', async () => {
   const injector = kitInjector();
   const isOpen$ = ObservableValue(true);
   const { find, digest } = show(
@@ -121,7 +121,7 @@ test('a section that closes keeps its rows until it has closed, and opens to its
   await expect.poll(() => [section.outerHeight(), section[0].style.cssText]).toEqual([fullHeight, '']);
 });
 
-test('what a click on a row does, Enter and Space do', () => {
+test('Enter and Space have the same effect as a click on the row', () => {
   const onClick = vi.fn();
   const { find } = show(
     `<tavrin-ui-list-section>
@@ -156,7 +156,7 @@ test('what a click on a row does, Enter and Space do', () => {
   expect(row.matches('.tavrin-ui-list__row--focused')).toBe(false);
 });
 
-test('a row whose state is shown at its end is a control with that state', () => {
+test('a row with a selection indicator has the state for screen readers', () => {
   const injector = kitInjector();
   const selected$ = ObservableValue(false);
   const { find, digest } = show(

@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest';
 import { draw, kitInjector } from '../../testing/kit';
 import './later';
 
-test('a message goes by its icon or its time, and tells so; one that cannot be closed stays', async () => {
+test('a message is closed by its button or after a timeout, and calls the callback; the button can be hidden', async () => {
   const injector = kitInjector();
   const onClose = vi.fn();
   const page = draw(
@@ -23,7 +23,7 @@ test('a message goes by its icon or its time, and tells so; one that cannot be c
   page.release();
 });
 
-test('what there is to copy is copied; an empty field does nothing', () => {
+test('copies the text of the field, and does nothing if the field is empty', () => {
   const copyToClipboardWithToast = vi.fn();
   const page = draw(
     kitInjector({ utils: { copyToClipboardWithToast } }),

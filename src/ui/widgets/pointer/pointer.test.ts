@@ -9,7 +9,7 @@ const offset = (side: 'scrollTop' | 'scrollLeft') => (element: JQLite, value?: n
   return element[0][side];
 };
 
-test('an area scrolls with the mouse, and the click at the end of a drag does not count', () => {
+test('an area can be scrolled by dragging with the mouse, and the click after a drag is ignored', () => {
   const injector = kitInjector({
     TavrinGlobalEventService: { isRightClick: (event: any) => event.button === 2 },
     VirtualScroller: { scrollTop: offset('scrollTop'), scrollLeft: offset('scrollLeft') },
@@ -59,7 +59,7 @@ test('an area scrolls with the mouse, and the click at the end of a drag does no
   release();
 });
 
-test('children stick to their edge, and a section takes its header along', async () => {
+test('elements stick to their edge, and a section moves its header with it', async () => {
   const error = vi.spyOn(console, 'error').mockImplementation(() => {});
   const section = '<section style="height: 200px"><h3 style="height: 20px; margin: 0; position: relative">x</h3></section>';
   const { element, release } = draw(
@@ -81,7 +81,7 @@ test('children stick to their edge, and a section takes its header along', async
   expect(document.adoptedStyleSheets).toHaveLength(0);
 });
 
-test('a cursor of its own follows the pointer while that is over the element', async () => {
+test('a custom cursor follows the pointer while it is above the element', async () => {
   const [clientX$, clientY$] = [ObservableValue(30), ObservableValue(20)];
   const injector = kitInjector({ TavrinGlobalEventService: { clientX$, clientY$ } });
   const { element, release } = draw(

@@ -26,7 +26,7 @@ function look(canvas: HTMLCanvasElement) {
 }
 const [white, black] = ['255,255,255,255', '0,0,0,255'];
 
-test('a code follows its text and its size, in the colours of its first background', async () => {
+test('the code is updated with its text and size, and keeps its initial colours', async () => {
   let isDark = false;
   const [value$, size$] = [ObservableValue('https://tavrin.example/a'), ObservableValue(300)];
   const page = draw(
@@ -52,7 +52,7 @@ test('a code follows its text and its size, in the colours of its first backgrou
   expect(look(usual).colors).toEqual(['0,0,0,0']);
 });
 
-test('on a dark background the code is light', async () => {
+test('the code is light on a dark background', async () => {
   const page = draw(
     injectorWith(() => true),
     '<div><tavrin-qr-code value="\'x\'"></tavrin-qr-code></div>',

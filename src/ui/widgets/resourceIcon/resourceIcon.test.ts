@@ -44,7 +44,7 @@ async function openSearch() {
   };
 }
 
-test('icons are searched when the typing pauses; an answer to an earlier query changes nothing', async () => {
+test('searches icons after a pause in typing; ignores responses to earlier queries', async () => {
   const { requests, until, names, icons, type, boxes, outcome, closed } = await openSearch();
   await until(() => expect(requests).toHaveLength(1));
   requests[0].answer(['plane', 'tree'], 1500);
@@ -81,7 +81,7 @@ test('icons are searched when the typing pauses; an answer to an earlier query c
   await closed();
 });
 
-test('without a first answer the search does not open', async () => {
+test('the search does not open if the first request fails', async () => {
   const { requests, outcome, until, boxes } = await openSearch();
   await until(() => expect(requests).toHaveLength(1));
   requests[0].fail();
@@ -131,7 +131,7 @@ function showRows(list: object) {
   };
 }
 
-test('a list keeps one icon: a preset, none, or one from the search', () => {
+test('a list has one icon: a preset, none, or one from the search', () => {
   const { list$, tiles, selected, dispatched, digest } = showRows({ iconClassNames: ' fa fa-heart ' });
   expect([tiles().length, tiles()[0].textContent?.trim()]).toEqual([7, 'Pl']);
   expect(selected()).toEqual(['LIST_SETTINGS_DIALOG.ICONS.HEALTH']);
@@ -145,7 +145,7 @@ test('a list keeps one icon: a preset, none, or one from the search', () => {
   expect(selected()).toEqual(['LIST_SETTINGS_DIALOG.ICONS.CUSTOM']);
 });
 
-test('one picture is uploaded at a time, and can be taken away', async () => {
+test('uploads one image at a time, and can remove it', async () => {
   const { page, boxes, digest, dispatched, uploads, closed } = showRows({ imageId: 'p' });
   const menu = async () => {
     page.element.find('.tavrin-ui-list__row:contains("IMAGE")')[0].click();
@@ -178,7 +178,7 @@ test('one picture is uploaded at a time, and can be taken away', async () => {
   await closed();
 });
 
-test('an icon that the own font does not have loads the whole set', async () => {
+test('loads the full icon set for an icon that the default font lacks', async () => {
   const icon = document.body.appendChild(Object.assign(document.createElement('i'), { className: 'fa lucide-sailboat' }));
   await vi.waitFor(() => expect(getComputedStyle(icon, '::before').content).toMatch(/^".+"$/), 10_000);
   expect(getComputedStyle(icon).fontFamily).toContain('Whole');

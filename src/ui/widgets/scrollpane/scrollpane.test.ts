@@ -28,7 +28,7 @@ test.each<[string, object, string, string]>([
   ],
   ['use-native-scrollbar-on-mobile="false"', { tavrinIsOnMobile: true }, 'tavrin-panel-scroll', 'auto auto'],
   ['no-scrollbar-on-mobile', { tavrinIsOnMobile: true }, '', 'visible visible'],
-])('a pane with %s %j scrolls as asked', (attributes, device, classes, overflow) => {
+])('a pane with %s %j scrolls in the expected directions', (attributes, device, classes, overflow) => {
   const { element, release } = draw(
     kitInjector(device),
     `<div><div tavrin-ui-scrollpane ${attributes} style="height: 50px">${high}</div></div>`,
@@ -39,7 +39,7 @@ test.each<[string, object, string, string]>([
   release();
 });
 
-test('offsets are mirrored, and a primary scroller opens where it was left', async () => {
+test('offsets are bound to observables, and a primary pane restores its last position', async () => {
   const injector = kitInjector({
     globals: { isMobileApp: false },
     TavrinUiDialogService: {},

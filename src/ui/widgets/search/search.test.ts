@@ -4,7 +4,7 @@ import { draw, kitInjector, wait } from '../../testing/kit';
 import '../list';
 import './index';
 
-test('the field that stands in a search row is bound to the query', async () => {
+test('the input inside a search row is bound to the query', async () => {
   const injector = kitInjector();
   const values = { query$: ObservableValue(''), loading$: ObservableValue(false) };
   const { element, digest, release } = draw(
@@ -25,7 +25,7 @@ test('the field that stands in a search row is bound to the query', async () => 
   release();
 });
 
-test('what is typed before the row is bound is searched for', async () => {
+test('text that is typed before the row is initialized is used as the query', async () => {
   const injector = kitInjector();
   const query$ = ObservableValue('');
   const { element, release } = draw(injector, '<div><tavrin-ui-search tav-model="query$"><input /></tavrin-ui-search></div>', { query$ });

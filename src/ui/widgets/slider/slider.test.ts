@@ -67,7 +67,7 @@ test('a slider follows the pointer until it is released', () => {
   release();
 });
 
-test('of a range, the nearer knob moves, and the knobs never pass each other', () => {
+test('with a range, the nearest knob moves, and the knobs cannot pass each other', () => {
   const injector = makeInjector();
   const values = { lower$: ObservableValue(20), upper$: ObservableValue(40) };
   const { element, release } = draw(

@@ -3,7 +3,7 @@ import { ObservableValue } from '../../../binding/observableValue';
 import { draw, kitInjector } from '../../testing/kit';
 import './later';
 
-test('the glider follows the selected tab, whoever selected it', async () => {
+test('the highlight moves to the selected tab, also if code has selected it', async () => {
   const injector = kitInjector();
   const all = [
     { id: 'a', name: 'Lists' },

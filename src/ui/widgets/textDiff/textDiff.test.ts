@@ -4,7 +4,7 @@ import { draw, kitInjector } from '../../testing/kit';
 import './later';
 import { type DiffPiece, makeSnippets } from './snippets';
 
-test('long pieces lose their middle, and long differences their end', () => {
+test('shortens long parts in the middle, and long differences at the end', () => {
   const lengths = (...pieces: DiffPiece[]) => makeSnippets(pieces, true).map(({ text }) => text.length);
   expect(lengths([0, 'x'.repeat(53)], [0, 'x'.repeat(54)])).toEqual([53, 57]);
   expect(lengths([1, 'x'.repeat(103)], [-1, 'x'.repeat(104)])).toEqual([103, 107]);
@@ -12,7 +12,7 @@ test('long pieces lose their middle, and long differences their end', () => {
   expect([many.length, many.at(-1)]).toEqual([11, { text: ' [...]', added: false, removed: false }]);
 });
 
-test('what was added and what was taken out is marked', async () => {
+test('highlights added and removed text', async () => {
   const { element, scope, release } = draw(
     kitInjector(),
     '<div><tavrin-ui-text-diff text-before="before$" text-after="after$"></tavrin-ui-text-diff></div>',

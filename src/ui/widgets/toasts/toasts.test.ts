@@ -10,7 +10,7 @@ const setUp = () => {
 };
 beforeEach(() => events.didCursorMoveDuringLastClick.mockReturnValue(false));
 
-test('toasts stack, keep one of a key, and leave by their timer unless they refuse', async () => {
+test('toasts are stacked, are unique by key, and disappear after a timeout unless prevented', async () => {
   const { service } = setUp();
   const ids = () => service.toasts$.getValue().map(({ title }) => title);
   const first = service.create({ title: 'a', uniqueKey: 'k' });
@@ -28,7 +28,7 @@ test('toasts stack, keep one of a key, and leave by their timer unless they refu
   expect(ids()).toEqual(['b', 'again', 'stays']);
 });
 
-test('a spinner toast lasts as long as its promise and settles like it', async () => {
+test('a spinner toast is shown until its promise settles, and returns its result', async () => {
   const { injector, service } = setUp();
   const work = injector.get('$q').defer<string>();
   const result = service.createSpinner(work.promise, { title: 'Saving' });
@@ -38,7 +38,7 @@ test('a spinner toast lasts as long as its promise and settles like it', async (
   expect(service.toasts$.getValue()).toEqual([]);
 });
 
-test('the stack shows titles as text, and its buttons do what they say', () => {
+test('titles are shown as text, and the buttons work', () => {
   const { injector, service } = setUp();
   const { element, digest, release } = draw(injector, '<div><tavrin-ui-toasts></tavrin-ui-toasts></div>');
   const toasts = () => element.find('.tavrin-ui-toast');

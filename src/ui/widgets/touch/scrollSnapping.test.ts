@@ -55,7 +55,7 @@ function start(provide = {}) {
   };
 }
 
-test('pages follow the finger and come to rest; the dots tell where', async () => {
+test('pages follow the finger and snap into place; the dots show the current page', async () => {
   const { swipe, restsAt, dot, element, state, container } = start();
   expect([element.find('.tavrin-ui-scroll-snapping-pagination__dot').length, dot()]).toEqual([5, 0]);
   expect(await swipe(-100)).toBe(100);
@@ -79,6 +79,6 @@ test('pages follow the finger and come to rest; the dots tell where', async () =
   expect(dot()).toBe(0);
 });
 
-test('desktops scroll as they always do', () => {
+test('desktops use normal scrolling', () => {
   expect(start({ tavrinIsOnMobile: false }).container.style.overflow).toBe('auto');
 });

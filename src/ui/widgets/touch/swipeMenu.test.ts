@@ -57,7 +57,7 @@ async function start({ isOnMobile = true } = {}) {
   };
 }
 
-test('a row opens when it is pushed far enough, and closes with the next touch, which does nothing else', async () => {
+test('a row opens if it is swiped far enough; the next touch only closes it', async () => {
   const { swipe, restsAt, isClosed, row, rows$, digest } = await start();
   await swipe(-80);
   await isClosed();
@@ -77,7 +77,7 @@ test('a row opens when it is pushed far enough, and closes with the next touch, 
   await isClosed();
 });
 
-test('buttons find the menu still open; whoever has to wait for the row can', async () => {
+test('a click on a button is handled before the menu closes, and code can wait until it has closed', async () => {
   const { swipe, restsAt, clicked, isClosed, row } = await start();
   const handle = angular.element(row()).data('tavrinUiSwipeMenuApi');
   await handle.onSlidingFinished();
@@ -96,7 +96,7 @@ test('buttons find the menu still open; whoever has to wait for the row can', as
   await vi.waitFor(() => expect(hasFinished).toBe(true));
 });
 
-test('a drag closes what is open, and scrolling opens nothing', async () => {
+test('a drag closes the open menu, and scrolling does not open one', async () => {
   const { swipe, restsAt, isClosed, element, injector } = await start();
   await swipe(90);
   await restsAt(130);
@@ -112,7 +112,7 @@ test('a drag closes what is open, and scrolling opens nothing', async () => {
   await vi.waitFor(() => expect(element.scrollTop()).toBeGreaterThan(0));
 });
 
-test('there is none of it on desktops', async () => {
+test('desktops have no swipe menu', async () => {
   const { element } = await start({ isOnMobile: false });
   expect(element.find('button, tavrin-ui-swipe-menu')).toHaveLength(0);
 });

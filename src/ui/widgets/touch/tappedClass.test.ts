@@ -8,7 +8,7 @@ afterEach(() => {
   page.remove();
 });
 
-test('what is tapped looks pressed until the click has been seen; a scroll leaves nothing behind', () => {
+test('a tapped element looks pressed until the click was handled, but not after scrolling', () => {
   vi.useFakeTimers();
   page.appendTo(document.body).html(`<div id="row" tavrin-ui-mobile-tapped-class><b>x</b><a>link</a>
     <i tavrin-ui-mobile-tapped-class-ignore>x</i></div><p id="kept" tavrin-ui-mobile-tapped-class keep-tapped-class></p>`);

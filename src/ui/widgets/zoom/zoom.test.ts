@@ -25,7 +25,7 @@ function start() {
   return { ...page, content, wheel, box: () => content.getBoundingClientRect() };
 }
 
-test('the wheel enlarges what is under the pointer, which stays there; then it can be moved', async () => {
+test('the wheel zooms in at the pointer, and the enlarged image can be moved', async () => {
   const { wheel, box } = start();
   const [x, y]: Point = [250, 100];
   const before = box();
@@ -56,7 +56,7 @@ test('the wheel enlarges what is under the pointer, which stays there; then it c
   expect(box().left).toBeCloseTo(rest, 0);
 });
 
-test('zoomed out it springs back; the limits hold', async () => {
+test('zooming out too far springs back to the minimum; the limits apply', async () => {
   const { wheel, box } = start();
   wheel(1, [250, 100]);
   expect(box().width).toBeLessThan(400);
@@ -65,7 +65,7 @@ test('zoomed out it springs back; the limits hold', async () => {
   expect(box().width).toBeCloseTo(400 * 30, 0);
 });
 
-test('two fingers enlarge, one moves, a double tap resets', async () => {
+test('two fingers zoom, one finger moves, and a double tap resets', async () => {
   const { box } = start();
   // two taps are a double one on a slow machine too
   vi.useFakeTimers({ toFake: ['Date'] });
