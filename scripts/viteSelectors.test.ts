@@ -18,6 +18,6 @@ test.each([
   // the card can be between the two elements
   '.card :is(.list .title, .grid .title)',
   '.card:is(.a, .b)',
-])('%s stays as it is', (selector) => {
+])('does not change %s', (selector) => {
   expect(spreadSelector(selector)).toEqual([selector]);
 });

@@ -16,7 +16,7 @@ test.each([
   [' . ', 'Add an entry.', false],
 ])('the query "%s" and the text "%s": %s', (query, text, matches) => expect(matchesInOrder(query, text)).toBe(matches));
 
-test('highlights words in their original letter case', () => expect(getTypedWords('PageUp f2')).toEqual(['Page', 'Up', 'f', '2']));
+test('splits a query into the parts that are highlighted', () => expect(getTypedWords('PageUp f2')).toEqual(['Page', 'Up', 'f', '2']));
 
 test('finds shortcuts by screen, description and keys; Escape first clears the query', async () => {
   const scope = (title: string, shortcuts: [string, object][]) => ({
