@@ -1,4 +1,4 @@
-import { bootstrapSdk, type SdkScope } from './runtime/bootstrap';
+import { bootstrapSdk } from './runtime/bootstrap';
 
 // the page has set the build constants, and receives the messages on the same window
-bootstrapSdk(window as unknown as SdkScope);
+bootstrapSdk(window);

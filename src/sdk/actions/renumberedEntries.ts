@@ -41,7 +41,7 @@ type FindHeld = (uuid: Uuid) => ListEntry | undefined;
 export async function compareWithHeld(entries: readonly ListEntry[], findHeld: FindHeld) {
   const compare = (entry: ListEntry) => {
     const held = findHeld(entry.uuid);
-    return { held, newPath: findNewPath(entry as unknown as Values, (held ?? {}) as unknown as Values) };
+    return { held, newPath: findNewPath(entry, held ?? {}) };
   };
   const known = new Map<ListEntry, ReturnType<typeof compare>>();
   if (entries.length > SLICE) {
@@ -74,7 +74,7 @@ export function takeRenumbered(changed: ListEntry[], findNewPathOf: Awaited<Retu
 
 /** Builds the update for pages that hold the whole tree. */
 export function toRenumbering(entries: readonly ListEntry[], pathKey: string): Renumbering {
-  const pathOf = (entry: ListEntry) => (entry as unknown as Record<string, string>)[pathKey];
+  const pathOf = (entry: Values) => entry[pathKey] as string;
   return {
     keys: { path: pathKey, parents: pathKey.replace(PATH, '_parents') },
     paths: pathKey ? Object.fromEntries(entries.map((entry) => [entry.uuid, pathOf(entry)])) : {},

@@ -41,7 +41,7 @@ function readConstants(scope: SdkScope, isInPage: boolean): BuildConstants {
   for (const [name, value] of Object.entries(text ? JSON.parse(decodeURIComponent(text)) : {})) {
     if (!(isInPage && name === 'serverUrl')) given[name] ??= value;
   }
-  const globals = given as unknown as BuildConstants;
+  const globals = given as Partial<BuildConstants> as BuildConstants;
   scope.globals = globals;
   if (!globals.environment) throw new Error('Worker Error: Environment not set.');
   return globals;

@@ -1,6 +1,7 @@
 import { compact, partition } from 'lodash-es';
 import type { ListEntry, Uuid } from '../../../shared/records';
 import type { GeneralHandler, Identifiers, PublishType, ResourceHandler, ResourceHandlers, ResourceUpdate, StateTree } from '../../types';
+import { toRenumbering } from '../renumberedEntries';
 
 /** Returns the same text for the same resource, regardless of the order of its identifiers. */
 const nameOf = ({ resource, identifiers }: { resource: string; identifiers: Identifiers }) =>
@@ -54,9 +55,7 @@ function publishRenumbered(data: StateTree, updates: readonly ResourceUpdate[], 
     const resource = read(ofTree.flatMap(({ uuids }) => [...uuids]));
     const highest = read(ofTree.flatMap((update) => update.highest));
     if (highest.length === 0) continue;
-    const paths = Object.fromEntries(highest.map((entry) => [entry.uuid, (entry as unknown as Record<string, string>)[keys.path]]));
-    const renumbered = { keys, paths, updated_at: highest[0].updated_at };
-    LIST_ENTRIES.publish({ identifiers, publishType: 'CHANGED', resource, renumbered });
+    LIST_ENTRIES.publish({ identifiers, publishType: 'CHANGED', resource, renumbered: toRenumbering(highest, keys.path) });
   }
 }
 
