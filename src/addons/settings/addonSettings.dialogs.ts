@@ -1,4 +1,5 @@
 import { isCancel } from '../../binding/ignoreCancel';
+import { onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { List } from '../../shared/records';
@@ -83,7 +84,7 @@ lazyModule('tavrin.dialogs').factory(
           if (!(await confirmRemoval(addon))) return;
           onConfirmed?.();
           // the overview may load slowly, and the page saves when it is replaced, so the delay starts when the page is destroyed
-          const hasLeft = new Promise((resolve) => $scope.$on('$destroy', resolve));
+          const hasLeft = new Promise<void>((resolve) => onScopeEnd($scope, resolve));
           const container = $scope.$eval('dialogContainerController') as DialogContainerController;
           if (container.masterDialog$.getValue()) showOverview($dialog, list).catch((reason) => isCancel(reason) || $dialog.cancel());
           else $dialog.cancel();

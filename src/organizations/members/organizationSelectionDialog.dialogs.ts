@@ -1,12 +1,8 @@
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
-import { computed } from '../../binding/screen';
+import { computed, expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { Organization } from '../../shared/records';
-
-interface SelectionScope extends angular.IScope {
-  [member: string]: unknown;
-}
 
 lazyModule('tavrin.dialogs').factory(
   'OrganizationSelectionDialog',
@@ -17,7 +13,7 @@ lazyModule('tavrin.dialogs').factory(
         inject(['$scope', '$dialog'], ($scope, $dialog) => {
           const { selectedOrganization$, selectedOrganizationId$, isLegacyModeAvailable$ } = SelectedOrganizationService;
 
-          Object.assign($scope as SelectionScope, {
+          expose($scope, {
             selectedOrganization$,
             otherOrganizations$: computed($scope, [organizations$, selectedOrganizationId$], (organizations, selectedId) =>
               organizations.filter(({ id }) => id !== selectedId),

@@ -1,7 +1,7 @@
 import { keyBy, omit } from 'lodash-es';
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
 import { ObservableValue } from '../../binding/observableValue';
-import { followResource, loadResource } from '../../binding/screen';
+import { followResource, loadResource, onScopeEnd } from '../../binding/screen';
 import type { Access, OrganizationGroup, User } from '../../shared/records';
 import type { Permission } from '../../shared/roles';
 import { sortGroupsByRole, sortUsersByRole } from '../../shared/utils/roleSorting';
@@ -27,7 +27,7 @@ export function followAccesses(scope: angular.IScope, model: Pick<ReturnType<Tav
     accesses$.setValue(accesses);
     hasFailed$.setValue(false);
   });
-  scope.$on('$destroy', unsubscribe);
+  onScopeEnd(scope, unsubscribe);
 
   function load(): void {
     const seen = changes;
