@@ -4,7 +4,6 @@
  * A month can contain thousands of events, and entry cards are slow to draw. So every event is first drawn as a plain placeholder
  * with its time and title, and gets its card in idle time once it is near the viewport. Updates only redraw what has changed.
  */
-
 import { isEqual } from 'lodash-es';
 import type { ObservableValue as Observable } from '../../binding/contracts';
 import { inDigest } from '../../binding/digest';
@@ -17,6 +16,7 @@ import type { Moment } from '../../shared/dateTime';
 import type { List, ListElement } from '../../shared/records';
 import type { CalendarEvent } from './contracts';
 import type { GridContext } from './gridContext';
+import { makeUpgradeQueue, type Upgradable } from './upgradeQueue';
 
 type Side = 'top' | 'bottom' | 'left' | 'right';
 
@@ -58,12 +58,6 @@ const externalTemplate = `<div><tavrin-calendar-external-event-badge event="even
   calendar="grid.externalCalendarsByUuid$[event.externalEvent.calendarUuid]">${timeTemplate}</tavrin-calendar-external-event-badge></div>`;
 
 const sides: Side[] = ['top', 'bottom', 'left', 'right'];
-const cardsPerDigest = 4;
-/** The time in milliseconds that a batch of cards may take. */
-const batchTime = 4;
-/** Milliseconds after the last scroll event until cards are built again. */
-const scrollPause = 120;
-
 interface TimeText {
   start: string;
   end: string;
@@ -104,82 +98,6 @@ const looksTheSame = (one: PlacedEvent, other: PlacedEvent) =>
   one.shape === other.shape &&
   isEqual(one.style, other.style) &&
   isEqual(one.dragModes, other.dragModes);
-
-function whenIdle(run: (hasTimeLeft: () => boolean) => void) {
-  if ('requestIdleCallback' in window) requestIdleCallback((deadline) => run(() => deadline.timeRemaining() > batchTime), { timeout: 50 });
-  else setTimeout(() => run(() => false));
-}
-
-interface Upgradable {
-  upgrade(): void;
-}
-
-/** Calls `upgrade` of elements that come near the viewport: a few at a time, and not while something scrolls. */
-function makeUpgradeQueue($rootScope: angular.IScope) {
-  const upgrades = new WeakMap<Element, Upgradable>();
-  const waiting = new Set<Element>();
-  /** The element under the pointer is upgraded first, since it may be clicked next. */
-  let pointed: Element | undefined;
-  let isScheduled = false;
-  let lastScrollTime = Number.NEGATIVE_INFINITY;
-  const onScroll = () => {
-    lastScrollTime = performance.now();
-  };
-  document.addEventListener('scroll', onScroll, { capture: true, passive: true });
-
-  function work(hasTimeLeft: () => boolean) {
-    if (performance.now() - lastScrollTime < scrollPause) {
-      setTimeout(whenIdle, scrollPause, work);
-      return;
-    }
-    isScheduled = false;
-    do {
-      const isPointed = (element: Element) => Number(element === pointed);
-      const batch = [...waiting].sort((one, other) => isPointed(other) - isPointed(one)).slice(0, cardsPerDigest);
-      inDigest($rootScope, () => {
-        for (const element of batch) {
-          waiting.delete(element);
-          upgrades.get(element)?.upgrade();
-        }
-      });
-    } while (waiting.size > 0 && hasTimeLeft());
-    schedule();
-  }
-
-  function schedule() {
-    if (isScheduled || waiting.size === 0) return;
-    isScheduled = true;
-    whenIdle(work);
-  }
-
-  const observer = new IntersectionObserver(
-    (entries) => {
-      for (const { target, isIntersecting } of entries) {
-        if (isIntersecting && upgrades.has(target)) waiting.add(target);
-        else waiting.delete(target);
-      }
-      schedule();
-    },
-    { scrollMargin: '30px' } as IntersectionObserverInit,
-  );
-
-  return {
-    add(element: Element, item: Upgradable) {
-      if (upgrades.has(element)) return;
-      upgrades.set(element, item);
-      observer.observe(element);
-    },
-    prefer(element: Element) {
-      pointed = element;
-    },
-    remove(element: Element) {
-      if (pointed === element) pointed = undefined;
-      if (!upgrades.delete(element)) return;
-      waiting.delete(element);
-      observer.unobserve(element);
-    },
-  };
-}
 
 lazyModule('tavrin.viewModi.calendarShared').factory(
   'drawCalendarEvents',

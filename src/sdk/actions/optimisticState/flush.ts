@@ -416,3 +416,4 @@ export function makeFlush(dependencies: Dependencies) {
     },
   };
 }
+export type Flush = ReturnType<typeof makeFlush>;

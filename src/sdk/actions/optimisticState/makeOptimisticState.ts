@@ -1,13 +1,10 @@
-import { groupBy, isEmpty, isEqual } from 'lodash-es';
+import { isEmpty, isEqual } from 'lodash-es';
 import { v4 as createUuid } from 'uuid';
-import { TavrinErrorCodes } from '../../../shared/errorCodes';
 import type { Uuid } from '../../../shared/records';
-import { passwordWasNotKept, waitsForOtherTab } from '../../../shared/sdkConstants';
 import { isQuotaExceededError } from '../../../shared/utils/isQuotaExceededError';
 import { validateParameters } from '../../../shared/utils/validateParameters';
 import type {
   ActionObject,
-  DropOutcome,
   GeneralHandler,
   Identifiers,
   NewAction,
@@ -19,7 +16,9 @@ import type {
 import { payloadValues, toQueuedPayload } from '../actionHandler';
 import { makeOptimisticStateResourceHandlers } from '../optimisticStateResourceHandlers';
 import { makeActionQueue } from './actionQueue';
+import { makeFailedActions } from './failedActions';
 import { makeFlush } from './flush';
+import { makeLeftChanges } from './leftChanges';
 import { makeOptimisticData } from './optimisticData';
 import { makeOvertakenCheck } from './overtaken';
 import { makeQueuePersistence } from './queuePersistence';
@@ -50,6 +49,13 @@ const requestDescription = {
   formerValues: { type: ['object', 'undefined'] },
   ownValues: { type: ['object', 'undefined'] },
 } as const;
+
+/** Whether an action only changes values, whose keys begin with the uuid of a field, and the timestamp. */
+const changesOnlyValues = ({ action, payload }: ActionObject): boolean =>
+  action === 'UPDATE_LIST_ENTRY' && Object.keys(payload ?? {}).every((key) => key === 'updated_at' || /^[\da-f-]{36}_/.test(key));
+
+const createsEntriesOf = (listId: number) => (action: ActionObject) =>
+  action.identifiers.listId === listId && /^(CREATE_(LIST_ENTR|SUBENTRY)|SUBMIT_LIST_ENTRY_FORM)/.test(action.action);
 
 /**
  * Handles all changes of data by the client. They are shown immediately, queued until the server has confirmed them, and reverted if
@@ -278,40 +284,7 @@ export function makeOptimisticState(tools: OptimisticStateTools): OptimisticStat
     }
   }
 
-  /** Dispatches a change, or a transaction with its dependents, that was made in a closed page. Nobody waits for its response. */
-  async function dispatchLeftChanges(group: NewAction[]) {
-    const id = group.find(({ transactionId }) => transactionId)?.transactionId;
-    const dispatchAll = async () => {
-      for (const { dependentOnTransactionId, ...action } of group) {
-        await dispatch({ ...action, ...(id && dependentOnTransactionId && { dependentOnTransactionId }), waitForServerResponse: false });
-      }
-    };
-    // keep the former id, so that the server recognizes the transaction if it has already received it
-    await (id ? inTransaction(dispatchAll, id) : dispatchAll());
-  }
-
-  async function takeLeftChanges({ userId, actions }: { userId: number | null; actions: NewAction[] }): Promise<boolean> {
-    await Promise.all([inMemoryDb.initialLoad, queue.initialLoad]);
-    if ((inMemoryDb.getData().currentUser?.id ?? null) !== userId) return false;
-    const candidates = actions.filter(({ uuid }) => uuid && !arriving.has(uuid));
-    await persistence.withUnknown(
-      candidates.map(({ uuid }) => uuid as Uuid),
-      async (unknown) => {
-        // another page may already have passed them on
-        const isLost = ({ uuid }: NewAction) => uuid && unknown.has(uuid) && !arriving.has(uuid) && !queue.find(uuid);
-        const lost = candidates.filter(isLost);
-        const groupOf = ({ uuid, transactionId, dependentOnTransactionId }: NewAction) => transactionId ?? dependentOnTransactionId ?? uuid;
-        for (const group of Object.values(groupBy(lost, groupOf))) {
-          try {
-            await dispatchLeftChanges(group);
-          } catch (error) {
-            console.error('A change of a page that was left is lost.', group.map(printable), error);
-          }
-        }
-      },
-    );
-    return true;
-  }
+  const takeLeftChanges = makeLeftChanges({ inMemoryDb, queue, persistence, arriving, dispatch, inTransaction });
 
   const overtaken = makeOvertakenCheck({ ...tools, optimisticData, getActionHandler });
   const undo = makeUndo({
@@ -325,83 +298,15 @@ export function makeOptimisticState(tools: OptimisticStateTools): OptimisticStat
     inTransaction,
   });
 
-  /* --------------------------------------------------------- failed actions */
-
-  function findQueued(uuid: Uuid): ActionObject {
-    const action = queue.find(uuid);
-    if (!action) throw new Error('This action is not in the queue.');
-    return action;
-  }
-
-  /** Whether an action only changes values, whose keys begin with the uuid of a field, and the timestamp. */
-  const changesOnlyValues = ({ action, payload }: ActionObject): boolean =>
-    action === 'UPDATE_LIST_ENTRY' && Object.keys(payload ?? {}).every((key) => key === 'updated_at' || /^[\da-f-]{36}_/.test(key));
-
-  const createsEntriesOf = (listId: number) => (action: ActionObject) =>
-    action.identifiers.listId === listId && /^(CREATE_(LIST_ENTR|SUBENTRY)|SUBMIT_LIST_ENTRY_FORM)/.test(action.action);
-
-  const isActionAvailableOffline = ({ action, identifiers, payload }: ActionObject): boolean =>
-    getActionHandler(action).isOptimisticUpdatePossible(optimisticData.getData(), identifiers, payload) &&
-    (!identifiers.listId || inMemoryDb.isListAvailableOffline({ listId: identifiers.listId }));
-
-  const getActionErrorDetails: OptimisticState['getActionErrorDetails'] = async ({ uuid }) => {
-    const action = findQueued(uuid);
-    const { identifiers, payload, error } = action;
-    if (!error) throw new Error('This action does not have an error attached to it.');
-    if (error.code === waitsForOtherTab.code || error.code === passwordWasNotKept.code) {
-      return { translateId: `STORE.ERROR_MESSAGES.${error.code}`, code: error.code, actionIsAvailableOffline: true };
-    }
-    const { code, message, description } = error.code ? error : { ...TavrinErrorCodes.UNKNOWN_ERROR, message: undefined };
-    const details = {
-      translateId: 'ERRORS.UNKNOWN_ERROR.NAME',
-      code: code as string,
-      serverSideErrorMessage: message || description,
-      actionIsAvailableOffline: isActionAvailableOffline(action),
-    };
-    try {
-      const { getErrorMessage } = getActionHandler(action.action);
-      return { ...details, ...getErrorMessage(optimisticData.getData(), identifiers, payload, error, inMemoryDb.getData()) };
-    } catch {
-      // the data that the message refers to no longer exists
-      return details;
-    }
-  };
-
-  /**
-   * Actions that the user has discarded, while the server is asked whether it has saved them. This can take long, and "Try again"
-   * cancels it.
-   */
-  const beingDropped = new Set<Uuid>();
-
-  async function retryAction({ uuid }: { uuid: Uuid }) {
-    beingDropped.delete(uuid);
-    await queue.modifyAction(uuid, { error: null, attemptCount: 0 }, { evenIfNotStored: true });
-    flushInTheBackground();
-  }
-
-  /**
-   * After a lost response, the server may have saved the change. The user is then notified, instead of seeing the change disappear
-   * and return.
-   */
-  async function dropAction({ uuid }: { uuid: Uuid }): Promise<DropOutcome> {
-    const action = findQueued(uuid);
-    const together = goesWith(action, queue.getQueue());
-    const error = action.error ?? new Error('dropFailedAction: Unexpected lack of error for action.');
-    const isBeingSent = queue.isActionRunning(uuid);
-    beingDropped.add(uuid);
-    try {
-      return await queue.whileRunning(together, async () => {
-        const outcome = isBeingSent ? 'unknown' : await flush.resolveDoubt(action);
-        if (outcome === 'saved') return outcome;
-        if (!beingDropped.has(uuid)) return 'notSaved';
-        await discard(together, error);
-        return outcome;
-      });
-    } finally {
-      beingDropped.delete(uuid);
-      flushInTheBackground();
-    }
-  }
+  const failedActions = makeFailedActions({
+    queue,
+    flush,
+    optimisticData,
+    inMemoryDb,
+    getActionHandler,
+    discard,
+    flushInTheBackground,
+  });
 
   async function clearQueue(options?: { keptFor?: number }) {
     const cleared = await queue.clear(options);
@@ -443,7 +348,6 @@ export function makeOptimisticState(tools: OptimisticStateTools): OptimisticStat
       return shown.some(createsEntriesOf(listId)) && !shown.some(({ error }) => error);
     },
     isActionQueuedFor: queue.isActionQueuedFor,
-    getActionErrorDetails,
     onQueueChange: queue.onChange,
     isListAvailableOffline,
     getActiveListSynchronizations,
@@ -458,8 +362,7 @@ export function makeOptimisticState(tools: OptimisticStateTools): OptimisticStat
     takeOverChanges,
     takeLeftChanges,
     revertAction: undo.revert,
-    retryAction,
-    dropAction,
+    ...failedActions,
     beginTransaction: () => transactions.beginTransaction(),
     commitTransaction: transactions.commitTransaction,
     rollbackTransaction: transactions.rollbackTransaction,

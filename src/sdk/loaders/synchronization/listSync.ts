@@ -1,21 +1,18 @@
 import { isEqual } from 'lodash-es';
-import { activityTypes } from '../../../shared/constants/activities';
-import {
-  type AccessesResponse,
-  type Activity,
-  type CategorySortOrder,
-  ELEMENT_CATEGORIES,
-  type ListElement,
-  type ListEntry,
-  type ListFilter,
-  type ListTimestamps,
-  type NewPaths,
-  type RecurrenceRule,
-  type Stamp,
-  type Uuid,
-  type View,
+import type {
+  AccessesResponse,
+  Activity,
+  CategorySortOrder,
+  ListElement,
+  ListEntry,
+  ListFilter,
+  ListTimestamps,
+  NewPaths,
+  RecurrenceRule,
+  Stamp,
+  Uuid,
+  View,
 } from '../../../shared/records';
-import { evaluateSubentryPathsForElement } from '../../../shared/utils/entries/subentries';
 import { now } from '../../../shared/utils/now';
 import { isOutdated } from '../../isOutdated';
 import { indexEntries } from '../../runtime/state/entryIndex';
@@ -30,44 +27,18 @@ import {
   shouldSyncResource,
   workOnCopy,
 } from './downloads';
-import { freshRecord, type ListDownload, type ListRecords } from './records';
+import { makeListCopyRemoval, type OfList } from './listCopyRemoval';
+import type { ListDownload, ListRecords } from './records';
 import type { SyncStatusHandler } from './status';
-
-const subentries = ELEMENT_CATEGORIES.find(({ name }) => name === 'Subentries');
-/** Milliseconds. */
-const LONGEST_WAIT = 4000;
+import { makeTreePaths } from './treePaths';
 
 /** Lists with more entries are only available offline if a user requests it. */
 const MOST_ENTRIES_OF_AUTOMATIC_COPY = 50_000;
 
-/** The data downloaded for a list in addition to its elements. */
-const COPIED: OfList[] = [
-  'LIST_ENTRIES',
-  'CATEGORY_SORT_ORDERS_PER_LIST',
-  'ACTIVITIES',
-  'VIEWS',
-  'LIST_FILTERS',
-  'ACCESSES_PER_LIST',
-  'RECURRENCE_RULES',
-];
-/** The kinds of data that a page can change while it shows the list. */
-const SHOWN: OfList[] = ['LIST_ENTRIES', 'VIEWS'];
 /** If the server has no such data for a list, an empty collection is stored. */
 const POSSIBLY_EMPTY: OfList[] = ['LIST_ENTRIES', 'ACTIVITIES', 'LIST_FILTERS', 'RECURRENCE_RULES', 'CATEGORY_SORT_ORDERS_PER_LIST'];
 
-/** The kinds of collections that belong to a list. */
-type OfList =
-  | 'LIST_ENTRIES'
-  | 'LIST_ELEMENTS'
-  | 'VIEWS'
-  | 'ACTIVITIES'
-  | 'LIST_FILTERS'
-  | 'RECURRENCE_RULES'
-  | 'CATEGORY_SORT_ORDERS_PER_LIST'
-  | 'ACCESSES_PER_LIST';
-
 const forced = { forcePersist: true };
-const { FILTER } = activityTypes;
 
 interface Dependencies extends SynchronizationTools {
   records: ListRecords;
@@ -75,39 +46,20 @@ interface Dependencies extends SynchronizationTools {
 }
 
 /** Updates the offline copy of a list. */
-export function makeListSync({ tavrinFetch, inMemoryDb, optimisticState, resourceHandlers, records, status }: Dependencies) {
+export function makeListSync(tools: Dependencies) {
+  const { tavrinFetch, inMemoryDb, optimisticState, resourceHandlers, records, status } = tools;
   const pathOf = (template: string, listId: number) => tavrinFetch.buildUrl(template, { listAllId: listId, listId });
   const held = <Name extends HeldKind>(kind: Name, identifiers: IdentifiersOf<Name>) =>
     resourceHandlers[kind].get(inMemoryDb.getData(), identifiers);
   const isAvailable = (listId: number) => inMemoryDb.isListAvailableOffline({ listId });
 
+  const { hasTree, whenNewEntriesAreSent, closeGaps, renewPathsAfterOwnChanges } = makeTreePaths(tools);
+  const { clearSynchronizedListData, deleteListSynchronization, deactivateListSynchronization, removeList } = makeListCopyRemoval(tools);
+
   /* -------------------------------------------------------- the downloads */
 
   /** For each list, the uuids of the entries in the first download, if this SDK has made it from the beginning. */
   const firstDownloads = new Map<number, Set<Uuid>>();
-
-  const hasTree = (listId: number) =>
-    Object.values(held('LIST_ELEMENTS', { listId }) ?? {}).some(({ elementcategory }) => elementcategory === subentries?.id);
-
-  /**
-   * Resolves once all entries that this user is adding to a tree are sent. Each new entry moves all others, so an earlier response
-   * would be outdated immediately.
-   */
-  const whenNewEntriesAreSent = (listId: number) =>
-    new Promise<void>((resolve) => {
-      const check = () => {
-        if (optimisticState.isSendingNewEntries(listId)) return;
-        clearTimeout(timer);
-        end();
-        resolve();
-      };
-      const end = optimisticState.onQueueChange(check);
-      const timer = setTimeout(() => {
-        end();
-        resolve();
-      }, LONGEST_WAIT);
-      check();
-    });
 
   async function synchronizeEntries(download: ListDownload) {
     if (isAvailable(download.id) && hasTree(download.id)) await whenNewEntriesAreSent(download.id);
@@ -154,48 +106,6 @@ export function makeListSync({ tavrinFetch, inMemoryDb, optimisticState, resourc
         }),
     });
 
-  /**
-   * A change by this user may have been computed with an entry that was already deleted, which leaves a gap in the paths. The server
-   * does not send them again, because its own paths are correct.
-   */
-  async function closeGaps(listId: number) {
-    const moved = new Map<Uuid, ListEntry>();
-    const trees = Object.values(held('LIST_ELEMENTS', { listId }) ?? {}).filter(
-      ({ elementcategory, deprecated_at }) => elementcategory === subentries?.id && !deprecated_at,
-    );
-    for (const listElement of trees) {
-      const entries: Record<Uuid, ListEntry> = { ...held('LIST_ENTRIES', { listId }), ...Object.fromEntries(moved) };
-      evaluateSubentryPathsForElement<ListEntry>({
-        listElement,
-        listEntriesByUuid: entries,
-        isPartOfTree: ({ deprecated_at }) => !deprecated_at,
-        copyBeforeChange: (entry) => ({ ...entry }),
-        markListEntryAsUpdated: (entry) => void moved.set(entry.uuid, entry),
-        topLevelOrderWasAffected: true,
-      });
-    }
-    const values = [...moved.values()];
-    if (values.length === 0) return;
-    await inMemoryDb.updateMultipleOf({ resource: 'LIST_ENTRY', values, ...forced });
-    resourceHandlers.LIST_ENTRIES.publish({ identifiers: { listId }, publishType: 'CHANGED', resource: values });
-  }
-
-  /** Lists that this user has changed since their paths were last compared with all entries. */
-  const changedHere = new Set<number>();
-  optimisticState.onQueueChange((queue) => {
-    for (const { identifiers } of queue) if (identifiers.listId) changedHere.add(identifiers.listId);
-  });
-
-  /**
-   * The response to a change by this user updates the paths of the stored entries. Changes by others may be missing among these. They
-   * arrive with their own paths, but without those of the following entries, which have not changed on the server.
-   */
-  async function renewPathsAfterOwnChanges(listId: number) {
-    if (!changedHere.has(listId) || !optimisticState.isQueueEmpty() || !inMemoryDb.areEntriesLoaded({ listId })) return;
-    changedHere.delete(listId);
-    await closeGaps(listId).catch((error) => console.info('The paths of a tree could not be renewed.', listId, error));
-  }
-
   async function synchronizeDeletedEntries(download: ListDownload) {
     const listId = download.id;
     const { created_at, nextDeletedEntriesWatermark: watermark } = download.record;
@@ -221,7 +131,7 @@ export function makeListSync({ tavrinFetch, inMemoryDb, optimisticState, resourc
       publish({ identifiers: { listId }, publishType: 'DELETED', resource: listEntries.map((entry) => ({ ...entry, listId })) });
       if (isAvailable(listId) && known.some(({ deprecated_at }) => !deprecated_at)) {
         // This may need entries that have not arrived yet. They contain their own paths.
-        await closeGaps(listId).catch((error) => console.info('The paths of a tree could not be renewed.', listId, error));
+        await closeGaps(listId);
       }
     }
     if (nextWatermark) await download.update({ nextDeletedEntriesWatermark: checkedWatermark(nextWatermark) });
@@ -407,55 +317,6 @@ export function makeListSync({ tavrinFetch, inMemoryDb, optimisticState, resourc
       await addEmptyCollections(download.id);
     }
     await download.update({ wasSynchronizedAtLeastOnce: true, last_completed_at: now(), error: null });
-  }
-
-  /* ------------------------------------------------------ without the copy */
-
-  /**
-   * Deletes the downloaded data. The record is reset first, so that an interrupted deletion starts again and an empty list is not
-   * mistaken for a complete one. With `leavesLoaded` the data stays in memory for the pages, because an undo needs the former values.
-   */
-  async function clearSynchronizedListData(listId: number, { leavesLoaded = false } = {}) {
-    const inUse = leavesLoaded ? SHOWN.filter((kind) => held(kind, { listId })) : [];
-    // a pending read from the store would restore the data
-    await inMemoryDb.ensureListStateIsLoaded({ listId });
-    const record = records.get(listId);
-    if (record) {
-      const { syncId, activitiesFilter = FILTER.COMMENTS, wasCreatedAutomatically = false } = record;
-      await records.replace(listId, () => ({
-        ...freshRecord(),
-        listId,
-        activitiesFilter,
-        wasCreatedAutomatically,
-        ...(syncId !== undefined && { syncId }),
-      }));
-    }
-    const loaded = inUse.map((kind) => [kind, held(kind, { listId })] as const);
-    await Promise.all([
-      ...COPIED.map((kind) => inMemoryDb.update(kind, { listId }, null, forced)),
-      ...loaded.map(([kind, value]) => inMemoryDb.update(kind, { listId }, value ?? null)),
-    ]);
-  }
-
-  async function deleteListSynchronization({ listId }: { listId: number }) {
-    await clearSynchronizedListData(listId);
-    await records.replace(listId, () => null);
-  }
-
-  async function deactivateListSynchronization({ listId }: { listId: number }) {
-    await clearSynchronizedListData(listId, { leavesLoaded: true });
-    await records.replace(listId, () => ({ listId, deactivated_at: now() }));
-  }
-
-  /** The list no longer exists, or this user has no access to it. */
-  async function removeList(listId: number) {
-    const list = held('LIST', { id: listId });
-    await Promise.all([
-      inMemoryDb.update('LIST', { id: listId }, null, forced),
-      inMemoryDb.update('LIST_ELEMENTS', { listId }, null, forced),
-      deleteListSynchronization({ listId }),
-    ]);
-    if (list) resourceHandlers.LIST.publish({ identifiers: { id: listId }, publishType: 'REMOVED', resource: list });
   }
 
   /* ------------------------------------------------------ one list of a run */

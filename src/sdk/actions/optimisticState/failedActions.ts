@@ -1,0 +1,99 @@
+import { TavrinErrorCodes } from '../../../shared/errorCodes';
+import type { Uuid } from '../../../shared/records';
+import { passwordWasNotKept, waitsForOtherTab } from '../../../shared/sdkConstants';
+import type { ActionHandler, ActionObject, DropOutcome, OptimisticState, OptimisticStateTools } from '../../types';
+import type { ActionQueue } from './actionQueue';
+import type { Flush } from './flush';
+import type { OptimisticData } from './optimisticData';
+import { goesWith } from './transactions';
+
+interface Dependencies extends Pick<OptimisticStateTools, 'inMemoryDb'> {
+  queue: ActionQueue;
+  flush: Flush;
+  optimisticData: OptimisticData;
+  getActionHandler(name: string): ActionHandler;
+  discard(actions: readonly ActionObject[], error: unknown): Promise<void>;
+  flushInTheBackground(): void;
+}
+
+/** Explains actions that the server has refused, and retries or discards them. */
+export function makeFailedActions({
+  queue,
+  flush,
+  optimisticData,
+  inMemoryDb,
+  getActionHandler,
+  discard,
+  flushInTheBackground,
+}: Dependencies): Pick<OptimisticState, 'getActionErrorDetails' | 'retryAction' | 'dropAction'> {
+  function findQueued(uuid: Uuid): ActionObject {
+    const action = queue.find(uuid);
+    if (!action) throw new Error('This action is not in the queue.');
+    return action;
+  }
+
+  const isActionAvailableOffline = ({ action, identifiers, payload }: ActionObject): boolean =>
+    getActionHandler(action).isOptimisticUpdatePossible(optimisticData.getData(), identifiers, payload) &&
+    (!identifiers.listId || inMemoryDb.isListAvailableOffline({ listId: identifiers.listId }));
+
+  const getActionErrorDetails: OptimisticState['getActionErrorDetails'] = async ({ uuid }) => {
+    const action = findQueued(uuid);
+    const { identifiers, payload, error } = action;
+    if (!error) throw new Error('This action does not have an error attached to it.');
+    if (error.code === waitsForOtherTab.code || error.code === passwordWasNotKept.code) {
+      return { translateId: `STORE.ERROR_MESSAGES.${error.code}`, code: error.code, actionIsAvailableOffline: true };
+    }
+    const { code, message, description } = error.code ? error : { ...TavrinErrorCodes.UNKNOWN_ERROR, message: undefined };
+    const details = {
+      translateId: 'ERRORS.UNKNOWN_ERROR.NAME',
+      code: code as string,
+      serverSideErrorMessage: message || description,
+      actionIsAvailableOffline: isActionAvailableOffline(action),
+    };
+    try {
+      const { getErrorMessage } = getActionHandler(action.action);
+      return { ...details, ...getErrorMessage(optimisticData.getData(), identifiers, payload, error, inMemoryDb.getData()) };
+    } catch {
+      // the data that the message refers to no longer exists
+      return details;
+    }
+  };
+
+  /**
+   * Actions that the user has discarded, while the server is asked whether it has saved them. This can take long, and "Try again"
+   * cancels it.
+   */
+  const beingDropped = new Set<Uuid>();
+
+  async function retryAction({ uuid }: { uuid: Uuid }) {
+    beingDropped.delete(uuid);
+    await queue.modifyAction(uuid, { error: null, attemptCount: 0 }, { evenIfNotStored: true });
+    flushInTheBackground();
+  }
+
+  /**
+   * After a lost response, the server may have saved the change. The user is then notified, instead of seeing the change disappear
+   * and return.
+   */
+  async function dropAction({ uuid }: { uuid: Uuid }): Promise<DropOutcome> {
+    const action = findQueued(uuid);
+    const together = goesWith(action, queue.getQueue());
+    const error = action.error ?? new Error('dropFailedAction: Unexpected lack of error for action.');
+    const isBeingSent = queue.isActionRunning(uuid);
+    beingDropped.add(uuid);
+    try {
+      return await queue.whileRunning(together, async () => {
+        const outcome = isBeingSent ? 'unknown' : await flush.resolveDoubt(action);
+        if (outcome === 'saved') return outcome;
+        if (!beingDropped.has(uuid)) return 'notSaved';
+        await discard(together, error);
+        return outcome;
+      });
+    } finally {
+      beingDropped.delete(uuid);
+      flushInTheBackground();
+    }
+  }
+
+  return { getActionErrorDetails, retryAction, dropAction };
+}
