@@ -33,7 +33,7 @@ function setUp({ roles = {} as Record<number, string>, listRoles = {} as Record<
     provide: {
       LocalStorageService: {},
       $translate: { instant: (id: string) => id },
-      AuthenticationService: { isAuthenticated$, currentUser$ },
+      AuthenticationService: { isAuthenticated$, currentUser$, checkAuthenticated: async () => isAuthenticated$.getValue() },
       appConfig: { get: () => () => true, getInContext: (_key: string, { workspaces }: any) => workspaces },
       ListModelService: { getList },
       WorkspaceModelService: {},
@@ -66,6 +66,14 @@ function setUp({ roles = {} as Record<number, string>, listRoles = {} as Record<
       .join(', ');
   return { cache, emit, shown, loads, isAuthenticated$, currentUser$, dispatch, releaseSocketRoom, getList };
 }
+
+test('no workspaces are requested for a visitor, until they sign in', async () => {
+  const { cache, loads, isAuthenticated$ } = setUp();
+  expect(await cache.getWorkspacesWithLists()).toEqual([]);
+  expect(loads).toHaveLength(0);
+  isAuthenticated$.setValue(true);
+  expect(loads).toHaveLength(1);
+});
 
 test('events before the first load are ignored; those during it are applied afterwards in order', async () => {
   const { cache, emit, shown, loads, isAuthenticated$ } = setUp();
@@ -117,10 +125,9 @@ test('after another sign-in, no data of the previous user reappears', async () =
   emit('workspace-added', workspace(8));
   isAuthenticated$.setValue(false);
   isAuthenticated$.setValue(true);
-  loads[2].resolve([workspace(2)]);
+  loads[1].resolve([workspace(2)]);
   await vi.waitFor(() => expect(shown()).toBe('2:'));
   loads[0].resolve([workspace(1)]);
-  loads[1].reject(new Error('signed out'));
   // the earlier request resolves with the workspace of the current user
   expect((await asked).id).toBe(2);
   expect(shown()).toBe('2:');

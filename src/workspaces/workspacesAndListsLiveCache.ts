@@ -75,6 +75,9 @@ module('kelbro.models').factory(
       );
 
       async function loadInto(own: Session) {
+        // the server would refuse the request of a visitor
+        const isVisitor = !isAuthenticated$.getValue() && !(await AuthenticationService.checkAuthenticated());
+        if (isVisitor) return;
         try {
           own.workspaces = (await TavrinStore.getWorkspacesWithListsForMe()) ?? [];
         } catch {
