@@ -175,6 +175,8 @@ const makeController = (move: Move, submitButtonText: string) =>
           appConfig.getInContext('SelectListDialog')?.({
             selectedList: targetList$.getValue(),
             isListDiabled: ({ id }: List) => id === list.id,
+            // the user may have no other list to add entries to
+            offerCreation: true,
           }),
         SelectTargetElementDialog: ({ source, target }: Row) =>
           TavrinUiSelectDialog({
