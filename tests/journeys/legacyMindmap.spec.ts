@@ -288,7 +288,8 @@ test.describe('on a phone', () => {
     await expect(card(page, 'Entry')).toBeVisible();
     await button(page, 'Undo').tap();
     await expectMap(page, stored);
-    // the map has scrolled to the new node, and a reload centres it again
+    await expect(card(page, 'Plan')).toBeInViewport({ ratio: 1 });
+    // the reload centres the map again
     await page.reload();
     await expectMap(page, stored);
 

@@ -114,8 +114,11 @@ export class CanvasPresenter {
       view.editNodeCaption(node);
     });
     eventBus.subscribe(Event.NODE_DELETED, (node, parent) => {
-      if (model.selectedNode && node.getBranch().includes(model.selectedNode)) model.selectNode(parent);
+      const wasSelected = model.selectedNode && node.getBranch().includes(model.selectedNode);
+      if (wasSelected) model.selectNode(parent);
       view.deleteNode(node);
+      // On a phone the screen may have shown nothing but the new node that is now undone.
+      if (wasSelected && model.undoController.manager.isRunning()) view.scrollToNode(parent);
       if (parent.isLeaf()) view.removeFoldButton(parent);
     });
     eventBus.subscribe(Event.NODE_SELECTED, (node, previous) => {
