@@ -88,7 +88,7 @@ module('tavgular')
       priority: 500,
       terminal: true,
       require: '?^^tavPortalNamespace',
-      link(scope, _anchor, attributes, controller, transclude) {
+      link(scope, _anchor, attributes, controller: NamespaceController | null, transclude) {
         const read = (name: string): string | undefined =>
           attributes[name] === undefined ? undefined : $interpolate(attributes[name])(scope);
         const key = read('key');
@@ -97,7 +97,7 @@ module('tavgular')
           return;
         }
 
-        let namespace = (controller as unknown as NamespaceController | null)?.namespace;
+        let namespace = controller?.namespace;
         const ownNamespace = read('namespace');
         if (isAttributeTruthy(attributes, 'useGlobalNamespace')) namespace = undefined;
         else if (ownNamespace !== undefined) {
@@ -120,7 +120,7 @@ module('tavgular')
     inject(['TavPortalService'], ({ addPortal, getPortals$ }) => ({
       restrict: 'E',
       require: '?^^tavPortalNamespace',
-      link(scope, host, attributes, controller) {
+      link(scope, host, attributes, controller: NamespaceController | null) {
         const { key } = attributes;
         if (!key) {
           console.error('tavPortalHost: key is required');
@@ -128,7 +128,7 @@ module('tavgular')
         }
         // portals in a dialog are only available there, but a host in a dialog can show one of the page
         const isGlobal = isAttributeTruthy(attributes, 'useGlobalNamespace');
-        const namespace = isGlobal ? undefined : (controller as unknown as NamespaceController | null)?.namespace;
+        const namespace = isGlobal ? undefined : controller?.namespace;
         const ownContent = document.createElement('tav-default-portal');
         ownContent.append(...host[0].childNodes);
         const removeOwnContent = addPortal({ key, namespace, element: ownContent, priority: defaultPriority });

@@ -5,7 +5,7 @@ import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { type Injector, inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { activityModes, activityTypes } from '../../shared/constants/activities';
-import type { Activity, Organization, Reaction, User } from '../../shared/records';
+import type { Activity, ActivityCreatedIn, ActivityFilter, Organization, Reaction, User } from '../../shared/records';
 import type { ChatInput } from '../contracts';
 import { makeActivityPages } from './activityPages';
 import { makeChatMessages } from './chatMessages';
@@ -25,8 +25,8 @@ interface Bindings {
   onActivitiesAdded(locals: { activities: readonly Activity[] }): void;
   onInitialLoadComplete(): void;
   limit?: number;
-  createdIn$?: ReadOnlyObservableValue<number[] | undefined>;
-  activitiesFilter$?: ReadOnlyObservableValue<number | undefined>;
+  createdIn$?: ReadOnlyObservableValue<ActivityCreatedIn[] | undefined>;
+  activitiesFilter$?: ReadOnlyObservableValue<ActivityFilter | undefined>;
   availableWidth$?: ReadOnlyObservableValue<number>;
 }
 

@@ -6,7 +6,7 @@ import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { activityModes, activityTypes } from '../../shared/constants/activities';
-import type { Activity } from '../../shared/records';
+import type { Activity, ActivityFilter } from '../../shared/records';
 import { makeActivityPages } from '../chat/activityPages';
 import { followFailedComments } from '../chat/messageActions';
 import { getPlaceModel, isComment, isInPlace, loadQueuedComments, matchesFilter } from '../chat/place';
@@ -15,7 +15,7 @@ import type { ChatInput } from '../contracts';
 const pageSize = 25;
 
 interface Bindings {
-  filter$: ReadOnlyObservableValue<number>;
+  filter$: ReadOnlyObservableValue<ActivityFilter>;
   chatInputLogic: ChatInput;
   dialogContainerKey?: string;
   showContentPlaceholder: boolean;

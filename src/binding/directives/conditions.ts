@@ -77,8 +77,7 @@ module('tavgular')
       controller: inject([], function (this: SwitchController) {
         this.cases = new Map();
       }),
-      link(scope, element, attributes, controller) {
-        const { cases } = controller as unknown as SwitchController;
+      link(scope, element, attributes, { cases }: SwitchController) {
         const leaving = new Set<Leaving>();
         let shown: { clone: Clone; scope: angular.IScope }[] = [];
 

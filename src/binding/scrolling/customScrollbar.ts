@@ -39,7 +39,7 @@ module('kelbro.utils').directive(
     template: `<div class="tavrin-custom-scrollbar" tav-show="sizes$.handle < sizes$.available">
       <div class="tavrin-custom-scrollbar__handle" tav-style="handleStyle$"></div></div>`,
     link: {
-      pre(scope, element: JQLite, attributes: angular.IAttributes, scrolling) {
+      pre(scope, element, attributes, scrolling: CustomScrollingController) {
         const { axis, viewportSize$, canvasSize$, scrollOffsetIsReversed } = tavgularComponentBindings<Bindings>(scope, attributes, {
           axis: '@',
           viewportSize$: '$',
@@ -47,7 +47,7 @@ module('kelbro.utils').directive(
           scrollOffsetIsReversed: '!',
         });
         const names = axes[axis as keyof typeof axes];
-        const offset$ = (scrolling as CustomScrollingController)[names.offset];
+        const offset$ = scrolling[names.offset];
         element.addClass(`tavrin-custom-scrollbar--${axis}`);
 
         const sizes$ = computed(scope, [viewportSize$, canvasSize$], measure);

@@ -176,7 +176,7 @@ export function setUpDetails({
   );
 
   const chatInputLogic = $injector.get('ChatInputLogic')({ list$, listEntry$, workspace$ });
-  if (replyToActivity) chatInputLogic.replyTo$.setValue(replyToActivity as Activity);
+  if (replyToActivity) chatInputLogic.replyTo$.setValue(replyToActivity);
 
   const supportedActivityFilters$ = computed($scope, [organization$], (organization): readonly number[] =>
     TavrinActivityService.areSystemActivitiesHiddenInModeForOrganization({ organization, mode }) ? [COMMENTS] : activityFilters,

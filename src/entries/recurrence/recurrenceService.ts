@@ -2,7 +2,7 @@ import { isEmpty } from 'lodash-es';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 import { moment } from '../../shared/dateTime';
-import type { ListEntry, RecurrenceRule } from '../../shared/records';
+import type { ListEntry } from '../../shared/records';
 import { createRRule } from '../../shared/utils/dates/recurrence';
 import { flag, validateParameters } from '../../shared/utils/validateParameters';
 import type { RecurrenceService } from '../contracts';
@@ -42,9 +42,7 @@ module('tavrin.collection.entry').factory(
         createRecurrenceRule: (parameters) =>
           attempt(() => {
             const { listId, elementId, entryId, rule } = validateParameters(parameters, newRule);
-            return TavrinStore.dispatch(
-              TavrinStore.recurrenceRules({ listId }).create({ elementId, entryId, rule: rule as RecurrenceRule }),
-            );
+            return TavrinStore.dispatch(TavrinStore.recurrenceRules({ listId }).create({ elementId, entryId, rule }));
           }),
         deleteRecurrenceRule: (parameters) =>
           attempt(() => {

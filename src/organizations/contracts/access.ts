@@ -11,7 +11,7 @@ import type {
   Workspace,
 } from '../../shared/records';
 import type { ActionParams } from '../../shell/contracts';
-import type { DialogHandle } from '../../ui/contracts';
+import type { DialogHandle, DialogMode } from '../../ui/contracts';
 import type { Invite, ViewModel } from '../../workspaces/contracts';
 
 /** Returns texts about who has access. */
@@ -27,7 +27,7 @@ export type PreparedAccessUser =
 /** The result of the dialog that adds a member. */
 export type AddMemberResult = { user: User; invite?: undefined } | { invite: Invite; user?: undefined };
 
-type DialogPlace = { containerKey?: string; mode?: string; toggleElement?: JQLite | Element };
+type DialogPlace = { containerKey?: string; mode?: DialogMode; toggleElement?: JQLite | Element };
 
 export interface ShareDialogService {
   resendInvitationEmail(user: User): angular.IPromise<void>;

@@ -2,7 +2,6 @@ import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { User } from '../../shared/records';
 import { validateParameters } from '../../shared/utils/validateParameters';
-import type { DialogMode } from '../../ui/contracts';
 import type { AddMemberResult, ShareDialogService } from '../contracts';
 
 const record = { type: 'object' } as const;
@@ -79,7 +78,7 @@ lazyModule('tavrin.dialogs').factory(
             toggleElement: optionalRecord,
           });
           const dialog = await makeAddDialog({ listId: list.id, initialSearch });
-          const result = await dialog.open({ containerKey, mode: mode as DialogMode | undefined, toggleElement });
+          const result = await dialog.open({ containerKey, mode, toggleElement });
           return add(result, {
             invite: (invite) => ListModelService.createInviteForList(list.id, invite),
             createAccess: (access) => TavrinStore.listAccesses({ listId: list.id }).create(access),

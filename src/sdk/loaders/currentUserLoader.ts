@@ -1,9 +1,9 @@
 import { orderBy, pick } from 'lodash-es';
 import { activityTypes } from '../../shared/constants/activities';
 import { TavrinErrorCodes } from '../../shared/errorCodes';
-import type { Activity, CurrentUser, Enrichment, View } from '../../shared/records';
+import type { Activity, ActivityCreatedIn, CurrentUser, Enrichment, View } from '../../shared/records';
 import { getValidationForActivityLoader } from '../../shared/utils/activityLoaderParameters';
-import { type ParametersFor, type ValidatedParameters, validateParameters } from '../../shared/utils/validateParameters';
+import { type ParametersFor, typed, type ValidatedParameters, validateParameters } from '../../shared/utils/validateParameters';
 import type { Loaders, LoaderTools } from '../types';
 import { makeLuceneSearchComments } from './commentSearch';
 import { makeLoadLatestActivities, passesFilter } from './latestActivities';
@@ -17,8 +17,8 @@ const newestFirst = <Item extends { created_at: string }>(items: Item[]) =>
 export const feedParameters = {
   ...getValidationForActivityLoader(),
   query: { type: ['string', 'null', 'undefined'] },
-  created_in: { type: ['array', 'null'], default: null },
-  listIds: { type: ['array', 'null'], default: null },
+  created_in: { ...typed<readonly ActivityCreatedIn[] | null>('array', 'null'), default: null },
+  listIds: { ...typed<readonly number[] | null>('array', 'null'), default: null },
   abortKey: { type: ['string', 'null'], default: null },
 } as const;
 type FeedParameters = ValidatedParameters<typeof feedParameters>;

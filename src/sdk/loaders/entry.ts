@@ -1,6 +1,6 @@
-import type { Activity, ActivityFilter, ActivityPage } from '../../shared/records';
+import type { Activity, ActivityPage } from '../../shared/records';
 import { getValidationForActivityLoader } from '../../shared/utils/activityLoaderParameters';
-import { validateParameters } from '../../shared/utils/validateParameters';
+import { typed, validateParameters } from '../../shared/utils/validateParameters';
 import type { Loaders, LoaderTools } from '../types';
 import { makeActivityTest, sortActivities, toActivityPage } from './activityPages';
 import { makeLoaderRules } from './loaderRules';
@@ -9,7 +9,7 @@ import { makeEntriesUtils } from './query/entriesUtils';
 export const activityParameters = {
   ...getValidationForActivityLoader(),
   query: { type: ['string', 'undefined'] },
-  listElementIds: { type: ['array', 'undefined'] },
+  listElementIds: typed<readonly number[] | undefined>('array', 'undefined'),
   includeParentActivities: { type: ['boolean', 'undefined'] },
 } as const;
 
@@ -33,8 +33,7 @@ export default (tools: LoaderTools): Loaders => {
       async loadActivities({ listId, uuid }, params) {
         const { loadFromCache, query, listElementIds, ...page } = validateParameters(params, activityParameters);
         const { filter, skip, limit, includeParentActivities } = page;
-        const isAvailableOffline = () =>
-          inMemoryDb.areListActivitiesAvailableOffline({ listId, activitiesFilter: filter as ActivityFilter });
+        const isAvailableOffline = () => inMemoryDb.areListActivitiesAvailableOffline({ listId, activitiesFilter: filter });
         return rules.offlineOrServerThenCache<ActivityPage>(
           { loadFromCache, isAvailableOffline },
           {

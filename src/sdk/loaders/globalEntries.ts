@@ -1,5 +1,5 @@
 import { castArray, groupBy, pick } from 'lodash-es';
-import type { Access, CalendarSource, EntrySource, FilterTree, ListEntry, OrderTerm, ValueColumns } from '../../shared/records';
+import type { Access, CalendarSource, EntrySource, FilterTree, ListEntry, ValueColumns } from '../../shared/records';
 import { roles } from '../../shared/roles';
 import { getTaskData } from '../../shared/utils/entries/tasks';
 import { type ParametersFor, typed, validateParameters } from '../../shared/utils/validateParameters';
@@ -93,7 +93,7 @@ export default (tools: LoaderTools): Loaders => {
       const { elementcategories } = data;
       const listElements = Object.values(data.listElementsByUuid);
       const taskData = getTaskData({ list: rules.read('LIST', { id: listId }), listElements, elementcategories, appType: globals.appType });
-      return { listId, data, filter: filter as FilterTree, orderBy: orderBy ? castArray(orderBy as OrderTerm[]) : [], taskData };
+      return { listId, data, filter, orderBy: orderBy ? castArray(orderBy) : [], taskData };
     });
     return getPageOfSources(await Promise.all(lists), { skip, limit });
   }

@@ -1,8 +1,8 @@
 import { orderBy } from 'lodash-es';
 import { activityTypes } from '../../shared/constants/activities';
-import type { Activity, ActivityFilter, ActivityPage, WorkspaceWithLists } from '../../shared/records';
+import type { Activity, ActivityCreatedIn, ActivityPage, FilterTree, WorkspaceWithLists } from '../../shared/records';
 import { getValidationForActivityLoader } from '../../shared/utils/activityLoaderParameters';
-import { validateParameters } from '../../shared/utils/validateParameters';
+import { typed, validateParameters } from '../../shared/utils/validateParameters';
 import type { Held, Loaders, LoaderTools } from '../types';
 import { makeActivityTest, sortActivities, toActivityPage } from './activityPages';
 import { makeLoaderRules } from './loaderRules';
@@ -15,7 +15,7 @@ export const activityParameters = {
   query: { type: ['string', 'undefined'] },
   /** If missing, activities from all sources are returned. */
   created_in: {
-    type: ['array', 'null'],
+    ...typed<readonly ActivityCreatedIn[] | null>('array', 'null'),
     default: null,
     customCheck: (value: unknown[] | null) => !value || value.every((place) => places.includes(place)),
   },
@@ -23,7 +23,7 @@ export const activityParameters = {
 } as const;
 
 export const exportParameters = {
-  filter: { type: ['object', 'null', 'undefined'] },
+  filter: typed<FilterTree | null | undefined>('object', 'null', 'undefined'),
   includeDeprecatedEntries: { type: ['boolean', 'undefined'] },
 } as const;
 
@@ -76,8 +76,8 @@ export default (tools: LoaderTools): Loaders => {
       async loadActivities({ id: listId }, params) {
         const question = validateParameters(params, activityParameters);
         const { created_in, loadFromCache } = question;
-        const activitiesFilter = question.filter as ActivityFilter;
-        const isAsked = (place: unknown) => !created_in?.length || created_in.includes(place);
+        const activitiesFilter = question.filter;
+        const isAsked = (place: ActivityCreatedIn) => !created_in?.length || created_in.includes(place);
         return rules.offlineOrServerThenCache<ActivityPage>(
           { loadFromCache, isAvailableOffline: () => inMemoryDb.areListActivitiesAvailableOffline({ listId, activitiesFilter }) },
           {
@@ -107,8 +107,8 @@ export default (tools: LoaderTools): Loaders => {
       async loadActivities({ id: workspaceId }, params) {
         const question = validateParameters(params, activityParameters);
         const { created_in, loadFromCache } = question;
-        const activitiesFilter = question.filter as ActivityFilter;
-        const isAsked = (place: unknown) => !created_in?.length || created_in.includes(place);
+        const activitiesFilter = question.filter;
+        const isAsked = (place: ActivityCreatedIn) => !created_in?.length || created_in.includes(place);
 
         async function readOwn(): Promise<Activity[]> {
           if (!isAsked(CREATED_IN.WORKSPACE)) return [];

@@ -2,7 +2,7 @@ import { sortBy, uniqBy } from 'lodash-es';
 import { listVisibilityTypes } from '../../shared/constants/lists';
 import type { Access, List, OrganizationGroup, User, WorkspaceWithLists } from '../../shared/records';
 import { extractListsThatMatchSourceFilter, type SourceFilter } from '../../shared/utils/filters/sources';
-import { validateParameters } from '../../shared/utils/validateParameters';
+import { typed, validateParameters } from '../../shared/utils/validateParameters';
 import type { Loaders, LoaderTools } from '../types';
 import { resolveUserIdsForGroups } from './accessesUtils';
 import { makeLoaderRules } from './loaderRules';
@@ -20,7 +20,10 @@ interface People {
   groups: OrganizationGroup[];
 }
 
-export const filterParameters = { userFilter: { type: 'object' }, sourceFilter: { type: ['object', 'null', 'undefined'] } } as const;
+export const filterParameters = {
+  userFilter: typed<UserFilter>('object'),
+  sourceFilter: typed<SourceFilter | null | undefined>('object', 'null', 'undefined'),
+};
 
 const COLLABORATORS_PER_PAGE = 500;
 
@@ -64,7 +67,7 @@ export default (tools: LoaderTools): Loaders => {
 
       async filter(_identifiers, params) {
         const { userFilter, sourceFilter } = validateParameters(params, filterParameters);
-        const { mode, userIds = [], groupIds = [] }: UserFilter = userFilter;
+        const { mode, userIds = [], groupIds = [] } = userFilter;
         await optimisticState.initialLoad;
         const all: People = { users: getUsers(), groups: rules.peek('GROUPS') ?? [] };
         const { users, groups } = sourceFilter ? await narrowToSources(all, sourceFilter) : all;

@@ -1,6 +1,6 @@
 import { decimalFormats, decimalPatterns } from '../constants/formats';
 import type { ListElement } from '../records';
-import { type ValidatedParameters, validateParameters } from './validateParameters';
+import { typed, type ValidatedParameters, validateParameters } from './validateParameters';
 
 type NumberElement = Pick<ListElement, 'elementData'> | { elementData?: Partial<ListElement['elementData']> | null };
 
@@ -19,7 +19,7 @@ function getFormatter(locale: string, minimumFractionDigits: number): Intl.Numbe
 const textParameters = {
   decimalFormat: { type: 'number' },
   number: { type: ['number', 'string', 'null', 'NaN'], default: null },
-  listElement: { type: 'object' },
+  listElement: typed<NumberElement>('object'),
 } as const;
 
 /** Formats a number for display. Returns an empty text if there is no number. */
@@ -38,7 +38,7 @@ export function getFormattedNumberText(parameters: {
   const number = typeof valid.number === 'string' ? Number.parseFloat(valid.number) : valid.number;
   if (number === null || Number.isNaN(number)) return '';
 
-  const { format, currencyFormat } = (valid.listElement as NumberElement).elementData ?? {};
+  const { format, currencyFormat } = valid.listElement.elementData ?? {};
   const text = getFormatter(getLocaleForDecimalFormat(valid.decimalFormat), format?.name === 'integer' ? 0 : 2).format(number);
   return format?.name === 'currency' && currencyFormat?.symbol ? `${currencyFormat.symbol} ${text}` : text;
 }
@@ -46,7 +46,7 @@ export function getFormattedNumberText(parameters: {
 const inputParameters = {
   decimalFormat: { type: 'number' },
   numberInput: { type: ['number', 'string'] },
-  listElement: { type: 'object' },
+  listElement: typed<NumberElement>('object'),
 } as const;
 
 /** Parses a number in the user's decimal format, or else in the other one. Returns null if the input is not a number. */
@@ -62,7 +62,7 @@ export function parseNumberFromInput(parameters: {
     console.error(error);
     return null;
   }
-  const { format, currencyFormat } = (valid.listElement as NumberElement).elementData ?? {};
+  const { format, currencyFormat } = valid.listElement.elementData ?? {};
   const isInteger = format?.name === 'integer';
   const { numberInput } = valid;
   // Uses numbers as they are. As text, 1.234 would be read as 1234 for users of the decimal comma.

@@ -1,6 +1,6 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, expectTypeOf, test, vi } from 'vitest';
 import { logger } from '../logger';
-import { validateParameters } from './validateParameters';
+import { type ParametersFor, typed, validateParameters } from './validateParameters';
 
 const prefix = 'TavrinSharedUtils.validateParameters: ';
 let warn: ReturnType<typeof vi.spyOn>;
@@ -95,4 +95,20 @@ test('the message and the log contain no secrets', () => {
   ];
   expect(lines.join()).not.toContain('hunter2');
   expect(given.password).toBe('hunter2');
+});
+
+test('callers get their own types back, and types derived from descriptions are those of typed()', () => {
+  const given: { list: { id: number }; query?: string } = { list: { id: 1 } };
+  const { list, query } = validateParameters(given, { list: { type: 'object' }, query: { type: 'string', default: '' } });
+  expectTypeOf(list.id).toEqualTypeOf<number>();
+  expectTypeOf(query).toEqualTypeOf<string>();
+  // @ts-expect-error: would be refused at run time
+  expect(() => validateParameters({ list: 5 }, { list: { type: 'object' } })).toThrow();
+  // @ts-expect-error: the type of the value has to include null
+  typed<Date>('object', 'null');
+
+  const descriptions = { ids: typed<number[]>('array'), filter: typed<Date | undefined>('object', 'undefined') };
+  expectTypeOf<ParametersFor<typeof descriptions>['ids']>().toEqualTypeOf<number[]>();
+  expect(validateParameters({ ids: [1] }, descriptions)).toEqual({ ids: [1] });
+  expect(() => validateParameters({ ids: [1], filter: null as never }, descriptions)).toThrow();
 });

@@ -41,7 +41,10 @@ type NamesFor<Value> = Value extends unknown
   : never;
 
 /** Says which records, lists or functions a parameter takes: `typed<FilterTree | null>('object', 'null')`. Only their kind is checked. */
-export const typed = <Value>(...type: NamesFor<Value>[]) => ({ type }) as unknown as Typed<Value>;
+export function typed<Value>(...type: NamesFor<Value>[]): Typed<Value> {
+  const description: Omit<Typed<Value>, typeof valueType> = { type };
+  return description as Typed<Value>;
+}
 
 type NamesIn<Description> = Description extends { type: infer Type } ? (Type extends readonly unknown[] ? Type[number] : Type) : 'any';
 type TypeOf<Description> = Description extends Typed<infer Value> ? Value : TypesByName[NamesIn<Description> & ParameterTypeName];

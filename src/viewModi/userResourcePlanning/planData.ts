@@ -63,7 +63,7 @@ export function followPlanData(screen: Screen, frame: UserViewFrame) {
     async () => {
       if (loadingListCount$.getValue() !== 0) return undefined;
       // by list, because a workspace's view only uses lists of its organization
-      const sourceFilter = { mode: 'allowList', listIds: listIds$.getValue(), workspaceIds: [], organizationIds: [] };
+      const sourceFilter = { mode: 'allowList' as const, listIds: listIds$.getValue(), workspaceIds: [], organizationIds: [] };
       const users = await TavrinStore.users().filter({ userFilter: userFilter$.getValue(), sourceFilter });
       return { users: sortBy(users, 'displayname'), total: await TavrinStore.users().count() };
     },

@@ -1,6 +1,6 @@
 import { getEntryValue } from '../../../shared/utils/entries/entryValue';
 import { keyByResourceTag } from '../../../shared/utils/entries/tasks';
-import { type ParametersFor, validateParameters } from '../../../shared/utils/validateParameters';
+import { type ParametersFor, typed, validateParameters } from '../../../shared/utils/validateParameters';
 import type { Loader, LoaderTools } from '../../types';
 import { inTurn, makeOverviewReader } from './overviews';
 import { endOfDay, findTaskFields, makeTaskTests, startOfToday } from './taskLists';
@@ -20,7 +20,7 @@ interface ListFigures {
 }
 
 export const parameters = {
-  sources: { type: 'array' },
+  sources: typed<readonly { listId: number }[]>('array'),
   /** The workload of entries that do not specify one. */
   defaultWorkload: { type: ['number', 'null'], default: 0 },
 } as const;
@@ -31,7 +31,7 @@ export default (tools: LoaderTools): Pick<Loader<'GLOBAL_ENTRIES'>, 'loadAggrega
   /** Sums up the tasks of the selected projects: all, done, due, and those of the current user. */
   async function loadAggregations(params: ParametersFor<typeof parameters>) {
     const { sources, defaultWorkload } = validateParameters(params, parameters);
-    const listIds = new Set((sources as { listId: number }[]).map(({ listId }) => listId));
+    const listIds = new Set(sources.map(({ listId }) => listId));
     const lists = (await readLists()).filter(({ id }) => listIds.has(id));
 
     const all = { ...makeBlocks(), assignedToMe: makeBlocks() };

@@ -1,7 +1,7 @@
 import { keyBy, orderBy, sortBy } from 'lodash-es';
 import type { ListElement, PredefinedCategory, ResourceTag } from '../../../shared/records';
 import { findByResourceTag } from '../../../shared/utils/entries/tasks';
-import { validateParameters } from '../../../shared/utils/validateParameters';
+import { typed, validateParameters } from '../../../shared/utils/validateParameters';
 import type { Loader, LoaderTools } from '../../types';
 import { makeOverviewReader } from './overviews';
 
@@ -12,7 +12,7 @@ interface CategorySource {
   categoryElementResourceTag?: Partial<ResourceTag>;
 }
 
-export const parameters = { sources: { type: 'array' } } as const;
+export const parameters = { sources: typed<readonly CategorySource[]>('array') } as const;
 
 function findField(elements: ListElement[], { categoryElementId, categoryElementResourceTag }: CategorySource): ListElement | undefined {
   if (categoryElementId) return elements.find(({ id }) => id === categoryElementId);
@@ -26,7 +26,7 @@ export default (tools: LoaderTools): Pick<Loader<'GLOBAL_ENTRIES'>, 'loadVirtual
   return {
     /** Merges the categories of several lists by their names. The last one determines the colour and icon. */
     async loadVirtualCategories(_identifiers, params) {
-      const sources = keyBy(validateParameters(params, parameters).sources as CategorySource[], 'listId');
+      const sources = keyBy(validateParameters(params, parameters).sources, 'listId');
       const held = await openLists((await readLists()).filter(({ id }) => sources[id]));
 
       const byName = new Map<string, PredefinedCategory[]>();

@@ -62,8 +62,8 @@ export function getPossibleTaskElements(parameters: {
   listElements: readonly ListElement[];
 }): ListElement[] {
   const { elementcategories, listElements } = validateParameters(parameters, possibleElementsParameters);
-  const category = (elementcategories as ElementCategory[]).find(({ name }) => name === 'Categories');
-  return (listElements as ListElement[]).filter(
+  const category = elementcategories.find(({ name }) => name === 'Categories');
+  return listElements.filter(
     (element) => element.elementcategory === category?.id && (element.elementData?.predefinedCategories?.length ?? 0) >= 2,
   );
 }
@@ -85,7 +85,7 @@ export function getTaskData(parameters: {
   const { list, listElements, appType } = validateParameters(parameters, taskDataParameters);
   const task = findTaskInterface(list, appType);
   const tagged = (tag: string) => ({ appType: appType as AppType, tag });
-  const listElement = task && findByResourceTag(listElements as ListElement[], tagged(task.listElement));
+  const listElement = task && findByResourceTag(listElements, tagged(task.listElement));
   if (!listElement) return null;
 
   const categories = listElement.elementData?.predefinedCategories;

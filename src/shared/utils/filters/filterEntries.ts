@@ -127,9 +127,7 @@ export function tryToMatchEntryForFilter<Entry extends object>(parameters: {
   for (const term of getAllFilterTerms(filter)) {
     if (term.elementId === undefined || term.elementId === null) continue;
     const element: ListElement | undefined =
-      term.elementId === allElementsFilterId
-        ? minBy(Object.values(elementsById as Record<string, ListElement>).filter(isBlankText), 'id')
-        : elementsById[term.elementId];
+      term.elementId === allElementsFilterId ? minBy(Object.values(elementsById).filter(isBlankText), 'id') : elementsById[term.elementId];
     const elementcategory: ElementCategory | undefined = element && elementcategoriesById[element.elementcategory];
     if (!element || !elementcategory || elementcategory.isStatic || elementcategory.name === 'Files') continue;
 

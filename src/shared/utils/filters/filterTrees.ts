@@ -120,8 +120,8 @@ export function makeFilterTreeBuilder(parameters: {
   elementcategories: readonly ElementCategory[];
 }): FilterTreeBuilder {
   const { listElements, elementcategories } = validateParameters(parameters, builderParameters);
-  const elementsById = keyBy(listElements as ListElement[], 'id');
-  const categoriesById = keyBy(elementcategories as ElementCategory[], 'id');
+  const elementsById = keyBy(listElements, 'id');
+  const categoriesById = keyBy(elementcategories, 'id');
 
   return {
     term(termOptions) {
