@@ -29,6 +29,7 @@ interface Options {
 async function openPage(url: string, { views = [makeView('one', 5), makeView('two', 0)], elements = [title], ...options }: Options = {}) {
   const viewChanges = ChangeCallbackMixin<View[]>();
   const entryChanges = ChangeCallbackMixin<any>();
+  const elementChanges = ChangeCallbackMixin<{ elements: ListElement[] }>();
   const reloads = ChangeCallbackMixin<any>();
   const connections = ChangeCallbackMixin<{ onLine: boolean }>();
   const loaded: (string | undefined)[] = [];
@@ -76,7 +77,7 @@ async function openPage(url: string, { views = [makeView('one', 5), makeView('tw
         elementcategories: () => ({ load: async () => ELEMENT_CATEGORIES }),
         getEcMap: () => ecMap,
         currentUser: () => ({ hasPermissionsStream: () => ({ subscribe: never }) }),
-        elements: () => ({ load: async () => elements, subscribe: never }),
+        elements: () => ({ load: async () => elements, subscribe: elementChanges.onChange }),
         entries: () => ({
           loadEntryUsingAllId: async ({ listEntryAllId }: any) =>
             [entry, otherEntry].find(({ shortId }) => shortId === listEntryAllId) ?? Promise.reject({ code: 'C2' }),
@@ -148,7 +149,7 @@ async function openPage(url: string, { views = [makeView('one', 5), makeView('tw
   page.injector.get('$location').url(url);
   const drawn = () =>
     element
-      .find('tavrin-list-view, tavrin-table-view, tavrin-view-required-elements')
+      .find('tavrin-list-view, tavrin-table-view, tavrin-calendar-view, tavrin-view-required-elements')
       .toArray()
       .map(({ localName }) => localName);
   /** Polls the value until it is as expected, since loading takes an unknown number of steps. */
@@ -170,6 +171,7 @@ async function openPage(url: string, { views = [makeView('one', 5), makeView('tw
     reloads,
     connections,
     entryChanges,
+    elementChanges,
     options,
     /** Loading waits until this is resolved. */
     waits,
@@ -410,6 +412,21 @@ test('a view filters by a field again that was inaccessible for a while', async 
   elements.push(title);
   page.reloads.triggerChange(ada);
   await page.shows(countTerms).toBe(1);
+});
+
+test('a calendar asks for a date field when somebody removes its last one', async () => {
+  const dates = [makeElement('Date', { id: 7 }), makeElement('Date', { id: 8 })];
+  const elements = [title, ...dates];
+  const page = await openPage('/c/abc/', { views: [makeView('calendar', 2)], elements });
+  const removeLast = () => {
+    elements.pop();
+    page.elementChanges.triggerChange({ elements });
+  };
+  removeLast();
+  await page.settle();
+  expect([page.drawn(), page.loaded.length]).toEqual([['tavrin-calendar-view'], 1]);
+  removeLast();
+  await page.shows(page.drawn).toEqual(['tavrin-view-required-elements']);
 });
 
 test('finds the component of a view, and the required fields that are missing', () => {

@@ -6,11 +6,20 @@ import { module } from '../../framework/modules';
 import { reasonsToCloseDialog } from '../../shared/constants/dialogs';
 import { listViewModi } from '../../shared/constants/views';
 import { TavrinErrorCodes } from '../../shared/errorCodes';
+import type { ListElement } from '../../shared/records';
 import { ensureListBelongsToEdition, ensureViewIsSupported } from './checks';
 import { followEntryState } from './entryState';
 import { findInitialFilter } from './initialFilter';
 import { type ListPage, type ListPageContent, makeListPage } from './listPage';
-import { followElements, followEntryCounts, followLargeChanges, followList, followViews, reloadOnViewChange } from './livePage';
+import {
+  followElements,
+  followEntryCounts,
+  followLargeChanges,
+  followList,
+  followRequiredElements,
+  followViews,
+  reloadOnViewChange,
+} from './livePage';
 import { completeUrl, publishPage } from './setUp';
 import { findViewComponent } from './viewComponents';
 
@@ -111,13 +120,14 @@ module('tavrin.collection').controller(
         $injector,
       });
 
+      const findComponentOf = ({ type: viewType }: ListPageContent['view'], listElements: readonly ListElement[]) =>
+        findViewComponent({ viewType, listElements, elementcategories: initialElementcategories, appType });
+
       function draw({ view, elements: listElements, filter }: ListPageContent) {
-        const { component, missingElementcategories } = findViewComponent({
-          viewType: view.type,
-          listElements,
-          elementcategories: initialElementcategories,
-          appType,
-        });
+        const { component, missingElementcategories } = findComponentOf(view, listElements);
+        if (missingElementcategories.length === 0) {
+          followRequiredElements(page, (elements) => findComponentOf(view, elements).missingElementcategories.length === 0);
+        }
         const values: Record<string, unknown> =
           missingElementcategories.length > 0
             ? { list: page.list, listElements, missingElementcategories }

@@ -1,6 +1,6 @@
 import type { Transition } from '@uirouter/angularjs';
 import { debounce, isEqual } from 'lodash-es';
-import type { ListEntry, User, View } from '../../shared/records';
+import type { ListElement, ListEntry, User, View } from '../../shared/records';
 import { shareNodePositions } from '../../shared/utils/views/shareNodePositions';
 import type { EntryChanges } from '../../shell/contracts';
 import { getMatchingEntries } from '../selection/matchingEntries';
@@ -60,6 +60,21 @@ export function followElements({ list, $injector, onEnd }: ListPage) {
       .elements({ listId: list.id })
       // a field may have been added while the view's code was loading
       .subscribe(({ elements }) => setElements(elements), { catchUp: true }),
+  );
+}
+
+/** Reloads the page when a field is removed without which the view cannot be shown. The page then says which fields are missing. */
+export function followRequiredElements(
+  { list, $injector, reload, onEnd }: ListPage,
+  areThere: (elements: readonly ListElement[]) => boolean,
+) {
+  onEnd(
+    $injector
+      .get('TavrinStore')
+      .elements({ listId: list.id })
+      .subscribe(({ elements }) => {
+        if (!areThere(elements)) reload();
+      }),
   );
 }
 
