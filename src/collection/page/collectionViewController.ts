@@ -141,6 +141,11 @@ module('tavrin.collection').controller(
               expose(dialogScope, { selectedEntriesLogic });
               // rows that open a dialog keep the menu open until that dialog is closed
               $menu.on('click', '[ng-click]', () => void $dialog.submit());
+              // the selected entries have been moved, or archived by somebody else
+              onScopeEnd(
+                dialogScope,
+                selectedEntriesLogic.count$.onChange((count) => void (count === 0 && $dialog.submit())),
+              );
             }),
           }),
         ListDialog: tavrinLazyLoad.makeDialog('tavrin.dialogs', 'ListDialog'),
