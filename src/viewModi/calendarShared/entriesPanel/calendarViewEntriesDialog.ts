@@ -7,8 +7,7 @@ import { dateTimeFilterModi } from '../../../shared/constants/filters';
 import type { ElementCategory, ListElement, ListEntry } from '../../../shared/records';
 import { getEntryValue } from '../../../shared/utils/entries/entryValue';
 import { makeFilterTreeBuilder } from '../../../shared/utils/filters/filterTrees';
-import { makeCardList } from '../../entriesPanel/cardList';
-import { goesBefore } from './cardOrder';
+import { isLaterInManualOrder, makeCardList } from '../../entriesPanel/cardList';
 import { makePanelDragAndDrop } from './panelDragAndDrop';
 
 type PanelParameters = Parameters<Injectables['CalendarViewEntriesDialog']>[0];
@@ -81,7 +80,7 @@ const makeController = ({ list, dateElement$: givenDateElement, dialogMode$ }: P
           const { id } = selectedDialogMode$.getValue();
           return id === 'all' || (id === 'dated') === Boolean(getDate(listEntry));
         },
-        isBehind: (other, listEntry) => goesBefore(listEntry, other, getDate),
+        isBehind: isLaterInManualOrder,
       });
 
       const { cards, count$, state$, reload } = cardList;
