@@ -2,9 +2,11 @@
 export type * from './contracts/apps';
 export type * from './contracts/authentication';
 export type * from './contracts/backgrounds';
+export type * from './contracts/entryModels';
 export type * from './contracts/errors';
 export type * from './contracts/lazyLoad';
 export type * from './contracts/localization';
+export type * from './contracts/modelParts';
 export type * from './contracts/navigation';
 export type * from './contracts/pageParts';
 export type * from './contracts/platform';
@@ -14,3 +16,4 @@ export type * from './contracts/router';
 export type * from './contracts/sdkClient';
 export type * from './contracts/stateNames';
 export type * from './contracts/url';
+export type * from './contracts/userModels';

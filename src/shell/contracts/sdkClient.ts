@@ -34,8 +34,9 @@ import type {
   WorkspaceWithLists,
 } from '../../shared/records';
 import type { ActionName, CommandName, ResourceKind, tavrinSDKConstants } from '../../shared/sdkConstants';
+import type { Argument } from './modelParts';
 import type { Release } from './platform';
-import type { Argument, ResourceModels } from './resourceModels';
+import type { ResourceModels } from './resourceModels';
 
 /** Identifies one resource of a kind: {id}, {listId, uuid}, or {} for resources of the signed-in user. */
 export type Identifiers = Readonly<ResourceIdentifiers>;
