@@ -2,7 +2,7 @@ import { get, request as httpRequest } from 'node:http';
 import { afterAll, beforeAll, describe, expect, it } from 'vitest';
 import { WebSocket } from 'ws';
 import { CODES } from '../src/shared/records';
-import { confirmAddress, mailedLink, password, request, signUp, type TestService, type TestUser } from '../tests/fixtures/service';
+import { confirmEmail, mailedLink, password, request, signUp, type TestService, type TestUser } from '../tests/fixtures/service';
 import { indexPage } from './http/clientFiles';
 import { ask, codeOf, connect, makeList, meet, startWith, type TestList, uuid } from './testing';
 
@@ -64,7 +64,7 @@ describe('accounts', () => {
     const key = `${list.byName.Who.uuid}_persons`;
     const entry = await list.add('Task', { [key]: [invited.id] });
 
-    await confirmAddress(service, email, late);
+    await confirmEmail(service, email, late);
     expect((await ask(late, 'GET', `${list.path}/entries/${entry.id}`))[key]).toEqual([late.id]);
     expect((await ask(ada, 'GET', `${list.path}/accesses`)).accesses).toMatchObject([{}, { userId: late.id, roleId: 'listUser' }]);
     expect(await statusOf(late, 'GET', `organizations/${organizationId}/accesses`)).toBe(200);
@@ -154,7 +154,7 @@ describe('takeovers', () => {
     await registerAs('Vic', other);
     const [vic, claimant] = [await signInAs(other, 'Vic-1843'), await signInAs(other, 'Mallory-1843')];
     expect(vic.id).not.toBe(claimant.id);
-    await confirmAddress(service, other, vic);
+    await confirmEmail(service, other, vic);
     expect((await ask(claimant, 'GET', 'users/me')).emails).toEqual([]);
     expect(await codeOf(visitor, 'POST', 'auth/login', { emailOrUsername: other, password: 'Mallory-1843' })).toBe('A9');
   });
@@ -168,7 +168,7 @@ describe('takeovers', () => {
     await expect(mailedLink(service, email, '/passwordreset/')).rejects.toThrow();
     await registerAs('Vic', email);
     const vic = await signInAs(email, 'Vic-1843');
-    await confirmAddress(service, email, vic);
+    await confirmEmail(service, email, vic);
     const list = await makeList(vic);
     expect(vic.id).not.toBe(id);
     expect(await organizationOf(vic)).not.toBe(organization);
@@ -239,8 +239,8 @@ describe('takeovers', () => {
     const { api_key } = await ask(nia, 'PUT', 'users/me/apikey');
 
     const change = { oldPassword: password, newPassword: 'harbour-2027', newPasswordConfirmation: 'harbour-2027' };
-    const asProgram = { authorization: `Bearer ${tokens.access_token}` };
-    for (const headers of [asProgram, { 'tavrin-api-key': api_key }]) {
+    const asClient = { authorization: `Bearer ${tokens.access_token}` };
+    for (const headers of [asClient, { 'tavrin-api-key': api_key }]) {
       const statuses = [
         await visitor.request('PUT', '/api/v1/users/me/changePassword', change, headers),
         await visitor.request('POST', '/api/v1/users/me/emails', { email: 'thief@example.com', password }, headers),

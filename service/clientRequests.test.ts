@@ -30,10 +30,10 @@ it('handles all requests whose URL occurs in the code of the client', () => {
   expect(asked.size).toBeGreaterThan(200);
 
   const built = routes.map(({ method, path }) => `${method} ${path.replace(/^\/api\/\w+\//, '')}`);
-  const isAnswered = (request: string) => {
+  const isHandled = (request: string) => {
     const pattern = new RegExp(`^${request.replaceAll(':', '[^/]+').replace('*', '.*')}$`);
     return built.some((url) => pattern.test(url));
   };
-  const missing = [...asked].filter((request) => !isAnswered(request)).map((request) => request.replace('\\w+', 'ANY'));
+  const missing = [...asked].filter((request) => !isHandled(request)).map((request) => request.replace('\\w+', 'ANY'));
   expect(missing).toEqual([]);
 });

@@ -41,8 +41,8 @@ const shapeOf = (endpoint: string) => endpoint.replace(/:\w+/g, ':');
 const built = new Map(routes.map(({ method, path, access }) => [shapeOf(`${method} ${path}`), access]));
 
 it.each(whole)('all routes of "%s" exist, and require the rights that clients expect', (family) => {
-  const isOffered = ([address, access]: [string, string]) => {
-    const given = built.get(shapeOf(address));
+  const isOffered = ([route, access]: [string, string]) => {
+    const given = built.get(shapeOf(route));
     return given !== undefined && (access === '' || access === given);
   };
   expect(Object.entries(families[family]).filter((wanted) => !isOffered(wanted))).toEqual([]);

@@ -134,13 +134,13 @@ it.each([
   ['192.168.0.1', false],
   ['', false],
 ])('admits members only from the IP addresses of the organization: "%s"', (ip, isAdmitted) => {
-  const { grant, isToldWhy } = database.transaction(() => {
+  const { grant, isReasonShown } = database.transaction(() => {
     const ipAddressRestrictions = [{ addresses: ['10.0.0.0/8', '2001:db8::/32'] }];
     const organizationId = organizations.insert({ name: 'Work', settings: { ipAddressRestrictions } } as never).id;
     const workspaceId = workspaces.insert({ name: 'Work', organizationId } as never).id;
     const id = list(workspaceId);
     give('listUser', { listId: id, userId: USER });
-    return { grant: grantOf({ userId: USER, ip }, 'list', id), isToldWhy: isBlocked({ userId: USER, ip }) };
+    return { grant: grantOf({ userId: USER, ip }, 'list', id), isReasonShown: isBlocked({ userId: USER, ip }) };
   });
-  expect([grant !== null, isToldWhy]).toEqual([isAdmitted, !isAdmitted]);
+  expect([grant !== null, isReasonShown]).toEqual([isAdmitted, !isAdmitted]);
 });

@@ -164,8 +164,8 @@ export function recordActivity(change: Change): void {
   const { type, list, entry, before, changedKeys, element, count, changedData = null } = change;
   const place = placeOf(change);
   if (list && entry && before && changedKeys) {
-    for (const told of describeChanges(list, before, entry, changedKeys)) {
-      addActivity({ ...place, type: told.type, changedData: told.changedData, elementId: told.element?.id ?? null });
+    for (const logged of describeChanges(list, before, entry, changedKeys)) {
+      addActivity({ ...place, type: logged.type, changedData: logged.changedData, elementId: logged.element?.id ?? null });
     }
     return;
   }

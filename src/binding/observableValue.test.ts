@@ -3,18 +3,18 @@ import { ObservableValue } from './observableValue';
 
 test('notifies only of changes', () => {
   const list = [1];
-  const cases: [name: string, observable: any, set: unknown, isTold: boolean][] = [
+  const cases: [name: string, observable: any, set: unknown, isNotified: boolean][] = [
     ['the same text', ObservableValue('a'), 'a', false],
     ['the very same list, whose owner may have changed it', ObservableValue(list), list, true],
     ['an equal list, compared deeply', ObservableValue.withOptions([1], { distinctUntilChanged: true }), [1], false],
     ['an equal value after normalizing', ObservableValue.normalized('A', (text) => text.toLowerCase()), 'a', false],
     ['not a number', ObservableValue(Number.NaN), Number.NaN, true],
   ];
-  for (const [name, observable, value, isTold] of cases) {
+  for (const [name, observable, value, isNotified] of cases) {
     const observer = vi.fn();
     observable.onChange(observer);
     observable.setValue(value);
-    expect(observer.mock.calls.length > 0, name).toBe(isTold);
+    expect(observer.mock.calls.length > 0, name).toBe(isNotified);
   }
 });
 

@@ -130,11 +130,11 @@ function followOnce(test: (value: unknown) => boolean) {
       observer(observable.getValue());
       return () => {};
     }
-    let isTold = false;
+    let wasCalled = false;
     const end = observable.onChange((value) => {
       // an observer that has unsubscribed may still be called in the current pass
-      if (isTold || !passes(value)) return;
-      isTold = true;
+      if (wasCalled || !passes(value)) return;
+      wasCalled = true;
       end();
       observer(value);
     });

@@ -17,6 +17,6 @@ export function onDateLibraryLoaded(callback: (library: Library) => void) {
 /** Only called by `dateTime`. */
 export function announceDateLibrary(loaded: Library) {
   library = loaded;
-  for (const tell of waiting) tell(loaded);
+  for (const callback of waiting) callback(loaded);
   waiting.clear();
 }

@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test';
 import { TOTP } from 'otpauth';
 import { expectAccessible } from '../fixtures/accessibility';
-import { confirmAddress } from '../fixtures/api';
+import { confirmEmail } from '../fixtures/api';
 import { front, topDialog } from '../fixtures/dialogs';
 import { expect, test } from '../fixtures/journey';
 import { makeEntry, makeList, shareList } from '../fixtures/lists';
@@ -37,7 +37,7 @@ test('a user changes the primary e-mail address, views the personal data, and se
   const me = () => ask(ada, 'GET', 'users/me');
   const email = `second.${ada.id}@example.com`;
   await ask(ada, 'POST', 'users/me/emails', { email, password });
-  await confirmAddress(service, email, ada);
+  await confirmEmail(service, email, ada);
   await signIn(page, ada);
   await openProfile(page);
   await visit(page, email, 'Make it my primary address');

@@ -4,7 +4,7 @@
  */
 export interface Allowed {
   /** Routes that may succeed. Their responses must still not contain anything that the caller may not see. */
-  answers: string[];
+  succeeds: string[];
   /** Routes that may add to or change data of the owner's lists, workspace, organization or account. */
   changes: string[];
 }
@@ -145,11 +145,11 @@ const personal = [
 ];
 
 export const allowed = {
-  visitor: { answers: everybody, changes: [] },
-  stranger: { answers: signedIn, changes: [] },
-  readOnlyInList: { answers: [...signedIn, ...readList], changes: personal },
+  visitor: { succeeds: everybody, changes: [] },
+  stranger: { succeeds: signedIn, changes: [] },
+  readOnlyInList: { succeeds: [...signedIn, ...readList], changes: personal },
   readOnlyInWorkspace: {
-    answers: [
+    succeeds: [
       ...signedIn,
       ...readList,
       'GET workspaces/:/*',
@@ -159,8 +159,8 @@ export const allowed = {
     ],
     changes: personal,
   },
-  visitorOfForm: { answers: [...everybody, ...fillForm], changes: addEntries },
-  restrictedInList: { answers: [...signedIn, ...readList, ...writeList], changes: [...personal, ...writeList, ...ownInList] },
+  visitorOfForm: { succeeds: [...everybody, ...fillForm], changes: addEntries },
+  restrictedInList: { succeeds: [...signedIn, ...readList, ...writeList], changes: [...personal, ...writeList, ...ownInList] },
 } satisfies Record<string, Allowed>;
 
 /** Bodies that cannot be derived from a route's checks. */

@@ -11,7 +11,7 @@ import { authorizeClient, makeWorld, PRIVATE, SHARED, upload, WITHHELD, WITHHELD
 
 const HELP = `A route lets somebody through who has no right to the owner's data.
   If that is a mistake: name the right in route(), or call demand() or findReachable() in the handler.
-  If it is meant: add the route, as it is written below, to service/access/routeWalk/allowed.ts ("answers" or "changes").
+  If it is meant: add the route, as it is written below, to service/access/routeWalk/allowed.ts ("succeeds" or "changes").
   If it "has no valid input": add a body under "bodies" in that file.`;
 
 let service: TestService;
@@ -79,7 +79,7 @@ async function walk(user: TestUser | null, token: string | null, who: keyof type
       if (!response) continue;
       const { status, text } = response;
       if (status >= 500) report(`fails with ${status}`);
-      if (status < 400 && index === 0 && !isAmong(route, allowed[who].answers)) report(`answers ${status}`);
+      if (status < 400 && index === 0 && !isAmong(route, allowed[who].succeeds)) report(`returns ${status}`);
       // the page with e-mails intentionally shows those of all users on this machine
       if (route.path !== '/mails' && hiddenMarks.some((mark) => text.includes(mark))) report("shows the owner's data");
       const changed = records.changedTables();

@@ -5,7 +5,7 @@ import { appendEndMarker, blockOf, type Clone } from './blocks';
 type Leaving = ReturnType<angular.animate.IAnimateService['leave']>;
 /** The animation only passes false if the removal was cancelled. Without an animation, the parameter is undefined. */
 const whenDone = (leaving: Leaving, callback: (wasCancelled: boolean) => void) =>
-  (leaving as unknown as { done(callback: (answer?: boolean) => void): void }).done((answer?: boolean) => callback(answer === false));
+  (leaving as unknown as { done(callback: (response?: boolean) => void): void }).done((response?: boolean) => callback(response === false));
 
 /** Uses the whole element as a template. */
 const elementTemplate = { restrict: 'A', transclude: 'element', multiElement: true } as const;

@@ -80,8 +80,8 @@ describe('links', () => {
   test('an element that navigates by script has an href and can be opened in a new tab', () => {
     const url = vi.fn();
     const injector = make({ TavrinUrlService: { openInNewTab, normalizeUrl }, $location: { url } });
-    const page = draw(injector, `<a tavrin-href="address" tavrin-href-disabled="isDisabled" go-to-href-on="tavrin-click"><b>x</b></a>`, {
-      address: '/c/abc?x=1',
+    const page = draw(injector, `<a tavrin-href="link" tavrin-href-disabled="isDisabled" go-to-href-on="tavrin-click"><b>x</b></a>`, {
+      link: '/c/abc?x=1',
       isDisabled: false,
     });
     release = page.release;
@@ -109,10 +109,10 @@ describe('links', () => {
 
   test.each(['javascript:alert(1)', 'JavaScript://x.com/%0aalert(1)', ' java\nscript:alert(1)', 'vbscript:x', 'data:text/html,x', ''])(
     'never opens %j',
-    (address) => {
+    (link) => {
       openInNewTab.mockClear();
-      const page = draw(make({ TavrinUrlService: { openInNewTab, normalizeUrl } }), '<a tavrin-href="address" href="/old">x</a>', {
-        address,
+      const page = draw(make({ TavrinUrlService: { openInNewTab, normalizeUrl } }), '<a tavrin-href="link" href="/old">x</a>', {
+        link,
       });
       release = page.release;
       for (const type of ['mouseover', 'contextmenu', 'click']) {

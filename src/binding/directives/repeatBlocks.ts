@@ -89,9 +89,9 @@ export function makeRepeatBlocks({ $animate, $compile }: Services, options: Opti
     return { item$, key$ };
   }
 
-  /** Told even when the record is the same: its owner may have changed it in place. */
+  /** Sets the record even if it is the same object, because its owner may have changed it in place. */
   function update({ item$, key$ }: Block, { key, value }: TrackedItem) {
-    // an element that is an observable stands on the scope itself
+    // if the item is itself an observable, the scope contains it directly
     if (item$ !== value) item$.setValue(value);
     key$?.setValue(key);
   }

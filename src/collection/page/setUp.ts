@@ -60,7 +60,7 @@ export function publishPage(page: ListPage, { view, elements, filter }: ListPage
 }
 
 /** Options of the transition that completes the URL of the current page. It is not a navigation by the user. */
-export const adjustment = { adjustsAddressOfListPage: true, keepsDialogsOpen: true };
+export const adjustment = { adjustsUrlOfListPage: true, keepsDialogsOpen: true };
 
 /** Adds the view and the name of the list to the URL, and on public pages also the hidden elements and docked dialogs. */
 export async function completeUrl({ list, transition, $injector, awaitNavigation, hasEnded }: ListPage, { view }: ListPageContent) {

@@ -29,7 +29,7 @@ lazyModule('tavrin.controls.values').directive(
         linkEdit$,
         linkInputElement$,
         /** A URL without a scheme is treated as a web page. */
-        address$: computed(control, [link$], (link) =>
+        linkAttributes$: computed(control, [link$], (link) =>
           link
             ? TavrinUrlService.getAttributesForLink({ url: /^(mailto|tel):/i.test(link) ? link : TavrinUrlService.normalizeUrl(link) })
             : null,

@@ -9,9 +9,9 @@ async function lookUp(client: TavrinFetch, key: string): Promise<unknown> {
 }
 
 /**
- * The REST client for one queued change: its write request carries the key, so the server carries it out once however often it
- * is sent. A change that writes several times gives the other requests an `idempotency-key` header of their own.
- * With `isLookUp` nothing is written: the server gives the response that it has for the key, or NOT_FOUND.
+ * The REST client for a queued change. Its write request contains the key, so that the server runs it only once, even if it is sent
+ * again. If a change consists of several write requests, the others have their own `idempotency-key` header. With `isLookUp` nothing
+ * is written, and the server returns the stored response for the key, or NOT_FOUND.
  */
 export function withIdempotencyKey(client: TavrinFetch, { key, unchangedSince, isLookUp = false }: IdempotentRequest): TavrinFetch {
   function write(options: FetchOptions | undefined, send: (options: FetchOptions) => Promise<unknown>) {

@@ -111,7 +111,7 @@ export function makeLoaderRules({ inMemoryDb, optimisticState, resourceHandlers,
     // The server does not know the changes in the queue. They are sent within moments, while loading the entries takes seconds.
     const isComplete = () => optimisticState.isQueueEmpty() || Boolean(allowsQueuedValues && optimisticState.changesOnlyValues());
     let isRead = false;
-    let isAnswered = false;
+    let hasResponse = false;
     async function ask(): Promise<Result> {
       let response: Result;
       do {
@@ -119,7 +119,7 @@ export function makeLoaderRules({ inMemoryDb, optimisticState, resourceHandlers,
         if (isRead) throw new Error('The entries have been read meanwhile.');
         response = await server();
       } while (!isComplete());
-      isAnswered = true;
+      hasResponse = true;
       return response;
     }
     const asked = ask();
@@ -133,7 +133,7 @@ export function makeLoaderRules({ inMemoryDb, optimisticState, resourceHandlers,
       await Promise.allSettled(unread.map((listId) => inMemoryDb.ensureListStateIsLoaded({ listId, otherResponse: asked })));
       isRead = true;
       // the server has already responded, and computing the same again would delay the next requests
-      return isAnswered ? asked : offline();
+      return hasResponse ? asked : offline();
     }
     const reading = read();
     return Promise.any([asked, reading]).catch(() => reading);

@@ -92,8 +92,8 @@ test('changes of other users are published while the stored entries are being re
   const { uuid: changed } = (await list.all()).at(-5);
   await ask(ada, 'PUT', `${list.path}/entries/${changed}`, { [list.title]: 'From elsewhere' });
   await sdk.command('triggerListSynchronization', { listId: list.id });
-  const isTold = ({ changes }: SeenEvent) => changes?.changed?.some((entry: any) => entry[list.title] === 'From elsewhere');
-  await sdk.event(isTold);
+  const isPublished = ({ changes }: SeenEvent) => changes?.changed?.some((entry: any) => entry[list.title] === 'From elsewhere');
+  await sdk.event(isPublished);
   expect(sdk.components.inMemoryDb.areEntriesLoaded({ listId: list.id })).toBe(false);
 });
 

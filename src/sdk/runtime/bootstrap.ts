@@ -66,7 +66,7 @@ export function bootstrapSdk(scope: SdkScope) {
   };
 
   const { onUserActivity, isUserActive } = makeUserActivity();
-  const { tell, emitEvent, followTree, showList, isListShown, serve } = makePorts({ isInPage, onUserActivity });
+  const { sendEvent, emitEvent, followTree, showList, isListShown, serve } = makePorts({ isInPage, onUserActivity });
   const AbortRequestService = makeAbortRequestService();
   const urlUtils = makeUrlUtils(globals.serverUrl);
 
@@ -189,7 +189,7 @@ export function bootstrapSdk(scope: SdkScope) {
       serveFrom(port);
       port.start();
       // a new tab must know the unsent changes, because signing out would lose them
-      if (queue.length) tell(port, { name: 'queueChanged', queue });
+      if (queue.length) sendEvent(port, { name: 'queueChanged', queue });
     };
   } else {
     serveFrom(scope);

@@ -66,13 +66,13 @@ export function makePorts({ isInPage, onUserActivity }: { isInPage: boolean; onU
     else port.postMessage(message);
   }
 
-  const tell = (port: SdkPort, event: SdkEvent) => post(port, { type: 'event', event });
+  const sendEvent = (port: SdkPort, event: SdkEvent) => post(port, { type: 'event', event });
 
   function emitEvent(event: SdkEvent) {
     const abridgedFor = abridge(event);
     for (const port of openPorts) {
       const abridged = abridgedFor(port);
-      if (abridged) tell(port, abridged);
+      if (abridged) sendEvent(port, abridged);
     }
   }
 
@@ -164,5 +164,5 @@ export function makePorts({ isInPage, onUserActivity }: { isInPage: boolean; onU
     }
   }
 
-  return { openPorts, tell, emitEvent, followTree, showList, isListShown, serve };
+  return { openPorts, sendEvent, emitEvent, followTree, showList, isListShown, serve };
 }

@@ -33,8 +33,8 @@ interface CurrentUserWatcher {
 }
 
 /**
- * Handles changes of the signed-in user: in this page, in another tab, or because the data SDK has newer data. Tells these cases
- * apart, and asks the user to continue as the account that is signed in now.
+ * Handles changes of the signed-in user: in this page, in another tab, or because the data SDK has newer data. Distinguishes these
+ * cases, and asks the user to continue with the account that is signed in now.
  */
 export function makeCurrentUserWatcher(options: Options): CurrentUserWatcher {
   const { authentication, store } = options;

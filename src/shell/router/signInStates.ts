@@ -109,14 +109,14 @@ function loginState(): Ng1StateDeclaration {
     views: {},
     // remove the token from the URL and the history, so that others cannot sign in with it
     redirectTo(transition: Transition) {
-      const { token: fromAddress, nextState, errorCode, ...params } = transition.params();
-      if (!fromAddress && !nextState && !errorCode && transition.from().name) {
+      const { token: tokenFromUrl, nextState, errorCode, ...params } = transition.params();
+      if (!tokenFromUrl && !nextState && !errorCode && transition.from().name) {
         // The browser's Back button returns here from the first screen after a sign-in.
         const { currentUser, isAuthenticated } = transition.injector().get('AuthenticationService') as AuthenticationService;
         if (currentUser && isAuthenticated()) return 'index';
       }
-      if (!fromAddress) return undefined;
-      token = fromAddress;
+      if (!tokenFromUrl) return undefined;
+      token = tokenFromUrl;
       const target = { state: 'login', params: { ...params, nextState, errorCode, token: null } };
       // in the phone app, the token arrives while this state is open, and the router would not detect the change without a reload
       if (transition.from().name === 'login')

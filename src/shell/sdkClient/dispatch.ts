@@ -55,7 +55,7 @@ interface Options {
   isMobileApp: boolean;
   commands: Pick<TavrinStore, 'revertAction' | 'beginTransaction' | 'commitTransaction' | 'rollbackTransaction'>;
   reportWorkerError: (error: WorkerError) => void;
-  unanswered: Omit<UnconfirmedChanges, 'handOverLeft' | 'withOwnChanges'>;
+  unconfirmed: Omit<UnconfirmedChanges, 'handOverLeft' | 'withOwnChanges'>;
 }
 
 type DispatchMembers = Pick<
@@ -64,7 +64,7 @@ type DispatchMembers = Pick<
 >;
 
 /** Sends all changes to the SDK, and handles undo and redo. */
-export function makeDispatch({ $q, ask, isMobileApp, commands, reportWorkerError, unanswered }: Options): DispatchMembers {
+export function makeDispatch({ $q, ask, isMobileApp, commands, reportWorkerError, unconfirmed }: Options): DispatchMembers {
   const stacks: Record<'undo' | 'redo', UndoStackEntry[]> = { undo: [], redo: [] };
   let currentContext: UndoContext | null = null;
   let undoOrRedoInProgress = false;
@@ -140,9 +140,9 @@ export function makeDispatch({ $q, ask, isMobileApp, commands, reportWorkerError
       const { action, identifiers, payload } = actionParams;
       const actionObject: ActionObject = { ...actionOptions, action, identifiers, payload, uuid: createUuid() };
 
-      unanswered.add(actionObject);
+      unconfirmed.add(actionObject);
       const response = send(actionObject)
-        .finally(() => unanswered.onAnswer(actionObject))
+        .finally(() => unconfirmed.onResponse(actionObject))
         .then(
           (result) => {
             if (addToUndoStack) {
@@ -183,10 +183,10 @@ export function makeDispatch({ $q, ask, isMobileApp, commands, reportWorkerError
           .resolve()
           .then(() => body({ transactionId }))
           .then((result) => {
-            unanswered.onCommit(transactionId);
+            unconfirmed.onCommit(transactionId);
             return commands.commitTransaction({ transactionId }).then(() => result);
           })
-          .finally(() => unanswered.onTransactionEnd(transactionId))
+          .finally(() => unconfirmed.onTransactionEnd(transactionId))
           .catch((error) => {
             // A commit can fail after the transaction has ended. The caller needs this error, not that of the rollback.
             const rethrow = () => $q.reject(error);

@@ -56,7 +56,7 @@ export function makeSDK({ $q, globals, browser = globalThis, storage, ...options
   function onResourceChanged(event: ResourceChange) {
     resourceTools.onResourceChanged(event);
     // changes from an earlier page are kept until the same user signs in again
-    if (event.resource === 'CURRENT_USER') void unanswered.handOverLeft();
+    if (event.resource === 'CURRENT_USER') void unconfirmed.handOverLeft();
   }
   const resourceTools = makeResourceTools({
     $q,
@@ -105,19 +105,19 @@ export function makeSDK({ $q, globals, browser = globalThis, storage, ...options
   }
   checkConnectionWithBrowser(store.checkConnection);
 
-  const unanswered = makeUnconfirmedChanges({ storage, getUserId: options.getUserId, handOver: store.takeLeftChanges });
+  const unconfirmed = makeUnconfirmedChanges({ storage, getUserId: options.getUserId, handOver: store.takeLeftChanges });
   // must run before any other change
-  void unanswered.handOverLeft();
+  void unconfirmed.handOverLeft();
   Object.assign(
     store,
-    { withOwnChanges: unanswered.withOwnChanges },
+    { withOwnChanges: unconfirmed.withOwnChanges },
     makeDispatch({
       $q,
       ask: channel.ask,
       isMobileApp: globals.isMobileApp,
       commands: store,
       reportWorkerError: events.reportWorkerError,
-      unanswered,
+      unconfirmed,
     }),
   );
 

@@ -86,18 +86,18 @@ export function makePermissions({ $q, store }: { $q: angular.IQService; store: P
     hasPermissionsStream: (query) => ({
       subscribe(callback) {
         let reported: boolean | undefined;
-        let asked = 0;
+        let started = 0;
         /**
          * Number of the latest check that has finished. Results of earlier checks are outdated, and so are all results after the
          * subscription ends.
          */
-        let answered = 0;
+        let latestFinished = 0;
         const check = () => {
-          asked += 1;
-          const question = asked;
+          started += 1;
+          const current = started;
           ask(query).then((isPermitted) => {
-            if (question < answered) return;
-            answered = question;
+            if (current < latestFinished) return;
+            latestFinished = current;
             if (isPermitted === reported) return;
             reported = isPermitted;
             callback(isPermitted);
@@ -107,7 +107,7 @@ export function makePermissions({ $q, store }: { $q: angular.IQService; store: P
         const unsubscribe = [store.accesses().subscribe(check)];
         if (query.listId) unsubscribe.push(store.list({ id: query.listId }).subscribe(check));
         return () => {
-          answered = Number.POSITIVE_INFINITY;
+          latestFinished = Number.POSITIVE_INFINITY;
           for (const end of unsubscribe) end();
         };
       },

@@ -103,7 +103,7 @@ export function makeUnconfirmedChanges({ storage, getUserId, handOver }: Options
       if (isBeingLeft) write();
     },
     /** The members and dependents of a transaction are only safe when it has ended. */
-    onAnswer(action: ActionObject) {
+    onResponse(action: ActionObject) {
       if (groupOf(action) === action.uuid) forget(action.uuid);
     },
     onCommit(transactionId: string) {

@@ -9,7 +9,7 @@ import './tavrinUrlService';
 const production = { ...buildConstants, environment: 'production' as const, appType: 'fendra' as const, workerScript: '' };
 const server = 'https://fendra.tavrin.test';
 
-function addressesOf(globals: Partial<typeof buildConstants> = {}, language = 'en') {
+function makeUrlService(globals: Partial<typeof buildConstants> = {}, language = 'en') {
   const open = vi.fn();
   const page = { href: server, host: 'public.tavrin.test' };
   const appUrls = makeAppUrls({
@@ -21,17 +21,17 @@ function addressesOf(globals: Partial<typeof buildConstants> = {}, language = 'e
 }
 
 test('URLs on the server and of static files', () => {
-  const web = addressesOf({ serverUrl: `${server}/` });
-  const phone = addressesOf({ isMobileApp: true });
+  const web = makeUrlService({ serverUrl: `${server}/` });
+  const phone = makeUrlService({ isMobileApp: true });
   expect(['login', '//login', `${server}/x`].map(web.getAbsolutePath)).toEqual([`${server}/login`, `${server}/login`, `${server}/x`]);
   expect(web.fileUrl({ listId: 12, fileId: 34, relative: true })).toBe('/api/v1/lists/12/files/34');
   expect(web.fileUrl({ fileId: 34 })).toBe(`${server}/api/v1/files/34`);
   expect([web, phone].map(({ getStaticPath }) => getStaticPath('/images/x.png'))).toEqual(['/images/x.png', 'images/x.png']);
-  expect(addressesOf({ environment: 'development' }).getStaticStylePath('/x.css')).toBe('/styles/x.css');
+  expect(makeUrlService({ environment: 'development' }).getStaticStylePath('/x.css')).toBe('/styles/x.css');
 });
 
 test('other editions have similar URLs', () => {
-  const { getAppHostname, getAppProtocol, getBaseHostname, convertToAppUrl, isAppUrl, isInAppUrl } = addressesOf();
+  const { getAppHostname, getAppProtocol, getBaseHostname, convertToAppUrl, isAppUrl, isInAppUrl } = makeUrlService();
   expect([getBaseHostname(), getAppHostname('fendra'), getAppHostname('pemmo')]).toEqual([
     'tavrin.test',
     'fendra.tavrin.test',
@@ -50,7 +50,7 @@ test('other editions have similar URLs', () => {
 });
 
 test('public links contain the view, hidden parts, and open docked dialogs that visitors can use', () => {
-  const { getPublicListUrl, getPublicFormUrl } = addressesOf();
+  const { getPublicListUrl, getPublicFormUrl } = makeUrlService();
   const list = { listShortId: 'abc', listName: 'Q3 Plan & Budget!' };
   const docked = (dockMode: DockMode, sortOrder?: number, isOpen = true) => ({ dockMode, sortOrder, isOpen });
   const dockSettings = {
@@ -66,14 +66,14 @@ test('public links contain the view, hidden parts, and open docked dialogs that 
   );
   expect(getPublicListUrl({ listShortId: 'abc', listName: '计划' })).toBe('https://public.tavrin.test/c/abc');
   expect(getPublicFormUrl({ ...list, viewShortId: 'vA1' })).toBe('https://public.tavrin.test/f/abc/q3-plan-budget?v=vA1');
-  expect(addressesOf({ serverUrl: 'http://fendra.tavrin.test' }).getPublicFormUrl(list)).toMatch(/^http:\/\/public\./);
+  expect(makeUrlService({ serverUrl: 'http://fendra.tavrin.test' }).getPublicFormUrl(list)).toMatch(/^http:\/\/public\./);
 });
 
 test('marketing pages, e-mails and windows', () => {
-  expect(['pt', 'zh', 'de'].map((language) => addressesOf({}, language).getAbsoluteMarketingPath(7))).toEqual(
+  expect(['pt', 'zh', 'de'].map((language) => makeUrlService({}, language).getAbsoluteMarketingPath(7))).toEqual(
     ['pt-br', 'zh-hant', 'de'].map((segment) => `${location.origin}/about-us/${segment}/?page_id=7`),
   );
-  const { createMailLink, openMail, openInNewTab, open } = addressesOf();
+  const { createMailLink, openMail, openInNewTab, open } = makeUrlService();
   expect(createMailLink({ email: ' a@b.example ', subject: ' Hi & co ', body: 'one\ntwo\r\n' })).toBe(
     'mailto:a@b.example?subject=Hi%20%26%20co&body=one%0D%0Atwo',
   );
@@ -81,13 +81,13 @@ test('marketing pages, e-mails and windows', () => {
   openInNewTab('javascript:alert(1)');
   expect(open.mock.calls).toEqual([['mailto:a@b.example', '_blank', 'noopener']]);
 
-  const phone = addressesOf({ isMobileApp: true });
+  const phone = makeUrlService({ isMobileApp: true });
   phone.openMail({ email: 'a@b.example' });
   expect(phone.page.href).toBe('mailto:a@b.example');
 });
 
 test('links to entries and files of this server', () => {
-  const { parseEntryUrl, parseFileUrl } = addressesOf();
+  const { parseEntryUrl, parseFileUrl } = makeUrlService();
   expect(parseEntryUrl('HTTPS://pemmo.tavrin.test/i/abc/123/some-name?v=x')).toEqual({ listShortId: 'abc', entryAllId: '123' });
   expect(['https://a.b.tavrin.test/i/abc/1', 'https://tavrinxtest/i/abc/1', 5, null].map(parseEntryUrl)).toEqual([null, null, null, null]);
   expect(parseFileUrl('https://tavrin.test/api/v1/lists/12/files/34?size=2')).toEqual({ listId: '12', fileId: '34' });

@@ -43,14 +43,14 @@ test('a field that is added while the code of a view is loading is shown', async
   const elements = store.elements({ listId: list.id });
   const { load } = app.get('tavrinLazyLoad');
   const loading = vi.spyOn(app.get('tavrinLazyLoad'), 'load').mockImplementationOnce(async (names) => {
-    const isTold = new Promise<void>((resolve) => {
+    const wasPublished = new Promise<void>((resolve) => {
       const end = elements.subscribe(() => {
         end();
         resolve();
       });
     });
     await makeField(app.user, list, 'Price', 'Number');
-    await isTold;
+    await wasPublished;
     return load(names);
   });
   await app.open(path);

@@ -84,10 +84,10 @@ export function makeStoredEntries({ resourceHandlers }: Pick<FamilyTools, 'resou
     publishType,
     serverResponse,
   }) => {
-    const { entry: answered, entries } = serverResponse;
-    const entry = answered && ((findEntry(data, answered.listId, answered.uuid) as ListEntry | undefined) ?? answered);
+    const { entry: returned, entries } = serverResponse;
+    const entry = returned && ((findEntry(data, returned.listId, returned.uuid) as ListEntry | undefined) ?? returned);
     // a queued change can have removed or restored the entry in the meantime
-    const isOvertaken = Boolean(entry?.deprecated_at) !== Boolean(answered?.deprecated_at);
+    const isOvertaken = Boolean(entry?.deprecated_at) !== Boolean(returned?.deprecated_at);
     if (entries && entry && isOvertaken) publishEntriesAsShown(data, listId, [entry, ...entries]);
     else if (entries) publishEntriesAsShown(data, listId, entries, entry ? [publishType, entry] : ['REMOVED', { listId, uuid }]);
     // there are too many changes, so the pages reload the list

@@ -111,8 +111,11 @@ export function makeFlush(dependencies: Dependencies) {
       // A permanent deletion looks the same before and after the response, so it is published in any case.
       if (isNil(response) || (publishType !== 'REMOVED' && isShown())) return;
       // When a record is copied, the action identifies the original and the response identifies the copy.
-      const answered = completeIdentifiers({}, response, kind);
-      const isAffected = optimisticData.isResourceAffectedByOptimisticUpdates({ resource, identifiers: { ...identifiers, ...answered } });
+      const returnedIdentifiers = completeIdentifiers({}, response, kind);
+      const isAffected = optimisticData.isResourceAffectedByOptimisticUpdates({
+        resource,
+        identifiers: { ...identifiers, ...returnedIdentifiers },
+      });
       if (isAffected && !publishesAsShown) return;
       try {
         const data = optimisticData.getData();

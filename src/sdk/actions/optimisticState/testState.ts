@@ -83,7 +83,7 @@ export function startState({ store = new IDBFactory(), isOnline = true, service,
 
   const observers = new Set<(report: ConnectionReport) => void>();
   const report: ConnectionReport = { onLine: isOnline, status: 200 };
-  const tell = () => {
+  const reportConnection = () => {
     for (const observer of [...observers]) observer({ ...report });
   };
 
@@ -114,7 +114,7 @@ export function startState({ store = new IDBFactory(), isOnline = true, service,
         observers.add(observer);
         return () => observers.delete(observer);
       },
-      checkConnection: () => void setTimeout(tell),
+      checkConnection: () => void setTimeout(reportConnection),
     },
   });
   state.onQueueChange((queue) => queues.push(queue));
@@ -137,7 +137,7 @@ export function startState({ store = new IDBFactory(), isOnline = true, service,
       state.dispatch({ action, identifiers: action === 'ASK' ? {} : { listId: 1, uuid }, payload, ...further }),
     connect(onLine: boolean) {
       report.onLine = onLine;
-      tell();
+      reportConnection();
     },
   };
 }

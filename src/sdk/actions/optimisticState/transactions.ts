@@ -11,7 +11,7 @@ import { publishResourceUpdates } from './resourceUpdates';
 import { printable } from './secrets';
 
 /** Contains everything that the members have changed. */
-interface TransactionAnswer {
+interface TransactionResponse {
   entriesPerList?: Record<number, ListEntry[] | null>;
   lists?: List[];
   currentUser?: CurrentUser;
@@ -58,7 +58,7 @@ export function makeTransactions(dependencies: Dependencies) {
   }
 
   /** The response contains everything that the members changed, also in other lists. */
-  async function handleTransactionResponse(response: TransactionAnswer | null | undefined) {
+  async function handleTransactionResponse(response: TransactionResponse | null | undefined) {
     const { entriesPerList, lists, currentUser } = response ?? {};
     const storeCurrentUser = async () => {
       await inMemoryDb.update('CURRENT_USER', {}, currentUser ?? null);
@@ -101,11 +101,15 @@ export function makeTransactions(dependencies: Dependencies) {
       ...(unchangedSince ? { unchangedSince } : {}),
     }));
 
-  /** Sends changes of one list that are no transaction in one request. Returns the record of each change. */
+  /** Sends several changes of a list in one request, without a transaction. Returns the record of each change. */
   async function sendTogether(actions: readonly ActionObject[]): Promise<unknown[]> {
     const client = withIdempotencyKey(tavrinFetch, { key: createUuid() });
     // Other changed entries arrive by push: adding an entry at the top can change the whole list.
-    const result = await client.post<TransactionAnswer | null>('actions', { actions: toMembers(actions) }, { query: { include: 'made' } });
+    const result = await client.post<TransactionResponse | null>(
+      'actions',
+      { actions: toMembers(actions) },
+      { query: { include: 'made' } },
+    );
     const entries = keyBy(result?.entriesPerList?.[actions[0].identifiers.listId ?? 0], 'uuid');
     return actions.map(({ identifiers }) => entries[identifiers.uuid ?? '']);
   }
@@ -168,7 +172,7 @@ export function makeTransactions(dependencies: Dependencies) {
 
     /** The server has saved the changes, so they must not be sent again even if this fails. */
     async mergeResponse(members: ActionObject[], response: unknown) {
-      await handleTransactionResponse(response as TransactionAnswer | null).catch((error) =>
+      await handleTransactionResponse(response as TransactionResponse | null).catch((error) =>
         console.error('The answer to a transaction could not be merged.', error),
       );
       const sent = new Set(members.map(({ uuid }) => uuid));

@@ -42,7 +42,7 @@ export function makeRunner(dependencies: Dependencies) {
   }
 
   async function run(batch: SyncItem[]): Promise<null> {
-    let isAnswered = true;
+    let isReachable = true;
     try {
       const [lists, workspaces] = await Promise.all([
         ask(
@@ -68,13 +68,13 @@ export function makeRunner(dependencies: Dependencies) {
       if (batch.some((item) => 'listId' in item && !lists[item.listId])) onListsGone();
     } catch (error) {
       console.error('Could not ask what has to be synchronized:', error);
-      isAnswered = false;
+      isReachable = false;
     }
 
     currentSynchronizationRun = null;
     itemsOfRun = [];
-    onRunEnded(!isAnswered || status.getStatus().failed.length > 0);
-    if (isAnswered && status.getStatus().todo.length) start();
+    onRunEnded(!isReachable || status.getStatus().failed.length > 0);
+    if (isReachable && status.getStatus().todo.length) start();
     else status.onSyncEnded();
     return null;
   }

@@ -135,15 +135,15 @@ export default ({ tavrinFetch, inMemoryDb, optimisticState, resourceHandlers, em
    * The last version of each field that was sent to the pages. Every open tab requests the changes, and the first response is sent to
    * all of them.
    */
-  const toldElements = new Map<Uuid, ListElement>();
+  const publishedElements = new Map<Uuid, ListElement>();
 
   async function mergeElements(listId: number, elements: ListElement[], publishType: PublishType) {
     const held = resourceHandlers.LIST_ELEMENTS.get(inMemoryDb.getData(), { listId }) ?? {};
     const changed = elements.filter(
-      (element) => !isOutdated(element, held[element.uuid]) && !isEqual(element, toldElements.get(element.uuid)),
+      (element) => !isOutdated(element, held[element.uuid]) && !isEqual(element, publishedElements.get(element.uuid)),
     );
     if (changed.length === 0) return;
-    for (const element of changed) toldElements.set(element.uuid, element);
+    for (const element of changed) publishedElements.set(element.uuid, element);
     await Promise.all(
       changed.map((element) =>
         inMemoryDb.update('LIST_ELEMENT', { listId, uuid: element.uuid }, publishType === 'REMOVED' ? null : element),

@@ -64,7 +64,7 @@ function createSchema(database: IDBDatabase) {
   database.createObjectStore(KEY_VALUE_STORE);
 }
 
-const answerOf = <Value>(request: IDBRequest<Value>) =>
+const resultOf = <Value>(request: IDBRequest<Value>) =>
   new Promise<Value>((resolve, reject) => {
     request.onsuccess = () => resolve(request.result);
     request.onerror = () => reject(request.error ?? unknownError());
@@ -142,7 +142,7 @@ export function makeIndexedDB({ factory = globalThis.indexedDB }: { factory?: ID
   async function read<Value>(name: string, empty: Value, request: (store: IDBObjectStore) => IDBRequest): Promise<Value> {
     if (isSupported === false) return empty;
     const database = await open();
-    return answerOf(request(database.transaction(name, 'readonly').objectStore(name)));
+    return resultOf(request(database.transaction(name, 'readonly').objectStore(name)));
   }
 
   /** Applies all changes that `change` makes, or none if one fails. */
@@ -247,7 +247,7 @@ export function makeIndexedDB({ factory = globalThis.indexedDB }: { factory?: ID
       const database = await open();
       // Each chunk has its own transaction, so that writes can run in between.
       const readChunk = (range: IDBKeyRange, limit = CHUNK_SIZE): Promise<Value[]> =>
-        answerOf(database.transaction(store.name, 'readonly').objectStore(store.name).getAll(range, limit));
+        resultOf(database.transaction(store.name, 'readonly').objectStore(store.name).getAll(range, limit));
       async function readAll(range: IDBKeyRange): Promise<Value[]> {
         const chunk = await readChunk(range);
         if (chunk.length < CHUNK_SIZE) return chunk;

@@ -4,7 +4,7 @@ import type { BuildConstants } from '../../../sdk/types';
 import { buildConstants } from '../../../shared/buildConstants';
 import { makeSDK } from '../makeSdk';
 
-type Answer = (request: any) => unknown;
+type Respond = (request: any) => unknown;
 
 /** Waits for promises and digests, which need a few turns of the event loop. */
 export const settle = () => takeTurns(10);
@@ -15,7 +15,7 @@ export function makeSdkDouble() {
   const held: (() => void)[] = [];
   let isHolding = false;
   let onMessage: (event: { data: unknown }) => void = () => {};
-  const answers = new Map<string, Answer>();
+  const answers = new Map<string, Respond>();
 
   const port = {
     tavrinOnPostMessage(listener: typeof onMessage) {
@@ -44,7 +44,7 @@ export function makeSdkDouble() {
     /** All requests of the page, oldest first. */
     requests,
     sent: (name: string) => requests.filter((request) => request.function === name || request.params?.action === name),
-    respondTo(name: string, answer: Answer) {
+    respondTo(name: string, answer: Respond) {
       answers.set(name, answer);
     },
     /** Holds back all responses until the returned function is called. */

@@ -5,7 +5,7 @@ import { wait } from '../../../shared/utils/wait';
 export const globals: Record<string, any> = window;
 const patience = 30_000;
 
-function checkAddress(scriptUrl: string) {
+function checkScriptUrl(scriptUrl: string) {
   if (!scriptUrl) throw new Error('This provider of files is not set up.');
 }
 
@@ -15,7 +15,7 @@ function checkAddress(scriptUrl: string) {
  */
 export async function loadCloudScript(name: string, scriptUrl: string, attributes: Record<string, string> = {}) {
   if (globals[name]) return globals[name];
-  checkAddress(scriptUrl);
+  checkScriptUrl(scriptUrl);
   await loadScript(scriptUrl, { attributes });
   const end = performance.now() + patience;
   while (!globals[name]) {
@@ -31,7 +31,7 @@ let googleStart: Promise<void> | undefined;
 /** Google's client calls a global function when it is ready, and then loads its other parts itself. */
 export async function loadGoogleClient(scriptUrl: string, parts: readonly string[]) {
   if (!globals.gapi) {
-    checkAddress(scriptUrl);
+    checkScriptUrl(scriptUrl);
     googleStart ??= new Promise<void>((resolve, reject) => {
       globals[googleHandler] = resolve;
       const url = new URL(scriptUrl, document.baseURI);

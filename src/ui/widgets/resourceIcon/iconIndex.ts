@@ -22,14 +22,14 @@ export interface FoundIcons {
   total: number;
 }
 
-interface Answer {
+interface SearchResponse {
   nbHits: number;
   hits: { objectID: string; name: string; css_class: string }[];
 }
 
 export const searchIcons = ($http: angular.IHttpService, search: { query?: string; page?: number } = {}): angular.IPromise<FoundIcons> =>
   $http
-    .get<Answer>(index.queryUrl, {
+    .get<SearchResponse>(index.queryUrl, {
       params: { hitsPerPage: iconsPerPage, analytics: false, ...search },
       // do not send the user's access token to the index
       headers: { ...index.headers, Authorization: undefined },
