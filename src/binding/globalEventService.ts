@@ -238,7 +238,7 @@ module('kelbro.utils').factory(
 
       let backButtonHandlers: (() => boolean)[] = [];
       const hasBackButton = isMobileApp && /android/i.test(navigator.userAgent);
-      const exitApp = () => (navigator as unknown as { app: { exitApp(): void } }).app.exitApp();
+      const exitApp = () => (navigator as Navigator & { app: { exitApp(): void } }).app.exitApp();
       const isHandled = (handler: () => boolean) => {
         const result = handler();
         if (typeof result !== 'boolean') console.warn('Expected android backbutton handler to return a boolean. Got', result);

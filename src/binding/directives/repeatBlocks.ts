@@ -152,7 +152,7 @@ export function makeRepeatBlocks({ $animate, $compile }: Services, options: Opti
             appendEndMarker($compile, clone!, directive, expression);
             const place = new Place(index, items.length);
             block = { scope: scope!, clone: clone!, place, ...fillScope(scope!, item, place) };
-            $animate.enter(clone!, undefined as unknown as JQLite, cursor as JQLite);
+            $animate.enter(clone!, undefined as never, cursor as JQLite);
           });
         }
         next.set(item.id, block!);

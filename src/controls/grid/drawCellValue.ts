@@ -4,7 +4,7 @@ import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { decimalFormats } from '../../shared/constants/formats';
 import { textTypes } from '../../shared/constants/texts';
-import type { ElementCategoryName, FileRecord, List, ListEntry, User } from '../../shared/records';
+import type { ElementCategoryName, FileRecord, List, User } from '../../shared/records';
 import { getLabelColors } from '../../shared/utils/colors';
 import { getEntryValue, type ValuePart } from '../../shared/utils/entries/entryValue';
 import { formatSubentryPath, getDisplayStringForHierarchyValue } from '../../shared/utils/entries/subentryPaths';
@@ -211,7 +211,7 @@ lazyModule('tavrin.controls.grid').factory(
           const path = read(value, 'path');
           if (value.listElement.elementData.showPath && path)
             before.push(drawElement('span', 'tavrin-color-muted', formatSubentryPath(path)));
-          const listEntries = (read(value, 'references_sort') ?? []) as unknown as ListEntry[];
+          const listEntries = read(value, 'references_sort') ?? [];
           const { done, all } = getTaskProgress({ taskData: getTaskData(value.list), listEntries });
           if (all > 0) before.push(drawElement('span', 'tavrin-color-primary', drawIcon('tvi tvi-checklist'), ` ${done}/${all}`));
           return drawReferences(value, value.list, ...before);
