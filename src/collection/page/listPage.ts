@@ -3,7 +3,6 @@ import { retryFailedLoad } from '../../binding/failedLoad';
 import { onScopeEnd } from '../../binding/screen';
 import type { Injector } from '../../framework/injectables';
 import type { ElementCategory, List, ListElement, WorkspaceWithLists } from '../../shared/records';
-import type { WorkspaceOrSharedLists } from '../../workspaces/contracts';
 import type { ViewModel } from '../../workspaces/contracts/viewModel';
 import type { ListFilter } from '../contracts';
 
@@ -11,7 +10,7 @@ import type { ListFilter } from '../contracts';
 export interface ListPage {
   /** Replaced by another record when the list is converted for the running edition. */
   list: List;
-  readonly workspace: WorkspaceWithLists | WorkspaceOrSharedLists;
+  readonly workspace: WorkspaceWithLists;
   readonly elementcategories: readonly ElementCategory[];
   /** The transition that has opened this page. */
   readonly transition: Transition;

@@ -1,5 +1,4 @@
 import { isEqual } from 'lodash-es';
-import type { Workspace } from '../../shared/records';
 import { isFilterEmpty } from '../../shared/utils/filters/filterTrees';
 import { normalizeStringForLink } from '../../shared/utils/text';
 import type { ViewModel } from '../../workspaces/contracts';
@@ -18,7 +17,7 @@ export function publishPage(page: ListPage, { view, elements, filter }: ListPage
 
   showInHead(page, view);
   $injector.get('TavrinTitleService').setTitle(list.name);
-  $injector.get('SelectedOrganizationService').setSelectedOrganizationIdIfNeeded((workspace as Partial<Workspace>).organizationId);
+  $injector.get('SelectedOrganizationService').setSelectedOrganizationIdIfNeeded(workspace.organizationId);
 
   CollectionService.setList(list);
   CollectionService.setView(view);

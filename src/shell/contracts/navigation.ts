@@ -1,7 +1,7 @@
 import type { ObservableValue, ReadOnlyObservableValue, Unsubscribe } from '../../binding/contracts';
 import type { List, ListEntry, ViewType, Workspace } from '../../shared/records';
 import type { DialogHandle } from '../../ui/contracts';
-import type { SharedListsWorkspace, TavrinWorkspaceDialogTabs, ViewModel } from '../../workspaces/contracts';
+import type { TavrinWorkspaceDialogTabs, ViewModel } from '../../workspaces/contracts';
 
 /** Knows whether a page transition is running on a phone. */
 export interface MobileStateTransitionService {
@@ -14,7 +14,7 @@ export interface MobileStateTransitionService {
 export interface NavigationParams {
   title?: string;
   selectedList?: List | null;
-  workspace?: Workspace | SharedListsWorkspace | null;
+  workspace?: Workspace | null;
   /** A view model that notifies observers of its changes. */
   view?: ViewModel | null;
   isUserView?: boolean;
@@ -27,7 +27,7 @@ export interface NavigationBarParameterService {
   updateParams(params: NavigationParams): NavigationParams;
   getParams(): NavigationParams;
   onChange(callback: () => void): Unsubscribe;
-  readonly workspace$: ReadOnlyObservableValue<Workspace | SharedListsWorkspace | null>;
+  readonly workspace$: ReadOnlyObservableValue<Workspace | null>;
   readonly list$: ReadOnlyObservableValue<List | null>;
   readonly view$: ReadOnlyObservableValue<ViewModel | null>;
   readonly showNavigationBarContainer$: ReadOnlyObservableValue<boolean>;

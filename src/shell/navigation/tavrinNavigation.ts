@@ -6,7 +6,7 @@ import { module } from '../../framework/modules';
 import type { List, ViewType, Workspace } from '../../shared/records';
 import type { Permission } from '../../shared/roles';
 import type { DragAndDropConfiguration, ModelDrop, SheetAction } from '../../ui/contracts';
-import type { SharedListsWorkspace, ViewModel, WorkspaceOrSharedLists } from '../../workspaces/contracts';
+import type { ViewModel, WorkspaceOrSharedLists } from '../../workspaces/contracts';
 import { getEditionUserViews } from '../apps/editions/userViewLinks';
 import type { DialogName } from '../contracts';
 import { findByName, getForeignLists, getOwnContent, mergeOrder } from './navigationContent';
@@ -102,7 +102,7 @@ module('kelbro').component('tavrinNavigation', {
       const { workspaces$, workspacesById$, lists$, workspacesWithSharedLists$ } = SelectedOrganizationService;
 
       // the current selection
-      const selectedWorkspace$ = ObservableValue<Workspace | SharedListsWorkspace | null>(null);
+      const selectedWorkspace$ = ObservableValue<Workspace | null>(null);
       const selectedList$ = ObservableValue<List | null>(null);
       const view$ = ObservableValue<ViewModel | null>(null);
       const readParams = () => {

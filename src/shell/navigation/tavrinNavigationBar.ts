@@ -5,7 +5,7 @@ import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 import type { CurrentUser, List, View, Workspace } from '../../shared/records';
-import type { SharedListsWorkspace, ViewModel } from '../../workspaces/contracts';
+import type { ViewModel } from '../../workspaces/contracts';
 import type { DialogName } from '../contracts';
 
 interface PlaceBindings {
@@ -85,7 +85,7 @@ module('kelbro')
         const list$ = ObservableValue<List | null>(null);
         const view$ = ObservableValue<ViewModel | null>(null);
         const isUserView$ = ObservableValue<boolean>(false);
-        const workspace$ = ObservableValue<Workspace | SharedListsWorkspace | null>(null);
+        const workspace$ = ObservableValue<Workspace | null>(null);
 
         /** Functions that end the current subscriptions to the view, the workspace and the list. */
         const ends = { view: () => {}, workspace: () => {}, list: () => {} };
