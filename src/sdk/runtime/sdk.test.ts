@@ -244,6 +244,17 @@ test('keeps a list that is created or shared while all lists are reloading', asy
   await vi.waitFor(() => expect(shown()).toEqual([1, 2, 3]));
 });
 
+test('a list stays visible when it is moved to a workspace that was unknown to the member', async () => {
+  const workspaces = 'users/me/workspacesWithLists';
+  const list = { id: 1, uuid: 'l', workspaceId: 1 };
+  const moved = { ...list, workspaceId: 2 };
+  const { sdk, answers } = startWithResponses({ [workspaces]: [{ id: 1, uuid: 'w', lists: [list] }] });
+  await sdk.command('getWorkspacesWithListsForMe');
+  answers[workspaces] = [{ id: 2, uuid: 'x', lists: [moved] }];
+  sdk.push({ messagetype: 'push', modelName: 'lists', action: 'update', data: moved });
+  await vi.waitFor(() => expect(sdk.components.inMemoryDb.getData().workspacesWithLists).toEqual(answers[workspaces]));
+});
+
 test('reloaded tags are published with the changes that are not sent yet', async () => {
   const answers: Record<string, unknown> = {
     'users/me/resources-updated-at': { userTags: '1' },

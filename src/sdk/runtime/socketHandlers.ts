@@ -140,6 +140,12 @@ export function initSocketHandlers(options: Options): void {
     if (isDownloading) synchronization.eventuallyTriggerListSynchronization({ listId });
   }
 
+  /** Members who were invited to a single list know a workspace only while it contains one of their lists. */
+  function hasMovedToUnknownWorkspace({ id, workspaceId }: List) {
+    const known = inMemoryDb.getData().workspacesWithLists ?? [];
+    return known.some(({ lists }) => lists.some((list) => list.id === id)) && !known.some((workspace) => workspace.id === workspaceId);
+  }
+
   const handlers: { [Type in keyof Messages]: (message: SocketMessage & Messages[Type]) => unknown } = {
     'socket::sync::entries'({ listIdentifier: listId }) {
       if (inMemoryDb.isListAvailableOffline({ listId })) return synchronization.eventuallySynchronizeListEntries({ listId });
@@ -187,7 +193,12 @@ export function initSocketHandlers(options: Options): void {
       if (action !== 'create' && action !== 'update' && action !== 'delete') return;
       return optimisticState.onListViewsArrived({ user, listId, listViews, publishChanges: true });
     },
-    'socket::push::lists': ({ data: list, user }) => list && optimisticState.onListsArrived({ lists: [list], user }),
+    async 'socket::push::lists'({ data: list, user }) {
+      if (!list) return;
+      // without the workspace, the list would disappear
+      if (hasMovedToUnknownWorkspace(list)) await commands.syncWorkspacesWithLists();
+      await optimisticState.onListsArrived({ lists: [list], user });
+    },
     async 'socket::push::workspace'({ data: workspace, action, user }) {
       if (!workspace) return;
       const identifiers = { id: workspace.id };
