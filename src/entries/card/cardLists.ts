@@ -50,7 +50,7 @@ module('tavrin.ui').factory(
       const followed = new Map<number, { cardList: CardList; cards: number; end: () => void }>();
       const { onChange, triggerChange } = ChangeCallbackMixin<ListChange>();
 
-      /** Returns the task fields of the running edition. Lists that only other editions know are read as their own edition does. */
+      /** Returns the task fields of the running edition. For lists of other editions, returns those of the list's own edition. */
       function getTaskData(list: List, listElements: ListElement[] | null): TaskData | null {
         if (!listElements) return null;
         const tags = list.resourceTags ?? [];
