@@ -6,7 +6,7 @@ import { isWithheld } from '../entries/responses';
 /** The settings of the calendar feed and of the list's e-mail address contain a hash that gives access without signing in. */
 const MAY_HOLD_SECRETS = /"(?:iCalLink|emails)":\{/;
 
-/** Removes a hash if the user does not have the rights that it grants to its bearer. */
+/** Returns the settings to remove, because their hash would grant rights that the user does not have. */
 function hiddenSettings(holder: Holder, listId: number): string[] {
   const grant = grantOf(holder, 'list', listId);
   if (!grant || grant.isPublic || holder.accessId) return ['iCalLink', 'emails'];
