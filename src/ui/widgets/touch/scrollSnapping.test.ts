@@ -73,10 +73,14 @@ test('pages follow the finger and snap into place; the dots show the current pag
 
   angular.element(container).find('p').eq(0).trigger('tavrin-mobile-drag-and-drop:start');
   expect(await swipe(-100)).toBe(0);
-  angular.element(container).find('p').eq(0).trigger('tavrin-mobile-drag-and-drop:end');
+  // the drag has scrolled to the third page, but not exactly
+  container.scrollLeft = 560;
+  angular.element(container).find('p').eq(2).trigger('tavrin-mobile-drag-and-drop:end');
+  await restsAt(600);
+  expect(dot()).toBe(2);
   state.name = 'collection.entry';
   await swipe(-100);
-  expect(dot()).toBe(0);
+  expect(dot()).toBe(2);
 });
 
 test('desktops use normal scrolling', () => {

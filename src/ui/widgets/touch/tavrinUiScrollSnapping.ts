@@ -145,8 +145,15 @@ module('tavrin.ui').directive(
           }, 50);
 
         container[0].addEventListener('touchstart', start, { passive: true });
-        container.on('tavrin-mobile-drag-and-drop:start tavrin-mobile-drag-and-drop:end', ({ type }) => {
+        container.on('tavrin-mobile-drag-and-drop:start tavrin-mobile-drag-and-drop:end', ({ type, target }) => {
           isDragging = type.endsWith('start');
+          if (isDragging) return;
+          // A card that is dragged to the edge scrolls the container. Come to rest at the page where it was dropped.
+          const column = (angular.element(target) as JQLite).closest(columns) as JQLite;
+          if (!column[0]) return;
+          const row = column.closest(rows) as JQLite;
+          if (getGrid()) snapTo(indexOf(row), indexOf(column));
+          else snapTo((container.find(rows) as JQLite).index(row), (row.find(columns) as JQLite).index(column));
         });
         window.addEventListener('orientationchange', onTurn);
         onScopeEnd(scope, () => {
