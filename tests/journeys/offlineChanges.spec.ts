@@ -1,7 +1,9 @@
 import { randomUUID } from 'node:crypto';
+import { topDialog } from '../fixtures/dialogs';
 import { expect, test } from '../fixtures/journey';
 import { makeList } from '../fixtures/lists';
-import { startNetwork } from '../fixtures/network';
+import { goOffline, startNetwork } from '../fixtures/network';
+import { phone, signIn } from '../fixtures/screens';
 import { ask, request, signUp } from '../fixtures/service';
 
 test('a value and a file added offline are saved once, although all tabs were closed and a response was lost', {
@@ -67,4 +69,36 @@ test('a value and a file added offline are saved once, although all tabs were cl
   expect(saved).toMatchObject({ [list.titleKey]: 'Boiler, third floor' });
   expect(saved[`${papers.uuid}_filesData`]).toMatchObject([{ uuid: fileUuid, fileName: 'report.txt' }]);
   network.close();
+});
+
+test.describe('on a phone', () => {
+  test.use(phone);
+
+  test('a comment that waits for the connection is marked, and the home screen lists it', { tag: '@offline' }, async ({
+    page,
+    service,
+  }) => {
+    const ada = await signUp(service);
+    const list = await makeList(ada, { titles: ['Boiler'] });
+    const network = await startNetwork(service.url);
+    await page.clock.install();
+    await signIn(page, ada, network.url);
+    await page.goto(network.url + list.path);
+    await page.getByText('Boiler').tap();
+    await page.getByRole('textbox', { name: 'Write a comment' }).tap();
+    await goOffline(page, network);
+    await page.keyboard.type('Serviced in May');
+    await page.getByRole('button', { name: 'Send' }).tap();
+    const mark = page.locator('.tavrin-activity-comment', { hasText: 'Serviced in May' }).getByTitle('Not yet on the server');
+    await expect(mark).toBeVisible();
+
+    await topDialog(page).getByRole('button', { name: 'Close' }).tap();
+    await page.getByRole('button', { name: 'Home' }).tap();
+    await page.clock.fastForward('00:31');
+    await page.getByTitle('Changes not on the server yet').tap();
+    await expect(topDialog(page)).toContainText('Comment');
+    network.mend();
+    await expect(topDialog(page)).not.toContainText('Comment', { timeout: 40_000 });
+    network.close();
+  });
 });
