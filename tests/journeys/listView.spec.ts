@@ -1,6 +1,6 @@
 import type { Browser, Page } from '@playwright/test';
 import { expect, test } from '../fixtures/journey';
-import { makeList, shareList, type TestList } from '../fixtures/lists';
+import { makeEntry, makeField, makeList, shareList, type TestList } from '../fixtures/lists';
 import { addLine, details, openAs, pasteLines, phone, signIn, titles } from '../fixtures/screens';
 import { signUp, type TestUser } from '../fixtures/service';
 import { delaySdk, holdLoads } from '../fixtures/slowSdk';
@@ -168,5 +168,26 @@ test.describe('on a phone', () => {
     await page.keyboard.type('Milk');
     await page.keyboard.press('Enter');
     await expect(titles(page)).toHaveText(['Milk', 'Bread']);
+  });
+
+  test('a card that is held to drag it keeps its look', async ({ page, service }) => {
+    const ada = await signUp(service, 'Ada');
+    const list = await makeList(ada);
+    const notes = await makeField(ada, list, 'Notes', 'Textfield');
+    const due = await makeField(ada, list, 'Due', 'Date');
+    const more = {
+      [`${notes.uuid}_text`]: 'Wholemeal, from the baker',
+      [`${due.uuid}_date`]: '2031-05-05',
+      [`${due.uuid}_hasTime`]: false,
+    };
+    await makeEntry(ada, list, 'Bread', more);
+    await open(page, ada, list);
+    const card = await titles(page).boundingBox();
+    const session = await page.context().newCDPSession(page);
+    const finger = { x: card!.x + 10, y: card!.y + 10 };
+    await session.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints: [finger] });
+    const copy = page.locator('.gu-mirror .tavrin-badge-heading');
+    await expect.poll(async () => (await copy.boundingBox())?.width).toBeCloseTo(card!.width, 0);
+    await session.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] });
   });
 });
