@@ -28,8 +28,9 @@ export default defineConfig({
     expect: { poll: { timeout: 10_000 } },
     setupFiles: ['tests/fixtures/patience.ts'],
     projects: [
+      // the files share their modules: importing the server and the SDK for each one took three quarters of the time
       // a log line written just after a file's last test would fail the run if it had to go through Vitest's reporter
-      { extends: true, test: { name: 'node', environment: 'node', include: node, disableConsoleIntercept: true } },
+      { extends: true, test: { name: 'node', environment: 'node', include: node, isolate: false, disableConsoleIntercept: true } },
       {
         extends: true,
         plugins: [pageTests(viteConfig)],
