@@ -197,6 +197,23 @@ test('only reloads resources that have changed', async () => {
   expect(asked()).toEqual([accesses, workspaces]);
 });
 
+test('ignores accesses that arrive after those of a later request', async () => {
+  const path = 'users/me/sync-accesses';
+  const access = (resourceId: number) => ({ resourceType: 'LIST', resourceId, uuid: `a${resourceId}` });
+  let respond: (response: unknown) => void = () => {};
+  const late = new Promise((resolve) => {
+    respond = resolve;
+  });
+  const { sdk, answers, asked } = startWithResponses({ [path]: late, 'users/me/workspacesWithLists': [] });
+  const earlier = sdk.command('syncAccesses');
+  await vi.waitUntil(() => asked().includes(path));
+  answers[path] = [access(1), access(2)];
+  await sdk.command('syncAccesses');
+  respond([access(1)]);
+  await earlier;
+  expect(sdk.components.inMemoryDb.getData().accesses).toHaveLength(2);
+});
+
 test('reloads the accesses if the server no longer returns a list', async () => {
   const { sdk, asked } = startWithResponses({
     'multiple-lists/updated-at': {},

@@ -9,6 +9,7 @@ import type {
   UserTag,
   UserTimestamps,
   Uuid,
+  View,
   WorkspaceWithLists,
 } from '../../../shared/records';
 import { isOutdated } from '../../isOutdated';
@@ -35,6 +36,24 @@ function nameTheSame(some: readonly OwnAccess[], others: readonly OwnAccess[]): 
   return some.length === others.length && [...keys].every((key) => otherKeys.has(key)) && [...otherKeys].every((key) => keys.has(key));
 }
 
+/**
+ * Numbers the requests for a resource. Each call starts one and returns a function that tells, once the response has arrived, whether a
+ * later request was answered first. Such a response is outdated: it may lack a list that the user already sees.
+ */
+function numberRequests() {
+  let started = 0;
+  let answered = 0;
+  return () => {
+    started += 1;
+    const own = started;
+    return () => {
+      const isOvertaken = own < answered;
+      answered = Math.max(answered, own);
+      return isOvertaken;
+    };
+  };
+}
+
 /** Returns all changed items, each once. */
 const union = <Item extends { uuid: Uuid }>({ created = [], updated = [], deprecated = [] }: Delta<Item>) =>
   uniqBy([...created, ...updated, ...deprecated], 'uuid');
@@ -44,6 +63,11 @@ export default ({ tavrinFetch, inMemoryDb, optimisticState, resourceHandlers, em
   const notifyPages = (...args: SdkEventOf<'legacyEvent'>['args']) => emitEvent({ name: 'legacyEvent', args });
   const publish = <Name extends HeldKind>(kind: Name, resource: Announced<Name> | undefined) =>
     (resourceHandlers[kind] as ResourceHandler).publish({ identifiers: {}, publishType: 'CHANGED', resource });
+
+  const startAccessRequest = numberRequests();
+  const startNotificationRequest = numberRequests();
+  const startTagRequest = numberRequests();
+  const startViewRequest = numberRequests();
 
   let workspacesUnderWay: Promise<WorkspaceWithLists[]> | null = null;
 
@@ -84,8 +108,10 @@ export default ({ tavrinFetch, inMemoryDb, optimisticState, resourceHandlers, em
 
   async function readAccesses() {
     const begunBefore = workspacesUnderWay;
+    const isOvertaken = startAccessRequest();
     const accesses: OwnAccess[] = await tavrinFetch.get('/users/me/sync-accesses');
     await inMemoryDb.initialLoad;
+    if (isOvertaken()) return inMemoryDb.getData().accesses ?? accesses;
     if (mayLackLists || !nameTheSame(accesses, inMemoryDb.getData().accesses ?? [])) {
       mayLackLists = false;
       // a request that has already started may not include the latest changes
@@ -109,7 +135,9 @@ export default ({ tavrinFetch, inMemoryDb, optimisticState, resourceHandlers, em
     });
 
   async function syncMinimalNewNotifications() {
+    const isOvertaken = startNotificationRequest();
     const notifications = await tavrinFetch.get<MinimalNotification[]>('users/me/new-notifications-in-minimal-format');
+    if (isOvertaken()) return notifications;
     // the pages need not wait for the store, which reports its own errors
     inMemoryDb.update('MINIMAL_NEW_NOTIFICATIONS', {}, notifications).catch(() => {});
     publish('MINIMAL_NEW_NOTIFICATIONS', notifications);
@@ -117,13 +145,17 @@ export default ({ tavrinFetch, inMemoryDb, optimisticState, resourceHandlers, em
   }
 
   async function syncUserViews() {
-    await optimisticState.onUserViewsArrived({ userViews: await tavrinFetch.get('/users/me/views') });
+    const isOvertaken = startViewRequest();
+    const userViews = await tavrinFetch.get<View[]>('/users/me/views');
+    if (!isOvertaken()) await optimisticState.onUserViewsArrived({ userViews });
   }
 
   async function syncTags() {
+    const isOvertaken = startTagRequest();
     const { tags, tagAssignments } = await tavrinFetch.get<{ tags: UserTag[]; tagAssignments: TagAssignment[] }>(
       '/users/me/tags-and-assignments',
     );
+    if (isOvertaken()) return;
     await Promise.all([inMemoryDb.update('USER_TAGS', {}, tags), inMemoryDb.update('USER_TAG_ASSIGNMENTS', {}, tagAssignments)]);
     // include the changes that are still queued
     const data = optimisticState.getData();
