@@ -57,6 +57,9 @@ runBlock(
       const element = jQuery(':focus').first();
       if (element.length > 0) utils.scrollIntoView({ element });
     }, 100);
-    $rootScope.$on('tavrin-resize', () => void scrollFocusedIntoView());
+    $rootScope.$on('tavrin-resize', (_event, browserEvent) => {
+      // Screens also emit this after changing their layout, for example when a docked dialog closes. The page must not scroll then.
+      if (browserEvent) scrollFocusedIntoView();
+    });
   }),
 );

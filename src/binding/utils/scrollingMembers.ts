@@ -23,7 +23,8 @@ export default inject(
     ({
       scrollIntoView(parameters) {
         const { element, animationDuration, axis } = validateParameters(parameters, scrollParameters);
-        const container = parameters.container ?? element.closest('[tavrin-ui-scrollpane]');
+        // a scroll pane can have the focus itself
+        const container = parameters.container ?? element.parent().closest('[tavrin-ui-scrollpane]');
         if (element.length === 0 || container.length === 0) return;
 
         const { size, offset, position } = axes[axis];

@@ -82,6 +82,8 @@ test('scrolls an element into view with some space around it, and not further th
     utils.scrollIntoView({ element });
     expect(pane.scrollTop(), `${top} seen from ${from}`).toBe(to);
   }
+  utils.scrollIntoView({ element: pane });
+  expect(pane.scrollTop(), 'the pane itself').toBe(0);
   utils.scrollDown({ element: pane });
   expect(pane.scrollTop()).toBe(800);
   pane.remove();
