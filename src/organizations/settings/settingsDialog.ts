@@ -21,8 +21,18 @@ lazyModule('tavrin.organization.settings')
             dialogClassNames: ['tavrin-ui-dialog--large'],
             templateUrl: '/lazy-modules/tavrin.organization.settings/settings-dialog',
             controller: inject(
-              ['$injector', '$scope', 'globals', 'tavrinLazyLoad', 'TavrinStore', 'TavrinOrganizationService'],
-              ($injector, $scope, globals, tavrinLazyLoad, TavrinStore, organizations) => {
+              [
+                '$dialog',
+                '$injector',
+                '$scope',
+                '$translate',
+                'globals',
+                'tavrinLazyLoad',
+                'TavrinStore',
+                'TavrinOrganizationService',
+                'ToastService',
+              ],
+              ($dialog, $injector, $scope, $translate, globals, tavrinLazyLoad, TavrinStore, organizations, ToastService) => {
                 const organization$ = ObservableValue({ id: organizationId } as ManagedOrganization);
                 const state: SettingsState = {
                   organization$: organization$.readOnly(),
@@ -40,8 +50,26 @@ lazyModule('tavrin.organization.settings')
                   organization$.setValue(details);
                 }
 
+                let couldManage = false;
+                /** Closes the settings when the user loses the role that may see them. */
+                function followRole(canManage: boolean) {
+                  if (couldManage && !canManage) {
+                    $dialog.cancel($dialog.reasonsToClose.stateChange);
+                    ToastService.create({
+                      type: ToastService.WARNING,
+                      title: organization$.getValue().name,
+                      message: $translate.instant('USER_TAGS_VIEW.LISTS.ACCESS_DENIED'),
+                      showOkayButton: true,
+                    });
+                  }
+                  couldManage = canManage;
+                }
+
                 onScopeEnd(
                   $scope,
+                  TavrinStore.currentUser()
+                    .hasPermissionsStream({ organizationId, permissions: ['getOrganizationDetails'] })
+                    .subscribe(followRole),
                   // reload after every change by another user
                   organizations.organizationsById$.stream((byId) => {
                     organization$.setValue({ ...organization$.getValue(), ...byId[organizationId] });

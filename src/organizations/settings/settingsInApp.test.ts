@@ -1,0 +1,23 @@
+import { expect, test } from 'vitest';
+import { page } from 'vitest/browser';
+import { ask, meet, signUp } from '../../../tests/fixtures/api';
+import { startApp } from '../../../tests/fixtures/app';
+import { ignoreCancel } from '../../binding/ignoreCancel';
+
+const app = await startApp();
+
+test('the settings close when the user loses the role that may see them', async () => {
+  const grace = await signUp(app.server, 'Grace');
+  const { organizationId } = await ask(grace, 'GET', 'users/me');
+  await meet(grace, app.user);
+  const path = `organizations/${organizationId}/accesses`;
+  const { access } = await ask(grace, 'POST', path, { uuid: crypto.randomUUID(), userId: app.user.id, roleId: 'organizationAdmin' });
+  await app.open('/');
+  void ignoreCancel(app.get('TavrinOrganizationService').openOrganizationSettingsDialog({ organizationId }));
+  const dialog = page.getByRole('dialog', { name: 'Organization' });
+  await expect.element(dialog.getByText('Audit log')).toBeVisible();
+
+  await ask(grace, 'PUT', `${path}/${access.id}`, { roleId: 'organizationUser' });
+  await expect.element(page.getByText('You no longer have access')).toBeVisible();
+  await expect.element(dialog).not.toBeInTheDocument();
+});
