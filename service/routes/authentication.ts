@@ -81,7 +81,8 @@ function findInvitation(emailShortId: string, timestamp: string, hash: string) {
 /** Returns the data for the sign-up page of an invitation. It may show the e-mail address, which the reader of the mail knows. */
 function describeInvitation({ email, userId, invitedBy }: StoredEmail) {
   const person = found(users.get(userId));
-  return { email, fullname: person.registered_at ? '' : person.fullname, invitedBy: users.get(invitedBy)?.fullname ?? 'Tavrin' };
+  const isAccepted = Boolean(person.registered_at);
+  return { email, fullname: isAccepted ? '' : person.fullname, isAccepted, invitedBy: users.get(invitedBy)?.fullname ?? 'Tavrin' };
 }
 
 const registration = fields({

@@ -162,3 +162,11 @@ test('invited users sign up without an email address and are signed in; others a
   );
   expect(plain.outcome.resolve).toHaveBeenCalled();
 });
+
+test('an invitation that was accepted already leads to the sign-in', async () => {
+  const provide = {
+    TavrinRest: { get: () => Promise.resolve({ email: 'ada@x.example', fullname: '', invitedBy: 'Bob', isAccepted: true }) },
+  };
+  const { went } = makeScreen({ name: 'RegisterController', passedUrlParams: { verify: 'v', nextState: 'today' }, provide });
+  await vi.waitFor(() => expect(went).toEqual([['login', { nextState: 'today', email: 'ada@x.example' }]]));
+});

@@ -15,6 +15,8 @@ interface Invitation {
   /** The name as the inviting colleague has typed it. */
   fullname: string;
   invitedBy: string;
+  /** Whether the person has signed up already, so that the link only leads to the sign-in. */
+  isAccepted: boolean;
 }
 
 type RegistrationForm = angular.IFormController & Record<'fullname' | 'email' | 'password', angular.INgModelController>;
@@ -136,6 +138,7 @@ lazyModule('tavrin.auth.register').controller(
         // an expired link is reported when the form is submitted
         TavrinRest.get<Invitation>(path`auth/invitations/${verify!}`, { timestamp, hash }).then(
           (invitation) => {
+            if (invitation.isAccepted) return $state.go('login', { nextState, email: invitation.email });
             screen.invitation = invitation;
             screen.user.fullname ||= invitation.fullname;
           },
