@@ -1,5 +1,6 @@
 import Papa from 'papaparse';
 import { CODES, type CsvPreview, type List, type Uuid, type Workspace } from '../../src/shared/records';
+import { numberRows } from '../../src/shared/utils/csvRows';
 import { demand } from '../access/rights';
 import { makeEntries } from '../entries/changes';
 import { caller } from '../http/caller';
@@ -24,18 +25,22 @@ type Column = ColumnType & { name: string; isPrimary: boolean };
 const unreadable = (description: string) => describedFailure('SPREADSHEET_PARSING_ERROR', description);
 
 function parseRows({ csvString, delimiter }: CsvSource) {
-  const { data, errors, meta } = Papa.parse<string[]>(csvString, {
+  const {
+    data: lines,
+    errors,
+    meta,
+  } = Papa.parse<string[]>(csvString, {
     delimiter: delimiter === 'automatic' ? '' : delimiter,
     delimitersToGuess: [',', ';', '\t'],
-    skipEmptyLines: true,
     preview: MAXIMAL_ROWS + 2,
   });
   // a table of one column has no delimiter to detect
   const error = errors.find(({ code }) => code !== 'UndetectableDelimiter');
   if (error) throw unreadable(`The quotes in row ${(error.row ?? 0) + 1} do not match.`);
+  const { data, rowNumbers } = numberRows(lines);
   if (meta.truncated || data.length > MAXIMAL_ROWS + 1) throw unreadable(`At most ${MAXIMAL_ROWS} rows can be imported at once.`);
   if (!data.length) throw unreadable('There are no rows.');
-  return { data, delimiter: meta.delimiter };
+  return { data, rowNumbers, delimiter: meta.delimiter };
 }
 
 /** The preview's rows are keyed by column name, so names have to be unique. */
@@ -51,12 +56,12 @@ function nameColumns(header: readonly string[], count: number): string[] {
 }
 
 function readTable(source: CsvSource) {
-  const { data, delimiter } = parseRows(source);
+  const { data, rowNumbers, delimiter } = parseRows(source);
   const header = source.shouldUseFirstRowAsHeader ? data[0] : [];
   const count = header.length || data.reduce((most, row) => Math.max(most, row.length), 0);
   if (count > MAXIMAL_COLUMNS) throw unreadable(`At most ${MAXIMAL_COLUMNS} columns can be imported.`);
   const tooLong = data.findIndex((row) => row.slice(count).some(Boolean));
-  if (tooLong >= 0) throw unreadable(`Row ${tooLong + 1} has more columns than the first row.`);
+  if (tooLong >= 0) throw unreadable(`Row ${rowNumbers[tooLong]} has more columns than the first row.`);
 
   const rows = data.slice(header.length ? 1 : 0).filter((row) => row.some(Boolean));
   const { settings, timezone } = caller().user!;

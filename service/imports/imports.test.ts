@@ -62,7 +62,7 @@ it('the preview gives all columns unique names, stores nothing, and explains why
   expect(body).toMatchObject({ name: 'shop', delimiter: ',', exampleData: [{ A: '1', 'A 2': 2, 'Column 3': 3 }] });
   expect(await ask(bob, 'GET', 'users/me/workspacesWithLists')).toEqual([]);
   for (const [csv, description] of [
-    ['a,b\n1,2,3', 'Row 2 has more columns'],
+    ['a,b\n"x\ny",2\n\n1,2,3', 'Row 4 has more columns'],
     ['a,"b\n1,2', 'quotes in row 1'],
     ['\n', 'no rows'],
   ]) {

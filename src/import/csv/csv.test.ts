@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
-import { buildEntries, getColumns, matchByName, numberRows } from './matching';
+import { numberRows } from '../../shared/utils/csvRows';
+import { buildEntries, getColumns, matchByName } from './matching';
 import { readableSize } from './newListTexts';
 import { type Settings, VALUE_PARSER_BY_ELEMENTCATEGORY_NAME } from './values';
 

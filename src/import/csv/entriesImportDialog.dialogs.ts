@@ -5,8 +5,9 @@ import type { CsvDelimiter, CsvParseResult } from '../../files/contracts';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { ElementCategory, ListElement } from '../../shared/records';
+import { numberRows } from '../../shared/utils/csvRows';
 import { shorten } from '../../shared/utils/text';
-import { buildEntries, type Column, type CsvImportParseError, getColumns, type Matching, matchByName, numberRows } from './matching';
+import { buildEntries, type Column, type CsvImportParseError, getColumns, type Matching, matchByName } from './matching';
 import type { PreviewTable } from './previewTable.dialogs';
 import { ELEMENT_VALUE_STRINGIFIER_BY_ELEMENTCATEGORY_NAME, VALUE_PARSER_BY_ELEMENTCATEGORY_NAME } from './values';
 

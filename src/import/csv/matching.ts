@@ -22,12 +22,6 @@ export interface CsvImportParseError {
 
 type Rows = readonly (readonly string[])[];
 
-/** Leaves out empty lines. The numbers are the row numbers in a spreadsheet. */
-export function numberRows(lines: readonly string[][]) {
-  const isFilled = (row: string[]) => row.length > 1 || row[0] !== '';
-  return { data: lines.filter(isFilled), rowNumbers: lines.flatMap((row, index) => (isFilled(row) ? index + 1 : [])) };
-}
-
 export function getColumns(rows: Rows, hasHeader: boolean, nameByNumber: (number: number) => string): Column[] {
   const length = rows.reduce((longest, row) => Math.max(longest, row.length), 0);
   return Array.from({ length }, (_, index) => ({ index, name: (hasHeader && rows[0][index]) || nameByNumber(index + 1) }));
