@@ -414,6 +414,16 @@ test('a view filters by a field again that was inaccessible for a while', async 
   await page.shows(countTerms).toBe(1);
 });
 
+test('the filter follows renamed fields, and stops filtering by a field that is removed', async () => {
+  const page = await openPage('/c/abc/', { views: [makeView('one', 5, { filter: containing('milk') })] });
+  const readTerms = () => page.injector.get('CollectionService').getFilter()?.findTerms() ?? [];
+  await page.shows(() => readTerms().length).toBe(1);
+  page.elementChanges.triggerChange({ elements: [{ ...title, name: 'Goods' }] });
+  expect(readTerms()).toMatchObject([{ element: { name: 'Goods' }, text: 'milk' }]);
+  page.elementChanges.triggerChange({ elements: [] });
+  expect(readTerms()).toEqual([]);
+});
+
 test('a calendar asks for a date field when somebody removes its last one', async () => {
   const dates = [makeElement('Date', { id: 7 }), makeElement('Date', { id: 8 })];
   const elements = [title, ...dates];

@@ -1,8 +1,10 @@
 import type { Transition } from '@uirouter/angularjs';
 import { debounce, isEqual } from 'lodash-es';
+import { allElementsFilterId } from '../../shared/constants/filters';
 import type { ListElement, ListEntry, User, View } from '../../shared/records';
 import { shareNodePositions } from '../../shared/utils/views/shareNodePositions';
 import type { EntryChanges } from '../../shell/contracts';
+import type { ListFilter } from '../contracts';
 import { getMatchingEntries } from '../selection/matchingEntries';
 import type { ListPage } from './listPage';
 import { adjustment } from './setUp';
@@ -52,14 +54,34 @@ export function followList({ list, $injector, onEnd }: ListPage) {
   onEnd($injector.get('TavrinStore').list({ id: list.id }).subscribe(setList, { catchUp: true }));
 }
 
+/** Removes the conditions on fields that no longer exist, because they would hide every entry, and renews the other fields. */
+function updateFields(filter: ListFilter, elements: readonly ListElement[]) {
+  const removed = filter.findTerms().filter((term) => {
+    if (term.element.id === allElementsFilterId) return false;
+    const element = elements.find(({ id }) => id === term.element.id);
+    if (element) term.element = element;
+    return !element;
+  });
+  if (removed.length === 0) return;
+  filter.removeTerms(removed);
+  filter.filterCriteriaChanged();
+}
+
 export function followElements({ list, $injector, onEnd }: ListPage) {
-  const { setElements } = $injector.get('CollectionService');
+  const { getFilterFor, setElements } = $injector.get('CollectionService');
   onEnd(
     $injector
       .get('TavrinStore')
       .elements({ listId: list.id })
       // a field may have been added while the view's code was loading
-      .subscribe(({ elements }) => setElements(elements), { catchUp: true }),
+      .subscribe(
+        ({ elements }) => {
+          setElements(elements);
+          const filter = getFilterFor({ listId: list.id });
+          if (filter) updateFields(filter, elements);
+        },
+        { catchUp: true },
+      ),
   );
 }
 
