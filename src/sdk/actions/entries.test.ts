@@ -7,7 +7,7 @@ import type { ActionName } from '../../shared/sdkConstants';
 import { renumberInPlace } from '../../shared/utils/entries/renumbering';
 import { evaluateSubentryPathsForElement } from '../../shared/utils/entries/subentries';
 import { makeStore, startSdk, type TestSdk } from '../testing';
-import { brief, drawTree, formatEvents, holdLists, makeTree, uuidOf } from './entryRoutines/testLists';
+import { brief, drawTree, formatEvents, holdLists, makeTree, uuidOf } from './entryRoutines/testing';
 
 // the machine may be busy
 vi.setConfig({ testTimeout: 60_000 });

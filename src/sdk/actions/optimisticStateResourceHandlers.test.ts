@@ -3,7 +3,7 @@ import { afterEach, describe, expect, it, vi } from 'vitest';
 import { activityTypes } from '../../shared/constants/activities';
 import { makeResources } from '../runtime/state/resourceHandlers';
 import { makeAccessResponseHandlers } from './accessResponses';
-import { startState } from './optimisticState/testState';
+import { startState } from './optimisticState/testing';
 
 afterEach(() => vi.restoreAllMocks());
 

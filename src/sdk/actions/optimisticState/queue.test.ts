@@ -2,7 +2,7 @@ import 'fake-indexeddb/auto';
 import { IDBFactory } from 'fake-indexeddb';
 import { afterEach, describe, expect, it, vi } from 'vitest';
 import { TavrinErrorCodes } from '../../../shared/errorCodes';
-import { startState } from './testState';
+import { startState } from './testing';
 
 const quietly = (level: 'error' | 'warn' = 'error') => vi.spyOn(console, level).mockImplementation(() => {});
 afterEach(() => {

@@ -3,7 +3,7 @@ import { activityTypes, enrichmentTypes } from '../../../shared/constants/activi
 import type { ActionName } from '../../../shared/sdkConstants';
 import { makeElement, makeEntry, makeUuid, oneElementOfEachType } from '../../../shared/testing/listFixture';
 import type { StateTree } from '../../types';
-import { brief, entriesIn, formatEvents, holdLists, uuidOf } from '../entryRoutines/testLists';
+import { brief, entriesIn, formatEvents, holdLists, uuidOf } from '../entryRoutines/testing';
 import { tryAction } from '../testing';
 
 const { CREATED_IN, TYPE } = activityTypes;

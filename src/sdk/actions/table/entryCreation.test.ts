@@ -2,7 +2,7 @@ import { describe, expect, it } from 'vitest';
 import { TavrinErrorCodes } from '../../../shared/errorCodes';
 import type { ListElement } from '../../../shared/records';
 import { makeElement, makeEntry, makeUuid, oneElementOfEachType } from '../../../shared/testing/listFixture';
-import { brief, drawTree, entriesIn, formatEvents, holdLists, makeTree, uuidOf } from '../entryRoutines/testLists';
+import { brief, drawTree, entriesIn, formatEvents, holdLists, makeTree, uuidOf } from '../entryRoutines/testing';
 import { tryAction } from '../testing';
 
 const textfield = makeElement('Textfield').uuid;

@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest';
 import { TavrinErrorCodes } from '../../../shared/errorCodes';
 import { makeElement, makeEntry } from '../../../shared/testing/listFixture';
-import { entriesIn, formatEvents, holdLists, uuidOf } from '../entryRoutines/testLists';
+import { entriesIn, formatEvents, holdLists, uuidOf } from '../entryRoutines/testing';
 import { tryAction } from '../testing';
 
 const elementUuid = makeElement('Files').uuid;

@@ -1,7 +1,7 @@
 import { describe, expect, it, vi } from 'vitest';
 import { makeElement, makeUuid } from '../../../shared/testing/listFixture';
 import type { ActionObject } from '../../types';
-import { drawTree, entriesIn, formatEvents, holdLists, makeTree, uuidOf } from '../entryRoutines/testLists';
+import { drawTree, entriesIn, formatEvents, holdLists, makeTree, uuidOf } from '../entryRoutines/testing';
 import { makeActionHandlers } from '../makeActionHandlers';
 import { tryAction } from '../testing';
 

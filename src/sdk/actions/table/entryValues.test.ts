@@ -1,6 +1,6 @@
 import { describe, expect, it } from 'vitest';
 import { makeElement, makeEntry, makeUuid, oneElementOfEachType } from '../../../shared/testing/listFixture';
-import { brief, drawTree, entriesIn, formatEvents, holdLists, makeTree, taskList, uuidOf } from '../entryRoutines/testLists';
+import { brief, drawTree, entriesIn, formatEvents, holdLists, makeTree, taskList, uuidOf } from '../entryRoutines/testing';
 import { tryAction } from '../testing';
 
 /** Replaces short keys such as "Textfield_text" by the real ones. */
