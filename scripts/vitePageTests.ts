@@ -1,5 +1,5 @@
 import { dirname, relative, resolve } from 'node:path';
-import { build, type Plugin, type Rolldown, type TransformResult, type UserConfig, type ViteDevServer } from 'vite';
+import { build, type Plugin, type Rolldown, type UserConfig, type ViteDevServer } from 'vite';
 import type { VitestPluginContext } from 'vitest/node';
 
 const PLACE = '/@pageTests/';
@@ -116,7 +116,7 @@ export function pageTests(config: UserConfig): Plugin {
         // lets the test runner map the lines of an error to the source files
         const { moduleGraph } = server.environments.client;
         const node = await moduleGraph.ensureEntryFromUrl(name);
-        moduleGraph.updateModuleTransformResult(node, { code: '', map: withSources(file) } as unknown as TransformResult);
+        moduleGraph.updateModuleTransformResult(node, { code: '', map: withSources(file) });
       });
     },
     resolveId: (source) => (source.startsWith(PLACE) ? source : null),

@@ -226,7 +226,7 @@ export function table<Row extends { id: number }>(name: string, options: Options
       const { id: _, ...data } = { ...record, updated_at: now(), ...changes };
       open().statement(`UPDATE "${name}" SET data = ? WHERE id = ?`).run(JSON.stringify(data), id);
       changed(id, record, data);
-      return { id, ...data } as unknown as Row;
+      return { id, ...data } as Row;
     },
     updateTexts(key, texts) {
       const [first] = texts.keys();

@@ -241,7 +241,7 @@ function buildResponses(list: List, entries: readonly StoredEntry[], elements: r
     for (const key in entry) if (!isValueKey(key)) response[key] = entry[key];
     if (!readsComments) response.comment_count = 0;
     for (const [key, read] of readers) response[key] = read(entry);
-    return response as unknown as ListEntry;
+    return response as ListEntry;
   });
 }
 

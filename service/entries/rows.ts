@@ -79,7 +79,9 @@ export function toRows(entries: readonly StoredEntry[], readers: Readers): Rows 
       throw new Error('A row is no response: pass it through `toResponses`.');
     }
   }
-  const rows = entries.map((entry, place) => new EntryRow(entry, place));
+  // the other properties of an entry are defined on the prototype below
+  const makeRow = (entry: StoredEntry, place: number) => new EntryRow(entry, place) as EntryRow & ListEntry;
+  const rows = entries.map(makeRow);
   let placeCount = rows.length;
   const columns: Column[] = [];
 
@@ -101,16 +103,16 @@ export function toRows(entries: readonly StoredEntry[], readers: Readers): Rows 
   for (const [key, read] of Object.entries(readers)) define(key, read);
 
   return {
-    listEntries: rows as unknown as ListEntry[],
+    listEntries: rows,
     replace(id, entry) {
       const index = sortedIndexBy(rows, { id } as EntryRow, 'id');
       const former = rows[index]?.id === id ? rows[index] : undefined;
-      const current = entry && new EntryRow(entry, former?.place ?? placeCount++);
+      const current = entry && makeRow(entry, former?.place ?? placeCount++);
       rows.splice(index, former ? 1 : 0, ...(current ? [current] : []));
       if (current) for (const { onChange } of columns) onChange(current);
-      return { former, current } as unknown as RowChange;
+      return { former, current };
     },
   };
 }
 
-export const storedEntryOf = (row: ListEntry): StoredEntry => (row as unknown as Row)[stored];
+export const storedEntryOf = (row: ListEntry): StoredEntry => (row as Row & ListEntry)[stored];

@@ -130,7 +130,7 @@ export function toDocument(list: List, wanted: ListExport): Json {
           }
         : {}),
     })),
-  } as unknown as Json;
+  } as Json;
 }
 
 /* ----------------------------------------------------- to read, mail, print */

@@ -1,5 +1,5 @@
 import { escapeRegExp, keyBy } from 'lodash-es';
-import { type Injectables, inject } from '../framework/injectables';
+import { inject } from '../framework/injectables';
 import { module } from '../framework/modules';
 import type { ElementCategory } from '../shared/records';
 import { ChangeCallbackMixin } from '../shared/utils/changeCallback';
@@ -76,9 +76,13 @@ module('kelbro.utils')
     inject(
       [],
       () =>
-        function (categories: readonly ElementCategory[]) {
-          return keyBy(categories, 'id');
-        } as unknown as Injectables['ElementcategoryHashmap'],
+        class {
+          [id: number]: ElementCategory;
+
+          constructor(categories: readonly ElementCategory[]) {
+            Object.assign(this, keyBy(categories, 'id'));
+          }
+        },
     ),
   );
 

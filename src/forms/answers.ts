@@ -76,7 +76,7 @@ export function findMatchingActions(
 ): ConditionalLogicAction[] {
   const context = { listElementsByUuid: keyBy(elements, 'uuid'), elementcategories: ELEMENT_CATEGORIES, currentUser };
   const matches = ({ filter }: ConditionalLogicBlock) =>
-    filterListEntries({ ...context, listEntries: [resultEntry as unknown as ListEntry], filter }).length > 0;
+    filterListEntries({ ...context, listEntries: [resultEntry as ListEntry], filter }).length > 0;
   return (page.conditionalLogic ?? []).filter(matches).map(({ action }) => action);
 }
 

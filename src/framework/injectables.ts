@@ -64,16 +64,14 @@ export interface Injectables {
 }
 
 /** The name of a value that a dialog or state resolves for its controller. See `local`. */
-export interface Local<Value> {
-  readonly localValue: Value;
-}
+export type Local<Value> = string & { readonly localValue: Value };
 type Resolved<Entry> = Awaited<
   [Extract<Entry, Function>] extends [never] ? Entry : Entry extends (...values: never) => infer Result ? Result : never
 >;
 
 /** Injects a value of a dialog's or state's `resolve`, with its type: `inject(['$scope', local(resolve, 'users')], …)`. */
 export const local = <Resolve, Name extends keyof Resolve & string>(_resolve: Resolve, name: Name) =>
-  name as unknown as Local<Resolved<Resolve[Name]>>;
+  name as string as Local<Resolved<Resolve[Name]>>;
 
 type Dependency = keyof Injectables | Local<unknown>;
 /** With this type, a misspelt name is a single error at the name, not one for each parameter. */

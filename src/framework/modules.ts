@@ -146,6 +146,9 @@ interface Module {
   /** Only for modules that load on demand. Modules of the start-up bundle use `runBlock` of `runBlocks.ts`, which defines an order. */
   run(block: Make<void>): Module;
 }
+interface ModuleWithConfig extends Module {
+  config(block: Make<void>): Module;
+}
 
 for (const [name, needs] of Object.entries(dependencies)) angular.module(name, needs);
 angular.module('tavrin.animations' satisfies ModuleName).provider('$$animateQueue', changesAtOnce);
@@ -158,7 +161,10 @@ export function registerFromNowOn(latecomers: angular.IModule) {
 }
 
 /** Returns an existing module for areas to register on. Modules are declared only in this file. */
-export const module = (name: ModuleName): Module => (moduleForLatecomers ?? angular.module(name)) as unknown as Module;
+export const module = (name: ModuleName): Module => moduleWithConfig(name);
+
+/** Only for `runBlocks.ts`, where areas register their config blocks. */
+export const moduleWithConfig = (name: ModuleName) => (moduleForLatecomers ?? angular.module(name)) as ModuleWithConfig;
 
 /** Names of the modules made by `lazyModule` so far, in the order in which they loaded. */
 const lazyPieces: string[] = [];
@@ -180,7 +186,7 @@ export function lazyModule(name: string): Module {
   const piece = angular.module(`${name}#${lazyPieces.length}`, []);
   lazyPieces.push(piece.name);
   declared(name).requires.push(piece.name);
-  return piece as unknown as Module;
+  return piece as Module;
 }
 
 /** Returns the loaded parts of a lazy module. */

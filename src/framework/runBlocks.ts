@@ -1,4 +1,4 @@
-import { type ModuleName, module } from './modules';
+import { type ModuleName, moduleWithConfig } from './modules';
 
 /**
  * Config and run blocks of each module, in the order in which they run when the client starts. Files register the blocks by name
@@ -70,8 +70,7 @@ export function applyBlocks(kinds: readonly ('config' | 'run')[] = ['config', 'r
         const block = registered[kind].get(`${moduleName}/${name}`);
         if (!block || applied.has(block)) continue;
         applied.add(block);
-        // the type of `module` excludes config blocks, because areas register them here
-        (module(moduleName as ModuleName) as unknown as Record<typeof kind, (block: Block) => void>)[kind](block);
+        moduleWithConfig(moduleName as ModuleName)[kind](block);
       }
     }
   }

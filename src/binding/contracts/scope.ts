@@ -62,4 +62,11 @@ declare module 'angular' {
     $$addBindingInfo(element: JQLite, expression: string): void;
     $$createComment(directive: string, expression?: string): Comment;
   }
+
+  namespace animate {
+    interface IAnimationPromise {
+      /** Calls back immediately after the animation, without waiting for a digest. */
+      done(callback: (response?: boolean) => void): void;
+    }
+  }
 }

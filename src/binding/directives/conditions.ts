@@ -4,8 +4,7 @@ import { appendEndMarker, blockOf, type Clone } from './blocks';
 
 type Leaving = ReturnType<angular.animate.IAnimateService['leave']>;
 /** The animation only passes false if the removal was cancelled. Without an animation, the parameter is undefined. */
-const whenDone = (leaving: Leaving, callback: (wasCancelled: boolean) => void) =>
-  (leaving as unknown as { done(callback: (response?: boolean) => void): void }).done((response?: boolean) => callback(response === false));
+const whenDone = (leaving: Leaving, callback: (wasCancelled: boolean) => void) => leaving.done((response) => callback(response === false));
 
 /** Uses the whole element as a template. */
 const elementTemplate = { restrict: 'A', transclude: 'element', multiElement: true } as const;

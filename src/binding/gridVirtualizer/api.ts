@@ -19,7 +19,7 @@ import './virtualScroller.css';
 const MOST_ITEMS = 50_000_000;
 
 function makeConfig(options: ScrollerConfig): GridConfig {
-  const config = validate(options, configDescription) as unknown as GridConfig;
+  const config = validate(options, configDescription) as GridConfig;
   config.scrollerId = uniqueId('scroller-');
   config.useNativeScrolling = config.useNativeScrollingWhenPossible && config.stickyRows === 0 && config.stickyColumns === 0;
   config.renderRow ??= ({ rowIndex }) =>
@@ -341,4 +341,4 @@ export const VirtualScroller = Object.assign(makeVirtualScroller, {
   DragulaRowAdapter,
   DragulaColumnAdapter,
   DragulaAdapter: DragulaRowAdapter,
-}) as unknown as VirtualScrollerConstructor;
+}) as VirtualScrollerConstructor;

@@ -103,7 +103,7 @@ export interface ListFilter {
   shortId?: ShortId;
   uuid?: Uuid;
   listId: number;
-  userId: number | undefined;
+  userId?: number;
   name: string;
   description: string | null;
   isStatic: boolean;

@@ -3,7 +3,7 @@ import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 import type { FilterTree, ListElement, ListFilter as ListFilterRecord } from '../../shared/records';
 import { ChangeCallbackMixin } from '../../shared/utils/changeCallback';
-import type { AnyElement, ListFilterClass, ListFilterTerm as Term, ListFilterTermTreeNode as TreeNode } from '../contracts';
+import type { AnyElement, ListFilterTerm as Term, ListFilterTermTreeNode as TreeNode } from '../contracts';
 
 type JSONParameters = { filterAsJSON: Partial<ListFilterRecord> | null | undefined; listElements: readonly ListElement[] };
 
@@ -168,7 +168,7 @@ module('tavrin.collection')
             this.triggerChange();
           }
         }
-        return ListFilter as unknown as ListFilterClass;
+        return ListFilter;
       },
     ),
   )

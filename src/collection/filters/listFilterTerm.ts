@@ -7,7 +7,6 @@ import type {
   ListFilterOperator,
   ListFilterTermClass,
   ListFilterTermModus,
-  ListFilterTermTreeNodeClass,
   ListFilterTerm as Term,
   ListFilterTermTreeNode as TreeNode,
 } from '../contracts';
@@ -81,7 +80,7 @@ module('tavrin.collection')
 
         equals(other: unknown) {
           if (!(other instanceof ListFilterTerm)) return false;
-          const [strings, otherStrings] = [this, other].map((term) => ListFilterService.getTermStringsForTerm(term as unknown as Term));
+          const [strings, otherStrings] = [this, other].map((term) => ListFilterService.getTermStringsForTerm(term as Term));
           return (
             other.element.id === this.element.id &&
             other.elementcategory.id === this.elementcategory.id &&
@@ -93,7 +92,7 @@ module('tavrin.collection')
           );
         }
       }
-      return ListFilterTerm as unknown as ListFilterTermClass;
+      return ListFilterTerm as ListFilterTermClass;
     }),
   )
 
@@ -149,6 +148,6 @@ module('tavrin.collection')
           );
         }
       }
-      return ListFilterTermTreeNode as unknown as ListFilterTermTreeNodeClass;
+      return ListFilterTermTreeNode;
     }),
   );

@@ -13,6 +13,7 @@ const withKeyAsIds = <Keyed extends { key: string }>(keyed: Keyed) => ({ ...keye
 function toProxy(element: VirtualElement): ListElement {
   const categories = element.elementData?.predefinedCategories;
   const elementData = { ...element.elementData, ...(categories && { predefinedCategories: categories.map(withKeyAsIds) }) };
+  // the editors only compare ids, and read nothing that a virtual field lacks
   return { ...withKeyAsIds(element), elementData } as unknown as ListElement;
 }
 
@@ -40,6 +41,7 @@ lazyModule('tavrin.dialogs').factory(
         const filterTree = mapTopTerms(tree, (term) => ({ ...term, elementId: term.elementKey as number }));
         const userId = AuthenticationService.currentUser$.getValue()?.id;
         const filter = ListFilterClass.deserializeFromJSON({
+          // the filter belongs to no list, and is never saved as one
           filterAsJSON: { listId: 'virtual' as unknown as number, userId, name: 'Virtual Filter', isPublic: false, filterTree },
           listElements: elements,
         })!;

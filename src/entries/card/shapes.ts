@@ -64,7 +64,7 @@ function change(node: ChildNode, old: Shape | string | undefined, part: Shape | 
   if (part.style || before?.style) {
     const [was, is] = [before?.style ?? {}, part.style ?? {}];
     for (const name of Object.keys({ ...was, ...is })) {
-      if (was[name] !== is[name]) (element.style as unknown as Record<string, string>)[name] = is[name] ?? '';
+      if (was[name] !== is[name]) Object.assign(element.style, { [name]: is[name] ?? '' });
     }
   }
   part.nodes = drawShapes(element, before, part.content);

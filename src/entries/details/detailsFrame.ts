@@ -140,7 +140,7 @@ export function setUpDetails({
   );
   if (!$injector.get('tavrinIsOnMobile')) {
     const keydown = utils.getNamespaceEventsFn(`entryDetails${$scope.$id}`)('keydown');
-    const page = jQuery(window) as unknown as JQuery<Window>;
+    const page = jQuery(window);
     page.on(keydown, (event: JQuery.TriggeredEvent) => shortcuts.handleKey(event));
     shortcuts.requestExclusiveKeyAccess();
     onScopeEnd($scope, () => {

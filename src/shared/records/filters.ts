@@ -16,7 +16,8 @@ export interface FilterTerm {
   checked?: 'selected' | 'notSelected';
   numberFrom?: number | string | null;
   numberTo?: number | string | null;
-  filterCategories?: number[];
+  /** The ids of options. In filters over virtual fields, these are their keys. */
+  filterCategories?: (number | string)[];
   filterPersons?: number[];
   filterReferences?: Uuid[];
   dateType?: DateFilterModus;

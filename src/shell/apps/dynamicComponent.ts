@@ -33,7 +33,11 @@ module('tavrin.apps').directive(
           currentScope = nextScope;
         }
 
-        const comment = (text: string) => jQuery(document.createComment(text) as unknown as HTMLElement) as unknown as JQLite;
+        function comment(text: string) {
+          const node = jQuery('<!---->');
+          node[0].textContent = text;
+          return node;
+        }
 
         function draw(name: string | null | undefined) {
           if (!name) return replaceBy(comment(`${component} has been overriden with nil`));

@@ -38,7 +38,7 @@ export function makeWayAfterLogin($injector: Injector) {
       }
       const move = name ? $state.go(name, {}, { location: 'replace' }) : null;
       // the state name comes from the URL, and the state may need parameters that are missing here
-      if (move && move.transition?.valid() !== false) return move as unknown as angular.IPromise<unknown>;
+      if (move && move.transition?.valid() !== false) return move;
       $injector.get('TavrinHistoryService').goBackToLastState();
       return undefined;
     },

@@ -101,6 +101,6 @@ export const verifyEmailState = {
     ),
   },
   onEnter: inject(['$injector', '$transition$'], ($injector, $transition$) => {
-    verify($injector, $transition$.params() as unknown as Link).catch((error) => console.error(error));
+    verify($injector, $transition$.params() as Link).catch((error) => console.error(error));
   }),
 };

@@ -111,7 +111,7 @@ export function makeChannel({ sdk, $q, onEvent }: { sdk: RunningSdk; $q: angular
           if (response.error) reject(response.error);
           else resolve(response.result as never);
         });
-        send({ ...message, messageId } as unknown as SdkMessage);
+        send({ ...message, messageId } as SdkMessage);
       }),
 
     ask: (message) =>

@@ -55,7 +55,7 @@ export const followVersions = inject(
     utils,
   ) => {
     if (isMobileApp) return;
-    const { document, location, navigator } = $window as unknown as Window;
+    const { document, location, navigator } = $window;
 
     const whenTextsAreThere = (show: () => unknown) => {
       TavrinLanguageService.isReady()
@@ -66,7 +66,7 @@ export const followVersions = inject(
 
     if (isInsideElectron && !TavrinDesktopService.isLatestVersion()) {
       whenTextsAreThere(() => {
-        const openDownloads = (_event: Event, toast: { dismiss(): void }) => {
+        const openDownloads = (_event: unknown, toast: { dismiss(): void }) => {
           TavrinUrlService.openInNewTab(TavrinUrlService.getAbsoluteMarketingPath(TavrinUrlService.marketingPageIds.apps));
           toast.dismiss();
         };

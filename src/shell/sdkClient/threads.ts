@@ -91,5 +91,5 @@ export function startSdk({ config, scriptUrl, browser, earlyWorker, loadIntoPage
     }
   }
   console.info('Using main thread');
-  return { worker: window, port: window as unknown as SdkPort, isInMainThread: true, whenReady: loadIntoPage() };
+  return { worker: window, port: window, isInMainThread: true, whenReady: loadIntoPage() };
 }

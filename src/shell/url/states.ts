@@ -132,7 +132,7 @@ export function makeStates(options: Options): States {
     <Target>(getState: (target: Target) => StateRef) =>
     (target: Target & LinkOptions): angular.IPromise<unknown> => {
       const { name, params } = getState(target);
-      return $state.go(name, params, target.options) as unknown as angular.IPromise<unknown>;
+      return $state.go(name, params, target.options);
     };
   const hrefOf =
     <Target>(getState: (target: Target) => StateRef) =>

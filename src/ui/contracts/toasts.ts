@@ -2,7 +2,7 @@
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
 
 export type ToastType = '' | 'error' | 'success' | 'warning';
-type OnToastClick = (event: Event, toast: Toast) => unknown;
+type OnToastClick = (event: Event | JQuery.TriggeredEvent, toast: Toast) => unknown;
 
 /** Content of a toast. */
 export interface ToastFields {

@@ -58,7 +58,7 @@ module('tavrin.ui').directive(
       </tavrin-ui-dialog-content>${tavrinIsOnMobilePhone ? cancelRow : ''}`;
 
       return (scope, _element, _attributes, controller) => {
-        const toggle = controller as unknown as DialogToggleController;
+        const toggle = controller as DialogToggleController;
         toggle.setCustomDialogGetter(() =>
           TavrinUiDialogService.createDialog({
             mode: 'dropdown',

@@ -83,7 +83,7 @@ lazyModule('tavrin.dialogs.tableEditor').factory(
             });
 
             $element.on('mouseenter', cellSelector, ({ currentTarget }) => {
-              const { row, column } = (currentTarget as unknown as HTMLElement).dataset;
+              const { row, column } = (currentTarget as HTMLElement).dataset;
               $scope.$applyAsync(() => hoveredCell$.setValue({ rowIndex: Number(row), columnIndex: Number(column) }));
             });
             $element.on('mouseleave', cellSelector, () => $scope.$applyAsync(() => hoveredCell$.setValue(null)));

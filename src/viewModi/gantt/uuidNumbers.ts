@@ -21,7 +21,7 @@ export function makeUuidNumbers() {
   const unusualTexts = new Map<number, Uuid>();
 
   /** Returns the place that has the number, or the free one where it belongs. */
-  function findPlace([first, second, third, fourth]: readonly number[]): number {
+  function findPlace([first, second, third, fourth]: readonly number[] | Int32Array): number {
     let place = Math.imul(first ^ fourth, 0x9e3779b1) >>> 0;
     for (; ; place += 1) {
       place %= places.length;
@@ -37,7 +37,7 @@ export function makeUuidNumbers() {
     words.set(former);
     places = new Int32Array(2 * places.length);
     for (let number = 0; number < count; number += 1) {
-      if (!unusualTexts.has(number)) places[findPlace(words.subarray(4 * number, 4 * number + 4) as unknown as number[])] = number + 1;
+      if (!unusualTexts.has(number)) places[findPlace(words.subarray(4 * number, 4 * number + 4))] = number + 1;
     }
   }
 

@@ -30,7 +30,7 @@ export function makeCompletion({ load, getField }: Options) {
       const byUuid = keyBy(part, 'uuid');
       const pathKey = entryValueKey(getField(), 'path');
       for (const whole of shareValues(await load(Object.keys(byUuid)))) {
-        const entry = byUuid[whole.uuid] as unknown as Record<string, unknown>;
+        const entry = byUuid[whole.uuid];
         // New paths are reported separately, and may have arrived before this response.
         completed.push(Object.assign(entry, whole, { [pathKey]: entry[pathKey], isAbridged: undefined }));
       }

@@ -89,7 +89,7 @@ export class PackedEntries {
   private readonly keys: Record<'path' | 'parents' | 'sortOrder' | 'children' | 'title', string>;
   /** The keys whose values many entries share. */
   private readonly sharedKeys: readonly string[];
-  private readonly blank: Readonly<Record<string, unknown>>;
+  private readonly blank: Readonly<Partial<ListEntry>>;
 
   constructor(field: TreeField, listElements: readonly ListElement[], ecMap: Readonly<Record<number, ElementCategory>>) {
     const primary = listElements.find(({ isPrimary }) => isPrimary) ?? { uuid: '' };
@@ -113,7 +113,7 @@ export class PackedEntries {
   pack(entries: readonly ListEntry[]): (ListEntry | Packed)[] {
     const { keys, sharedKeys } = this;
     const fitting = entries.filter((entry) => {
-      const values = entry as unknown as Record<string, unknown>;
+      const values = entry as Record<string, unknown>;
       const hasPlace = pathPattern.test(String(values[keys.path])) && isPlace(values[keys.sortOrder]);
       return hasPlace && typeof entry.id === 'number' && uuidPattern.test(entry.uuid);
     });
@@ -132,7 +132,7 @@ export class PackedEntries {
     const texts: Uint8Array[] = [];
     let end = 0;
     for (const [index, entry] of fitting.entries()) {
-      const values = entry as unknown as Record<string, unknown>;
+      const values = entry as Record<string, unknown>;
       page.words.set(toWords(entry.uuid), index * 4);
       page.ids[index] = entry.id;
       page.sortOrders[index] = (values[keys.sortOrder] as number | null) ?? Number.NaN;
@@ -247,7 +247,7 @@ export class PackedEntries {
       [keys.parents]: this.familyOf(packed).parents,
       [keys.sortOrder]: Number.isNaN(sortOrder) ? null : sortOrder,
       [keys.children]: firstChild ? [firstChild] : [],
-    }) as unknown as ListEntry;
+    }) as ListEntry;
   }
 
   /** Makes a function that returns which of the uuids a packed entry has, without creating the uuids of all others. */

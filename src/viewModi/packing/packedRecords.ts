@@ -101,13 +101,13 @@ const makeCommon = (key: string, value: unknown): PropertyDescriptor => ({
 });
 /** Makes a constructor for each shape. The browser then stores the getters once for all its records, which keeps these small. */
 function makeConstructor(properties: PropertyDescriptorMap) {
-  function PackedRecord(this: object, itsPage: Page, itsIndex: number) {
+  const PackedRecord: Function = function (this: object, itsPage: Page, itsIndex: number) {
     Object.defineProperty(this, page, { value: itsPage });
     Object.defineProperty(this, index, { value: itsIndex });
     Object.defineProperties(this, properties);
-  }
+  };
   PackedRecord.prototype = Object.prototype;
-  return PackedRecord as unknown as new (
+  return PackedRecord as new (
     itsPage: Page,
     itsIndex: number,
   ) => object;

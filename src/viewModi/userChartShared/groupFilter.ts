@@ -63,9 +63,9 @@ export function getVirtualFilterForGroup(group: ChartGroup, entries: readonly Vi
 
   const several = entries.flatMap((entry) => {
     const keys = entry[`${element.key}_categories`] ?? [];
-    return keys.length > 1 && keys[0] === key && !keys.includes(null) ? [keys.toSorted()] : [];
+    return keys.length > 1 && keys[0] === key && keys.every((each) => each !== null) ? [keys.toSorted()] : [];
   });
-  const sets = uniqBy(several, (keys) => JSON.stringify(keys)) as unknown as number[][];
+  const sets = uniqBy(several, (keys) => JSON.stringify(keys));
   if (sets.length === 0) return { AND: { TERMS } };
   return { AND: { OR: { TERMS: [...TERMS, ...sets.map((filterCategories) => ({ ...TERMS[0], filterCategories }))] } } };
 }

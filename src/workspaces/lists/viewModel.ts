@@ -5,7 +5,7 @@ import { CODES, type ListElement, type View } from '../../shared/records';
 import { ChangeCallbackMixin } from '../../shared/utils/changeCallback';
 import { readElementConfig } from '../../shared/utils/views/elementConfig';
 import { shareNodePositions } from '../../shared/utils/views/shareNodePositions';
-import type { ElementConfig, SaveOptions, ViewModelConstructor, ViewSettings } from '../contracts';
+import type { ElementConfig, SaveOptions, ViewSettings } from '../contracts';
 
 const storedProperties = ['settings', 'name', 'description', 'isPublic'] as const;
 type StoredValues = Partial<Pick<View, (typeof storedProperties)[number]>>;
@@ -40,9 +40,17 @@ module('kelbro.models').factory(
     }
 
     class ViewModel {
-      declare isPublic?: boolean;
+      declare id: number;
       declare uuid: string;
+      declare shortId: string;
       declare type: View['type'];
+      declare name: string;
+      declare description: string | null;
+      declare isPublic: boolean;
+      declare sortOrder: number;
+      declare created_at: string;
+      declare updated_at: string;
+      declare deprecated_at: string | null;
       declare listId?: number | null;
       declare workspaceId?: number | null;
       declare iconClassNames: string;
@@ -86,7 +94,7 @@ module('kelbro.models').factory(
 
       #receive(record: View) {
         const former = this.#settledValues;
-        const mine = pick(this as unknown as View, storedProperties);
+        const mine = pick(this, storedProperties);
         this.#takeOver(record);
         Object.assign(this, keepUnsaved(omit(former, 'settings'), omit(mine, 'settings'), omit(this.#savedValues, 'settings')));
         this.settings = keepUnsaved(former.settings ?? {}, mine.settings ?? {}, this.settings);
@@ -95,7 +103,7 @@ module('kelbro.models').factory(
 
       /** Does not copy the positions on a mind map, which are always replaced as a whole. */
       #storedValues = (): StoredValues =>
-        cloneDeepWith(pick(this as unknown as View, storedProperties), (value, key) => (key === 'nodePositions' ? value : undefined));
+        cloneDeepWith(pick(this, storedProperties), (value, key) => (key === 'nodePositions' ? value : undefined));
 
       /** Creates new objects for changed settings, because they are shared with the record in the data store. */
       #changeSettings(changed: object) {
@@ -110,8 +118,8 @@ module('kelbro.models').factory(
         return TavrinStore.userView({ uuid });
       }
 
-      getSettings() {
-        return this.settings;
+      getSettings<Settings extends object = ViewSettings>() {
+        return this.settings as Settings;
       }
 
       setSettings(settings: ViewSettings) {
@@ -239,6 +247,6 @@ module('kelbro.models').factory(
       }
     }
 
-    return ViewModel as unknown as ViewModelConstructor;
+    return ViewModel;
   }),
 );

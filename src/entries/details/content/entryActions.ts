@@ -66,7 +66,7 @@ lazyModule('tavrin.collection.entry').factory(
     ) =>
       ({ list$, listElements$, listEntry$, $dialog, offerDeleteForNonDeprecatedEntries }): EntryActions => {
         const modelOf = ({ listId, uuid }: ListEntry) => TavrinStore.entry({ listId, uuid });
-        const wordsOf = (list: List) => SharedAppLogic.getEntryInterpolateParamsForList(list) as unknown as Record<string, unknown>;
+        const wordsOf = (list: List) => SharedAppLogic.getEntryInterpolateParamsForList(list);
 
         const hasReferences = (entry: ListEntry) =>
           listElements$

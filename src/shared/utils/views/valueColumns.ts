@@ -21,6 +21,6 @@ export const toExcerpts = (lists: readonly ValueColumns[]): ListEntry[] =>
     return columns.uuid.map((_, index) => {
       const excerpt: Record<string, unknown> = { listId };
       for (const [key, values] of named) excerpt[key] = values[index];
-      return excerpt as unknown as ListEntry;
+      return excerpt as ListEntry;
     });
   });

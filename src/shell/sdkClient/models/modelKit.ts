@@ -16,10 +16,11 @@ export function makeModelKit(tools: ResourceTools) {
     long: loaders(tools.longCachedLoaderFor),
 
     /** Creates one builder for each action. Payloads are passed on unchanged. */
-    builders: <const Actions extends Record<string, ActionName>>(identifiers: Identifiers, actions: Actions) =>
-      Object.fromEntries(
-        Object.entries<ActionName>(actions).map(([name, action]) => [name, tools.actionBuilderFor(identifiers, action)]),
-      ) as unknown as { [Name in keyof Actions]: Builds<Actions[Name]> },
+    builders<const Actions extends Record<string, ActionName>>(identifiers: Identifiers, actions: Actions) {
+      const builders = {} as { [Name in keyof Actions]: Builds<Actions[Name]> };
+      for (const name in actions) builders[name] = tools.actionBuilderFor(identifiers, actions[name]);
+      return builders;
+    },
 
     /** Observes a collection and passes its changes. */
     changesOf: (resource: ResourceKind, identifiers: Identifiers) => ({

@@ -25,7 +25,7 @@ module('tavrin.ui')
         expose($scope, bindings);
 
         $element.on('change', 'input', ({ currentTarget }) => {
-          const input = currentTarget as unknown as HTMLInputElement;
+          const input = currentTarget as HTMLInputElement;
           const files = [...(input.files ?? [])];
           // so that the same file can be selected again
           input.value = '';
