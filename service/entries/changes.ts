@@ -17,7 +17,7 @@ import { type Check, number, oneOf, optional, orNull, record, stamp, uuid } from
 import { categoryOf, elementsOf, isOfCategory } from '../lists/elements';
 import { formOfSubmitter } from '../lists/views';
 import { adjustDependencies } from './dependencies';
-import { clearReferences, mirrorReferences, refreshThoseThatShow } from './references';
+import { clearReferences, mirrorReferences, refreshThoseThatShow, removeFromReferrers } from './references';
 import { isWithheld, visibleOf } from './responses';
 import {
   deleteEntry,
@@ -312,12 +312,17 @@ export function restoreEntries(list: List, entries: readonly StoredEntry[]): voi
   arrangeTrees(list.id);
 }
 
-/** Permanently deletes a removed entry. */
-export function deleteForGood(entry: StoredEntry, holders = findHoldersInTrees(entry.listId)): void {
-  if (!entry.deprecated_at) throw failure('NOT_ELIGIBLE', 'Only removed entries can be deleted.');
-  clearReferences(entry);
-  for (const [tree, holdersInTree] of holders) leaveParents(entry, tree, holdersInTree);
-  deleteEntry(entry);
+/** Permanently deletes removed entries. */
+export function deleteForGood(list: List, entries: readonly StoredEntry[]): void {
+  if (entries.some(({ deprecated_at }) => !deprecated_at)) throw failure('NOT_ELIGIBLE', 'Only removed entries can be deleted.');
+  removeFromReferrers(entries);
+  const holders = findHoldersInTrees(list.id);
+  for (const { id } of entries) {
+    const entry = found(getEntry(id));
+    clearReferences(entry);
+    for (const [tree, holdersInTree] of holders) leaveParents(entry, tree, holdersInTree);
+    deleteEntry(entry);
+  }
 }
 
 /* ----------------------------------------------------------------- ordering */

@@ -123,6 +123,30 @@ it('removes, restores, copies and deletes selected entries', async () => {
   expect(await list.all()).toHaveLength(4);
 });
 
+it('removes deleted entries from the references and dependencies of others, also in other lists', async () => {
+  const list = await makeList(ada, [{ name: 'After', elementcategory: 19 }]);
+  const { uuid: childListUUID } = await ask(ada, 'GET', list.path);
+  const other = await makeList(ada, [{ name: 'About', elementcategory: 16, elementData: { childListUUID } }]);
+  const [kept, one, two] = [await list.add('Kept'), await list.add('One'), await list.add('Two')];
+  const uuids = [kept.uuid, one.uuid, two.uuid];
+  const after = list.byName.After.uuid;
+  const last = await list.add('Last', {
+    [`${after}_references`]: uuids,
+    [`${after}_tags`]: { [one.uuid]: { type: 'ss', lag: '1 day', text: '' } },
+  });
+  const note = await other.add('Note', { [`${other.byName.About.uuid}_references`]: uuids });
+
+  for (const { uuid: gone } of [one, two]) await ask(ada, 'DELETE', `${list.path}/entries/${gone}`, {});
+  await ask(ada, 'DELETE', `${list.path}/deprecated-entries/${one.uuid}`);
+  expect(await ask(ada, 'GET', `${list.path}/entries/${last.uuid}`)).toMatchObject({
+    [`${after}_references`]: [kept.uuid, two.uuid],
+    [`${after}_tags`]: {},
+  });
+  await ask(ada, 'POST', `${list.path}/deprecated-entries/delete/filter`, { listEntryUuids: [], shouldDeleteAll: true });
+  expect((await ask(ada, 'GET', `${list.path}/entries/${last.uuid}`))[`${after}_references`]).toEqual([kept.uuid]);
+  expect((await ask(ada, 'GET', `${other.path}/entries/${note.uuid}`))[`${other.byName.About.uuid}_references`]).toEqual([kept.uuid]);
+});
+
 it('moves entries to another list with their values, and suggests the same list and fields next time', async () => {
   const stage = (...names: string[]) => ({
     name: 'Stage',

@@ -112,7 +112,7 @@ export default [
       refuseVisitors(grant);
       const entry = findReachable(list, grant, params.entryAllId);
       const response = toEntry(entry);
-      deleteForGood(entry);
+      deleteForGood(list, [entry]);
       recordActivity({ type: activityTypes.DELETED_AT, list, before: entry });
       return { entry: response };
     },

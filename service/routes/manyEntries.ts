@@ -21,7 +21,7 @@ import { findReachable, findVisible, listRowsOf, selectEntries, toEntries, toEnt
 import { adjustDates, criticalPaths } from '../entries/schedule';
 import { entriesOf, getEntry, getEntryByUuid, type StoredEntry, touchedEntries, writeEntry } from '../entries/store';
 import { taskDataOf } from '../entries/tasks';
-import { findHoldersInTrees, findRemainingPlace, keepSeenParent, moveInTree, parentIn } from '../entries/trees';
+import { findRemainingPlace, keepSeenParent, moveInTree, parentIn } from '../entries/trees';
 import { failure, found } from '../http/errors';
 import {
   allId,
@@ -184,8 +184,7 @@ export default [
       refuseVisitors(grant);
       const entries = selectEntries(list, wanted, shouldDeleteAll).filter((entry) => entry.deprecated_at);
       const response = toEntries(list.id, entries);
-      const holders = findHoldersInTrees(list.id);
-      for (const { id } of entries) deleteForGood(found(getEntry(id)), holders);
+      deleteForGood(list, entries);
       count(entries, list, activityTypes.DELETED_ENTRIES);
       return { entries: response };
     },
