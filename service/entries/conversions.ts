@@ -68,7 +68,10 @@ const datePatterns = {
 
 function toDate(text: string, { dateFormat = 'day', timeFormat = 'no_time' }: ConversionParameters) {
   const hasTime = timeFormat !== 'no_time';
-  const patterns = datePatterns[dateFormat].map((pattern) => (hasTime ? `${pattern} ${timeFormat}` : pattern));
+  // dates that begin with the year are never ambiguous
+  const patterns = uniq([...datePatterns[dateFormat], ...datePatterns.year]).map((pattern) =>
+    hasTime ? `${pattern} ${timeFormat}` : pattern,
+  );
   const date = getUniversalMoment(caller().user?.timezone)(text.trim(), patterns, true);
   return date.isValid() ? { date: hasTime ? date.toISOString() : date.format('YYYY-MM-DD'), hasTime } : null;
 }

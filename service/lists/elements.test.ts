@@ -149,6 +149,7 @@ it('converts a field to another type, and rejects types that do not match', asyn
   const { uuid } = list.byName.Note;
   await list.add('A', { [`${uuid}_text`]: '3/4/2024' });
   await list.add('B', { [`${uuid}_text`]: 'later' });
+  await list.add('C', { [`${uuid}_text`]: '2024-12-31' });
   const convert = (elementcategory: number, migrationParameters = {}) =>
     ada.request('PUT', `/api/v1/${list.path}/elements/${uuid}/migrate`, {
       newElementPrototype: { name: 'New', elementcategory },
@@ -156,8 +157,8 @@ it('converts a field to another type, and rejects types that do not match', asyn
     });
   const date = (await convert(4, { dateFormat: 'day', timeFormat: 'no_time' })).body.createdElement;
   const stage = (await convert(6)).body.createdElement;
-  const { A, B } = await list.byTitle();
-  expect([A[`${date.uuid}_date`], B[`${date.uuid}_date`]]).toEqual(['2024-04-03', null]);
+  const { A, B, C } = await list.byTitle();
+  expect([A, B, C].map((entry) => entry[`${date.uuid}_date`])).toEqual(['2024-04-03', null, '2024-12-31']);
   expect([A, B].map((entry) => entry[`${stage.uuid}_categories_sort`][0].name)).toEqual(['3/4/2024', 'later']);
   expect((await convert(2)).body.error.code).toBe('C8');
   expect((await convert(16)).body.error.code).toBe('C7');
