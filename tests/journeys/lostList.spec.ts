@@ -2,8 +2,8 @@ import { expectAccessible } from '../fixtures/accessibility';
 import { openDialogs, row, topDialog } from '../fixtures/dialogs';
 import { expect, test } from '../fixtures/journey';
 import { makeList, shareList } from '../fixtures/lists';
-import { addLine, signIn } from '../fixtures/screens';
-import { ask, signUp } from '../fixtures/service';
+import { addLine, openAs, signIn } from '../fixtures/screens';
+import { ask, meet, signUp } from '../fixtures/service';
 
 test('a user who loses access to a list sees its name, and an open dialog keeps its text', async ({ page, service }) => {
   const [ada, ben] = [await signUp(service), await signUp(service)];
@@ -69,4 +69,22 @@ test('a user who loses access to a list sees its name, and an open dialog keeps 
   await expect(openDialogs(page)).toHaveCount(0);
   await expect(page.getByText('List archived')).toBeVisible();
   await expect(toast('Mine')).toHaveCount(0);
+});
+
+test('the heading of a workspace follows its name, and loses its controls with the access', async ({ page, service }) => {
+  const [ada, ben] = [await signUp(service), await signUp(service)];
+  const { workspaceId } = await makeList(ada);
+  const path = `workspaces/${workspaceId}`;
+  const { access } = await ask(ada, 'POST', `${path}/accesses`, { uuid: crypto.randomUUID(), userUUID: await meet(ada, ben) });
+  await openAs(page, ben, `/w/${(await ask(ada, 'GET', path)).shortId}`);
+  const bar = page.locator('.tavrin-navigation-bar');
+  await expect(bar.getByRole('heading', { name: 'Household' })).toBeVisible();
+  await ask(ada, 'PUT', path, { name: 'Harbour' });
+  await expect(bar.getByRole('heading', { name: 'Harbour' })).toBeVisible();
+  await expect(bar.getByTitle('Members')).toBeVisible();
+
+  await ask(ada, 'DELETE', `${path}/accesses/${access.id}`);
+  await expect(page.getByText('This workspace is no longer available.')).toBeVisible();
+  await expect(bar.getByTitle('Members')).toHaveCount(0);
+  await expect(bar.getByRole('heading', { name: 'Harbour' })).toBeVisible();
 });

@@ -1,4 +1,4 @@
-import { computed, expose } from '../../binding/screen';
+import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import type { TypedStateProvider } from '../../framework/states';
 import { makeEntrySubState } from './entrySubState';
@@ -163,14 +163,18 @@ export function declareContentStates($stateProvider: TypedStateProvider, { isOnM
         '@': screen(
           '/templates/workspaces/tavrin-workspace-state',
           inject(
-            ['$scope', 'appConfig', 'tavrinLazyLoad', 'WorkspacesAndListsLiveCache', 'initialWorkspace'],
-            ($scope, appConfig, tavrinLazyLoad, WorkspacesAndListsLiveCache, initialWorkspace) => {
+            ['$scope', 'appConfig', 'NavigationBarParameterService', 'tavrinLazyLoad', 'WorkspacesAndListsLiveCache', 'initialWorkspace'],
+            ($scope, appConfig, NavigationBarParameterService, tavrinLazyLoad, WorkspacesAndListsLiveCache, initialWorkspace) => {
+              const workspace$ = computed($scope, [WorkspacesAndListsLiveCache.workspacesById$], (byId) => byId[initialWorkspace.id]);
+              /** A workspace that the user has lost keeps its title, but not its controls. */
+              function showInBar(workspace: typeof initialWorkspace | undefined) {
+                const { workspace: shown } = NavigationBarParameterService.getParams();
+                if (workspace && shown) return;
+                NavigationBarParameterService.setParams({ title: (workspace ?? shown ?? initialWorkspace).name, workspace });
+              }
+              onScopeEnd($scope, workspace$.onChange(showInBar));
               expose($scope, {
-                workspace$: computed(
-                  $scope,
-                  [WorkspacesAndListsLiveCache.workspacesById$],
-                  (workspacesById) => workspacesById[initialWorkspace.id],
-                ),
+                workspace$,
                 supportsDashboards: appConfig.get('supportsDashboards'),
                 WorkspaceDialog: tavrinLazyLoad.makeDialog('tavrin.dialogs', 'WorkspaceDialog'),
               });
