@@ -64,6 +64,13 @@ test('mentions arrive as badge, toast and e-mail, can be read in the popup, and 
   expect(await mailCount()).toBe(2);
   await page.getByText('Restore the defaults').click();
   await expect.poll(async () => (await ask(ada, 'GET', 'users/me')).settings.notificationSettings.mentions.email).toBe(true);
+
+  await ask(bob, 'DELETE', `lists/${list.id}/entries/${entry.id}`, {});
+  await ask(bob, 'DELETE', `lists/${list.id}/deprecated-entries/${entry.id}`);
+  await page.goto(list.path);
+  await bell(page).click();
+  await rows.filter({ hasText: 'which colour' }).getByTitle('Open').click();
+  await expect(toasts(page).filter({ hasText: 'does not exist' })).toBeVisible();
 });
 
 test('an assignment is announced in every tab, and reading it in one tab clears the others', async ({ page, context, service }) => {

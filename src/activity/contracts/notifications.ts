@@ -25,7 +25,10 @@ export interface NotificationService {
   /** Throws if nothing is selected. Never rejects: if the request fails, the change is reverted without a message. */
   markAsRead(selection: NotificationSelection): angular.IPromise<unknown>;
   /** Opens the notification without marking it as read. */
-  openNotification(notification: Pick<Notification, 'workspaceShortId' | 'listShortId' | 'listEntryShortId'>): unknown;
+  openNotification(
+    notification: Pick<Notification, 'workspaceShortId' | 'listShortId' | 'listEntryShortId'> &
+      Partial<Pick<Notification, 'listEntryId' | 'activityType'>>,
+  ): unknown;
   /** Returns plain text. Only comments have a title. */
   formatNotification(notification: Notification): { title?: string; message: string };
   /** Returns markup in which all values are escaped. */

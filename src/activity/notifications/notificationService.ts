@@ -108,8 +108,13 @@ module('tavrin.notifications').factory(
         openNotification(notification) {
           const handler = appConfig.getInContext('notificationClickHandler');
           if (handler) return handler(notification);
-          const { workspaceShortId, listShortId, listEntryShortId } = notification;
+          const { workspaceShortId, listShortId, listEntryShortId, listEntryId, activityType } = notification;
           if (listShortId && listEntryShortId) return TavrinUrlService.goToEntryState({ listShortId, entryAllId: listEntryShortId });
+          if (listEntryId && !listEntryShortId && activityType !== TYPE.DELETED_AT) {
+            // the entry has been deleted; its list may already be open, so that nothing else would happen
+            const ToastService = $injector.get('ToastService');
+            ToastService.create({ type: ToastService.ERROR, message: $translate.instant('ENTRY_NOT_FOUND') });
+          }
           if (listShortId) return TavrinUrlService.goToListState({ listShortId });
           if (workspaceShortId) return TavrinUrlService.goToWorkspaceState({ workspaceShortId });
           return console.warn('Unhandled notification click:', notification);
