@@ -3,6 +3,7 @@ import { inject } from '../framework/injectables';
 import { module } from '../framework/modules';
 import type { ElementCategoryName, List, ListElement, ListEntry } from '../shared/records';
 import { ChangeCallbackMixin } from '../shared/utils/changeCallback';
+import { getElementCategoryName } from '../shared/utils/elementCategoryName';
 import { getEntryValue } from '../shared/utils/entries/entryValue';
 import { escapeHtmlAndAngular, unescapeHtml } from '../shared/utils/html';
 import { shorten } from '../shared/utils/text';
@@ -57,8 +58,8 @@ module('tavrin.collection').factory(
     const followView = makeFollower<ViewModel>(viewChanges.triggerChange);
     const followFilter = makeFollower<ListFilter>(filterChanges.triggerChange);
 
-    const categoryNameOf = ({ elementcategory }: Pick<ListElement, 'elementcategory'>): ElementCategoryName | undefined =>
-      TavrinStore.getEcMap()[elementcategory]?.name;
+    const categoryNameOf = (element: Pick<ListElement, 'elementcategory'>): ElementCategoryName | undefined =>
+      getElementCategoryName(element, TavrinStore.getEcMap());
 
     const service: CollectionService = {
       getList: () => list,

@@ -1,5 +1,6 @@
 import { isEqual } from 'lodash-es';
 import type { ElementCategory, ListElement, ListEntry, PredefinedCategory, ValuesByKey } from '../shared/records';
+import { getElementCategoryName } from '../shared/utils/elementCategoryName';
 import { entryValueKey } from '../shared/utils/entries/entryValue';
 
 interface Options {
@@ -28,7 +29,7 @@ export function getValuesOfTitle({ text, elements, entry, elementcategories, now
   const values: ValuesByKey & Pick<Partial<ListEntry>, 'created_at' | 'updated_at'> = {};
   let title = text.trim();
 
-  const fields = elements.filter(({ elementcategory }) => elementcategories[elementcategory]?.name === 'Categories');
+  const fields = elements.filter((element) => getElementCategoryName(element, elementcategories) === 'Categories');
   for (const tag of title.match(/#\S+/g) ?? []) {
     for (const { uuid, elementData } of fields) {
       const options: PredefinedCategory[] = elementData?.predefinedCategories ?? [];

@@ -1,5 +1,6 @@
 import type { Injector } from '../framework/injectables';
 import type { List, ListEntry, Uuid } from '../shared/records';
+import { getElementCategoryName } from '../shared/utils/elementCategoryName';
 import { getEntryValue } from '../shared/utils/entries/entryValue';
 
 /**
@@ -11,7 +12,7 @@ export async function loadEntriesBelow($injector: Injector, list: Pick<List, 'id
   const ofList = { listId: list.id };
   const ecMap = TavrinStore.getEcMap();
   const elements = await TavrinStore.elements(ofList).load();
-  const trees = elements.filter(({ elementcategory }) => ecMap[elementcategory]?.name === 'Subentries');
+  const trees = elements.filter((element) => getElementCategoryName(element, ecMap) === 'Subentries');
   const seen = new Set<Uuid>(given.map(({ uuid }) => uuid));
   const below: ListEntry[] = [];
   for (let level = given; level.length > 0; ) {

@@ -1,5 +1,6 @@
 import type { Injectables } from '../../framework/injectables';
 import type { ListElement } from '../../shared/records';
+import { getElementCategoryName } from '../../shared/utils/elementCategoryName';
 
 type OfField = { listId: number; elementId: number | null };
 
@@ -12,7 +13,7 @@ export function onFieldsGone(
   drop: (isGone: (record: OfField) => boolean) => void,
 ) {
   const dropFields = (elements: ListElement[]) => drop(({ elementId }) => elements.some(({ id }) => id === elementId));
-  const isOfOtherCategory = ({ elementcategory }: ListElement) => (TavrinStore.getEcMap()[elementcategory]?.name ?? 'Date') !== 'Date';
+  const isOfOtherCategory = (element: ListElement) => (getElementCategoryName(element, TavrinStore.getEcMap()) ?? 'Date') !== 'Date';
   $rootScope.$on('tavrin-list-elements-changed', (_event, elements) => dropFields(elements.filter(isOfOtherCategory)));
   $rootScope.$on('tavrin-list-elements-removed', (_event, elements) => dropFields(elements));
   $rootScope.$on('tavrin-list-removed', (_event, { list }) => drop(({ listId }) => listId === list?.id));

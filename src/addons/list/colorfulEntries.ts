@@ -3,6 +3,7 @@ import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 import type { List, ListElement } from '../../shared/records';
 import { getDarkerColor, getTextColorOn } from '../../shared/utils/colors';
+import { getElementCategoryName } from '../../shared/utils/elementCategoryName';
 import { getEntryValue } from '../../shared/utils/entries/entryValue';
 import type { TavrinColorfulEntriesService } from '../contracts';
 
@@ -93,7 +94,7 @@ module('tavrin.addons.list')
           getColorfulCategoryId({ list, listElements, listEntry }) {
             const uuid = isSupported && list.settings?.colorfulEntries?.categoriesElementUuid;
             const element = uuid && listElements.find((candidate) => candidate.uuid === uuid);
-            if (!element || TavrinStore.getEcMap()[element.elementcategory]?.name !== 'Categories') return null;
+            if (!element || getElementCategoryName(element, TavrinStore.getEcMap()) !== 'Categories') return null;
             const first = getEntryValue(listEntry, element, 'categories')?.[0];
             return element.elementData?.predefinedCategories?.find(({ id }) => id === first)?.id ?? null;
           },

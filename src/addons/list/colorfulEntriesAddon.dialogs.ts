@@ -3,6 +3,7 @@ import { expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { List, ListElement } from '../../shared/records';
+import { getElementCategoryName } from '../../shared/utils/elementCategoryName';
 import type { Addon } from '../contracts';
 import { isDiscarded } from '../settings/isDiscarded';
 
@@ -21,7 +22,7 @@ lazyModule('tavrin.dialogs').factory(
           TavrinStore.elements({ listId: list.id })
             .load()
             .then((elements) => {
-              options$.setValue(elements.filter(({ elementcategory }) => TavrinStore.getEcMap()[elementcategory]?.name === 'Categories'));
+              options$.setValue(elements.filter((element) => getElementCategoryName(element, TavrinStore.getEcMap()) === 'Categories'));
               element$.setValue(elements.find(({ uuid }) => uuid === storedUuid) ?? options$.getValue()[0]);
             }, console.error);
 

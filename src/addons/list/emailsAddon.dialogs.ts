@@ -7,6 +7,7 @@ import { lazyModule } from '../../framework/modules';
 import { emailFields } from '../../shared/constants/addons';
 import { apps } from '../../shared/editions';
 import { CODES, type List, type ListElement, type User } from '../../shared/records';
+import { getElementCategoryName } from '../../shared/utils/elementCategoryName';
 import { buildListEmailAddress } from '../../shared/utils/entries/tasks';
 import type { Addon } from '../contracts';
 import { isDiscarded } from '../settings/isDiscarded';
@@ -48,7 +49,7 @@ lazyModule('tavrin.dialogs').factory(
       ToastService,
       UserModelService,
     ) => {
-      const categoryOf = ({ elementcategory }: ListElement) => TavrinStore.getEcMap()[elementcategory]?.name;
+      const categoryOf = (element: ListElement) => getElementCategoryName(element, TavrinStore.getEcMap());
       const addressOf = (list: List, hash: string, assignee: User | null) =>
         buildListEmailAddress({
           creator: AuthenticationService.currentUser?.username ?? '',

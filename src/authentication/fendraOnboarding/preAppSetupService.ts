@@ -2,6 +2,7 @@ import { v4 as createUuid } from 'uuid';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { List, ListElement, Workspace } from '../../shared/records';
+import { getElementCategoryName } from '../../shared/utils/elementCategoryName';
 import { toEntryValues } from '../../shared/utils/entries/entryValue';
 import { guessFullnameFromEmail } from '../../shared/utils/names';
 import type { ActionParams } from '../../shell/contracts';
@@ -35,7 +36,7 @@ lazyModule('tavrin.fendra.onboarding').factory(
       }
 
       async function tagAsTaskList(listId: number, elements: ListElement[]) {
-        const stage = elements.find(({ elementcategory }) => TavrinStore.getEcMap()[elementcategory]?.name === 'Categories');
+        const stage = elements.find((element) => getElementCategoryName(element, TavrinStore.getEcMap()) === 'Categories');
         const categories = stage?.elementData?.predefinedCategories ?? [];
         if (!stage || categories.length < 2) return;
         await TavrinStore.addResourceTags(makeTaskTags(listId, stage.id, categories[0], categories[categories.length - 1]));

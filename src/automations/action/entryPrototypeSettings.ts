@@ -11,6 +11,7 @@ import {
 } from '../../shared/automations/expressions';
 import { type ExpressionContext, getListIdFromStep, type Step } from '../../shared/automations/steps';
 import type { AutomationElementValue, ListElement, Uuid } from '../../shared/records';
+import { getElementCategoryName } from '../../shared/utils/elementCategoryName';
 import { followElements, makeSelectDialog, setInputs, withoutStaticElements } from '../model/editing';
 
 interface Bindings {
@@ -38,7 +39,7 @@ lazyModule('tavrin.automations').component('tavrinAutomationEntryPrototypeSettin
       const setValues = (values: AutomationElementValue[]) => setInputs(action$, { entryPrototype: buildEntryPrototypeExpression(values) });
 
       function getElementType(element: ListElement | undefined) {
-        const name = element && TavrinStore.getEcMap()[element.elementcategory]?.name;
+        const name = element && getElementCategoryName(element, TavrinStore.getEcMap());
         return name && getSupportedElementcategoryNames().includes(name) ? name : 'invalid';
       }
 

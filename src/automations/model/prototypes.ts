@@ -23,6 +23,7 @@ import {
 } from '../../shared/automations/steps';
 import { languages } from '../../shared/constants/languages';
 import type { AutomationExpression } from '../../shared/records';
+import { getElementCategoryName } from '../../shared/utils/elementCategoryName';
 import type { AutomationPrototypes } from '../contracts';
 
 type Builder = (start: { listId: number | null; entryIdentifiers?: AutomationExpression }) => Step;
@@ -70,7 +71,7 @@ export function makePrototypes($injector: Injector): AutomationPrototypes {
 
     buildEntryPrototypeElementValue: ({ element, value }) => ({
       elementUUID: buildConstantExpression(element.uuid),
-      value: value ?? buildDefaultElementValue($injector.get('TavrinStore').getEcMap()[element.elementcategory]?.name),
+      value: value ?? buildDefaultElementValue(getElementCategoryName(element, $injector.get('TavrinStore').getEcMap())),
     }),
 
     buildFormatNumberElementValueExpression: (value) => ({

@@ -4,6 +4,7 @@ import { lazyModule } from '../../framework/modules';
 import { startOfTheWeekValues } from '../../shared/constants/formats';
 import { CODES, type FilterNode, type FilterTerm, type ListElement, type PredefinedCategory, type User } from '../../shared/records';
 import { buildDateRange } from '../../shared/utils/dates/dateRanges';
+import { getElementCategoryName } from '../../shared/utils/elementCategoryName';
 import { getAllFilterTerms, isFilterEmpty } from '../../shared/utils/filters/filterTrees';
 import type { VirtualCategory, VirtualElement } from '../contracts';
 
@@ -131,7 +132,7 @@ lazyModule('tavrin.dialogs').factory(
           function describeTerm(term: FilterTerm): string {
             const element = elementsByKey[(term.elementKey ?? term.elementId) as string];
             if (!element) return join([text('LIST_ADD_ONS.ICAL_LINK.UNKNOWN_ELEMENT'), describeModus(term)], ' ');
-            const categoryName = TavrinStore.getEcMap()[element.elementcategory]?.name;
+            const categoryName = getElementCategoryName(element, TavrinStore.getEcMap());
             return join([element.name, describeModus(term, categoryName), describeValue(term, element, categoryName, users)], ' ');
           }
 

@@ -4,6 +4,7 @@ import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 import { listViewModi } from '../../shared/constants/views';
 import type { User } from '../../shared/records';
+import { getElementCategoryName } from '../../shared/utils/elementCategoryName';
 import type { ListFilter } from '../contracts';
 import { followSource } from '../followSource';
 
@@ -112,7 +113,7 @@ module('tavrin.collection').component('tavrinListFilterToggle', {
         filterByUser(user: User) {
           const filter = CollectionService.getFilter();
           const ecMap = TavrinStore.getEcMap();
-          const element = CollectionService.getElements().find(({ elementcategory }) => ecMap[elementcategory]?.name === 'Persons');
+          const element = CollectionService.getElements().find((field) => getElementCategoryName(field, ecMap) === 'Persons');
           if (!filter || !element) return;
           Object.assign(filter.addTerm(element), { active: true, filterPersons: [user.id] });
           filter.filterCriteriaChanged();

@@ -3,6 +3,7 @@ import { computed, expose, loadResource } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { List, ListElement, View } from '../../shared/records';
+import { getElementCategoryName } from '../../shared/utils/elementCategoryName';
 import { dependsOnElement } from './elementDependency';
 
 interface Bindings {
@@ -30,7 +31,7 @@ lazyModule('tavrin.dialogs').component('tavrinElementDependentViews', {
         views$: computed($scope, [value$, element$], (views, element) =>
           (views ?? [])
             .filter(
-              (view) => !excludeIf?.({ view }) && dependsOnElement(view, element, TavrinStore.getEcMap()[element.elementcategory]?.name),
+              (view) => !excludeIf?.({ view }) && dependsOnElement(view, element, getElementCategoryName(element, TavrinStore.getEcMap())),
             )
             .map((view) => ({
               ...view,

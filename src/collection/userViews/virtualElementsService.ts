@@ -1,6 +1,7 @@
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 import type { ListElement } from '../../shared/records';
+import { getElementCategoryName } from '../../shared/utils/elementCategoryName';
 import type { VirtualElement, VirtualElementsService } from '../contracts';
 import { concretizeFilterTree } from './concretizeFilterTree';
 
@@ -70,7 +71,7 @@ module('tavrin.collection').factory(
           const mapCategoryKeys = (virtualCategoryKeys: string[]) =>
             service.concretizeVirtualCategoryKeys({ list, listElement, virtualElement, virtualCategoryKeys }) ??
             virtualCategoryKeys.map(() => null);
-          const hasCategories = TavrinStore.getEcMap()[listElement.elementcategory]?.name === 'Categories';
+          const hasCategories = getElementCategoryName(listElement, TavrinStore.getEcMap()) === 'Categories';
           return { elementId: listElement.id, ...(hasCategories && { mapCategoryKeys }) };
         }),
 

@@ -3,6 +3,7 @@ import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { FilterTerm, FilterTree, ListElement } from '../../shared/records';
+import { getElementCategoryName } from '../../shared/utils/elementCategoryName';
 import { isMultiLevelFilter } from '../../shared/utils/filters/filterTrees';
 import { validateParameters } from '../../shared/utils/validateParameters';
 import type { ListFilter, VirtualElement } from '../contracts';
@@ -45,7 +46,7 @@ lazyModule('tavrin.dialogs').factory(
           filterAsJSON: { listId: 'virtual' as unknown as number, userId, name: 'Virtual Filter', isPublic: false, filterTree },
           listElements: elements,
         })!;
-        const text = elements.find(({ elementcategory }) => TavrinStore.getEcMap()[elementcategory]?.name === 'Textfield');
+        const text = elements.find((element) => getElementCategoryName(element, TavrinStore.getEcMap()) === 'Textfield');
         if (text && filter.findTerms().length === 0) filter.addTerm(text);
         return filter;
       }

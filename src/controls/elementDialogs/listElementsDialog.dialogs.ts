@@ -4,6 +4,7 @@ import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { ListElement } from '../../shared/records';
+import { getElementCategoryName } from '../../shared/utils/elementCategoryName';
 import { validateParameters } from '../../shared/utils/validateParameters';
 import type { ModelDrop } from '../../ui/contracts';
 
@@ -78,10 +79,10 @@ lazyModule('tavrin.dialogs').factory(
             listElementHandler: {
               reasonNotToDeprecate,
               canBeDeprecated,
-              canBePrimary: ({ isPrimary, elementcategory }: ListElement) => !isPrimary && ecMap[elementcategory]?.name === 'Textfield',
-              setAsPrimary({ isPrimary, elementcategory, uuid }: ListElement) {
-                if (isPrimary || ecMap[elementcategory]?.name !== 'Textfield') return;
-                TavrinStore.dispatch(TavrinStore.element({ listId, uuid }).setAsPrimary());
+              canBePrimary: (element: ListElement) => !element.isPrimary && getElementCategoryName(element, ecMap) === 'Textfield',
+              setAsPrimary(element: ListElement) {
+                if (element.isPrimary || getElementCategoryName(element, ecMap) !== 'Textfield') return;
+                TavrinStore.dispatch(TavrinStore.element({ listId, uuid: element.uuid }).setAsPrimary());
               },
               deprecate(element: ListElement) {
                 if (!canBeDeprecated(element)) return;

@@ -3,6 +3,7 @@ import { expose, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { ListElement } from '../../shared/records';
+import { getElementCategoryName } from '../../shared/utils/elementCategoryName';
 import { formulaErrorEvent } from './formulaEvents';
 
 const aggregationOperators = [
@@ -15,7 +16,7 @@ const controller = inject(
   ['$attrs', '$scope', 'TavrinStore', 'connectSettingsEditor', 'tavrinLazyLoad'],
   ($attrs, $scope, TavrinStore, connectSettingsEditor, tavrinLazyLoad) => {
     const { element, elements } = connectSettingsEditor($scope, $attrs);
-    const categoryOf = ({ elementcategory }: ListElement) => TavrinStore.getEcMap()[elementcategory]?.name;
+    const categoryOf = (element: ListElement) => getElementCategoryName(element, TavrinStore.getEcMap());
     const referenceElements = elements.filter((candidate) => categoryOf(candidate) === 'References');
 
     const selectedAggregationOperator$ = ObservableValue(aggregationOperators[0]);

@@ -5,6 +5,7 @@ import { isTextField } from '../../binding/utils/focus';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { List } from '../../shared/records';
+import { getElementCategoryName } from '../../shared/utils/elementCategoryName';
 import { copyCell, fromClipboardText, getPrintableCharacter, readPasted, toClipboardText } from './clipboardValues';
 
 /** Listens on the document while the view has the keyboard access and the user is not typing in a text input. */
@@ -50,7 +51,7 @@ lazyModule('tavrin.controls.grid')
             const listElement = CollectionService.getElements().find(({ uuid }) => uuid === elementUuids[0]);
             if (!listEntry) return void console.error('handleCopyShortcut: listEntry not found.', entryUuids);
             if (!listElement) return void console.error('handleCopyShortcut: listElement not found.', elementUuids);
-            return { listEntry, listElement, categoryName: TavrinStore.getEcMap()[listElement.elementcategory].name };
+            return { listEntry, listElement, categoryName: getElementCategoryName(listElement, TavrinStore.getEcMap()) };
           }
 
           listen(scope, shortcuts, 'copy', (event) => {

@@ -6,6 +6,7 @@ import { decimalFormats } from '../../shared/constants/formats';
 import { textTypes } from '../../shared/constants/texts';
 import type { ElementCategoryName, FileRecord, List, User } from '../../shared/records';
 import { getLabelColors } from '../../shared/utils/colors';
+import { getElementCategoryName } from '../../shared/utils/elementCategoryName';
 import { getEntryValue, type ValuePart } from '../../shared/utils/entries/entryValue';
 import { formatSubentryPath, getDisplayStringForHierarchyValue } from '../../shared/utils/entries/subentryPaths';
 import { getTaskProgress } from '../../shared/utils/entries/tasks';
@@ -226,7 +227,7 @@ lazyModule('tavrin.controls.grid').factory(
       };
 
       return (value) => {
-        const categoryName = TavrinStore.getEcMap()[value.listElement.elementcategory]?.name;
+        const categoryName = getElementCategoryName(value.listElement, TavrinStore.getEcMap());
         if (categoryName in drawers) return drawers[categoryName](value);
         console.error(` No static view for ${categoryName} from element ${value.listElement.name}`);
         return box('static');

@@ -3,6 +3,7 @@ import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { textTypes } from '../../shared/constants/texts';
 import type { ElementCategoryName } from '../../shared/records';
+import { getElementCategoryName } from '../../shared/utils/elementCategoryName';
 import { getEntryValue } from '../../shared/utils/entries/entryValue';
 
 lazyModule('tavrin.controls.grid').factory(
@@ -34,7 +35,7 @@ lazyModule('tavrin.controls.grid').factory(
       Subentries: () => dialogs.control({ ...target, title: $translate.instant('ELEMENTCATEGORIES.REFERENCES'), addsIfEmpty: false }),
       Files: () => dialogs.control({ ...target, title: $translate.instant('ELEMENTCATEGORIES.FILES'), addsIfEmpty: true }),
     };
-    const open = editors[TavrinStore.getEcMap()[listElement.elementcategory]?.name];
+    const open = editors[getElementCategoryName(listElement, TavrinStore.getEcMap())];
     // The editor is still loading, so hold the next keys for it.
     holdKeysDuring(() =>
       TavrinStore.currentUser()

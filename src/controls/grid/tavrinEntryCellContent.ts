@@ -5,6 +5,7 @@ import type { SubentriesDragAndDrop } from '../../entries/contracts';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { List, ListElement, ListEntry, Uuid } from '../../shared/records';
+import { getElementCategoryName } from '../../shared/utils/elementCategoryName';
 import { getEntryValue, toEntryValues } from '../../shared/utils/entries/entryValue';
 
 interface Bindings {
@@ -37,7 +38,7 @@ lazyModule('tavrin.controls.grid').component('tavrinEntryCellContent', {
         onToggleSubentries: '?&',
       });
       const { list$, listEntry$, listElement$, subentriesDragAndDropLogic: tree } = bindings;
-      const categoryName = TavrinStore.getEcMap()[listElement$.getValue().elementcategory]?.name;
+      const categoryName = getElementCategoryName(listElement$.getValue(), TavrinStore.getEcMap());
 
       function draw() {
         const listEntry = listEntry$.getValue();

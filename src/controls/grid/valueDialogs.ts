@@ -9,6 +9,7 @@ import { reasonsToCloseDialog } from '../../shared/constants/dialogs';
 import { textTypes } from '../../shared/constants/texts';
 import { moment } from '../../shared/dateTime';
 import type { ListEntry, PredefinedCategory, TextType } from '../../shared/records';
+import { getElementCategoryName } from '../../shared/utils/elementCategoryName';
 import { getEntryValue, toEntryValues } from '../../shared/utils/entries/entryValue';
 import { mergeChanges } from '../../shared/utils/entries/mergeChanges';
 import { readNumberInput, toNumberInput } from '../../shared/utils/numbers';
@@ -42,7 +43,7 @@ lazyModule('tavrin.controls.grid').factory(
     ($injector, $q, CollectionService, DateControlService, isOnMobile, tavrinLazyLoad, TavrinStore, { createDialog }): ValueDialogs => {
       const entryModel = ({ list, listEntry }: ValueTarget) => TavrinStore.entry({ listId: list.id, uuid: listEntry.uuid });
       const elementModel = ({ list, listElement }: ValueTarget) => TavrinStore.element({ listId: list.id, uuid: listElement.uuid });
-      const categoryNameOf = ({ elementcategory }: { elementcategory: number }) => TavrinStore.getEcMap()[elementcategory]?.name;
+      const categoryNameOf = (element: { elementcategory: number }) => getElementCategoryName(element, TavrinStore.getEcMap());
       const getDecimalFormat = () => $injector.get('AuthenticationService').getUserSettings().decimalFormat;
       const titleOf = ({ title, listElement }: ValueTarget) => title ?? listElement.name;
       const save = (target: ValueTarget, values: object): PromiseLike<unknown> =>

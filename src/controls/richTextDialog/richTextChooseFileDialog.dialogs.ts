@@ -4,6 +4,7 @@ import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { ActionPayload } from '../../sdk/contracts';
 import type { FileRecord, ListEntry } from '../../shared/records';
+import { getElementCategoryName } from '../../shared/utils/elementCategoryName';
 import { getEntryValue } from '../../shared/utils/entries/entryValue';
 import type { QueuedAction } from '../../shell/contracts';
 import type { ChosenFile } from '../../ui/contracts';
@@ -28,7 +29,7 @@ lazyModule('tavrin.dialogs').factory(
             const elementsModel = TavrinStore.elements({ listId: list.id });
             const { value$: elements$, hasFailed$, reload } = loadResource($scope, elementsModel, () => elementsModel.load());
             const fileElements$ = computed($scope, [elements$], (elements) =>
-              (elements ?? []).filter(({ elementcategory }) => TavrinStore.getEcMap()[elementcategory]?.name === 'Files'),
+              (elements ?? []).filter((element) => getElementCategoryName(element, TavrinStore.getEcMap()) === 'Files'),
             );
             const files$ = computed($scope, [entry$, fileElements$], (entry, elements) =>
               elements.flatMap((element) => getEntryValue(entry, element, 'filesData') ?? []),

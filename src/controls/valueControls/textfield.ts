@@ -9,6 +9,7 @@ import { lazyModule } from '../../framework/modules';
 import { reasonsToCloseDialog } from '../../shared/constants/dialogs';
 import { textTypes } from '../../shared/constants/texts';
 import type { FileRecord, ListEntry, TextType } from '../../shared/records';
+import { getElementCategoryName } from '../../shared/utils/elementCategoryName';
 import { entryValueKey, getEntryValue } from '../../shared/utils/entries/entryValue';
 import type { RichTextParameters } from '../contracts';
 import type { RichTextButtonApi } from '../richTextEditor/buttonApi';
@@ -164,7 +165,7 @@ lazyModule('tavrin.controls.values').directive(
           const { listId, uuid: entryUUID } = listEntry$.getValue();
           const elements = await TavrinStore.elements({ listId }).load();
           const ecMap = TavrinStore.getEcMap();
-          const filesElement = elements.find(({ elementcategory }) => ecMap[elementcategory]?.name === 'Files');
+          const filesElement = elements.find((element) => getElementCategoryName(element, ecMap) === 'Files');
           if (!filesElement) throw TextfieldControlService.reportMissingFilesField();
           const [stored] = await TavrinFileUploadService.uploadFilesForEntry({
             listId: filesElement.listId,

@@ -2,6 +2,7 @@ import { union } from 'lodash-es';
 import { ignoreCancel } from '../../binding/ignoreCancel';
 import type { Injector } from '../../framework/injectables';
 import type { List, ListEntry } from '../../shared/records';
+import { getElementCategoryName } from '../../shared/utils/elementCategoryName';
 import { getEntryValue, toEntryValues } from '../../shared/utils/entries/entryValue';
 
 interface Options {
@@ -25,7 +26,7 @@ export function makeCardActions({ $injector, list, listEntry, endTitleEdit }: Op
 
   const subentriesElement =
     CollectionService.getList()?.id === listId
-      ? CollectionService.getElements().find(({ elementcategory }) => TavrinStore.getEcMap()[elementcategory]?.name === 'Subentries')
+      ? CollectionService.getElements().find((element) => getElementCategoryName(element, TavrinStore.getEcMap()) === 'Subentries')
       : undefined;
   const getChildren = (entry: ListEntry) => (subentriesElement && getEntryValue(entry, subentriesElement, 'references')) ?? [];
 

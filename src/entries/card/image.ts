@@ -1,5 +1,6 @@
 import type { Injector } from '../../framework/injectables';
 import type { FileRecord } from '../../shared/records';
+import { getElementCategoryName } from '../../shared/utils/elementCategoryName';
 import { getEntryValue } from '../../shared/utils/entries/entryValue';
 import type { CardScope } from './cardScope';
 
@@ -13,7 +14,7 @@ export function makeCardImages({ $injector, redraw }: { $injector: Injector; red
     const elements = listElements$.getValue();
     if (!elements) return undefined;
     const categories = $injector.get('TavrinStore').getEcMap();
-    const element = elements.find(({ elementcategory }) => categories[elementcategory]?.name === 'Files');
+    const element = elements.find((field) => getElementCategoryName(field, categories) === 'Files');
     const stored: FileRecord[] = (element && getEntryValue(listEntry$.getValue(), element, 'filesData')) ?? [];
     const file = stored.findLast((candidate) => files.canBeShownAsImage(candidate));
     return file && { file, element: element! };

@@ -2,6 +2,7 @@ import { ObservableValue } from '../../binding/observableValue';
 import { expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
+import { getElementCategoryName } from '../../shared/utils/elementCategoryName';
 
 /** Types of fields whose values are created by the server, so they cannot be copied. */
 const categoriesWithoutCopies = new Set<string | undefined>(['Formula', 'Files']);
@@ -9,7 +10,7 @@ const categoriesWithoutCopies = new Set<string | undefined>(['Formula', 'Files']
 lazyModule('tavrin.dialogs').factory(
   'CopyElementDialog',
   inject(['$translate', 'TavrinStore', 'TavrinUiDialogService'], ($translate, TavrinStore, TavrinUiDialogService) => ({ listElement }) => {
-    const canCopyValues = !categoriesWithoutCopies.has(TavrinStore.getEcMap()[listElement.elementcategory]?.name);
+    const canCopyValues = !categoriesWithoutCopies.has(getElementCategoryName(listElement, TavrinStore.getEcMap()));
 
     return TavrinUiDialogService.createDialog({
       title: $translate.instant('COPY_ELEMENT_DIALOG.DUPLICATE_ELEMENT', { elementName: listElement.name }),

@@ -2,6 +2,7 @@ import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { activityTypes } from '../../shared/constants/activities';
 import type { Activity, Checklist, Enrichment, List, ListEntry } from '../../shared/records';
+import { getElementCategoryName } from '../../shared/utils/elementCategoryName';
 import { escapeMarkup } from '../../shared/utils/html';
 import { block, div, header, storedText, tag, tick } from './markup';
 
@@ -74,7 +75,7 @@ lazyModule('tavrin.dialogs').factory(
             const fields = await Promise.all(
               elements
                 .filter(({ isPrimary }) => !isPrimary)
-                .map((element) => templates[ecMap[element.elementcategory]?.name]?.({ list, listEntry, element, ecMap, elements }) ?? ''),
+                .map((element) => templates[getElementCategoryName(element, ecMap)]?.({ list, listEntry, element, ecMap, elements }) ?? ''),
             );
             const untitled = `${$translate.instant('LIST_ENTRIES.DEFAULT_ENTRY_NAME_SINGULAR')} ${listEntry.id}`;
             return div(

@@ -1,5 +1,6 @@
 import type { Injector } from '../../framework/injectables';
 import type { List, ListElement } from '../../shared/records';
+import { getElementCategoryName } from '../../shared/utils/elementCategoryName';
 import { isTaskDone } from '../../shared/utils/entries/tasks';
 import { unescapeHtml } from '../../shared/utils/html';
 import type { PdfRow } from '../../workspaces/contracts';
@@ -29,7 +30,7 @@ export function toPdfRows(
       title: unescapeHtml(listEntry.displayString ?? ''),
       isDone: taskData ? isTaskDone(listEntry, taskData) : undefined,
       fieldLines: fields.flatMap((element) => {
-        const text = templates[ecMap[element.elementcategory]?.name]?.({ element, listEntry, options: {} });
+        const text = templates[getElementCategoryName(element, ecMap)]?.({ element, listEntry, options: {} });
         return text ? `${element.name}: ${text}` : [];
       }),
     };

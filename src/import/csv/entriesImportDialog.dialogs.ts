@@ -6,6 +6,7 @@ import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { ElementCategory, ListElement } from '../../shared/records';
 import { numberRows } from '../../shared/utils/csvRows';
+import { getElementCategoryName } from '../../shared/utils/elementCategoryName';
 import { shorten } from '../../shared/utils/text';
 import { buildEntries, type Column, type CsvImportParseError, getColumns, type Matching, matchByName } from './matching';
 import type { PreviewTable } from './previewTable.dialogs';
@@ -64,7 +65,7 @@ const makeController = (listId: number) =>
     ) => {
       const settings = AuthenticationService.getUserSettings();
       const categories = TavrinStore.getEcMap();
-      const categoryNameOf = (element: ListElement) => categories[element.elementcategory].name;
+      const categoryNameOf = (element: ListElement) => getElementCategoryName(element, categories);
       const delimiters = TavrinCSVService.getParseDelimiters();
 
       const selectedFile$ = ObservableValue<File | null>(null);

@@ -1,4 +1,5 @@
 /** Shared by the three grids: their inputs, the data behind their cards, and their writes. */
+
 import { isEqual, keyBy, mapValues, uniq } from 'lodash-es';
 import type { ObservableValue as Observable, ReadOnlyObservableValue, Unsubscribe } from '../../binding/contracts';
 import { ignoreCancel } from '../../binding/ignoreCancel';
@@ -10,6 +11,7 @@ import { type Moment, moment } from '../../shared/dateTime';
 import type { List, ListElement, ListEntry } from '../../shared/records';
 import type { Permission } from '../../shared/roles';
 import { getDateFormat } from '../../shared/utils/dates/dates';
+import { getElementCategoryName } from '../../shared/utils/elementCategoryName';
 import { getEntryValue, toEntryValues } from '../../shared/utils/entries/entryValue';
 import { toFilterTree } from './calendarServices';
 import type { ByListId, CalendarAggregations, CalendarEvent, CalendarSource, DateRange, ExternalCalendar } from './contracts';
@@ -114,7 +116,7 @@ export function makeGridContext(scope: angular.IScope, $injector: Injector, inpu
       const categories = TavrinStore.getEcMap();
       const taskData = $injector.get('utils').getTaskData({ list, listElements, elementcategories: Object.values(categories) });
       return listElements.find(
-        ({ id, elementcategory }) => categories[elementcategory]?.name === 'Categories' && id !== taskData?.listElement.id,
+        (element) => getElementCategoryName(element, categories) === 'Categories' && element.id !== taskData?.listElement.id,
       );
     }),
   );

@@ -7,6 +7,7 @@ import type { ListFilter } from '../../collection/contracts';
 import type { Injector } from '../../framework/injectables';
 import type { FilterTree, List, ListElement, ListEntry, OrderTerm, TableAggregations, Uuid } from '../../shared/records';
 import type { Permission } from '../../shared/roles';
+import { getElementCategoryName } from '../../shared/utils/elementCategoryName';
 import { getEntryValue } from '../../shared/utils/entries/entryValue';
 import { getListEntrySortingHandler, sortListEntries } from '../../shared/utils/entries/sorting';
 import { isFilterEmpty, makeFilterTreeBuilder } from '../../shared/utils/filters/filterTrees';
@@ -49,7 +50,7 @@ export function makeGanttFields({ $injector, scope, list, view, listElements }: 
   const elementcategories = Object.values(TavrinStore.getEcMap());
   const list$ = followResource(scope, TavrinStore.list({ id: list.id }), list);
   const listElements$ = followResource(scope, TavrinStore.elements({ listId: list.id }), listElements, ({ elements }) => elements);
-  const getCategoryName = (element: ListElement) => TavrinStore.getEcMap()[element.elementcategory]?.name;
+  const getCategoryName = (element: ListElement) => getElementCategoryName(element, TavrinStore.getEcMap());
 
   const readSettings = (): GanttViewSettings => ({
     ...$injector.get('appConfig').getInContext('getListViewSettings', { view, list, listElements: listElements$.getValue() }),

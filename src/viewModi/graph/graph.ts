@@ -1,6 +1,7 @@
 import { aggegrateModi, graphIntervals } from '../../shared/constants/aggregations';
 import { categoryColors } from '../../shared/constants/lists';
 import type { ElementCategory, ListElement } from '../../shared/records';
+import { getElementCategoryName } from '../../shared/utils/elementCategoryName';
 
 export const INTERVALS = [
   { name: 'days', displayName: 'Days', value: graphIntervals.DAYS },
@@ -47,7 +48,7 @@ export type GraphSelection = ReturnType<typeof readSelection>;
 
 /** Returns the fields and options that the settings select, and defaults for missing settings. */
 export function readSelection(settings: GraphViewSettings, listElements: ListElement[], ecMap: Readonly<Record<number, ElementCategory>>) {
-  const isOf = (names: string[]) => (element: ListElement) => names.includes(ecMap[element.elementcategory]?.name);
+  const isOf = (names: string[]) => (element: ListElement) => names.includes(getElementCategoryName(element, ecMap));
   const xCandidates = listElements.filter(isOf([...dateCategories, 'Categories', 'Persons'])).reverse();
   const yCandidates = listElements.filter(isOf(['Number', 'Formula']));
   const x: ListElement | undefined = settings.x

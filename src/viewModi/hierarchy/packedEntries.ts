@@ -1,4 +1,5 @@
 import type { ElementCategory, ElementCategoryName, ListElement, ListEntry, Uuid } from '../../shared/records';
+import { getElementCategoryName } from '../../shared/utils/elementCategoryName';
 import { entryValueKey, type ValuePart } from '../../shared/utils/entries/entryValue';
 import type { Renumbering } from '../../shared/utils/entries/renumbering';
 import type { TreeField } from './tree';
@@ -101,7 +102,7 @@ export class PackedEntries {
       title: entryValueKey(primary, 'text'),
     };
     const onCards = listElements.flatMap((element) =>
-      (partsOnCards[ecMap[element.elementcategory]?.name] ?? []).map((part) => entryValueKey(element, part)),
+      (partsOnCards[getElementCategoryName(element, ecMap)] ?? []).map((part) => entryValueKey(element, part)),
     );
     this.sharedKeys = ['listId', entryValueKey(field, 'connected'), entryValueKey(primary, 'textType'), ...onCards];
     // Copying a parsed object takes a fifth of the memory of an object that gets more than 15 keys one by one.

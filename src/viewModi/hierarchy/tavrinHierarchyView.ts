@@ -6,6 +6,7 @@ import type { ListFilter } from '../../collection/contracts';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { FilterTree, List, ListElement, ListEntry, Uuid } from '../../shared/records';
+import { getElementCategoryName } from '../../shared/utils/elementCategoryName';
 import { toEntryValues } from '../../shared/utils/entries/entryValue';
 import { isFilterEmpty, makeFilterTreeBuilder } from '../../shared/utils/filters/filterTrees';
 import type { ViewModel } from '../../workspaces/contracts';
@@ -79,7 +80,7 @@ lazyModule('tavrin.viewModi.hierarchy').component('tavrinHierarchyView', {
       /* ------------------------------------------------------------------ tree field */
 
       function findTreeField(): ListElement | undefined {
-        const fields = listElements$.getValue().filter(({ elementcategory }) => ecMap[elementcategory]?.name === 'Subentries');
+        const fields = listElements$.getValue().filter((element) => getElementCategoryName(element, ecMap) === 'Subentries');
         return fields.find(({ shortId }) => shortId === view.getSettings().subentriesElementShortId) ?? fields[0];
       }
       const firstField = findTreeField();

@@ -4,6 +4,7 @@ import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { type Injector, inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { filterTermModi } from '../../shared/constants/filters';
+import { getElementCategoryName } from '../../shared/utils/elementCategoryName';
 import { makeFilterTreeBuilder } from '../../shared/utils/filters/filterTrees';
 import { indexOfCombination, valuesToPath } from './combinations';
 import type { AddItemPosition, Combination, KanbanListHeaderDialogParameters as Parameters } from './contracts';
@@ -24,7 +25,7 @@ function makeNameHandler($injector: Injector, scope: angular.IScope, parameters:
   const listId = list.id;
   const name$ = ObservableValue(joinedName$.getValue());
   const canBeRenamed$ = ObservableValue(false);
-  if (TavrinStore.getEcMap()[element$.getValue().elementcategory].name === 'Categories' && identifiers.length <= 1) {
+  if (getElementCategoryName(element$.getValue(), TavrinStore.getEcMap()) === 'Categories' && identifiers.length <= 1) {
     const query = { listId, workspaceId: list.workspaceId, permissions: ['updateListElements'] } as const;
     const permission = TavrinStore.currentUser().hasPermissionsStream(query);
     onScopeEnd(
@@ -118,7 +119,7 @@ lazyModule('tavrin.viewModi.kanban').factory(
           controller: inject(['$dialog', '$scope'], ($dialog, $scope) => {
             const { list, element$, identifiers, joinedName$, headerObjectsHandler, filter, filteredTotal = 0 } = parameters;
             const elementcategories = Object.values(TavrinStore.getEcMap());
-            const isPersons = TavrinStore.getEcMap()[element$.getValue().elementcategory].name === 'Persons';
+            const isPersons = getElementCategoryName(element$.getValue(), TavrinStore.getEcMap()) === 'Persons';
             const entries = utils.getListEntryNameForList({ list, plural: true });
             const actionText = (id: string) => $translate.instant(`KANBAN_VIEW.KANBAN_ACTIONS.${id}`, { entries });
             /** Closes the menu if the operation succeeds. The store reports a failure, and the menu stays open for another attempt. */

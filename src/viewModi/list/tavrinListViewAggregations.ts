@@ -5,6 +5,7 @@ import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { FilterTree, List, ListElement, TableAggregations } from '../../shared/records';
+import { getElementCategoryName } from '../../shared/utils/elementCategoryName';
 import { readElementConfig } from '../../shared/utils/views/elementConfig';
 import type { ViewModel } from '../../workspaces/contracts';
 
@@ -32,7 +33,7 @@ lazyModule('tavrin.viewModi.list').component('tavrinListViewAggregations', {
       });
       const entries = TavrinStore.entries({ listId: list$.getValue().id });
 
-      const isNumber = ({ elementcategory }: ListElement) => ['Number', 'Formula'].includes(TavrinStore.getEcMap()[elementcategory]?.name);
+      const isNumber = (element: ListElement) => ['Number', 'Formula'].includes(getElementCategoryName(element, TavrinStore.getEcMap()));
       const numberElements$ = computed($scope, [listElements$], (elements) => elements.filter(isNumber));
 
       /** Keyed by field. Null computes nothing; a missing key computes the sum. */

@@ -5,6 +5,7 @@ import type { ListFilter } from '../../collection/contracts';
 import type { Injector } from '../../framework/injectables';
 import { categoryColors } from '../../shared/constants/lists';
 import type { FilterTree, List, ListElement, Uuid } from '../../shared/records';
+import { getElementCategoryName } from '../../shared/utils/elementCategoryName';
 import { isFilterEmpty } from '../../shared/utils/filters/filterTrees';
 import type { ViewModel } from '../../workspaces/contracts';
 import { makeRetries } from '../hierarchy/retries';
@@ -44,7 +45,7 @@ export function followMap($injector: Injector, scope: angular.IScope, { list, vi
   const [mayUpdate$, mayArrange$] = [followPermission('updateListEntries'), followPermission('updateListViews')];
 
   function findTreeField(): ListElement | undefined {
-    const fields = listElements$.getValue().filter(({ elementcategory }) => ecMap[elementcategory]?.name === 'Subentries');
+    const fields = listElements$.getValue().filter((element) => getElementCategoryName(element, ecMap) === 'Subentries');
     return fields.find(({ shortId }) => shortId === view.getSettings().subentriesElementShortId) ?? fields[0];
   }
   const firstField = findTreeField();

@@ -5,6 +5,7 @@ import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { List, ListElement } from '../../shared/records';
 import type { Permission } from '../../shared/roles';
+import { getElementCategoryName } from '../../shared/utils/elementCategoryName';
 import type { ViewModel } from '../../workspaces/contracts';
 import { followUnconnectedCount } from '../unconnectedCount';
 import { MindmapViewExportDialog } from './exportDialog';
@@ -47,7 +48,7 @@ lazyModule('tavrin.viewModi.mindmap').component('tavrinMindmapView', {
       const validHierarchyElementcategories = Object.values(ecMap).filter(({ name }) => name === 'Hierarchy');
       const isStatic = ({ elementcategory }: ListElement) => ecMap[elementcategory]?.isStatic !== false;
       function findField(): ListElement | undefined {
-        const fields = listElements$.getValue().filter(({ elementcategory }) => ecMap[elementcategory]?.name === 'Hierarchy');
+        const fields = listElements$.getValue().filter((element) => getElementCategoryName(element, ecMap) === 'Hierarchy');
         return fields.find(({ id }) => id === view.getSettings().selectedHierarchyListElementId) ?? fields[0];
       }
       const field = findField();

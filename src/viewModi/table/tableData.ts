@@ -7,6 +7,7 @@ import { computed, onScopeEnd } from '../../binding/screen';
 import type { ListFilter } from '../../collection/contracts';
 import type { Injector } from '../../framework/injectables';
 import type { FilterTree, List, ListElement, ListEntry, TableAggregations } from '../../shared/records';
+import { getElementCategoryName } from '../../shared/utils/elementCategoryName';
 import { isFilterEmpty } from '../../shared/utils/filters/filterTrees';
 import { readElementConfig } from '../../shared/utils/views/elementConfig';
 import type { ViewModel } from '../../workspaces/contracts';
@@ -47,7 +48,7 @@ export function followTableData({ $injector, scope, list, listElements$, view$, 
   const utils = $injector.get('utils');
   const model = TavrinStore.entries({ listId: list.id });
   const delay = utils.debounceValueForReloadingViewsAfterFilterChanged;
-  const categoryNameOf = ({ elementcategory }: ListElement) => TavrinStore.getEcMap()[elementcategory]?.name;
+  const categoryNameOf = (element: ListElement) => getElementCategoryName(element, TavrinStore.getEcMap());
 
   const aggregations$ = ObservableValue<TableAggregations | null>(null);
   const sortOrderIsInconsistent$ = ObservableValue.withOptions(false, { distinctUntilChanged: true });

@@ -5,6 +5,7 @@ import type { OpenValueDialog } from '../../controls/contracts';
 import type { Injector } from '../../framework/injectables';
 import type { List, ListElement, ListEntry, User } from '../../shared/records';
 import type { Permission } from '../../shared/roles';
+import { getElementCategoryName } from '../../shared/utils/elementCategoryName';
 import { assignUser } from './cells/dialogEditors';
 import { makeCellEditors } from './cells/editors';
 import { findColumnChanges } from './columnChanges';
@@ -179,10 +180,7 @@ export function initTableVirtualScroller({ $injector, scope, element, list, rows
     grid.scrollLeft(scrollLeft);
   }
 
-  const isOfCategory =
-    (pattern: RegExp) =>
-    ({ elementcategory }: ListElement) =>
-      pattern.test(TavrinStore.getEcMap()[elementcategory]?.name);
+  const isOfCategory = (pattern: RegExp) => (element: ListElement) => pattern.test(getElementCategoryName(element, TavrinStore.getEcMap()));
   const redrawDates = () => domBuilder.redraw(isOfCategory(/^Date$|_at$/));
   const clock = setInterval(redrawDates, CLOCK_INTERVAL);
   const resizeObserver = new ResizeObserver(measure);

@@ -6,6 +6,7 @@ import type { ListFilter } from '../../collection/contracts';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { List, ListElement } from '../../shared/records';
+import { getElementCategoryName } from '../../shared/utils/elementCategoryName';
 import type { SelectionFocus } from '../../ui/contracts';
 import type { ViewModel } from '../../workspaces/contracts';
 import { reorderableColumns, resizableColumnStyles, resizableColumns } from './columnTools';
@@ -223,7 +224,7 @@ lazyModule('tavrin.viewModi.table').component('tavrinTableView', {
             listElement,
             key: `${listElement.uuid}:${listElement.elementcategory}`,
             className: getColumnClass(listElement),
-            isNumber: ['Number', 'Formula'].includes(TavrinStore.getEcMap()[listElement.elementcategory]?.name),
+            isNumber: ['Number', 'Formula'].includes(getElementCategoryName(listElement, TavrinStore.getEcMap())),
           })),
         ),
 

@@ -6,6 +6,7 @@ import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { defaultListIconClassNames } from '../../shared/constants/lists';
 import type { List, ListElement, User, Workspace } from '../../shared/records';
+import { getElementCategoryName } from '../../shared/utils/elementCategoryName';
 import type { DialogPage } from '../../ui/contracts';
 import { followView, reportLoadingFailure } from '../userViewShared/userViewFrame';
 import { getLeastUsedColor } from './calendarSources';
@@ -38,7 +39,7 @@ lazyModule('tavrin.viewModi.userCalendar')
 
               async function chooseDateElement(list: List) {
                 const elements = await TavrinStore.elements({ listId: list.id }).load();
-                const dateElements = elements.filter(({ elementcategory }) => TavrinStore.getEcMap()[elementcategory]?.name === 'Date');
+                const dateElements = elements.filter((element) => getElementCategoryName(element, TavrinStore.getEcMap()) === 'Date');
                 if (dateElements.length === 1) return dateElements[0];
                 return ignoreCancel(
                   $injector.get('SelectSourceElementDialog')({ list, dateElements, sources }).open({ containerKey: $dialog.containerKey }),

@@ -5,6 +5,7 @@ import type { VirtualCategory, VirtualElement, VirtualTaskStates } from '../../c
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { ListElement, PredefinedCategory } from '../../shared/records';
+import { getElementCategoryName } from '../../shared/utils/elementCategoryName';
 import { findByResourceTag } from '../../shared/utils/entries/tasks';
 import { distinct, followListElements, type ListWithElements } from '../userViewShared/userViewFrame';
 
@@ -35,7 +36,7 @@ lazyModule('tavrin.corvano.virtualTags').factory(
       function findElement(source: ListWithElements) {
         const stage = VirtualTaskStates.findElement(source);
         const labels = source.listElements.filter(
-          (element) => element !== stage && TavrinStore.getEcMap()[element.elementcategory]?.name === 'Categories',
+          (element) => element !== stage && getElementCategoryName(element, TavrinStore.getEcMap()) === 'Categories',
         );
         return findByResourceTag(labels, { appType: 'corvano', tag: 'tags' }) ?? labels[0];
       }

@@ -7,6 +7,7 @@ import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { textTypes } from '../../shared/constants/texts';
 import type { FilterTree, List, ListElement } from '../../shared/records';
+import { getElementCategoryName } from '../../shared/utils/elementCategoryName';
 import { getListEntrySortingHandler } from '../../shared/utils/entries/sorting';
 import type { ViewModel } from '../../workspaces/contracts';
 import { followAllEntries } from './allEntries';
@@ -44,7 +45,7 @@ lazyModule('tavrin.viewModi.wiki').component('tavrinWikiView', {
       const { view } = given;
       const { id: listId, workspaceId } = given.list;
       const entriesModel = TavrinStore.entries({ listId });
-      const categoryNameOf = ({ elementcategory }: ListElement) => TavrinStore.getEcMap()[elementcategory]?.name;
+      const categoryNameOf = (element: ListElement) => getElementCategoryName(element, TavrinStore.getEcMap());
 
       const list$ = followResource($scope, TavrinStore.list({ id: listId }), given.list);
       const listElements$ = followResource($scope, TavrinStore.elements({ listId }), given.listElements, ({ elements }) => elements);

@@ -4,6 +4,7 @@ import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { List, ListElement, OrderTerm } from '../../shared/records';
+import { getElementCategoryName } from '../../shared/utils/elementCategoryName';
 import type { ViewModel } from '../../workspaces/contracts';
 import type { WikiViewSettings } from './contracts';
 
@@ -54,7 +55,7 @@ lazyModule('tavrin.viewModi.wiki').component('tavrinWikiViewSettings', {
         { view: '*', settings$: '<', list$: '<', listElements$: '<', groupByElement$: '<', textElement$: '<', availableWidth$: '<' },
       );
       const categories = Object.values(TavrinStore.getEcMap());
-      const categoryNameOf = ({ elementcategory }: ListElement) => TavrinStore.getEcMap()[elementcategory].name;
+      const categoryNameOf = (element: ListElement) => getElementCategoryName(element, TavrinStore.getEcMap());
       const selectDialog = tavrinLazyLoad.makeDialog('tavrin.dialogs', 'TavrinUiSelectDialog');
       const text = (id: string) => $translate.instant(`WIKI_VIEW.VIEW_SETTINGS.${id}`);
       const getDirectionName = (direction: string) => $translate.instant(`TABLE_VIEW.SORT_DIRECTIONS.${direction.toUpperCase()}`);

@@ -1,6 +1,7 @@
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { List, ListEntry } from '../../shared/records';
+import { getElementCategoryName } from '../../shared/utils/elementCategoryName';
 import { isFilterEmpty } from '../../shared/utils/filters/filterTrees';
 import type { TavrinWikiViewModusService } from './contracts';
 import { filterGroups, findCandidates, groupEntries, isFilteredOut, keyByUuid } from './grouping';
@@ -48,7 +49,7 @@ lazyModule('tavrin.viewModi.wiki').factory(
         groupListEntriesByElement(parameters) {
           const { listElement, listEntries, filterTree } = parameters;
           const elementcategories = TavrinStore.getEcMap();
-          const groups = groupEntries(parameters, elementcategories[listElement.elementcategory].name, {
+          const groups = groupEntries(parameters, getElementCategoryName(listElement, elementcategories), {
             getDisplayString,
             noCategory: $translate.instant('NO_VALUE_FOR_ELEMENT', { element: listElement.name }),
             unassigned: $translate.instant('WIKI_VIEW.UNASSIGNED'),

@@ -5,6 +5,7 @@ import type { ListViewMode } from '../../collection/contracts';
 import type { Injector } from '../../framework/injectables';
 import { viewTypes } from '../../shared/constants/views';
 import type { List, View } from '../../shared/records';
+import { getElementCategoryName } from '../../shared/utils/elementCategoryName';
 import { editableText } from '../editableText';
 
 /** Provides the rows of the list settings that change its properties. */
@@ -42,7 +43,7 @@ export function exposeListProperties(scope: angular.IScope, $injector: Injector,
   const showAutoCheckSubentries$ = computed(scope, [list$, elements$], (list, listElements) => {
     if (!listElements) return false;
     const ecMap = TavrinStore.getEcMap();
-    const hasSubentries = listElements.some(({ elementcategory }) => ecMap[elementcategory]?.name === 'Subentries');
+    const hasSubentries = listElements.some((element) => getElementCategoryName(element, ecMap) === 'Subentries');
     return hasSubentries && Boolean($injector.get('utils').getTaskData({ list, listElements, elementcategories: Object.values(ecMap) }));
   });
   const autoCheckSubentries = makeToggle(

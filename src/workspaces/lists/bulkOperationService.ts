@@ -3,6 +3,7 @@ import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 import { moment } from '../../shared/dateTime';
 import { CODES, type FilterTree, type List } from '../../shared/records';
+import { getElementCategoryName } from '../../shared/utils/elementCategoryName';
 import { now } from '../../shared/utils/now';
 import { validateParameters } from '../../shared/utils/validateParameters';
 import type { ActionParams } from '../../shell/contracts';
@@ -166,7 +167,7 @@ module('kelbro.list')
                 useSelection: true,
               }),
             );
-            const hasField = !listElement || typedCategories.includes(TavrinStore.getEcMap()[listElement.elementcategory]?.name);
+            const hasField = !listElement || typedCategories.includes(getElementCategoryName(listElement, TavrinStore.getEcMap()));
             holdKeysForDialog({ closed, hasField });
             return closed;
           },
@@ -193,7 +194,7 @@ module('kelbro.list')
             const tree = treeOf(filter);
             const entryNamePlural = pluralOf(list);
             const ecMap = TavrinStore.getEcMap();
-            const hasReferences = listElements.some(({ elementcategory }) => ecMap[elementcategory]?.name === 'References');
+            const hasReferences = listElements.some((element) => getElementCategoryName(element, ecMap) === 'References');
             return TavrinConfirmService.confirmDeprecateListEntries({ entryNamePlural })
               .then(() =>
                 hasReferences

@@ -3,6 +3,7 @@ import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 import { CODES, type ListElement, type View } from '../../shared/records';
 import { ChangeCallbackMixin } from '../../shared/utils/changeCallback';
+import { getElementCategoryName } from '../../shared/utils/elementCategoryName';
 import { readElementConfig } from '../../shared/utils/views/elementConfig';
 import { shareNodePositions } from '../../shared/utils/views/shareNodePositions';
 import type { ElementConfig, SaveOptions, ViewSettings } from '../contracts';
@@ -148,7 +149,7 @@ module('kelbro.models').factory(
         const isHidden =
           this.type === CODES.viewTypes.GANTT &&
           !element.isPrimary &&
-          TavrinStore.getEcMap()[element.elementcategory]?.name !== 'Subentries';
+          getElementCategoryName(element, TavrinStore.getEcMap()) !== 'Subentries';
         this.#changeSettings({ [element.uuid]: { isHidden } });
       }
 

@@ -1,5 +1,6 @@
 import { inject } from '../../../framework/injectables';
 import type { ListElement } from '../../../shared/records';
+import { getElementCategoryName } from '../../../shared/utils/elementCategoryName';
 import { validateParameters } from '../../../shared/utils/validateParameters';
 import type { Utils } from '../../contracts';
 import { membersOfUtils } from '../utilsService';
@@ -52,7 +53,7 @@ membersOfUtils.push(
             let farElements: readonly ListElement[] = [];
             if (reference) {
               const TavrinStore = $injector.get('TavrinStore');
-              const isReferences = TavrinStore.getEcMap()[reference.elementcategory]?.name === 'References';
+              const isReferences = getElementCategoryName(reference, TavrinStore.getEcMap()) === 'References';
               farElements = await TavrinStore.elements({ listId: farListOf(reference, isReferences) }).load();
             }
             return `${operator}({${nameOf(listElements, referenceId) ?? referenceId}:${nameOf(farElements, fieldId) ?? fieldId}})`;

@@ -3,6 +3,7 @@ import { getFocused, isControl, isTextField } from '../../../binding/utils/focus
 import { holdLate, record } from '../../../binding/utils/typeAhead';
 import type { Injector } from '../../../framework/injectables';
 import type { ListElement, ListEntry } from '../../../shared/records';
+import { getElementCategoryName } from '../../../shared/utils/elementCategoryName';
 import type { ShortcutAction } from '../../../ui/contracts';
 import type { TableNavigationParameters } from '../../contracts';
 import { copyCell, getPrintableCharacter, readPasted, toClipboardLines, toClipboardText } from '../clipboardValues';
@@ -139,7 +140,7 @@ export function followKeyboard($injector: Injector, table: TableNavigationParame
   const toCell = (listEntry: ListEntry, listElement: ListElement) => ({
     listEntry,
     listElement,
-    categoryName: $injector.get('TavrinStore').getEcMap()[listElement.elementcategory].name,
+    categoryName: getElementCategoryName(listElement, $injector.get('TavrinStore').getEcMap()),
   });
   /** If several rows are selected, returns the texts of their cells in the column. */
   function getSelectedLines(listElement: ListElement) {

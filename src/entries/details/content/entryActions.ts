@@ -3,6 +3,7 @@ import type { ReadOnlyObservableValue } from '../../../binding/contracts';
 import { inject } from '../../../framework/injectables';
 import { lazyModule } from '../../../framework/modules';
 import type { Checklist, List, ListElement, ListEntry, RecurrenceRule } from '../../../shared/records';
+import { getElementCategoryName } from '../../../shared/utils/elementCategoryName';
 import { getEntryValue } from '../../../shared/utils/entries/entryValue';
 import type { DialogHandle, DialogPage } from '../../../ui/contracts';
 
@@ -72,9 +73,9 @@ lazyModule('tavrin.collection.entry').factory(
           listElements$
             .getValue()
             .some(
-              ({ elementcategory, uuid }) =>
-                TavrinStore.getEcMap()[elementcategory]?.name === 'References' &&
-                Boolean(getEntryValue(entry, { uuid }, 'references')?.length),
+              (element) =>
+                getElementCategoryName(element, TavrinStore.getEcMap()) === 'References' &&
+                Boolean(getEntryValue(entry, element, 'references')?.length),
             );
 
         return {

@@ -1,6 +1,7 @@
 import { inject } from '../../../framework/injectables';
 import { lazyModule } from '../../../framework/modules';
 import type { ElementCategoryName, ListElement } from '../../../shared/records';
+import { getElementCategoryName } from '../../../shared/utils/elementCategoryName';
 
 type ControlNames = Partial<Record<ElementCategoryName, string>>;
 
@@ -40,7 +41,7 @@ lazyModule('tavrin.collection.entry')
   .factory(
     'FieldControls',
     inject(['ElementcategoryControlComponents', 'TavrinStore'], (names, TavrinStore) => {
-      const categoryOf = ({ elementcategory }: ListElement) => TavrinStore.getEcMap()[elementcategory]?.name;
+      const categoryOf = (element: ListElement) => getElementCategoryName(element, TavrinStore.getEcMap());
       return {
         getComponentName: (element) => names[categoryOf(element)] ?? null,
         isWide: (element) => wideCategories.has(categoryOf(element)),

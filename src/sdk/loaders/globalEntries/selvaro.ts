@@ -1,5 +1,6 @@
 import { keyBy } from 'lodash-es';
 import type { ListElement, ListEntry } from '../../../shared/records';
+import { getElementCategoryName } from '../../../shared/utils/elementCategoryName';
 import { getEntryValue } from '../../../shared/utils/entries/entryValue';
 import { findByResourceTag, keyByResourceTag } from '../../../shared/utils/entries/tasks';
 import type { LoaderTools } from '../../types';
@@ -50,7 +51,7 @@ function countList({ list, listElements, elementcategories, liveEntries }: HeldL
   const perElement = tags.flatMap((tag) => {
     const element: ListElement | undefined = elementsByTag[tag];
     if (!element) return [];
-    const perValue = countValues(liveEntries, element, readers[categoriesById[element.elementcategory]?.name]);
+    const perValue = countValues(liveEntries, element, readers[getElementCategoryName(element, categoriesById)]);
     return [[element.id, { id: element.id, name: element.name, perValue }]];
   });
   return { id: list.id, shortId: list.shortId, name: list.name, count: liveEntries.length, perElement: Object.fromEntries(perElement) };

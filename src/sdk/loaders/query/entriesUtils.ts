@@ -1,5 +1,6 @@
 import { keyBy, orderBy } from 'lodash-es';
 import type { List, ListElement, ListEntry, Uuid, WorkspaceWithLists } from '../../../shared/records';
+import { getElementCategoryName } from '../../../shared/utils/elementCategoryName';
 import { getEntryValue } from '../../../shared/utils/entries/entryValue';
 import { makeLuceneFilterForElements, makeLuceneMultiFilterForElements } from '../../../shared/utils/filters/luceneElementFilters';
 import type { QueryTreeNode } from '../../../shared/utils/filters/luceneUtils';
@@ -98,7 +99,7 @@ export function makeEntriesUtils({ globals: { appType }, tavrinFetch, optimistic
         const { elementsByUUID, elementcategoriesById } = options;
         const source = { list, elements: elementsByUUID, findMatching: makeLuceneMultiFilterForElements(options) };
         const subentries = Object.values(elementsByUUID).find(
-          ({ elementcategory }) => elementcategoriesById[elementcategory]?.name === 'Subentries',
+          (element) => getElementCategoryName(element, elementcategoriesById) === 'Subentries',
         );
         for (const entry of entries) {
           const path = [...(getEntryValue(entry, subentries, 'parents') ?? []), entry.uuid];

@@ -14,6 +14,7 @@ import type {
   TagAssignment,
   Uuid,
 } from '../../records';
+import { getElementCategoryName } from '../elementCategoryName';
 import { entryValueKey, getEntryValue } from '../entries/entryValue';
 import { subentryPathToDepth } from '../entries/subentryPaths';
 import { makeDateTest } from './dateTermMatcher';
@@ -63,7 +64,7 @@ export function makeSearchTest(
   const categoriesById = keyBy(elementcategories, 'id');
   const matchesText = makeModusTest({ query, modusServerName: modus, primaryType: 'text' });
   const tests = Object.values(listElementsByUuid).map((element): ((entry: Values) => boolean) => {
-    const [suffix, keys] = searchedValues[categoriesById[element.elementcategory]?.name] ?? [];
+    const [suffix, keys] = searchedValues[getElementCategoryName(element, categoriesById)] ?? [];
     if (!suffix) {
       const doesNothingMatch = matchesText('');
       return () => doesNothingMatch;

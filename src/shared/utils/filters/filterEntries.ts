@@ -2,6 +2,7 @@ import { castArray, isEmpty, minBy } from 'lodash-es';
 import { allElementsFilterId, dateTimeFilterModi, filterTermModi } from '../../constants/filters';
 import type { DateFilterModus, ElementCategory, FilterTerm, FilterTermModus, FilterTree, ListElement, ListEntry } from '../../records';
 import { getUniversalMoment } from '../dates/universalMoment';
+import { getElementCategoryName } from '../elementCategoryName';
 import { toISODateString } from '../entries/entryDefaults';
 import { entryValueKey, getEntryValue } from '../entries/entryValue';
 import { validateParameters } from '../validateParameters';
@@ -122,7 +123,7 @@ export function tryToMatchEntryForFilter<Entry extends object>(parameters: {
   const filled: Record<string, unknown> = { ...(entry as object) };
 
   const isBlankText = (element: ListElement) =>
-    elementcategoriesById[element.elementcategory]?.name === 'Textfield' && isEmpty(getEntryValue(filled, element, 'text'));
+    getElementCategoryName(element, elementcategoriesById) === 'Textfield' && isEmpty(getEntryValue(filled, element, 'text'));
 
   for (const term of getAllFilterTerms(filter)) {
     if (term.elementId === undefined || term.elementId === null) continue;

@@ -1,6 +1,7 @@
 import { isEmpty, uniqBy } from 'lodash-es';
 import { apps } from '../../editions';
 import type { AppType, ElementCategory, ElementCategoryName, ListElement, ListEntry } from '../../records';
+import { getElementCategoryName } from '../elementCategoryName';
 import { type LuceneFilter, type LuceneOperator, makeLuceneUtils, type QueryTreeNode } from './luceneUtils';
 
 const luceneUtils = makeLuceneUtils();
@@ -60,7 +61,7 @@ function compile<Result>(
       console.warn('Did not find any element for field: ', leaf.field);
       return () => false;
     }
-    const name = options.elementcategoriesById[element.elementcategory]?.name;
+    const name = getElementCategoryName(element, options.elementcategoriesById);
     const category = LUCENE_FILTER_BY_ELEMENTCATEGORY[name];
     if (!category) {
       console.warn('Unsupported elementcategory: ', name);

@@ -1,4 +1,5 @@
 import type { ElementCategory, ElementCategoryName, ListElement, ListEntry, Uuid } from '../../records';
+import { getElementCategoryName } from '../elementCategoryName';
 import { isLive } from '../views/listData';
 
 /** The words of a search, prepared for comparisons. */
@@ -57,10 +58,10 @@ export function getScoreForEntry({
   if (titleScore > 0) return titleScore;
 
   let score = 0;
-  for (const { uuid, isPrimary, elementcategory } of elements) {
-    const [suffix, keys] = (!isPrimary && scoredValues[elementcategoriesById[elementcategory]?.name]) || [];
+  for (const element of elements) {
+    const [suffix, keys] = (!element.isPrimary && scoredValues[getElementCategoryName(element, elementcategoriesById)]) || [];
     if (!suffix) continue;
-    const value = entry[`${uuid}_${suffix}`];
+    const value = entry[`${element.uuid}_${suffix}`];
     if (!keys) score += scoreOf(value);
     else for (const record of (value ?? []) as Record<string, unknown>[]) for (const key of keys) score += scoreOf(record?.[key]);
   }

@@ -5,6 +5,7 @@ import { computed, loadResource, onScopeEnd } from '../../../binding/screen';
 import { inject } from '../../../framework/injectables';
 import { lazyModule } from '../../../framework/modules';
 import type { ListElement, ListEntry, Uuid } from '../../../shared/records';
+import { getElementCategoryName } from '../../../shared/utils/elementCategoryName';
 import { getEntryValue } from '../../../shared/utils/entries/entryValue';
 import { findByResourceTag, getTaskData, isTaskDone } from '../../../shared/utils/entries/tasks';
 import { followTree } from '../../followTree';
@@ -35,7 +36,7 @@ lazyModule('tavrin.viewModi.outline').factory(
       const followRole = (tag: string) => computed(root, [listElements$], (elements) => findTagged(elements, tag));
       const findTree = (elements: readonly ListElement[]) =>
         findTagged(elements, 'subpages') ??
-        elements.find(({ elementcategory }) => TavrinStore.getEcMap()[elementcategory]?.name === 'Subentries');
+        elements.find((element) => getElementCategoryName(element, TavrinStore.getEcMap()) === 'Subentries');
       const findPrimary = (elements: readonly ListElement[]) => elements.find(({ isPrimary }) => isPrimary);
       const subentriesElement$ = computed(root, [listElements$], findTree);
       const primaryElement$ = computed(root, [listElements$], findPrimary);

@@ -2,6 +2,7 @@ import { mapValues } from 'lodash-es';
 import type { Injector } from '../../../framework/injectables';
 import { moment } from '../../../shared/dateTime';
 import type { ElementCategoryName, ListElement } from '../../../shared/records';
+import { getElementCategoryName } from '../../../shared/utils/elementCategoryName';
 import {
   kelbroUiCategoriesInList,
   kelbroUiDateInList,
@@ -71,5 +72,5 @@ const makers: Record<ElementCategoryName, ($injector: Injector) => CellEditor> =
 export function makeCellEditors($injector: Injector) {
   const editors = mapValues(makers, (make) => make($injector));
   const categories = $injector.get('TavrinStore').getEcMap();
-  return ({ elementcategory }: ListElement): CellEditor => editors[categories[elementcategory]?.name] ?? kelbroUiStaticInList;
+  return (element: ListElement): CellEditor => editors[getElementCategoryName(element, categories)] ?? kelbroUiStaticInList;
 }

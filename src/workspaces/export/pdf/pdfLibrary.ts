@@ -3,6 +3,7 @@ import { inject } from '../../../framework/injectables';
 import { lazyModule } from '../../../framework/modules';
 import { activityTypes } from '../../../shared/constants/activities';
 import type { Activity } from '../../../shared/records';
+import { getElementCategoryName } from '../../../shared/utils/elementCategoryName';
 import type { ListPdfOptions } from '../../contracts';
 import { getChecklistsText, getShownElements, loadAllPages, pageSize } from './listTable';
 import { type PdfColumn, writePdf } from './writePdf';
@@ -62,7 +63,7 @@ lazyModule('tavrin.list.export').factory(
         ]);
         const elements = getShownElements(allElements, options).map((element) => ({
           element,
-          category: ecMap[element.elementcategory].name,
+          category: getElementCategoryName(element, ecMap),
         }));
         const commentsByEntry = groupBy(comments, 'listEntryId');
 
