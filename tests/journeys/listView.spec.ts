@@ -1,6 +1,7 @@
 import type { Browser, Page } from '@playwright/test';
+import { viewTypes } from '../../src/shared/constants/views';
 import { expect, test } from '../fixtures/journey';
-import { makeEntry, makeField, makeList, shareList, type TestList } from '../fixtures/lists';
+import { makeEntry, makeField, makeList, makeView, shareList, type TestList } from '../fixtures/lists';
 import { addLine, details, openAs, pasteLines, phone, signIn, titles } from '../fixtures/screens';
 import { signUp, type TestUser } from '../fixtures/service';
 import { delaySdk, holdLoads } from '../fixtures/slowSdk';
@@ -168,6 +169,14 @@ test.describe('on a phone', () => {
     await page.keyboard.type('Milk');
     await page.keyboard.press('Enter');
     await expect(titles(page)).toHaveText(['Milk', 'Bread']);
+  });
+
+  test('a long name of the view leaves room for the filter and the members', async ({ page, service }) => {
+    const ada = await signUp(service, 'Ada');
+    const list = await makeList(ada);
+    await openAs(page, ada, await makeView(ada, list, viewTypes.LIST, 'Everything that the exhibition needs before winter'));
+    await expect(page.locator('tavrin-list-filter-toggle button').first()).toBeInViewport({ ratio: 1 });
+    await expect(page.locator('tavrin-list-users-dialog-toggle button')).toBeInViewport({ ratio: 1 });
   });
 
   test('a card that is held to drag it keeps its look', async ({ page, service }) => {
