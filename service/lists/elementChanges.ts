@@ -30,6 +30,7 @@ import {
   text,
   uuid,
 } from '../http/parameters';
+import { type DefaultName, defaultName } from './defaultNames';
 import { settleFormula } from './elementFormulas';
 import { categoriesById, categoryOf, elements, findElement, options } from './elements';
 import { givenTag } from './resourceTags';
@@ -231,7 +232,7 @@ export function deleteElement(element: ListElement): void {
   elements.remove(element.id);
 }
 
-const systemFields: Partial<Record<ElementCategory['name'], string>> = {
+const systemFields: Partial<Record<ElementCategory['name'], DefaultName>> = {
   Created_at: 'Created at',
   Updated_at: 'Changed at',
   Deprecated_at: 'Removed at',
@@ -240,10 +241,10 @@ const systemFields: Partial<Record<ElementCategory['name'], string>> = {
   Deprecated_by: 'Removed by',
 };
 
-const titleField: NewElement = { name: 'Title', elementcategory: 1 };
+const titleField = (): NewElement => ({ name: defaultName('Title'), elementcategory: 1 });
 
 /** Creates the fields of a new list. The first text field marked as primary, else the first text field, is the title. */
-export function makeFirstElements(list: List, given: readonly NewElement[] = [titleField]): void {
+export function makeFirstElements(list: List, given: readonly NewElement[] = [titleField()]): void {
   const texts = given.filter(({ elementcategory }) => categoriesById[elementcategory]?.name === 'Textfield');
   const title = texts.find(({ isPrimary }) => isPrimary) ?? texts[0];
   if (!title) throw failure('API_VALIDATION_FAILED', 'A list needs a text field for its titles.');
@@ -253,6 +254,6 @@ export function makeFirstElements(list: List, given: readonly NewElement[] = [ti
   });
   made.forEach(settleFormula);
   for (const { id, name, isStatic } of ELEMENT_CATEGORIES) {
-    if (isStatic) insertElement(list, { name: systemFields[name]!, elementcategory: id });
+    if (isStatic) insertElement(list, { name: defaultName(systemFields[name]!), elementcategory: id });
   }
 }

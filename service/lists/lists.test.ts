@@ -29,6 +29,27 @@ it('creates a workspace and a list with the default fields and views', async () 
   expect(await ask(eve, 'GET', 'users/me/workspacesWithLists')).toEqual([]);
 });
 
+it('names new fields, options and views in the language of the user', async () => {
+  const namesFor = async (settings: object, headers?: Record<string, string>) => {
+    await ask(eve, 'PUT', 'users/me/settings', settings);
+    const inPemmo = { 'tavrin-app-type': 'pemmo', ...headers };
+    const workspace = await ask(eve, 'POST', 'workspaces', { name: 'Home' }, inPemmo);
+    const list = await ask(eve, 'POST', `workspaces/${workspace.id}/lists`, { name: 'Shopping' }, inPemmo);
+    const elements = await ask(eve, 'GET', `lists/${list.id}/elements`);
+    const status = elements.find(({ elementcategory }: any) => elementcategory === 6);
+    const options = status.elementData.predefinedCategories;
+    return [...elements.slice(0, 2), status, ...options, ...(await ask(eve, 'GET', `users/me/lists/${list.id}/views`))].map(
+      ({ name }: any) => name,
+    );
+  };
+  expect(await namesFor({}, { 'accept-language': 'fr-CA,fr;q=0.9' })).toEqual(['Titre', 'Créé', 'Statut', 'À faire', 'Terminé', 'Liste']);
+  expect(await namesFor({ language: 'de' })).toEqual(['Titel', 'Erstellt', 'Status', 'Offen', 'Erledigt', 'Liste']);
+  expect(await namesFor({ language: 'en' })).toEqual(['Title', 'Created at', 'Status', 'To do', 'Done', 'List']);
+  expect(await ask(eve, 'GET', 'users/me/views/preferred?viewType=15')).toMatchObject({ name: 'Today' });
+  await ask(eve, 'PUT', 'users/me/settings', { language: 'ru' });
+  expect(await ask(eve, 'GET', 'users/me/views/preferred?viewType=21')).toMatchObject({ name: 'Столбчатая диаграмма' });
+});
+
 it('keeps the options of a field with their ids and order, also removed ones', async () => {
   const workspace = await ask(ada, 'POST', 'workspaces', { name: 'Work' });
   const list = await ask(ada, 'POST', `workspaces/${workspace.id}/lists-with-elements`, {

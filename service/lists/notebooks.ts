@@ -3,6 +3,7 @@ import { findByResourceTag } from '../../src/shared/utils/entries/tasks';
 import { may } from '../access/rights';
 import type { StoredUser } from '../db/tables';
 import { caller } from '../http/caller';
+import { type DefaultName, defaultName } from './defaultNames';
 import { changeElement, makeElement } from './elementChanges';
 import { categoryIdOf, findElement } from './elements';
 import { makeList } from './lists';
@@ -15,15 +16,15 @@ type ListValues = Parameters<typeof makeList>[1];
 
 const appType = 'quillory';
 const owned = (tag: string): ResourceTag[] => [{ appType, tag, isOwner: true }];
-const tagged = (name: string, tag: string) => ({ name, resourceTags: [{ appType, tag }] satisfies ResourceTag[] });
-const field = (name: string, tag: string, category: Parameters<typeof categoryIdOf>[0], elementData?: Record<string, unknown>) => ({
+const tagged = (name: DefaultName, tag: string) => ({ name: defaultName(name), resourceTags: [{ appType, tag }] satisfies ResourceTag[] });
+const field = (name: DefaultName, tag: string, category: Parameters<typeof categoryIdOf>[0], elementData?: Record<string, unknown>) => ({
   ...tagged(name, tag),
   elementcategory: categoryIdOf(category),
   elementData,
 });
 
 const makeTaskList = (workspace: StoredWorkspace) =>
-  makeList(workspace, { name: 'Tasks', iconClassNames: 'tvi tvi-to-do2', resourceTags: owned('tasks') }, [
+  makeList(workspace, { name: defaultName('Tasks'), iconClassNames: 'tvi tvi-to-do2', resourceTags: owned('tasks') }, [
     field('Title', 'title', 'Textfield'),
     field('Status', 'stage', 'Categories', {
       multiple: false,
@@ -34,7 +35,7 @@ const makeTaskList = (workspace: StoredWorkspace) =>
     field('Notes', 'notes', 'Textfield'),
   ]);
 
-function addReferences(notes: List, target: List, [name, tag]: [string, string], [mirrorName, mirrorTag]: [string, string]) {
+function addReferences(notes: List, target: List, [name, tag]: [DefaultName, string], [mirrorName, mirrorTag]: [DefaultName, string]) {
   const { elementData } = makeElement(notes, field(name, tag, 'References', { childListUUID: target.uuid, multiple: true }));
   if (!elementData.mirrorElementUUID) return;
   const mirror = findElement(target.id, elementData.mirrorElementUUID);
@@ -60,7 +61,7 @@ export function makeNotesList(workspace: StoredWorkspace, values: ListValues): L
 /** Creates the lists of a new workspace in the notes edition. */
 export function fillNotebook<Made extends StoredWorkspace>(workspace: Made): Made {
   if (!findByResourceTag([workspace], { appType, isOwner: true })) return workspace;
-  makeNotesList(workspace, { name: 'Notes' });
+  makeNotesList(workspace, { name: defaultName('Notes') });
   return { ...workspace, lists: visibleLists(caller().holder, workspace.id) };
 }
 

@@ -1,4 +1,5 @@
 import type { List } from '../../src/shared/records';
+import { type DefaultName, defaultName } from './defaultNames';
 import { changeElement, makeElement } from './elementChanges';
 import { categoryIdOf, elementsOf } from './elements';
 
@@ -12,7 +13,7 @@ export function addTaskFields(list: List): void {
   const hasStage = elementsOf(list.id).some(({ resourceTags }) => resourceTags?.some(({ tag }) => tag === 'stage'));
   if (hasStage) return;
 
-  const tagged = (name: string, tag: string) => ({ name, resourceTags: [{ appType, tag }] });
+  const tagged = (name: DefaultName, tag: string) => ({ name: defaultName(name), resourceTags: [{ appType, tag }] });
   const stages = [tagged('To do', 'todo'), ...(appType === 'corvano' ? [tagged('In progress', 'inProgress')] : []), tagged('Done', 'done')];
   const fields = [
     {

@@ -5,6 +5,7 @@ import { table } from '../db/database';
 import { bySortOrder } from '../db/sortOrder';
 import { caller } from '../http/caller';
 import { failure } from '../http/errors';
+import { type DefaultName, defaultName } from './defaultNames';
 import { categoryOf, elementsOf } from './elements';
 
 export const views = table<View>('views', {
@@ -42,7 +43,7 @@ export function withFormOfSubmitter(list: List, holder: Holder): List {
 }
 
 /** Default names of views. */
-const names: Partial<Record<ViewType, string>> = {
+const names: Partial<Record<ViewType, DefaultName>> = {
   [CODES.viewTypes.TABLE]: 'Table',
   [CODES.viewTypes.GRAPH]: 'Chart',
   [CODES.viewTypes.CALENDAR]: 'Calendar',
@@ -90,7 +91,7 @@ export function makeView(owner: Place | { userId: number }, { uuid, type, name, 
     ...values,
     ...(type === CODES.viewTypes.TABLE && 'listId' in owner && isEmpty(values.settings) && { settings: hideSystemFields(owner.listId) }),
     type,
-    name: name ?? names[type] ?? 'View',
+    name: name ?? defaultName(names[type] ?? 'View'),
     sortOrder: last + 1,
     ...owner,
   });

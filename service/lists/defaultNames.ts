@@ -1,0 +1,73 @@
+import { caller } from '../http/caller';
+
+/** The texts with the translations of these names. Clients show the same texts elsewhere. */
+const textIds = {
+  Agenda: 'USER_VIEW_NAMES.USER_AGENDA',
+  All: 'USER_VIEW_NAMES.USER_ALL',
+  'Assigned to': 'NEW_LIST_TEMPLATE.ELEMENTS.ASSIGNED_TO',
+  'Assigned to me': 'ASSIGNED_TO_ME',
+  'Bar chart': 'USER_VIEW_NAMES.USER_GROUPED_BAR_CHART',
+  Blocks: 'OUTLINE.BLOCKS',
+  Board: 'VIEW_MODI.KANBAN',
+  Calendar: 'VIEW_MODI.CALENDAR',
+  'Changed at': 'ELEMENTCATEGORIES.UPDATED_AT',
+  'Changed by': 'ELEMENTCATEGORIES.UPDATED_BY',
+  Chart: 'WIDGETS.CHART',
+  'Created at': 'ELEMENTCATEGORIES.CREATED_AT',
+  'Created by': 'ELEMENTCATEGORIES.CREATED_BY',
+  Dashboard: 'USER_VIEW_NAMES.USER_WIDGETS',
+  'Diary date': 'OUTLINE.DIARY_DATE',
+  Done: 'NEW_LIST_TEMPLATE.STAGE_CATEGORIES.DONE',
+  'Due date': 'NEW_LIST_TEMPLATE.ELEMENTS.DUE_DATE',
+  Files: 'ELEMENTCATEGORIES.FILES',
+  Form: 'VIEW_MODI.FORM',
+  Hierarchy: 'VIEW_MODI.HIERARCHY',
+  'In progress': 'NEW_LIST_TEMPLATE.STAGE_CATEGORIES.IN_PROGRESS',
+  List: 'VIEW_MODI.LIST',
+  'Mind map': 'VIEW_MODI.MINDMAP',
+  Notes: 'NEW_LIST_TEMPLATE.ELEMENTS.NOTES',
+  Outline: 'VIEW_MODI.OUTLINE',
+  Pages: 'WIKI_VIEW.PAGES',
+  'Pie chart': 'USER_VIEW_NAMES.USER_GROUPED_PIE_CHART',
+  'Referenced by': 'OUTLINE.GRAPH.INCOMING',
+  References: 'ELEMENTCATEGORIES.REFERENCES',
+  'Removed at': 'ELEMENTCATEGORIES.DEPRECATED_AT',
+  'Removed by': 'ELEMENTCATEGORIES.DEPRECATED_BY',
+  'Resource planning': 'USER_VIEW_NAMES.USER_RESOURCE_PLANNING',
+  Status: 'WIDGETS.STATUS',
+  Table: 'VIEW_MODI.TABLE',
+  Tags: 'TASK_TAGS',
+  Tasks: 'TASKS',
+  Timeline: 'VIEW_MODI.GANTT',
+  Title: 'NEW_LIST_TEMPLATE.ELEMENTS.TITLE',
+  'To do': 'NEW_LIST_TEMPLATE.STAGE_CATEGORIES.TODO',
+  Today: 'USER_VIEW_NAMES.USER_TODAY',
+  'Verified at': 'OUTLINE.COLUMNS.VERIFIED',
+  View: 'VIEW',
+} as const;
+
+export type DefaultName = keyof typeof textIds;
+
+/** Not parsed until a user needs the language. */
+const files = import.meta.glob<string>('../../localization/*/texts.json', { eager: true, query: '?raw', import: 'default' });
+const namesByLanguage = new Map<string, Partial<Record<DefaultName, string>>>();
+
+function namesIn(language: string): Partial<Record<DefaultName, string>> {
+  const known = namesByLanguage.get(language);
+  if (known) return known;
+  const file = files[`../../localization/${language}/texts.json`];
+  if (!file) return {};
+  const texts: Record<string, string> = JSON.parse(file);
+  const names = Object.fromEntries(Object.entries(textIds).map(([name, id]) => [name, texts[id]]));
+  namesByLanguage.set(language, names);
+  return names;
+}
+
+/**
+ * Translates the name of a field, option or view that the server creates. The name is stored, because users may change it, so the
+ * language of the user who causes its creation decides.
+ */
+export function defaultName(name: DefaultName): string {
+  const { user, language } = caller();
+  return namesIn((user?.settings.language ?? language).slice(0, 2).toLowerCase())[name] ?? name;
+}
