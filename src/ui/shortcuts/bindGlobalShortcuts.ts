@@ -3,6 +3,9 @@ import { inject } from '../../framework/injectables';
 import { jQuery } from '../../framework/jquery';
 import { runBlock } from '../../framework/runBlocks';
 
+/** A question has to be answered before the page behind it changes. */
+const isQuestionOpen = () => document.querySelector('.tavrin-ui-dialog-window--alert:not(.tavrin-ui-dialog-window--leave)') !== null;
+
 /** This runs before any screen exists, so the handlers below only receive keys that no screen uses. */
 export const bindGlobalShortcuts = inject(
   [
@@ -59,11 +62,11 @@ export const bindGlobalShortcuts = inject(
       },
       UNDO(event) {
         event.preventDefault();
-        void runWithToast('undo');
+        if (!isQuestionOpen()) void runWithToast('undo');
       },
       REDO(event) {
         event.preventDefault();
-        void runWithToast('redo');
+        if (!isQuestionOpen()) void runWithToast('redo');
       },
     };
 

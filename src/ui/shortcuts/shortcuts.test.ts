@@ -182,6 +182,19 @@ test('an open dialog blocks the keys of the view behind it, except global ones',
   expect(list.seen).toEqual(['SELECT']);
 });
 
+test('nothing is undone behind an open question', async () => {
+  const { press, bind, calls, open, settle, closed } = start();
+  await bind();
+  open({ mode: 'alert' });
+  await settle();
+  expect(press('Ctrl+Z').isUsed).toBe(true);
+  expect(calls.undo).not.toHaveBeenCalled();
+  press('Escape');
+  await closed();
+  press('Ctrl+Z');
+  expect(calls.undo).toHaveBeenCalledOnce();
+});
+
 test('undo shows whether it was successful', async () => {
   const { bind, press, calls, toasts, digest } = start();
   await bind();
