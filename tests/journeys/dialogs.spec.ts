@@ -33,7 +33,8 @@ test('an invited user chooses a password and signs in with it', async ({ page, s
   await expect(dialog(page, 'Password')).toContainText('8 characters');
   await expectAccessible(page);
 
-  await page.goto(String(await mailedLink(service, email, '/organization-invite')));
+  const link = String(await mailedLink(service, email, '/organization-invite'));
+  await page.goto(link);
   const invitation = dialog(page, 'Accept the invitation');
   const [password, repetition] = ['Choose your password', 'Repeat the password'].map((name) => invitation.getByRole('textbox', { name }));
   await password.fill('short');
@@ -48,6 +49,10 @@ test('an invited user chooses a password and signs in with it', async ({ page, s
   await repetition.fill('engine1843');
   await button(page, 'Continue').click();
   await expect(page.getByLabel('E-mail or user name')).toHaveValue(email);
+  // the link works once, and then leads to the sign-in
+  await page.goto(link);
+  await expect(page.getByText('This link might have been disabled or was used already.')).toBeVisible();
+  await page.getByLabel('E-mail or user name').fill(email);
   await dialog(page, 'Sign in').getByRole('textbox', { name: 'Password' }).fill('engine1843');
   await page.keyboard.press('Enter');
   await expect(page.locator('body')).toHaveClass(/tavrin-is-on-homescreen/);

@@ -19,8 +19,8 @@ lazyModule('tavrin.dialogs')
   .factory(
     'OrganizationInviteDialog',
     inject(
-      ['$state', '$translate', 'TavrinRest', 'TavrinStore', 'TavrinUiDialogService'],
-      ($state, $translate, TavrinRest, TavrinStore, TavrinUiDialogService) =>
+      ['$state', '$translate', 'TavrinRest', 'TavrinStore', 'TavrinUiDialogService', 'ToastService'],
+      ($state, $translate, TavrinRest, TavrinStore, TavrinUiDialogService, ToastService) =>
         ({ hash, userShortId }) =>
           TavrinUiDialogService.createDialog({
             title: $translate.instant('ORGANIZATION_INVITE'),
@@ -29,8 +29,13 @@ lazyModule('tavrin.dialogs')
             templateUrl: '/lazy-modules/tavrin.dialogs/organization-invite-dialog',
             controller: inject(['$dialog', '$scope'], ($dialog, $scope) => {
               const invitation$ = ObservableValue<Invitation | null>(null);
-              // if this fails, the page only shows less; an expired link is reported when the password is sent
-              TavrinRest.get<Invitation>(path`organization-invites/${userShortId}/${hash}`).then(invitation$.setValue, () => {});
+              TavrinRest.get<Invitation>(path`organization-invites/${userShortId}/${hash}`).then(invitation$.setValue, (failure) => {
+                const { code, description: message } = errorOf(failure) ?? {};
+                // after any other failure, the page only shows less
+                if (code !== TavrinErrorCodes.HASH_INVALID.code) return;
+                ToastService.create({ type: ToastService.ERROR, message, showOkayButton: true });
+                $dialog.cancel();
+              });
               const { password$, confirmation$, errorMessage$ } = expose($scope, {
                 invitation$,
                 password$: ObservableValue(''),
