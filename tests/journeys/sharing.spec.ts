@@ -146,6 +146,7 @@ test.describe(() => {
     await row(page, 'Publish the list').click();
     await row(page, 'Published').click();
     await button(page, 'Publish').click();
+    await expect(row(page, 'Role of visitors')).not.toHaveAttribute('disabled');
     await row(page, 'Role of visitors').click();
     await row(page, 'Contributor').click();
     await button(page, 'Save').click();

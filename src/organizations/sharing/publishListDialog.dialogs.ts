@@ -42,7 +42,6 @@ lazyModule('tavrin.dialogs').factory(
             const model = TavrinStore.list({ id: listId });
             const list$ = followResource($scope, model, list);
             const may = followRights($scope, TavrinStore, { listId, workspaceId: list.workspaceId });
-            const canChangeAccess$ = may('assignRolesInList');
             const canToggle$ = computed(
               $scope,
               [list$, may('publishList'), may('unpublishList')],
@@ -52,6 +51,12 @@ lazyModule('tavrin.dialogs').factory(
             // A change of the role is visible in the access at once, but in the list only after the server's push.
             const { accesses$, load } = followAccesses($scope, TavrinStore.listAccesses({ listId }));
             load();
+            // the server creates the access when it publishes the list
+            const canChangeAccess$ = computed(
+              $scope,
+              [may('assignRolesInList'), accesses$],
+              (mayAssign, held) => mayAssign && held.some(isPublicAccess),
+            );
             const publicRole$ = computed($scope, [list$, accesses$], ({ publicAccess }, held) =>
               publicAccess ? findRole((held.find(isPublicAccess) ?? publicAccess).roleId) : undefined,
             );
@@ -97,10 +102,9 @@ lazyModule('tavrin.dialogs').factory(
                   alreadyReported,
                 );
               },
-              async PublicAccessDetailsDialog() {
-                if (!canChangeAccess$.getValue() || !list$.getValue().publicAccess) return null;
-                const access = (await TavrinStore.listAccesses({ listId }).load()).find(isPublicAccess);
-                return access ? ListAccessDetailsDialog({ list: list$.getValue(), access }) : null;
+              PublicAccessDetailsDialog() {
+                const access = accesses$.getValue().find(isPublicAccess);
+                return access && canChangeAccess$.getValue() ? ListAccessDetailsDialog({ list: list$.getValue(), access }) : null;
               },
               ListViewsPublicVisibilityDialog: () => ListViewsPublicVisibilityDialog({ privateViews$ }),
               openPreviewDialog() {
