@@ -321,6 +321,9 @@ test('resizes, moves, hides, sorts and filters columns, and keeps these settings
   await page.mouse.move(600, 300);
   await page.mouse.wheel(2000, 0);
   await page.getByRole('button', { name: 'Add a field' }).click();
+  // axe-core does not report white text on white
+  const hint = dialog.locator('.tavrin-ui-list__rows', { hasText: 'Everything here can be changed later.' });
+  await expect(hint).not.toHaveCSS('background-color', 'rgba(0, 0, 0, 0)');
   await dialog.getByLabel('Name', { exact: true }).fill('Lender');
   await dialog.getByRole('button', { name: 'Create' }).click();
   await dialogHasClosed(page);
