@@ -28,7 +28,8 @@ export interface ValueDialogs {
   /** With `isQuickEdit`, plain text on a single line is edited without a header. */
   text(target: ValueTarget & { text: string; textType: TextType; isFullScreen?: boolean; isQuickEdit?: boolean }): OpenValueDialog;
   link(target: ValueTarget & { link: string }): OpenValueDialog;
-  number(target: ValueTarget & { number: number | null }): OpenValueDialog;
+  /** Also takes the first character of a number. */
+  number(target: ValueTarget & { number: number | string | null }): OpenValueDialog;
   date(target: ValueTarget): OpenValueDialog;
   categories(target: ValueTarget): OpenValueDialog;
   /** For persons, files, references, subentries and dependencies, whose value controls save each change themselves. */

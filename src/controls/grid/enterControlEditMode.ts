@@ -24,6 +24,8 @@ lazyModule('tavrin.controls.grid').factory(
         }),
       Link: () => dialogs.link({ ...target, link: (getEntryValue(listEntry, listElement, 'link') ?? '') + typed }),
       Number() {
+        // A number may also begin with its sign or separator. The keys that follow go into the input.
+        if (/^[-.,]$/.test(typed)) return dialogs.number({ ...target, number: typed });
         const number = Number.parseFloat(typed || String(getEntryValue(listEntry, listElement, 'number')));
         return dialogs.number({ ...target, number: Number.isFinite(number) ? number : null });
       },

@@ -67,6 +67,11 @@ test('enterControlEditMode starts with the typed character; Enter saves the valu
   await userEvent.keyboard('1,5{Enter}');
   await stored('Number', 'number').toBe(71.5);
   await expect.element(dialog).not.toBeInTheDocument();
+  edit('Number', '-');
+  await expect.element(dialog.getByRole('textbox')).toHaveFocus();
+  await userEvent.keyboard('3{Enter}');
+  await stored('Number', 'number').toBe(-3);
+  await expect.element(dialog).not.toBeInTheDocument();
 
   edit('Link', '/');
   await expect.element(dialog.getByRole('textbox')).toHaveValue('a.example/');

@@ -78,6 +78,28 @@ test('text typed into an empty cell is kept when the row arrives again without i
   await expect.poll(async () => (await ask(app.user, 'GET', `lists/${list.id}/entries/${entry.id}`))[`${notes.uuid}_text`]).toBe('Four');
 });
 
+test('a number with separators of thousands can be typed into a selected cell', async () => {
+  const list = await makeList(app.user, { titles: ['Nails'] });
+  const price = await makeField(app.user, list, 'Price', 'Number');
+  const [entry] = await ask(app.user, 'POST', `lists/${list.id}/entries/filter`, { filter: null });
+  await app.open(await makeView(app.user, list, listViewModi.TABLE, 'Table'));
+  await userEvent.click(page.getByRole('gridcell', { name: 'Nails' }));
+  const cell = () => document.querySelector(`[role="gridcell"][list-element-uuid="${price.uuid}"]`);
+  const saved = async () => (await ask(app.user, 'GET', `lists/${list.id}/entries/${entry.id}`))[`${price.uuid}_number`];
+  async function type(keys: string) {
+    await userEvent.keyboard('{Escape}{ArrowRight}');
+    await expect.poll(() => cell()?.classList.contains('tavrin-collection-control-selected')).toBe(true);
+    await userEvent.keyboard(`${keys}{ArrowLeft}`);
+    await expect.poll(() => cell()?.classList.contains('tavrin-collection-control-selected')).toBe(false);
+  }
+  await type('1,234.50');
+  await expect.poll(saved).toBe(1234.5);
+  // not a number: the cell keeps its value
+  await type('7,654,3');
+  await type('');
+  expect([cell()?.textContent?.trim(), await saved()]).toEqual(['1,234.50', 1234.5]);
+});
+
 test('a dialog that is reopened immediately starts with the saved value, and saves nothing by itself', async () => {
   const list = await makeList(app.user, { titles: ['Nails'] });
   const [notes, due] = [await makeField(app.user, list, 'Notes', 'Textfield'), await makeField(app.user, list, 'Due', 'Date')];

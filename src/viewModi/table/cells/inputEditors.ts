@@ -104,10 +104,13 @@ export function kelbroUiNumbertextfieldInList($injector: Injector): CellEditor {
         return input !== null;
       }
       const typed = cell.typed + input;
-      if (!/^-?\d*[.,]?\d*$/.test(typed)) return false;
-      cell.typed = typed;
+      // Separators of thousands are allowed: without them, "1.234,50" would become 1.2345.
+      if (!/^-?[\d.,]*$/.test(typed)) return false;
       const number = /\d/.test(typed) ? parse(cell, typed.replace(/^(-?)(?=[.,])/, '$10')) : undefined;
-      if (number !== undefined) cell.change({ number });
+      // Unfinished input such as "1.234.5" must not save the number that it began with.
+      if (number === undefined) cell.dropChanges();
+      cell.typed = typed;
+      cell.change(number === undefined ? {} : { number });
       return false;
     },
   };
