@@ -50,7 +50,6 @@ lazyModule('tavrin.auth.password-protected-access').factory(
             expose($scope, {
               currentUser$: AuthenticationService.currentUser$,
               password$,
-              isPasswordVisible$: ObservableValue(false),
               errorMessage$,
               authenticate,
               logout: () => AuthenticationService.logout().then(() => $window.location.reload(), showError),

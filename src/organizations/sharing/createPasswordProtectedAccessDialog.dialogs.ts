@@ -62,7 +62,6 @@ lazyModule('tavrin.dialogs').factory(
               list,
               name$,
               password$,
-              isPasswordShown$: ObservableValue(false),
               role$,
               expiryOption$,
               elementRestrictions$,
