@@ -51,7 +51,10 @@ export function makeTexts($injector: Injector): AutomationTexts {
     getListContextForStep(parameters) {
       const listId = getListIdFromStep(parameters);
       if (listId === null) return null;
-      return $translate.instant('AUTOMATION_IN_LIST', { list: $injector.get('SharedAppLogic').getListName(listsById$.getValue()[listId]) });
+      const list = listsById$.getValue()[listId];
+      const name = $injector.get('SharedAppLogic').getListName(list);
+      // the name of a missing list says that it was not found
+      return list ? $translate.instant('AUTOMATION_IN_LIST', { list: name }) : name;
     },
 
     getAutomationDescription(automation) {
