@@ -4,7 +4,7 @@ import type { Activity, User } from '../../shared/records';
 import { escapeHtml, escapeHtmlAndAngular, escapeMarkup } from '../../shared/utils/html';
 import { shorten } from '../../shared/utils/text';
 import type { ChatInput } from '../contracts';
-import { type CommentTools, maxMessageLength, quotedValues } from './comments';
+import { type CommentTools, getQuotedValues, maxMessageLength, quote } from './comments';
 import { getTranslateIdHead, isComment } from './place';
 
 const entryWrap = ['<span class="tavrin-color-primary">#', '</span>'] as const;
@@ -25,7 +25,7 @@ export function makeChatMessages($injector: Injector, { listEntry$, list$, works
       translateIdHead: getTranslateIdHead(mode),
       defaultValues: $injector.get('TavrinActivityService').getFormatterDefaults(list$.getValue()),
       wrapValues: {
-        ...quotedValues,
+        ...getQuotedValues($injector),
         entry: entryWrap,
         user: [`<span style="color:${color}"><span class="tavrin-chat-author">`, '</span></span>'],
       },
@@ -40,7 +40,7 @@ export function makeChatMessages($injector: Injector, { listEntry$, list$, works
       return entryWrap.join(getDisplayStringContainer(title, entry.id, { list, maxLength: 50 }).displayString);
     }
     const name = list?.name ?? (chat.isPrivateChatWorkspace(workspace) ? undefined : workspace?.name);
-    return name && `“${escapeHtml(shorten(name, 50))}”`;
+    return name && quote($injector, escapeHtml(shorten(name, 50)));
   }
 
   return {

@@ -7,9 +7,22 @@ import type { WrapValues } from '../contracts';
 /** Longer messages are shortened until the user expands them. */
 export const maxMessageLength = 1000;
 
-export const quotedValues: WrapValues = Object.fromEntries(
-  ['added', 'removed', 'from', 'to', 'checklist', 'checklistItem'].map((name) => [name, ['“', '”']]),
-);
+/** The same quotation marks as in the translations. All other languages use those of English. */
+const quotationMarks: Partial<Record<string, [string, string]>> = {
+  de: ['„', '“'],
+  es: ['«', '»'],
+  fr: ['«\u00a0', '\u00a0»'],
+  it: ['«', '»'],
+  ja: ['「', '」'],
+  ru: ['«', '»'],
+};
+
+const getQuotationMarks = ($injector: Injector) => quotationMarks[$injector.get('getSelectedLanguage')()?.key ?? ''] ?? ['“', '”'];
+
+export const quote = ($injector: Injector, text: string): string => getQuotationMarks($injector).join(text);
+
+export const getQuotedValues = ($injector: Injector): WrapValues =>
+  Object.fromEntries(['added', 'removed', 'from', 'to', 'checklist', 'checklistItem'].map((name) => [name, getQuotationMarks($injector)]));
 
 export function makeCommentTools($injector: Injector) {
   const store = $injector.get('TavrinStore');

@@ -9,7 +9,7 @@ import { activityTypes } from '../../shared/constants/activities';
 import type { Activity, ValueChange } from '../../shared/records';
 import { escapeHtml, escapeMarkup } from '../../shared/utils/html';
 import { shorten } from '../../shared/utils/text';
-import { makeCommentTools, maxMessageLength, quotedValues } from '../chat/comments';
+import { getQuotedValues, makeCommentTools, maxMessageLength } from '../chat/comments';
 import { getTranslateIdHead } from '../chat/place';
 import type { ChatInput } from '../contracts';
 
@@ -66,7 +66,7 @@ lazyModule('tavrin.dialogs')
             detailed: Boolean(showFullActivity),
             withoutValues: hasDiff,
             wrapValues: {
-              ...quotedValues,
+              ...getQuotedValues($injector),
               user: [
                 '<span class="tavrin-activity-header"><span class="tavrin-activity-user">',
                 `</span> ${hideTimestamp ? '' : time}</span>`,
