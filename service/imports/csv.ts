@@ -1,5 +1,6 @@
 import Papa from 'papaparse';
 import { CODES, type CsvPreview, type List, type Uuid, type Workspace } from '../../src/shared/records';
+import { detectDelimiter } from '../../src/shared/utils/csvDelimiter';
 import { numberRows } from '../../src/shared/utils/csvRows';
 import { demand } from '../access/rights';
 import { makeEntries } from '../entries/changes';
@@ -30,8 +31,7 @@ function parseRows({ csvString, delimiter }: CsvSource) {
     errors,
     meta,
   } = Papa.parse<string[]>(csvString, {
-    delimiter: delimiter === 'automatic' ? '' : delimiter,
-    delimitersToGuess: [',', ';', '\t'],
+    delimiter: delimiter === 'automatic' ? detectDelimiter(csvString, [',', ';', '\t']) : delimiter,
     preview: MAXIMAL_ROWS + 2,
   });
   // a table of one column has no delimiter to detect

@@ -43,6 +43,7 @@ test('tables are parsed with any delimiter and quotes, with and without a worker
 
   const { parse } = serviceFor();
   expect((await parse(new Blob([new Uint8Array([0xc4, 0x2c, 0x31])]), { encoding: 'windows-1252' })).data).toEqual([['Ä', '1']]);
+  expect((await parse('a;b\nc;d\n\n', { skipEmptyLines: false })).data).toEqual([['a', 'b'], ['c', 'd'], [''], ['']]);
   expect((await parse('a,"b\nc,d')).errors).toMatchObject([{ type: 'Quotes' }]);
   await expect(parse(new Blob(['a']), { encoding: 'unknown' })).rejects.toThrow('encoding');
 });
