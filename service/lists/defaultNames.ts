@@ -25,6 +25,7 @@ const textIds = {
   'In progress': 'NEW_LIST_TEMPLATE.STAGE_CATEGORIES.IN_PROGRESS',
   List: 'VIEW_MODI.LIST',
   'Mind map': 'VIEW_MODI.MINDMAP',
+  'My notebook': 'OUTLINE.MY_NOTEBOOK',
   Notes: 'NEW_LIST_TEMPLATE.ELEMENTS.NOTES',
   Outline: 'VIEW_MODI.OUTLINE',
   Pages: 'WIKI_VIEW.PAGES',

@@ -71,5 +71,5 @@ export function makeFirstNotebook(user: StoredUser): void {
   const { organizationId } = user;
   if (findByResourceTag(workspacesWithLists(holder), { appType })) return;
   if (organizationId && !may(holder, 'createWorkspaceInOrganization', 'organization', organizationId)) return;
-  fillNotebook(makeWorkspace(user, { name: 'My notebook', organizationId, resourceTags: owned('notebook') }));
+  fillNotebook(makeWorkspace(user, { name: defaultName('My notebook'), organizationId, resourceTags: owned('notebook') }));
 }
