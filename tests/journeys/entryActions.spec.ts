@@ -104,6 +104,10 @@ test('makes an entry repeat, prints it without its scripts, and lists it under r
     [`${Notes.uuid}_textType`]: 'html',
     [`${Website.uuid}_link`]: 'https://example.com/"onmouseover="top.hacked=true',
   });
+  await ask(ada, 'POST', `users/me/lists/${list.id}/entries/${entry.uuid}/activities`, {
+    uuid: crypto.randomUUID(),
+    message: 'Two\nlines',
+  });
   await card(page, 'Entry 1').click();
 
   await details(page).getByText('Add a repetition').click();
@@ -130,7 +134,8 @@ test('makes an entry repeat, prints it without its scripts, and lists it under r
   await expect(dialog.getByRole('button', { name: 'Print' })).toBeVisible();
   await expectAccessible(page);
   const printed = dialog.frameLocator('iframe').locator('.print-list-entry');
-  await expect(printed).toContainText(/^Entry 1StageTo doAreaLoans.*Budget100\.00.*Bold$/);
+  await expect(printed).toContainText(/^Entry 1StageTo doAreaLoans.*Budget100\.00.*BoldComments.*: Two\s?lines$/);
+  await expect(printed.getByText('lines').locator('br')).toHaveCount(1);
   await expect(printed.locator('[onerror], [onmouseover]')).toHaveCount(0);
   await expect(printed.locator('h1')).toHaveCSS('margin', '0px');
 

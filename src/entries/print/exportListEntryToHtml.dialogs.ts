@@ -56,7 +56,7 @@ lazyModule('tavrin.dialogs').factory(
       function printComment({ userDisplayname, created_at, message, enrichments }: Activity) {
         const time = $filter<(timestamp: string) => string>('dateLocale')(created_at);
         const author = tag('span', {}, tag('b', {}, escapeMarkup(userDisplayname ?? '')), ` (${escapeMarkup(time)}): `);
-        const text = tag('span', {}, escapeMarkup(message ?? ''));
+        const text = tag('span', {}, escapeMarkup(message ?? '').replaceAll('\n', '<br>'));
         return div(
           '',
           author,
