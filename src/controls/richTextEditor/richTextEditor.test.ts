@@ -319,6 +319,19 @@ test('HTML: pasted paragraphs of word processors have no empty lines or black te
   await vi.waitFor(() => expect(editor.host.text).toContain('<img src="/files/screen.png" alt="screen.png">'));
 });
 
+test('HTML: list items copied from Word become nested lists without their typed markers', async () => {
+  const editor = await edit('html', '');
+  const item = (level: number, marker: string, text: string) =>
+    `<p class=MsoListParagraph style='text-indent:-18.0pt;mso-list:l0 level${level} lfo1'><![if !supportLists]><span
+    style='font-family:Symbol;mso-list:Ignore'>${marker}<span style='font:7.0pt "Times New Roman"'>&nbsp; </span></span><![endif]>${text}</p>\n`;
+  const [bullets, numbers] = [item(1, '·', 'a') + item(2, 'o', 'b') + item(1, '·', 'c'), item(1, '3.', 'd')];
+  paste(editor.find('.tavrin-html-editor__area'), { 'text/html': `${bullets}${numbers}<p>end</p>` });
+  await vi.waitFor(() => expect(editor.host.text).toContain('end'));
+  expect(editor.host.text.replace(/\s*<\/?div>\s*|\n/g, '')).toContain(
+    '<ul><li>a<ul><li>b</li></ul></li><li>c</li></ul><ol start="3"><li>d</li></ol><p>end</p>',
+  );
+});
+
 test('Markdown: files, embedded images and spreadsheet cells are pasted in different formats', async () => {
   const upload = vi.fn(async (file: File) => {
     if (file.name === 'bad.png') throw new Error('refused');

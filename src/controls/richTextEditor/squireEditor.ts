@@ -45,6 +45,35 @@ function dropColorsOfPage(root: ParentNode) {
     if (/^(?:#?0{6}|black|#?f{6}|white)$/i.test(element.getAttribute('color')!)) element.removeAttribute('color');
 }
 
+/** Word copies the items of a list as indented paragraphs, whose level and marker are in the style attributes. */
+function makeListsOfWordParagraphs(root: ParentNode) {
+  const styleOf = (element: Element) => element.getAttribute('style') ?? '';
+  let open: { list: Element; level: number }[] = [];
+  for (const paragraph of root.querySelectorAll('[style*="mso-list"]')) {
+    const level = Number(/mso-list:[^;]*\blevel(\d+)/i.exec(styleOf(paragraph))?.[1]);
+    const marker = [...paragraph.querySelectorAll('span')].find((span) => /mso-list:\s*ignore/i.test(styleOf(span)));
+    if (!level || !marker) continue;
+    const [, number] = /^\s*\(?(\w+)[.)]/.exec(marker.textContent ?? '') ?? [];
+    const name = number ? 'ol' : 'ul';
+    marker.remove();
+
+    if (open[0]?.list !== paragraph.previousElementSibling) open = [];
+    open = open.filter((each) => each.level < level || (each.level === level && each.list.localName === name));
+    const parent = open.at(-1);
+    if (parent?.level !== level) {
+      const list = document.createElement(name);
+      if (Number(number) > 1) list.setAttribute('start', number);
+      if (parent) parent.list.lastElementChild!.append(list);
+      else paragraph.before(list);
+      open.push({ list, level });
+    }
+    const item = document.createElement('li');
+    item.append(...paragraph.childNodes);
+    open.at(-1)!.list.append(item);
+    paragraph.remove();
+  }
+}
+
 const withoutText = 'iframe, link, meta, noscript, script, style, template, title, xml';
 
 /**
@@ -53,7 +82,10 @@ const withoutText = 'iframe, link, meta, noscript, script, style, template, titl
  */
 function readForeignMarkup(html: string, sanitize: Options['sanitize'], isPasted: boolean) {
   const { body } = new DOMParser().parseFromString(`<body>${withoutOfficeTags(restoreOriginals(html))}`, 'text/html');
-  if (isPasted) dropColorsOfPage(body);
+  if (isPasted) {
+    makeListsOfWordParagraphs(body);
+    dropColorsOfPage(body);
+  }
   for (const element of body.querySelectorAll(withoutText)) element.remove();
   const elements = [...body.querySelectorAll('*')];
   const names = new Set(elements.map(({ localName }) => localName));
