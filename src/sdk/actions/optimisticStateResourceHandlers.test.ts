@@ -158,6 +158,10 @@ describe('lists and workspaces', () => {
     await state.onListsArrived({ lists: [list(10, 1, removed), list(13, 99)], user: { id: 3 } as any });
     expect(formatEvents(events, 'id')).toEqual(['LIST added 13', 'LIST removed 10']);
     expect(inMemoryDb.getData().workspacesWithLists?.[0].lists.map(({ id }) => id)).toEqual([10, 12]);
+    events.length = 0;
+    // somebody else now owns the archived list
+    await state.onListsArrived({ lists: [list(10, 1, { ...removed, created_by: 4 })] });
+    expect(formatEvents(events, 'id')).toEqual(['LIST removed 10']);
   });
 });
 

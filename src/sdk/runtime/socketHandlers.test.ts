@@ -88,6 +88,11 @@ test.each<[string, SocketMessage, object[]]>([
     push('workspace', 'delete', workspace),
     [{ resource: 'WORKSPACE', identifiers: { id: 4 }, changes: { removed: workspace } }],
   ],
+  [
+    'an archived workspace with another owner',
+    push('workspace', 'update', { ...workspace, deprecated_at: '2026-01-01T00:00:00.000Z' }),
+    [{ resource: 'WORKSPACE', identifiers: { id: 4 }, changes: { removed: { id: 4 } } }],
+  ],
   ['a tag', push('tags', 'create', oil), [{ resource: 'USER_TAGS', userTags: [oil, coal] }]],
   ['an alarm', push('reminders', 'activate', { uuid: 'r' }), [{ resource: 'REMINDERS', changes: { activated: [{ uuid: 'r' }] } }]],
   ['notifications of another edition', push('notifications', 'create', [{ id: 1, appType: 'murmo' }]), []],
