@@ -451,7 +451,7 @@ test.describe('on a phone', () => {
     await expect(toggle).toHaveText('Prices <b>');
   });
 
-  test("the browser's Back button closes one dialog after another, then the entry and the list", async ({ page, service }) => {
+  test("the browser's Back button closes dialogs, the entry, the selection and the list one by one", async ({ page, service }) => {
     const ada = await signUp(service);
     const list = await makeList(ada, { titles: ['Milk'] });
     await openAs(page, ada, '/');
@@ -480,6 +480,13 @@ test.describe('on a phone', () => {
     await expect(openDialogs(page)).toHaveCount(1);
     await page.goBack();
     await expect(openDialogs(page)).toHaveCount(0);
+    await expect(page).toHaveURL(new RegExp(`/c/${list.shortId}`));
+
+    await page.getByRole('button', { name: 'Select entries' }).tap();
+    await page.locator('.tavrin-badge').tap();
+    await expect(page.getByText('1 selected')).toBeVisible();
+    await page.goBack();
+    await expect(page.getByText('1 selected')).toBeHidden();
     await expect(page).toHaveURL(new RegExp(`/c/${list.shortId}`));
     await page.goBack();
     await expect(page).toHaveURL(`${service.url}/`);

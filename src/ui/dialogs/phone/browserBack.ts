@@ -1,3 +1,4 @@
+import { backSteps$ } from '../../../binding/backSteps';
 import type { ReadOnlyObservableValue } from '../../../binding/contracts';
 import type { Injectables } from '../../../framework/injectables';
 import type { DialogConfig, OpenDialogContainer } from '../../contracts';
@@ -9,7 +10,7 @@ interface Options {
 
 /**
  * On phones, the browser's Back button closes the topmost dialog or its current page, instead of leaving the page below. The dialog
- * of a state closes with its state. Returns the listener for `popstate`.
+ * of a state closes with its state. Without a dialog, Back ends a mode of the page (`endOnBack`). Returns the listener for `popstate`.
  */
 export function closeDialogsOnBack({ $browser, openDialogContainers$ }: Options) {
   // Without the Navigation API, the direction is unknown. It is almost always one step back.
@@ -28,11 +29,13 @@ export function closeDialogsOnBack({ $browser, openDialogContainers$ }: Options)
    * Going back from the first page would leave the app, which a page cannot prevent. So a second history entry with the same URL is
    * added.
    */
-  openDialogContainers$.onChange(() => {
-    if (!entries?.currentEntry || !findTop()) return;
+  function stayInApp() {
+    if (!entries?.currentEntry || !(findTop() || backSteps$.getValue().length)) return;
     const previous = entries.entries()[getIndex() - 1];
     if (!previous?.sameDocument) history.pushState(history.state, '', location.href);
-  });
+  }
+  openDialogContainers$.onChange(stayInApp);
+  backSteps$.onChange(stayInApp);
 
   /**
    * The browser has already changed the URL. The dialog closes after the URL was restored, so that the router does not notice the
@@ -61,6 +64,7 @@ export function closeDialogsOnBack({ $browser, openDialogContainers$ }: Options)
     const controller = findTop();
     const pages = controller?.allDialogs$.getValue() ?? [];
     const page = pages.at(-1);
+    const endMode = controller ? undefined : backSteps$.getValue().at(-1);
     if (controller && page !== lastAsked && (pages.length > 1 || !page?.isOfState)) {
       event.stopImmediatePropagation();
       lastAsked = page;
@@ -74,6 +78,10 @@ export function closeDialogsOnBack({ $browser, openDialogContainers$ }: Options)
           else if (pages.length === 1) void controller.cancelDialog(pages[0], reason);
         },
       };
+      history.go(steps);
+    } else if (endMode) {
+      event.stopImmediatePropagation();
+      returning = { index: left.index, close: endMode };
       history.go(steps);
     } else if (left.url === location.href) {
       event.stopImmediatePropagation();
