@@ -141,6 +141,40 @@ it('keeps the actions before a failed one, stops after too many failures, and ru
   expect((await ask(ada, 'GET', rule.path)).automation.consecutiveErrorCount).toBe(1);
 });
 
+it('fails instead of clearing a field when a label, person or watched field that it names is gone', async () => {
+  const predefinedCategories = [{ name: 'Open' }, { name: 'Paid' }];
+  const list = await makeList(ada, [
+    { name: 'Stage', elementcategory: 6, elementData: { predefinedCategories } },
+    { name: 'Who', elementcategory: 14 },
+    { name: 'Note', elementcategory: 1 },
+  ]);
+  const { Stage, Who, Note } = list.byName;
+  const [open, paid] = Stage.elementData.predefinedCategories;
+  const { access } = await ask(ada, 'POST', `${list.path}/accesses`, { userUUID: await meet(ada, ben), roleId: 'listUser' });
+  const onTitle = steps.buildUpdatedEntryTrigger({ listId: list.id, elementUUIDs: [list.byName.Title.uuid] });
+  const rules = [
+    await automate(onTitle, change(list, { Stage: x.buildCategoriesElementValueExpression([paid.id]) })),
+    await automate(onTitle, change(list, { Who: x.buildPersonsElementValueExpression([ben.id]) })),
+    await automate(steps.buildUpdatedEntryTrigger({ listId: list.id, elementUUIDs: [Note.uuid] }), comment),
+  ];
+  const kept = { [`${Stage.uuid}_categories`]: [open.id], [`${Who.uuid}_persons`]: [ada.id] };
+  const entry = await list.add('Lamp', kept);
+
+  const elementData = { ...Stage.elementData, predefinedCategories: [open, { ...paid, deprecated_at: new Date().toISOString() }] };
+  await ask(ada, 'PUT', `${list.path}/elements/${Stage.id}`, { elementData });
+  await ask(ada, 'DELETE', `${list.path}/accesses/${access.uuid}`);
+  await ask(ada, 'DELETE', `${list.path}/elements/${Note.id}`);
+  await ask(ada, 'PUT', `${list.path}/entries/${entry.id}`, { [list.title]: 'Lamps' });
+  await settle();
+
+  expect((await list.byTitle()).Lamps).toMatchObject(kept);
+  expect(await Promise.all(rules.map(({ errors }) => errors()))).toEqual([
+    [expect.stringContaining('label')],
+    [expect.stringContaining('person')],
+    [expect.stringContaining('watches')],
+  ]);
+});
+
 it('rolls back an action that fails halfway', async () => {
   const list = await makeList(ada, [{ name: 'Waits', elementcategory: 19 }]);
   const entry = await list.add('Alone');

@@ -1,4 +1,5 @@
 /** Evaluates the expressions of a running automation. */
+import { difference } from 'lodash-es';
 import '../../src/shared/dateLocales';
 import {
   asExpression,
@@ -20,7 +21,7 @@ import {
   type AutomationExpression,
   CODES,
   type ElementCategoryName,
-  type ListElement,
+  type PredefinedCategory,
   type Stamp,
   type Uuid,
 } from '../../src/shared/records';
@@ -30,9 +31,10 @@ import { getEntryValue } from '../../src/shared/utils/entries/entryValue';
 import { getFormattedNumberText } from '../../src/shared/utils/numbers';
 import { visibleOf } from '../entries/responses';
 import { getEntry, getEntryByUuid, type StoredEntry, searchTextOf } from '../entries/store';
+import { checkValues } from '../entries/values';
 import { caller } from '../http/caller';
 import { categoryOf } from '../lists/elements';
-import { openList, stepFailure } from './places';
+import { type OpenList, openList, stepFailure } from './places';
 
 /** Each action can repeat the text of the one before it many times. */
 const MAXIMAL_TEXT_LENGTH = 100_000;
@@ -192,14 +194,33 @@ const evaluators: Partial<Record<ElementCategoryName, Evaluate>> = {
   Dependencies: typed(types.DEPENDENCIES_ELEMENT_VALUE, getDependenciesValue),
 };
 
-/** The values that an action writes, by their keys in an entry. */
-export function evaluatePrototype(entryPrototype: unknown, elements: readonly ListElement[], run: Run): Record<string, unknown> {
-  const values = getElementValues(entryPrototype).flatMap((elementValue) => {
+/** Writing an entry drops people who have left the list. That would clear the field, so the action fails instead. */
+function refuseLostPersons(values: Record<string, unknown>, kept: Record<string, unknown>): void {
+  for (const [key, value] of Object.entries(values)) {
+    if (key.endsWith('_persons') && difference(value as number[], kept[key] as number[]).length > 0)
+      throw stepFailure('A person that this action sets no longer has access to the list.');
+  }
+}
+
+/** The values that an action writes, by their keys in an entry. `before` is the entry that it changes. */
+export function evaluatePrototype(
+  entryPrototype: unknown,
+  { list, grant, elements }: OpenList,
+  run: Run,
+  before?: StoredEntry,
+): Record<string, unknown> {
+  const pairs = getElementValues(entryPrototype).flatMap((elementValue) => {
     const element = elements.find(({ uuid }) => uuid === constantText(elementValue?.elementUUID));
     if (!element) throw stepFailure('A field that this action sets is no longer in the list.');
     const evaluate = evaluators[categoryOf(element).name];
     if (!evaluate || !isValidExpression(elementValue.value)) throw unreadable();
-    return Object.entries(evaluate(elementValue.value, run)).map(([part, value]) => [`${element.uuid}_${part}`, value]);
+    const parts: { categories?: unknown[] } = evaluate(elementValue.value, run);
+    const isRemoved = ({ id, deprecated_at }: PredefinedCategory) => Boolean(deprecated_at) && parts.categories?.includes(id);
+    if (element.elementData.predefinedCategories?.some(isRemoved))
+      throw stepFailure('A label that this action sets has been removed from its field.');
+    return Object.entries(parts).map(([part, value]) => [`${element.uuid}_${part}`, value]);
   });
-  return Object.fromEntries(values);
+  const values = Object.fromEntries(pairs);
+  refuseLostPersons(values, checkValues(list, grant, values, before));
+  return values;
 }

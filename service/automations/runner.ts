@@ -22,14 +22,14 @@ const MILLISECONDS_PER_TURN = 200;
 const performers: Record<AutomationAction['type'], (inputs: AutomationInputs, run: Run) => StoredEntry> = {
   [actionTypes.CREATE_ENTRY](inputs, run) {
     const listId = getListIdFromStep({ step: { type: actionTypes.CREATE_ENTRY, inputs } });
-    const { list, grant, elements } = openList(listId, 'createListEntries');
-    return makeEntry(list, grant, evaluatePrototype(inputs.entryPrototype, elements, run));
+    const place = openList(listId, 'createListEntries');
+    return makeEntry(place.list, place.grant, evaluatePrototype(inputs.entryPrototype, place, run));
   },
   [actionTypes.UPDATE_ENTRY]({ entryIdentifiers, entryPrototype }, run) {
     const entry = evaluateEntry(entryIdentifiers, run);
-    const { list, grant, elements } = openList(entry.listId, 'updateListEntries');
+    const place = openList(entry.listId, 'updateListEntries');
     if (entry.deprecated_at) throw stepFailure('The entry is archived and cannot be changed.');
-    return changeEntry(list, grant, entry, evaluatePrototype(entryPrototype, elements, run));
+    return changeEntry(place.list, place.grant, entry, evaluatePrototype(entryPrototype, place, run, entry));
   },
   [actionTypes.DEPRECATE_ENTRY]({ entryIdentifiers }, run) {
     const entry = evaluateEntry(entryIdentifiers, run);

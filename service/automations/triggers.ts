@@ -63,6 +63,8 @@ export function fires(trigger: AutomationTrigger, { before, after }: EntryEvent)
 
   if (trigger.type === triggerTypes.UPDATED_ENTRY) {
     const watched = getWatchedElementUUIDs(trigger);
+    if (watched?.length && !elements.some(({ uuid }) => watched.includes(uuid)))
+      throw stepFailure('The fields that the trigger watches are no longer in the list.');
     const changed = before ? changedElementUUIDs(before, after) : [];
     return elements.some(({ uuid }) => changed.includes(uuid) && (!watched || watched.includes(uuid)));
   }

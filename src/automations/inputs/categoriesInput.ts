@@ -12,9 +12,15 @@ lazyModule('tavrin.automations').component('tavrinAutomationCategoriesElementVal
     ['$attrs', '$injector', '$scope', '$translate', 'tavrinLazyLoad'],
     ($attrs, $injector, $scope, $translate, { makeDialog }) => {
       const { element$, expression$, report } = bindValueInput($scope, $attrs, $injector);
-      const options$ = computed($scope, [element$], ({ elementData }) => (elementData.predefinedCategories ?? []) as PredefinedCategory[]);
-      const chosen$ = computed($scope, [expression$, options$], (expression, options) =>
-        getConstantArray<number>(expression?.categories).flatMap((id) => options.find((option) => option.id === id) ?? []),
+      const ids$ = computed($scope, [expression$], (expression) => getConstantArray<number>(expression?.categories));
+      // A label that was removed from the field stays visible here until the user replaces it.
+      const options$ = computed($scope, [element$, ids$], ({ elementData }, ids) =>
+        ((elementData.predefinedCategories ?? []) as PredefinedCategory[]).filter(
+          ({ id, deprecated_at }) => !deprecated_at || ids.includes(id),
+        ),
+      );
+      const chosen$ = computed($scope, [ids$, options$], (ids, options) =>
+        ids.flatMap((id) => options.find((option) => option.id === id) ?? []),
       );
 
       expose($scope, {

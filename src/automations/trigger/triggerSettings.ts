@@ -50,7 +50,14 @@ lazyModule('tavrin.automations')
               : $translate.instant('AUTOMATION_TRIGGER_UPDATED_ENTRY_WATCH_ALL_ELEMENTS'),
           ),
           selectedElementsSubtitle$: computed($scope, [elements$, watched$, selected$], (all, watched, selected) =>
-            all.length ? (watched ? selected : all).map(({ name }) => name).join(', ') : $translate.instant('AUTOMATION_SELECT_LIST'),
+            all.length
+              ? [
+                  ...(watched ? selected : all).map(({ name }) => name),
+                  ...Array(watched ? watched.length - selected.length : 0).fill(
+                    $translate.instant('LIST_ADD_ONS.ICAL_LINK.UNKNOWN_ELEMENT'),
+                  ),
+                ].join(', ')
+              : $translate.instant('AUTOMATION_SELECT_LIST'),
           ),
           getElementsDialog() {
             const options = elements$.getValue();
