@@ -15,7 +15,8 @@ const options = [
   ['NEW_LIST_TEMPLATE.STAGE_CATEGORIES.TODO', 'taskAddonTodoColor'],
   ['NEW_LIST_TEMPLATE.STAGE_CATEGORIES.DONE', 'taskAddonDoneColor'],
 ] as const;
-const categoriesOf = (element: ListElement | undefined) => element?.elementData?.predefinedCategories ?? [];
+const categoriesOf = (element: ListElement | undefined) =>
+  (element?.elementData?.predefinedCategories ?? []).filter(({ deprecated_at }) => !deprecated_at);
 
 lazyModule('tavrin.dialogs').factory(
   'TavrinTaskAddonDialog',
