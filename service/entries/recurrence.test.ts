@@ -1,6 +1,8 @@
 import { afterAll, beforeAll, expect, it, vi } from 'vitest';
 import type { TestService, TestUser } from '../../tests/fixtures/service';
+import { openDatabase } from '../db/database';
 import { ask, codeOf, connect, makeList, startWith, type TestList } from '../testing';
+import { recurrenceRules } from './recurrence';
 
 let service: TestService;
 let ada: TestUser;
@@ -64,6 +66,29 @@ it('creates the next entry at its time, and shows future ones in the calendar', 
 
   const ended = await ask(ada, 'DELETE', `${list.path}/recurrence/rules/${rule.id}`, { deprecateEntries: true });
   expect([ended.deprecated_at !== null, (await datesOf(list)).length]).toEqual([true, 1]);
+});
+
+it('continues when the list is restored after an occurrence was due', async () => {
+  const list = await makeList(ada, [{ name: 'Day', elementcategory: 4 }]);
+  const key = list.byName.Day.uuid;
+  const start = new Date(Date.now() - 2 * DAY + 1500).toISOString();
+  const entry = await list.add('Water', { [`${key}_date`]: start, [`${key}_hasTime`]: true });
+  const { id } = await ask(ada, 'POST', rulesOf(list, entry), daily);
+  await ask(ada, 'DELETE', list.path);
+  const database = openDatabase(service.folder);
+  const nextAt = () => database.transaction(() => recurrenceRules.get(id)!.nextAt);
+  await vi.waitFor(() => expect(nextAt()).toBe(new Date(Date.parse(start) + 3 * DAY).toISOString()), 10_000);
+  database.close();
+});
+
+it('keeps the last day of an entry over several days when daylight saving time ends', async () => {
+  const list = await makeList(ada, [{ name: 'Day', elementcategory: 4 }]);
+  const key = list.byName.Day.uuid;
+  const entry = await list.add('Trip', { [`${key}_date`]: '2025-10-18', [`${key}_endDate`]: '2025-10-20' });
+  const rule = { ...daily, frequency: 'weekly', timezone: 'Europe/Berlin' };
+  const { id } = await ask(ada, 'POST', rulesOf(list, entry), rule);
+  const next = await ask(ada, 'POST', `${list.path}/recurrence/rules/${id}/occurrences`, { sequence: 1 });
+  expect([next[`${key}_date`], next[`${key}_endDate`]]).toEqual(['2025-10-25', '2025-10-27']);
 });
 
 it('creates the next task when one is completed, based on its date, up to the given number', async () => {

@@ -1,5 +1,5 @@
 import { createRequire } from 'node:module';
-import { type Moment, moment } from '../../src/shared/dateTime';
+import { type Moment, type MomentInput, moment } from '../../src/shared/dateTime';
 import {
   type CalendarSource,
   CODES,
@@ -74,12 +74,16 @@ export function dateOfSequence(rule: RecurrenceRule, sequence: number): Moment |
 /** Formats a date as entries store it: as a day if the field has no time. */
 const written = (date: Moment, hasTime: boolean) => (hasTime ? date.toISOString() : date.format('YYYY-MM-DD'));
 
-/** Returns the values of a date field for another occurrence. The end date moves along. */
+/**
+ * Returns the values of a date field for another occurrence. The end date moves along. Its distance is that of the local times, so
+ * that it keeps its day and time when daylight saving time begins or ends in between.
+ */
 function movedDate(element: ListElement, entry: StoredEntry, date: Moment, timezone: string): Record<string, unknown> {
   const [from, end] = [getEntryValue(entry, element, 'date'), getEntryValue(entry, element, 'endDate')];
   const hasTime = Boolean(getEntryValue(entry, element, 'hasTime'));
-  const distance = from && end ? moment(end).diff(moment(from)) : 0;
-  const movedEnd = end ? moment.tz(date, timezone).add(distance, 'milliseconds') : null;
+  const toFloating = (value: MomentInput) => moment.tz(value, timezone).utc(true);
+  const distance = from && end ? toFloating(end).diff(toFloating(from)) : 0;
+  const movedEnd = end ? toFloating(date).add(distance, 'milliseconds').tz(timezone, true) : null;
   return toEntryValues(element, {
     date: written(date, hasTime),
     hasTime,
@@ -215,11 +219,13 @@ const MAXIMAL_AT_ONCE = 100;
 /** Creates the entries of all occurrences that are due. */
 export function makeDueOccurrences(): void {
   for (const rule of recurrenceRules.select('"deprecated_at" IS NULL AND "nextAt" <= ? LIMIT ?', now(), MAXIMAL_AT_ONCE)) {
-    const model = lists.get(rule.listId)?.deprecated_at === null && elements.get(rule.elementId)?.deprecated_at === null && modelOf(rule);
+    const isActive = lists.get(rule.listId)?.deprecated_at === null && elements.get(rule.elementId)?.deprecated_at === null;
+    const model = isActive && modelOf(rule);
     const { nextSequence, updated_at } = rule;
     if (model && !findOccurrence(rule, nextSequence)) makeOccurrence(rule, model, nextSequence, moment.tz(rule.nextAt, rule.timezone));
-    // without an entry to copy, the recurrence stops
-    recurrenceRules.update(rule.id, { ...(model ? next(rule, nextSequence + 1) : { nextAt: null }), updated_at });
+    // occurrences that become due while the list, the field or the entries are archived are skipped, so that the recurrence continues
+    // when they are restored
+    recurrenceRules.update(rule.id, { ...next(rule, nextSequence + 1), updated_at });
   }
 }
 
