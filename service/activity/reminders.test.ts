@@ -54,6 +54,8 @@ it('follows the date of its field, and can be postponed, completed and deleted',
   expect((await put({ timeToPostpone: 'forever' })).alarmDate).toBe(null);
   const checked_at = inTime(0);
   expect((await put({ reminder: { checked_at }, buildAlarmDates: false })).checked_at).toBe(checked_at);
+  const active = { alarmDate: before(moved, 3), isPostponement: false, checked_at: null };
+  expect(await put({ reminder: { offset: '3 hours' } })).toMatchObject(active);
   await ask(ada, 'DELETE', `reminders/${reminder.uuid}`);
   expect(await codeOf(ada, 'GET', `reminder/${reminder.uuid}`)).toBe('C2');
 });

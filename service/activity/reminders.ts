@@ -123,7 +123,14 @@ export function changeReminder(held: StoredReminder, user: StoredUser, change: R
   const changes: Partial<StoredReminder> = { ...values };
   if (held.elementId && offset && normalizeDurationString(offset) !== held.offset) {
     changes.offset = normalizeDurationString(offset);
-    if (buildAlarmDates) changes.alarmDate = demandFuture(ownAlarm({ ...held, offset: changes.offset }));
+    // a completed or postponed reminder is active again, as when its date moves
+    if (buildAlarmDates) {
+      Object.assign(changes, {
+        alarmDate: demandFuture(ownAlarm({ ...held, offset: changes.offset })),
+        isPostponement: false,
+        checked_at: null,
+      });
+    }
   }
   const wanted = change.alarmDate ?? (held.elementId ? undefined : given);
   if (wanted && wanted !== held.alarmDate) changes.alarmDate = demandFuture(wanted);
