@@ -299,7 +299,7 @@ test.each([
   expect(plain(editor.host.text)).toBe(plain(text));
 });
 
-test('HTML: pasted paragraphs of word processors have no empty lines or black text, and a screenshot is uploaded', async () => {
+test('HTML: pasted paragraphs of word processors have no empty lines or black text, and images are uploaded in their order', async () => {
   const upload = vi.fn(async ({ name }: File) => ({ id: 1, shortId: name, listId: 1, fileName: name }));
   const editor = await edit('html', '', upload);
   const area = editor.find('.tavrin-html-editor__area');
@@ -315,8 +315,14 @@ test('HTML: pasted paragraphs of word processors have no empty lines or black te
   ]);
   expect(editor.host.text.match(/[-\w]*(?:color|background): ?[^;"]+/g)).toEqual(['background-color:yellow', 'color:rgb(34, 34, 34)']);
 
-  paste(area, {}, [new File(['x'], 'screen.png', { type: 'image/png' })]);
-  await vi.waitFor(() => expect(editor.host.text).toContain('<img src="/files/screen.png" alt="screen.png">'));
+  const pictures = ['screen.png', 'second.png'];
+  paste(
+    area,
+    {},
+    pictures.map((name) => new File(['x'], name, { type: 'image/png' })),
+  );
+  const markup = pictures.map((name) => `<img src="/files/${name}" alt="${name}">`).join('');
+  await vi.waitFor(() => expect(editor.host.text).toContain(markup));
 });
 
 test('HTML: list items copied from Word become nested lists without their typed markers', async () => {

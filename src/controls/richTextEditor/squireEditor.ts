@@ -151,18 +151,20 @@ export function makeSquireEditor(root: HTMLElement, { html, sanitize, onChange, 
     const { clipboardData } = (event as CustomEvent<{ clipboardData: DataTransfer }>).detail;
     const markup = clipboardData.getData('text/html');
     if (markup) editor.insertHTML(markup, true);
-    else for (const file of clipboardData.files) void insertPicture(file);
+    else void insertPictures([...clipboardData.files]);
   });
 
-  /** Inserts the image at the caret's position, even if the user continues typing during the upload. */
-  async function insertPicture(file: File) {
+  /** Inserts the images at the caret's position, even if the user continues typing during the upload. */
+  async function insertPictures(files: File[]) {
     const place = editor.getSelection().cloneRange();
     place.collapse(false);
-    const markup = await storePicture(file);
-    if (!markup || !root.contains(place.startContainer)) return;
-    place.insertNode(document.createRange().createContextualFragment(sanitize(markup)));
-    // place the next image after this one
-    place.collapse(false);
+    // one after the other, so that they keep their order, and `storePicture` handles those that are left when the editor is removed
+    for (const file of files) {
+      const markup = await storePicture(file);
+      if (!markup || !root.contains(place.startContainer)) continue;
+      place.insertNode(document.createRange().createContextualFragment(sanitize(markup)));
+      place.collapse(false);
+    }
   }
   // pasted images belong to this text, so no other listener must handle them
   root.addEventListener('paste', (event) => {
