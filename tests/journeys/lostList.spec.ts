@@ -71,6 +71,36 @@ test('a user who loses access to a list sees its name, and an open dialog keeps 
   await expect(toast('Mine')).toHaveCount(0);
 });
 
+test('visitors of a published list, and guests with a password, lose it when their access ends', async ({ page, browser, service }) => {
+  const ada = await signUp(service);
+  const [open, locked] = [
+    await makeList(ada, { name: 'Fair', titles: ['Tents'] }),
+    await makeList(ada, { name: 'Safe', titles: ['Gold'] }),
+  ];
+  await ask(ada, 'PUT', `lists/${open.id}/publish`, {});
+  const providerData = { name: 'Press', password: 'sesame', expires_at: null };
+  const { access } = await ask(ada, 'POST', `lists/${locked.id}/accesses`, { provider: 'PASSWORD', providerData });
+  const guest = await (await browser.newContext({ baseURL: service.url })).newPage();
+  for (const visitor of [page, guest]) await visitor.clock.install();
+
+  await page.goto(open.path);
+  await expect(page.getByText('Tents')).toBeVisible();
+  await guest.goto(`/pw/${access.uuid}`);
+  await guest.getByLabel('Password', { exact: true }).fill('sesame');
+  await guest.keyboard.press('Enter');
+  await guest.getByText('Safe').click();
+  await expect(guest.getByText('Gold')).toBeVisible();
+
+  await ask(ada, 'PUT', `lists/${open.id}/unpublish`, {});
+  await ask(ada, 'DELETE', `lists/${locked.id}/accesses/${access.uuid}`, {});
+  for (const visitor of [page, guest]) await visitor.clock.runFor(31_000);
+  await expect(page.getByText('“Fair” was archived, or you no longer have access')).toBeVisible();
+  await expect(page.getByText('Tents')).toBeHidden();
+  await expect(guest.getByText('“Safe” was archived, or you no longer have access')).toBeVisible();
+  await expect(guest.getByText('Gold')).toBeHidden();
+  await guest.context().close();
+});
+
 test('the heading of a workspace follows its name, and loses its controls with the access', async ({ page, service }) => {
   const [ada, ben] = [await signUp(service), await signUp(service)];
   const { workspaceId } = await makeList(ada);

@@ -41,9 +41,12 @@ export function followLossOfList($injector: Injector, scope: angular.IScope, lis
   const { id } = list$.getValue();
   const { allListsById$ } = $injector.get('WorkspacesAndListsLiveCache');
   const { openDialogContainers$ } = $injector.get('TavrinUiDialogService');
-  // a public list that the user has no access to was never in their lists
-  if (!allListsById$.getValue()[id]) return;
   const readTypedText = followTypedText(scope);
+  // A public list that the user has no access to was never in their lists. Guests with a password receive no pushes about theirs.
+  if ($injector.get('AuthenticationService').isGuest() || !allListsById$.getValue()[id]) {
+    import('./lossOfList/followVisit').then(({ followVisit }) => followVisit($injector, scope, list$, readTypedText), console.warn);
+    return;
+  }
   let lastOwnRemoval = 0;
 
   async function leave() {
