@@ -2,6 +2,8 @@ import { type Moment, moment } from '../../src/shared/dateTime';
 import type { List, ListElement } from '../../src/shared/records';
 import { getEndDate } from '../../src/shared/utils/dates/dates';
 import { getEntryValue } from '../../src/shared/utils/entries/entryValue';
+import { now } from '../db/database';
+import { forecastEntries } from '../entries/recurrence';
 import { matchingEntries } from '../entries/responses';
 import { entriesOf, type StoredEntry } from '../entries/store';
 import { found } from '../http/errors';
@@ -9,6 +11,8 @@ import { elementsOf } from '../lists/elements';
 import { filters } from '../lists/filters';
 
 const MAX_LINE_BYTES = 75;
+/** Recurring entries are created when they are due. The feed shows those of this time in advance, like the calendar. */
+const MAX_YEARS_AHEAD = 1;
 
 const escapeText = (text: string) => text.replace(/[\\;,]/g, '\\$&').replace(/\r\n?|\n/g, '\\n');
 const toDay = (date: Moment) => date.format('YYYYMMDD');
@@ -29,6 +33,10 @@ function fold(line: string): string {
   }
   return folded;
 }
+
+/** Entries that do not exist yet are copies of the one before, with its uuid. */
+const uidOf = ({ uuid, occurrence }: StoredEntry) =>
+  occurrence && !occurrence.id ? `${uuid}-${occurrence.ruleId}-${occurrence.sequence}` : uuid;
 
 function spanOf(entry: StoredEntry, listElement: ListElement): string[] {
   const start = getEntryValue(entry, listElement, 'date') ?? '';
@@ -53,9 +61,12 @@ export function writeFeed(list: List, filterUuid?: string): string {
     escapeText(getEntryValue(entry, element, 'searchText') ?? getEntryValue(entry, element, 'text') ?? '');
 
   const dated = [...entriesOf(list.id).values()].filter((entry) => !entry.deprecated_at && getEntryValue(entry, date, 'date'));
-  const events = matchingEntries(list, dated, filter).flatMap((entry) => [
+  const matching = matchingEntries(list, dated, filter);
+  const span = { dateFrom: now(), dateTo: moment(now()).add(MAX_YEARS_AHEAD, 'year').toISOString() };
+  const repeated = date ? forecastEntries(matching, date, span) : [];
+  const events = [...matching, ...repeated].flatMap((entry) => [
     'BEGIN:VEVENT',
-    `UID:${entry.uuid}`,
+    `UID:${uidOf(entry)}`,
     `DTSTAMP:${toTime(entry.updated_at)}`,
     ...spanOf(entry, date!),
     `SUMMARY:${textOf(entry, summary)}`,

@@ -246,39 +246,56 @@ function followTask(entry: StoredEntry, isDone: boolean): void {
 
 taskToggled.listen(followTask);
 
+interface Span {
+  dateFrom: Stamp;
+  dateTo: Stamp;
+}
+
+const automaticRulesOf = ({ id: elementId, listId }: ListElement) =>
+  recurrenceRules.where({ listId, elementId, deprecated_at: null }).filter(({ type }) => type === types.auto);
+
+/** Returns a function that gives the moved values of occurrences that are not stored yet, or null once there are too many of them. */
+function makeForecast(element: ListElement, { dateFrom, dateTo }: Span, spent = { steps: 0, results: 0 }) {
+  return (rule: StoredRule, model: StoredEntry) => {
+    const taken = new Set([...rule.released, ...occurrencesOf(rule).map(({ occurrence }) => occurrence!.sequence)]);
+    const limit = Math.min(rule.count ? rule.count - 1 : MAXIMAL_SEQUENCE, MAXIMAL_SEQUENCE);
+    const series = calculatorOf({ ...rule, count: undefined }, rule.dateTimeStart!).numbered(dateTo, { limit });
+    const wanted = series.sequencesFrom(dateFrom).filter((sequence) => sequence >= rule.nextSequence && !taken.has(sequence));
+    spent.steps += series.count;
+    spent.results += wanted.length;
+    if (spent.steps > MAXIMAL_STEPS || spent.results > MAXIMAL_VIRTUAL) return null;
+    return wanted.map((sequence) => ({
+      ...movedDate(element, model, series.dateOf(sequence)!, rule.timezone),
+      occurrence: { ruleId: rule.id, sequence },
+    }));
+  };
+}
+
 /** Returns occurrences in a span of days that are not stored as entries yet: copies of the entry with moved dates. */
-export function virtualOccurrences(
-  sources: readonly CalendarSource[],
-  { dateFrom, dateTo }: { dateFrom: Stamp; dateTo: Stamp },
-): ListEntry[] {
+export function virtualOccurrences(sources: readonly CalendarSource[], span: Span): ListEntry[] {
   const spent = { steps: 0, results: 0 };
   return sources.flatMap(({ listId, dateElementId, filter }) => {
     const [list, element, grant] = [lists.get(listId), elements.get(dateElementId), grantOf(caller().holder, 'list', listId)];
-    if (!list || !element || !grant || !isVisible(element, grant)) return [];
-    const rules = recurrenceRules
-      .where({ listId, elementId: dateElementId, deprecated_at: null })
-      .filter(({ type }) => type === types.auto);
+    if (!list || element?.listId !== listId || !grant || !isVisible(element, grant)) return [];
+    const forecast = makeForecast(element, span, spent);
     const seen = elementsOf(listId).filter((other) => isVisible(other, grant));
-    return rules.flatMap((rule) => {
+    return automaticRulesOf(element).flatMap((rule) => {
       const model = modelOf(rule);
       if (!model || !matchingEntries(list, visibleOf(listId, [model]), filter, seen).length) return [];
-      const taken = new Set([...rule.released, ...occurrencesOf(rule).map(({ occurrence }) => occurrence!.sequence)]);
       const [response] = toEntries(listId, [model]);
-      const limit = Math.min(rule.count ? rule.count - 1 : MAXIMAL_SEQUENCE, MAXIMAL_SEQUENCE);
-      const series = calculatorOf({ ...rule, count: undefined }, rule.dateTimeStart!).numbered(dateTo, { limit });
-      const wanted = series.sequencesFrom(dateFrom).filter((sequence) => sequence >= rule.nextSequence && !taken.has(sequence));
-      spent.steps += series.count;
-      spent.results += wanted.length;
-      if (spent.steps > MAXIMAL_STEPS || spent.results > MAXIMAL_VIRTUAL) {
-        throw failure('BAD_REQUEST', 'There are too many occurrences. Ask for a shorter span or fewer lists.');
-      }
-      return wanted
-        .map((sequence) => ({ date: series.dateOf(sequence)!, sequence }))
-        .map(({ date, sequence }) => ({
-          ...response,
-          ...movedDate(element, model, date, rule.timezone),
-          occurrence: { ruleId: rule.id, sequence },
-        }));
+      const occurrences = forecast(rule, model);
+      if (!occurrences) throw failure('BAD_REQUEST', 'There are too many occurrences. Ask for a shorter span or fewer lists.');
+      return occurrences.map((values) => ({ ...response, ...values }));
     });
+  });
+}
+
+/** The same for the calendar feed of a list, with the rights of its link. Leaves out what would be too many. */
+export function forecastEntries(entries: readonly StoredEntry[], element: ListElement, span: Span): StoredEntry[] {
+  const shown = new Set(entries.map(({ id }) => id));
+  const forecast = makeForecast(element, span);
+  return automaticRulesOf(element).flatMap((rule) => {
+    const model = modelOf(rule);
+    return model && shown.has(model.id) ? (forecast(rule, model) ?? []).map((values) => ({ ...model, ...values })) : [];
   });
 }

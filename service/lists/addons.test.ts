@@ -33,6 +33,29 @@ it('returns dated entries as a calendar to everybody with the current link', asy
   expect((await get('secret')).status).toBe(404);
 });
 
+it('contains the coming occurrences of recurring entries that match the filter', async () => {
+  const [service, ada] = await startWith('Ada');
+  const list = await makeList(ada, [{ name: 'Due', elementcategory: 4 }]);
+  const { Title, Due } = list.byName;
+  const tomorrow = new Date(Date.now() + 86_400_000).toISOString().slice(0, 10);
+  const rule = { type: 'auto', frequency: 'weekly', interval: 1, count: 3, dateTimeStart: null, timezone: 'UTC' };
+  for (const title of ['Water', 'Rent']) {
+    const entry = await list.add(title, { [`${Due.uuid}_date`]: tomorrow });
+    await ask(ada, 'POST', `${list.path}/elements/${Due.id}/entries/${entry.id}/recurrence/rules`, rule);
+  }
+  const filterTree = { AND: { TERMS: [{ elementId: Title.id, modus: 'contains', text: 'Water' }] } };
+  const { uuid: filter } = await ask(ada, 'POST', `users/me/${list.path}/filters`, { uuid: uuid(), name: 'Plants', filterTree });
+  await ask(ada, 'PUT', list.path, { settings: { iCalLink: { hash: 'secret', summaryElementId: Title.id, dateElementId: Due.id } } });
+
+  const feed = await (await fetch(`${service.url}/api/v1/${list.path}/ical/secret?filter=${filter}`)).text();
+  const all = (name: string) => [...feed.matchAll(new RegExp(`^${name}:(.*)\\r$`, 'gm'))].map(([, value]) => value);
+  const days = [0, 7, 14].map((offset) =>
+    new Date(Date.parse(tomorrow) + offset * 86_400_000).toISOString().slice(0, 10).replaceAll('-', ''),
+  );
+  expect([all('DTSTART;VALUE=DATE'), all('SUMMARY')]).toEqual([days, ['Water', 'Water', 'Water']]);
+  expect(new Set(all('UID')).size).toBe(3);
+});
+
 it('names the events of a task list, also for links that were stored without the title field', async () => {
   const [service, ada] = await startWith('Ada');
   const headers = { 'tavrin-app-type': 'pemmo' };
