@@ -1,3 +1,4 @@
+import { sortBy } from 'lodash-es';
 import type { Stamp } from '../../src/shared/records';
 import { CODES, type FilterTree, type GraphData, type List, type ListElement, type ListEntry } from '../../src/shared/records';
 import { getUniversalMoment } from '../../src/shared/utils/dates/universalMoment';
@@ -17,6 +18,13 @@ export interface ChartSeries {
   aggregateModus?: string | null;
   /** Key of the value in a point. */
   identifier: string;
+}
+
+interface Group {
+  key: string | number | null;
+  name: string;
+  /** Position of an option in its field. */
+  place: number;
 }
 
 /** The value of a field, or a column. */
@@ -45,28 +53,28 @@ export function chartData(list: List, filter: FilterTree | null | undefined, axi
 
   const makeDate = getUniversalMoment(caller().user?.timezone);
   const interval = axis.aggregateInterval ?? 'day';
-  function groupsOf(entry: ListEntry): string[] {
+  const places = new Map(element.elementData.predefinedCategories?.map(({ id }, place) => [id, place]));
+  /** Options and people are told apart by id, since two of them can have the same name. */
+  function groupsOf(entry: ListEntry): Group[] {
     if (isDate) {
       const date = valueIn(entry, column) as Stamp | null | undefined;
-      return date
-        ? [
-            makeDate(date)
-              .startOf(interval === 'week' ? 'isoWeek' : interval)
-              .toISOString(),
-          ]
-        : [];
+      if (!date) return [];
+      const start = makeDate(date)
+        .startOf(interval === 'week' ? 'isoWeek' : interval)
+        .toISOString();
+      return [{ key: start, name: start, place: 0 }];
     }
-    const records = (valueIn(entry, `${column}_sort`) ?? []) as { name?: string; displayname?: string }[];
-    const names = records.map((record) => record.name ?? record.displayname ?? '');
-    return names.length ? names : [''];
+    const records = (valueIn(entry, `${column}_sort`) ?? []) as { id: number; name?: string; displayname?: string }[];
+    if (records.length === 0) return [{ key: null, name: '', place: -1 }];
+    return records.map(({ id, name, displayname }) => ({ key: id, name: name ?? displayname ?? '', place: places.get(id) ?? 0 }));
   }
 
   const live = data.listEntries.filter(isLive);
   const matching = filterEntries(data, live, filter ?? null);
-  const groups = new Map<string, ListEntry[]>();
+  const groups = new Map<Group['key'], Group & { entries: ListEntry[] }>();
   for (const entry of matching) {
     for (const group of groupsOf(entry)) {
-      if (!groups.get(group)?.push(entry)) groups.set(group, [entry]);
+      if (!groups.get(group.key)?.entries.push(entry)) groups.set(group.key, { ...group, entries: [entry] });
     }
   }
 
@@ -76,14 +84,14 @@ export function chartData(list: List, filter: FilterTree | null | undefined, axi
     const numbers = entries.map((entry) => Number.parseFloat(String(valueIn(entry, key)))).filter((number) => !Number.isNaN(number));
     return (aggregations[aggregateModus ?? SUM] ?? add)(numbers);
   };
-  const sorted = [...groups].sort(([one], [other]) => (one < other ? -1 : one > other ? 1 : 0));
-  const dates = isDate ? sorted.map(([date]) => date) : [];
+  const sorted = sortBy([...groups.values()], 'place', ({ name }) => name.toLowerCase());
+  const dates = isDate ? sorted.map(({ name }) => name) : [];
   return {
     list,
     total: live.length,
     filteredTotal: matching.length,
-    graphData: sorted.map(([group, entries]) => ({
-      ...(isDate ? { date: group } : { groupName: group }),
+    graphData: sorted.map(({ name, entries }) => ({
+      ...(isDate ? { date: name } : { groupName: name }),
       ...Object.fromEntries(series.map((one) => [one.identifier, valueOf(entries, one)])),
     })),
     minAndMaxValues: { min: dates[0] ?? null, max: dates.at(-1) ?? null },

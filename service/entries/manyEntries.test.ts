@@ -231,3 +231,17 @@ it('finds and sorts entries of several lists', async () => {
   });
   expect(chart.graphData).toEqual([{ date: '2024-03-01T00:00:00.000Z', count: 1 }]);
 });
+
+it('shows the labels of a chart in the order of their field, also if two have the same name', async () => {
+  const predefinedCategories = [{ name: 'To do' }, { name: 'Done' }, { name: 'Done' }];
+  const list = await makeList(ada, [{ name: 'Stage', elementcategory: 6, elementData: { predefinedCategories } }]);
+  const { Stage } = list.byName;
+  const labels: { id: number }[] = Stage.elementData.predefinedCategories;
+  for (const label of [...labels].reverse()) await list.add('Task', { [`${Stage.uuid}_categories`]: [label.id] });
+  await list.add('Idea');
+  const chart = await ask(ada, 'POST', `${list.path}/entries/filter/graph`, {
+    filter: null,
+    graphParameters: { xAxisElementParams: [{ elementId: Stage.id }], yAxisElementParams: [{ elementId: 'COUNT', identifier: 'count' }] },
+  });
+  expect(chart.graphData).toEqual(['', 'To do', 'Done', 'Done'].map((groupName) => ({ groupName, count: 1 })));
+});
