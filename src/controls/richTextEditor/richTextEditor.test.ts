@@ -19,7 +19,10 @@ const confirm = vi.fn(async () => true);
 beforeAll(async () => {
   await import('virtual:tavrin:folder:/src/controls/richTextEditor');
   await import('virtual:tavrin:folder:/src/controls/markdown');
-  kit = await editorKit({ $sanitize: sanitize }, { TavrinConfirmService: { confirmAsBoolean: confirm } });
+  kit = await editorKit(
+    { $sanitize: sanitize, fileUrl: ({ fileId }) => `https://app.test/files/${fileId}` },
+    { TavrinConfirmService: { confirmAsBoolean: confirm } },
+  );
   ({ injector } = kit);
 });
 
@@ -323,6 +326,9 @@ test('HTML: pasted paragraphs of word processors have no empty lines or black te
   );
   const markup = pictures.map((name) => `<img src="/files/${name}" alt="${name}">`).join('');
   await vi.waitFor(() => expect(editor.host.text).toContain(markup));
+
+  paste(area, {}, [new File(['x'], 'plan.pdf', { type: 'application/pdf' })]);
+  await vi.waitFor(() => expect(editor.host.text).toMatch(/<a [^>]*>plan\.pdf<\/a>/));
 });
 
 test('HTML: list items copied from Word become nested lists without their typed markers', async () => {

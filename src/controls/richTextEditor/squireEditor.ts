@@ -6,8 +6,8 @@ interface Options {
   /** Returns markup that is safe to insert into the page. */
   sanitize: (html: string) => string;
   onChange: (html: string) => void;
-  /** Uploads an image and returns its markup. Undefined if the upload has failed. */
-  storePicture: (file: File) => PromiseLike<string | undefined>;
+  /** Uploads a file and returns the markup of its image or link. Undefined if the upload has failed. */
+  storeFile: (file: File) => PromiseLike<string | undefined>;
 }
 
 /** Removes proprietary tags of office applications. "o:p" is a paragraph, unless it only ends one. */
@@ -113,7 +113,7 @@ const formats = {
 } as const;
 
 /** Creates an editing area for HTML. It keeps its selection while another element has the focus. */
-export function makeSquireEditor(root: HTMLElement, { html, sanitize, onChange, storePicture }: Options) {
+export function makeSquireEditor(root: HTMLElement, { html, sanitize, onChange, storeFile }: Options) {
   let isPasted = false;
   const editor = new Squire(root, {
     addLinks: false,
@@ -151,24 +151,29 @@ export function makeSquireEditor(root: HTMLElement, { html, sanitize, onChange, 
     const { clipboardData } = (event as CustomEvent<{ clipboardData: DataTransfer }>).detail;
     const markup = clipboardData.getData('text/html');
     if (markup) editor.insertHTML(markup, true);
-    else void insertPictures([...clipboardData.files]);
+    else void insertFiles([...clipboardData.files]);
   });
 
-  /** Inserts the images at the caret's position, even if the user continues typing during the upload. */
-  async function insertPictures(files: File[]) {
+  /** Inserts the images and links at the caret's position, even if the user continues typing during the upload. */
+  async function insertFiles(files: File[]) {
     const place = editor.getSelection().cloneRange();
     place.collapse(false);
-    // one after the other, so that they keep their order, and `storePicture` handles those that are left when the editor is removed
+    // one after the other, so that they keep their order, and `storeFile` handles those that are left when the editor is removed
     for (const file of files) {
-      const markup = await storePicture(file);
+      const markup = await storeFile(file);
       if (!markup || !root.contains(place.startContainer)) continue;
       place.insertNode(document.createRange().createContextualFragment(sanitize(markup)));
       place.collapse(false);
     }
   }
-  // pasted images belong to this text, so no other listener must handle them
+  // pasted files belong to this text, so no other listener must handle them
   root.addEventListener('paste', (event) => {
-    if (event.clipboardData?.files.length && !event.clipboardData.getData('text/html')) event.stopPropagation();
+    const files = [...(event.clipboardData?.files ?? [])];
+    if (files.length === 0 || event.clipboardData?.getData('text/html')) return;
+    event.stopPropagation();
+    // the editor only reports a paste that contains an image or text
+    const isReported = files.some(({ type }) => type.startsWith('image/')) || event.clipboardData?.getData('text/plain');
+    if (!isReported) void insertFiles(files);
   });
 
   // refuse drops of plain text, which would lose its line breaks, and of files, which would replace the page

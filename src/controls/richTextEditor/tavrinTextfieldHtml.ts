@@ -48,7 +48,7 @@ lazyModule('tavrin.controls.richTextEditor').directive(
         const area = element.find('.tavrin-html-editor__area')[0] as HTMLElement;
         const source = element.find('.tavrin-html-editor__source')[0] as HTMLTextAreaElement;
         const report = (value: string) => onChange({ value });
-        async function storePicture(file: File): Promise<string | undefined> {
+        async function storeFile(file: File): Promise<string | undefined> {
           try {
             const stored: Partial<FileRecord> | undefined = await uploadFile?.({ file });
             if (!stored?.shortId) return undefined;
@@ -57,6 +57,8 @@ lazyModule('tavrin.controls.richTextEditor').directive(
               onLateText?.({ text: MarkdownService.getMarkdownForInlineFile({ file: stored }) });
               return undefined;
             }
+            // files other than images are inserted as links
+            if (!file.type.startsWith('image/')) return MarkdownService.getMarkdownForInlineFile({ file: stored });
             const src = TavrinFileService.imageUrl({ fileId: stored.shortId, listId: stored.listId ?? undefined });
             return `<img ${writeAttributes({ src, alt: stored.fileName })}>`;
           } catch {
@@ -68,7 +70,7 @@ lazyModule('tavrin.controls.richTextEditor').directive(
           html: utils.sanitizeHTML(initialValue),
           sanitize: utils.sanitizeHTML,
           onChange: report,
-          storePicture,
+          storeFile,
         });
 
         function toggleSource() {
