@@ -115,12 +115,14 @@ test.each<[string, SocketMessage, object[]]>([
   expect(asked).toEqual([]);
 });
 
-test('reloads accesses and notifications; accesses only if the user is signed in', async () => {
+test('reloads accesses with the notifications and reminders that depend on them, if the user is signed in', async () => {
   await hear(sync('accesses'));
   expect(asked).toEqual([]);
   await sdk.components.inMemoryDb.update('CURRENT_USER', {}, { id: 1 });
-  await hear(sync('accesses'));
-  expect(asked).toContain('users/me/sync-accesses');
+  const reminders = expect.objectContaining({ resource: 'REMINDERS', changes: { reloadNeeded: true } });
+  expect(await hear(sync('accesses'), 2)).toContainEqual(reminders);
+  expect(asked).toEqual(expect.arrayContaining(['users/me/sync-accesses', 'users/me/new-notifications-in-minimal-format']));
+  asked.length = 0;
   await hear(push('notifications', 'update', null));
   expect(asked).toContain('users/me/new-notifications-in-minimal-format');
 });

@@ -244,7 +244,12 @@ export function initSocketHandlers(options: Options): void {
       if (action === 'create') notifyPages('tavrin-recurrence-rule-added', rule, user);
       if (action === 'delete') notifyPages('tavrin-recurrence-rule-removed', rule, user);
     },
-    'socket::sync::accesses': () => inMemoryDb.getData().currentUser && commands.syncAccesses(),
+    async 'socket::sync::accesses'() {
+      if (!inMemoryDb.getData().currentUser) return;
+      // the server hides the reminders and notifications of what the user can no longer see
+      resourceHandlers.REMINDERS.publish({ identifiers: {}, publishType: 'CHANGED', resource: null });
+      await Promise.all([commands.syncAccesses(), commands.syncMinimalNewNotifications()]);
+    },
     'socket::push::list-accesses': (message) => mergeAccess('ACCESSES_PER_LIST', { listId: message.listIdentifier }, message),
     'socket::push::workspace-accesses': (message) =>
       mergeAccess('ACCESSES_PER_WORKSPACE', { workspaceId: message.workspaceIdentifier }, message),
