@@ -1,5 +1,3 @@
-import { endOnBack } from '../../binding/backSteps';
-import { inDigest } from '../../binding/digest';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, onScopeEnd } from '../../binding/screen';
 import '/templates/collections/collection-view.html';
@@ -96,16 +94,7 @@ module('tavrin.collection').controller(
       const selectedView$ = follow(CollectionService.onSelectedViewChanged, CollectionService.getView);
       const selectedEntriesLogic = SelectedEntriesLogic();
       onScopeEnd($scope, () => selectedEntriesLogic.destroy());
-      const { count$, selectionModeActive$, setSelectionModeActive } = selectedEntriesLogic;
-      const isSelecting$ = computed($scope, [selectionModeActive$, count$], (isActive, count) => isActive || count > 1, {
-        distinctUntilChanged: true,
-      });
-      if (isOnMobilePhone) {
-        onScopeEnd(
-          $scope,
-          endOnBack(isSelecting$, () => inDigest($scope, () => setSelectionModeActive(false))),
-        );
-      }
+      if (isOnMobilePhone) import('./selectionOnPhone').then((phone) => phone.endOnBack($scope, selectedEntriesLogic), console.warn);
 
       const isListActivitiesDialogOpen$ = ObservableValue<boolean>(false);
       if ($transition$.params().a && $transition$.to().name === 'list') {
@@ -145,7 +134,6 @@ module('tavrin.collection').controller(
           (view) => AuthenticationService.isAuthenticated() && viewsWithSelectionMode.some((type) => type === view?.type),
         ),
         selectedEntriesLogic,
-        isSelecting$,
         SelectedEntriesDialog: () =>
           TavrinUiDialogService.createContextMenu({
             template:
