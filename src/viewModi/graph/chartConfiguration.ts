@@ -27,7 +27,11 @@ export function toChartConfiguration(
       maintainAspectRatio: false,
       plugins: { legend: { display: false } },
       scales: {
-        x: { stacked: true, grid: { display: false }, ticks: isDateAxis ? { maxTicksLimit: MAX_DATE_LABELS } : { autoSkip: false } },
+        x: {
+          stacked: true,
+          grid: { display: false },
+          ticks: isDateAxis ? { maxTicksLimit: MAX_DATE_LABELS } : { autoSkip: false, maxRotation: 90 },
+        },
         // Don't stack lines. Without a fill, they would look like absolute values.
         y: { stacked: type.name !== 'LineChart', beginAtZero: true },
       },
