@@ -263,6 +263,20 @@ describe('notifications', () => {
     expect(await ask(carl, 'GET', 'users/me/subscriptions')).toMatchObject([{ filter: { name: 'Urgent' }, list: { id: list.id } }]);
   });
 
+  it('of a comment disappear when it is deleted', async () => {
+    const list = await makeList(ada);
+    await share(list, eve);
+    const { uuid: mention } = await comment(ada, list.path, `@${await usernameOf(eve)} hello`);
+    const textsOfList = async () =>
+      (await notificationsOf(eve)).filter(({ listId }: any) => listId === list.id).map(({ activityMessage }: any) => activityMessage);
+    expect(await textsOfList()).toContain(`@${await usernameOf(eve)} hello`);
+    const socket = await connect(service, eve.token, [`tavrin_room_user_${eve.id}`]);
+    await ask(ada, 'DELETE', `${list.path}/activities/${mention}`);
+    expect(await socket.next()).toMatchObject({ modelName: 'notifications', data: null });
+    socket.socket.close();
+    expect(await textsOfList()).toHaveLength(1);
+  });
+
   it('are pushed immediately, and only to the recipient', async () => {
     const list = await makeList(ada);
     await share(list, eve);

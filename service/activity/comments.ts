@@ -12,9 +12,11 @@ import { copyFile, files } from '../files/files';
 import { caller } from '../http/caller';
 import { failure, found } from '../http/errors';
 import { fields, integer, oneOf, optional, orNull, record, stamp, text, uuid } from '../http/parameters';
+import { pushToUser } from '../http/pushes';
 import { elementsOf, isOfCategory } from '../lists/elements';
 import { activities, addActivity, type StoredActivity, syncActivitiesOf } from './activities';
 import { readable } from './activityResponses';
+import { notifications } from './notificationStore';
 import { notify } from './notifications';
 
 const { activityTypes, activityCreatedIn, enrichmentTypes, notificationTypes } = CODES;
@@ -121,7 +123,10 @@ export function changeComment(comment: StoredActivity, message: string): StoredA
 /** Removes a comment's content. The comment itself stays in its place. */
 export function removeComment(comment: StoredActivity, grant: Grant): StoredActivity {
   if (!mayEmpty(comment, grant)) throw failure('FORBIDDEN', 'Only its author or an administrator removes a comment.');
-  return change(comment, { message: null, enrichments: [], deprecated_at: now() });
+  const removed = change(comment, { message: null, enrichments: [], deprecated_at: now() });
+  const receivers = new Set(notifications.where({ activityId: comment.id }).map(({ receiverId }) => receiverId));
+  for (const receiverId of receivers) pushToUser(receiverId, 'notifications', 'update', null);
+  return removed;
 }
 
 /** A comment anywhere that the caller may read. */

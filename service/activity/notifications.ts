@@ -38,12 +38,13 @@ export const toMinimalNotification = (notification: StoredNotification): Minimal
 
 /* --------------------------------------------------------------------- responses */
 
-/** Returns a notification as its receiver sees it now. The receiver must be the caller. Null if they can no longer see its subject. */
+/** Returns a notification as its receiver sees it now. The receiver must be the caller. Null if its subject is gone or hidden. */
 export function toNotification(stored: StoredNotification): Notification | null {
   const { elementId, reminderUuid, message, read_at: _, ...notification } = stored;
   const { holder } = caller();
   const activity = stored.activityId ? readable(activities.get(stored.activityId)) : null;
-  if (stored.activityId && !activity) return null;
+  // of a deleted comment only an empty quotation would be left
+  if (stored.activityId && (!activity || activity.deprecated_at)) return null;
   const list = lists.get(stored.listId);
   const workspace = workspaces.get(stored.workspaceId);
   const isThere = list ? grantOf(holder, 'list', list.id) : workspace && grantOf(holder, 'workspace', workspace.id);
