@@ -94,7 +94,7 @@ module('tavrin.collection').controller(
       const selectedView$ = follow(CollectionService.onSelectedViewChanged, CollectionService.getView);
       const selectedEntriesLogic = SelectedEntriesLogic();
       onScopeEnd($scope, () => selectedEntriesLogic.destroy());
-      if (isOnMobilePhone) import('./selectionOnPhone').then((phone) => phone.endOnBack($scope, selectedEntriesLogic), console.warn);
+      if (isOnMobilePhone) import('./phone/selectionOnPhone').then((phone) => phone.endOnBack($scope, selectedEntriesLogic), console.warn);
 
       const isListActivitiesDialogOpen$ = ObservableValue<boolean>(false);
       if ($transition$.params().a && $transition$.to().name === 'list') {

@@ -3,6 +3,7 @@ import { ObservableValue } from '../../../binding/observableValue';
 import { draw, kitInjector } from '../../testing/kit';
 import './later';
 import './tavrinUiDragScrollable.dialogs';
+import './tavrinUiSticky.dialogs';
 
 const offset = (side: 'scrollTop' | 'scrollLeft') => (element: JQLite, value?: number) => {
   if (value !== undefined) element[0][side] = value;

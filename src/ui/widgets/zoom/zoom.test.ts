@@ -3,7 +3,9 @@ import { ObservableValue } from '../../../binding/observableValue';
 import { finger, mouse, type Point } from '../../../binding/testing/devices';
 import '../../../framework/styleSheets';
 import { draw, kitInjector } from '../../testing/kit';
-import './later';
+import './tavrinUiPinchToZoom.dialogs';
+import './tavrinUiZoomContainer.dialogs';
+import './tavrinZoomLogic.dialogs';
 
 let release = () => {};
 afterEach(() => {

@@ -1,7 +1,7 @@
-import { endOnBack as endModeOnBack } from '../../binding/backSteps';
-import { inDigest } from '../../binding/digest';
-import { computed, onScopeEnd } from '../../binding/screen';
-import type { SelectedEntries } from '../../entries/contracts';
+import { endOnBack as endModeOnBack } from '../../../binding/backSteps';
+import { inDigest } from '../../../binding/digest';
+import { computed, onScopeEnd } from '../../../binding/screen';
+import type { SelectedEntries } from '../../../entries/contracts';
 
 /** Lets Back end the selection before it leaves the list. */
 export function endOnBack(scope: angular.IScope, { count$, selectionModeActive$, setSelectionModeActive }: SelectedEntries) {

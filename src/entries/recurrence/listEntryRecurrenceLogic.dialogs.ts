@@ -1,11 +1,11 @@
 import { ObservableValue } from '../../binding/observableValue';
 import { inject } from '../../framework/injectables';
-import { module } from '../../framework/modules';
+import { lazyModule } from '../../framework/modules';
 import { CODES, type ListEntry, type RecurrenceRule } from '../../shared/records';
 import type { ListEntryRecurrence } from '../contracts';
 
 /** The recurrence of the entry whose details are open. */
-module('tavrin.collection.entry').factory(
+lazyModule('tavrin.dialogs').factory(
   'ListEntryRecurrenceLogic',
   inject(
     ['$q', '$translate', 'RecurrenceService', 'TavrinStore', 'tavrinLazyLoad'],

@@ -1,6 +1,6 @@
 import { ObservableValue } from '../../../binding/observableValue';
 import { inject } from '../../../framework/injectables';
-import { module } from '../../../framework/modules';
+import { lazyModule } from '../../../framework/modules';
 import type { Transformation } from '../../contracts';
 
 const smallest = 0.1;
@@ -8,7 +8,7 @@ const largest = 30;
 const sensitivity = 17;
 
 /** Enlarges content so that what is under the pointer stays there. */
-module('tavrin.ui').factory(
+lazyModule('tavrin.dialogs').factory(
   'TavrinZoomLogic',
   inject([], () => ({ getPosition }) => {
     const transformation$ = ObservableValue<Transformation>({ originX: 0, originY: 0, translateX: 0, translateY: 0, scale: 1 });

@@ -1,6 +1,6 @@
 import { isEmpty } from 'lodash-es';
 import { inject } from '../../framework/injectables';
-import { module } from '../../framework/modules';
+import { lazyModule } from '../../framework/modules';
 import { moment } from '../../shared/dateTime';
 import type { ListEntry } from '../../shared/records';
 import { createRRule } from '../../shared/utils/dates/recurrence';
@@ -14,7 +14,7 @@ const newRule = { listId: id, elementId: id, entryId: id, rule: { type: 'object'
 const ofSequence = { ...ofRule, sequence: { type: 'number', customCheck: (sequence: number) => sequence >= 0 } } as const;
 const occurrencesOf = ({ listId, ruleId }: { listId: number; ruleId: number }) => `lists/${listId}/recurrence/rules/${ruleId}/occurrences`;
 
-module('tavrin.collection.entry').factory(
+lazyModule('tavrin.dialogs').factory(
   'RecurrenceService',
   inject(
     ['$injector', '$q', '$translate', 'TavrinRest', 'TavrinStore'],

@@ -2,7 +2,7 @@ import { uniqueId } from 'lodash-es';
 import { onScopeEnd } from '../../../binding/screen';
 import { inject } from '../../../framework/injectables';
 import { jQuery } from '../../../framework/jquery';
-import { module } from '../../../framework/modules';
+import { lazyModule } from '../../../framework/modules';
 
 interface View {
   width: number;
@@ -23,7 +23,7 @@ const placements: Record<string, (value: number, view: View) => string> = {
 };
 
 /** Keeps children at an edge of a scrolling element, with a single style sheet for all of them. */
-module('tavrin.ui').directive(
+lazyModule('tavrin.dialogs').directive(
   'tavrinUiSticky',
   inject(['$rootScope'], ($rootScope) => ({
     restrict: 'A',

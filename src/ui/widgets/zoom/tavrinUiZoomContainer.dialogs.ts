@@ -3,7 +3,7 @@ import { ObservableValue } from '../../../binding/observableValue';
 import { onScopeEnd } from '../../../binding/screen';
 import { inject } from '../../../framework/injectables';
 import { jQuery } from '../../../framework/jquery';
-import { module } from '../../../framework/modules';
+import { lazyModule } from '../../../framework/modules';
 
 const doubleTapMilliseconds = 300;
 const wheelMilliseconds = 150;
@@ -11,7 +11,7 @@ const wheelMilliseconds = 150;
 const distanceOf = ([first, second]: Touch[]) => Math.hypot(first.pageX - second.pageX, first.pageY - second.pageY);
 
 /** Zooms its content with Ctrl and the mouse wheel or by pinching, and lets the user pan it. */
-module('tavrin.ui').component('tavrinUiZoomContainer', {
+lazyModule('tavrin.dialogs').component('tavrinUiZoomContainer', {
   transclude: true,
   template: '<div class="tavrin-ui-zoom-container__content" ng-transclude></div>',
   controller: inject(

@@ -5,7 +5,7 @@ import { computed, expose, onScopeEnd } from '../../binding/screen';
 import type { ListFilter } from '../../collection/contracts';
 import { inject } from '../../framework/injectables';
 import { jQuery } from '../../framework/jquery';
-import { module } from '../../framework/modules';
+import { lazyModule } from '../../framework/modules';
 import type { ListElement, ListEntry } from '../../shared/records';
 import { validateParameters } from '../../shared/utils/validateParameters';
 import type { Drake } from '../../ui/contracts';
@@ -34,7 +34,7 @@ const cardMarkup = `<tavrin-badge list="list" list-entry="listEntry" split-eleme
 const scopesOfRows = new WeakMap<Element, angular.IScope>();
 
 /** A virtually scrolled column of entry cards. See `ScrollableBadgesChildConfig` for its attributes. */
-module('tavrin.viewModi')
+lazyModule('tavrin.dialogs')
   .constant('TavrinScrollableBadgesInterface', names)
   .component('tavrinScrollableBadges', {
     controllerAs: 'scrollableBadgesController',

@@ -1,12 +1,12 @@
 import type { ObservableValue } from '../../../binding/contracts';
 import { inject } from '../../../framework/injectables';
-import { module } from '../../../framework/modules';
+import { lazyModule } from '../../../framework/modules';
 
 const namespace = 'tavrinUiPinchToZoom';
 const wheelStep = 0.025;
 
 /** Changes the zoom factor of a view by pinching, or with Ctrl and the wheel. */
-module('tavrin.ui').directive(
+lazyModule('tavrin.dialogs').directive(
   'tavrinUiPinchToZoom',
   inject(['tavrinIsOnMobile'], (tavrinIsOnMobile) => ({
     restrict: 'A',

@@ -2,7 +2,7 @@ import { sortBy, without } from 'lodash-es';
 import type { ObservableValue as Observable } from '../../binding/contracts';
 import { ObservableValue } from '../../binding/observableValue';
 import { inject } from '../../framework/injectables';
-import { module } from '../../framework/modules';
+import { lazyModule } from '../../framework/modules';
 import { moment } from '../../shared/dateTime';
 import type { Reminder, Uuid } from '../../shared/records';
 import type { ListEntryReminders } from '../contracts';
@@ -16,7 +16,7 @@ async function whilePending(pending$: Observable<Uuid[]>, { uuid }: Reminder, re
   pending$.setValue(without(pending$.getValue(), uuid));
 }
 
-module('tavrin.reminders').factory(
+lazyModule('tavrin.dialogs').factory(
   'ListEntryRemindersLogic',
   inject(
     ['DateControlService', 'ReminderService', 'TavrinStore'],
