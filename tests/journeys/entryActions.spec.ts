@@ -121,7 +121,7 @@ test('makes an entry repeat, prints it without its scripts, and lists it under r
   await details(page)
     .getByText(/^Every 2 weeks on \w+$/)
     .click();
-  await expect(page.getByRole('dialog', { name: 'Repetition' })).toContainText(/Next\s*\d/);
+  await expect(topDialog(page)).toContainText(/Next\s*\d/);
   await expectAccessible(page);
   await button(page, 'Delete').click();
   await page.getByRole('alertdialog').getByRole('button', { name: 'Delete' }).click();
