@@ -152,7 +152,7 @@ test('lists from workspaces without a role are grouped, at the position set by t
 });
 
 test('users who were invited to single lists see them as a group, and cannot add lists to a workspace', async () => {
-  const { cache, loads, isAuthenticated$ } = setUp();
+  const { cache, loads, isAuthenticated$ } = setUp({ listRoles: { 41: 'listUser' } });
   isAuthenticated$.setValue(true);
   loads[0].resolve([workspace(4, [list(41, 4)])]);
   await vi.waitFor(() => expect(cache.workspacesWithSharedLists$.getValue().map(({ id }) => id)).toEqual([-1]));
@@ -190,4 +190,16 @@ test('records outside the cache are loaded only when they may be', async () => {
 
   await cache.deprecateList({ uuid: 'list-11' });
   expect(dispatch).toHaveBeenCalledWith({ action: 'DEPRECATE_LIST', identifiers: { id: 11 } });
+});
+
+test('workspaces keep their places until the accesses are known', async () => {
+  const roles: Record<number, string> = {};
+  const { cache, emit, loads, isAuthenticated$ } = setUp({ roles });
+  isAuthenticated$.setValue(true);
+  loads[0].resolve([workspace(1, [list(11, 1)])]);
+  const ids = () => cache.workspacesWithSharedLists$.getValue().map(({ id }) => id);
+  await vi.waitFor(() => expect(ids()).toEqual([1]));
+  roles[2] = 'workspaceOwner';
+  emit('workspace-changed', workspace(1, [list(11, 1)], { name: 'Renamed' }));
+  await vi.waitFor(() => expect(ids()).toEqual([-1]));
 });

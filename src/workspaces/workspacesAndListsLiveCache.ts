@@ -156,7 +156,8 @@ module('kelbro.models').factory(
                 accesses.filter(({ resourceType }) => resourceType === type).map(({ resourceId, roleId }) => [resourceId, roleId]),
               );
             rolesByListId = rolesOf(CODES.accessTypes.LIST);
-            rolesByWorkspaceId$.setValue(rolesOf(CODES.accessTypes.WORKSPACE));
+            // A new device has none until the first synchronization. Without roles, all lists would be shown as shared until then.
+            rolesByWorkspaceId$.setValue(accesses.length ? rolesOf(CODES.accessTypes.WORKSPACE) : null);
           }),
         ]);
       }
