@@ -341,7 +341,9 @@ test('in the dark theme: opens every dialog, renames a label and adds a column f
   await topDialog(page).getByText('Owner', { exact: true }).click();
   await checkAndClose('Swimlanes');
   await page.getByRole('button', { name: 'Add somebody to the list' }).click();
-  await page.getByPlaceholder('Name or e-mail address').fill((await ask(bob, 'GET', 'users/me')).email);
+  await topDialog(page)
+    .getByPlaceholder('Name or e-mail address')
+    .fill((await ask(bob, 'GET', 'users/me')).email);
   await dialogs.getByText('Bob', { exact: true }).click();
   await expect(boardCell(page, 'Bob')).toBeVisible();
 });

@@ -134,7 +134,7 @@ test('an operator transfers workspaces, adds a domain, disables 2FA and manages 
   await page.getByText(/^\d+ Members/).click();
   for (const domain of ['@ ', '@@example.com']) {
     await page.getByText('Add all users from email domain').click();
-    await page.getByPlaceholder('example.com').fill(domain);
+    await topDialog(page).getByPlaceholder('example.com').fill(domain);
     await button(page, 'Continue').click();
     await expect(page.getByText(domain === '@ ' ? 'That is not an email domain.' : 'with a @example.com email')).toBeVisible();
   }

@@ -35,7 +35,9 @@ test("adds, restricts and removes a member and changes the member's role, and th
   await makeEntry(ada, list, 'Open day', { [`${salary.uuid}_number`]: 4711 });
   await openMembers(page, ada, list);
   await row(page, 'Add somebody to the list').click();
-  await page.getByPlaceholder('Name or e-mail address').fill((await ask(zoe, 'GET', 'users/me')).email);
+  await topDialog(page)
+    .getByPlaceholder('Name or e-mail address')
+    .fill((await ask(zoe, 'GET', 'users/me')).email);
   await row(page, /^\s*Z?\s*Zoe\s*$/).click();
   await expect(row(page, 'Zoe')).toContainText('Admin');
   await expectAccessible(page);
@@ -178,7 +180,7 @@ test('adds a new group and an invited user to a workspace, and changes the owner
   await page.keyboard.press('Enter');
   await expect(row(page, 'Design')).toContainText('Admin');
   await row(page, 'Add somebody to the list').click();
-  await page.getByPlaceholder('Name or e-mail address').fill('ivy@example.com');
+  await topDialog(page).getByPlaceholder('Name or e-mail address').fill('ivy@example.com');
   await row(page, 'Invite ivy').click();
   // wait for the focus, or it would move out of the next input while the test types
   await expect(topDialog(page).getByLabel('E-mail address', { exact: true })).toBeFocused();

@@ -1,4 +1,5 @@
 import type { Browser, Page } from '@playwright/test';
+import { topDialog } from '../fixtures/dialogs';
 import { expect, test } from '../fixtures/journey';
 import { signIn } from '../fixtures/screens';
 import { signUp, type TestUser } from '../fixtures/service';
@@ -33,11 +34,13 @@ test('creates a list with a second member, who sees it immediately, and invites 
 
   const add = page.getByRole('button', { name: 'Add somebody to the list' });
   await add.click();
-  await page.getByPlaceholder('Name or e-mail address').fill(await addressOf(jon));
+  await topDialog(page)
+    .getByPlaceholder('Name or e-mail address')
+    .fill(await addressOf(jon));
   await page.getByText('Jon', { exact: true }).click();
   await expect(page.getByText('Admin')).toBeVisible();
   await add.click();
-  await page.getByPlaceholder('Name or e-mail address').fill('ida.holm@example.org');
+  await topDialog(page).getByPlaceholder('Name or e-mail address').fill('ida.holm@example.org');
   await page.getByRole('button', { name: 'Invite ida.holm@example.org' }).click();
   await expect(page.getByLabel('Full name')).toHaveValue('Ida Holm');
   await page.getByRole('button', { name: 'Send invitation' }).click();

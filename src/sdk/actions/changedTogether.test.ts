@@ -289,17 +289,19 @@ test('an undo of changes to a list, workspace or view keeps later changes of oth
       await whenSent(sdk);
       return change;
     };
+    // like the client, try again while the change is still being completed
+    const revert = (uuid: string) => vi.waitFor(() => sdk.command('revertAction', { uuid }));
     const changes = [await change({ name: 'Mine' }), await change({ name: 'Mine too', description: 'Mine' })];
     // simulate the push
     await inMemoryDb.update(kind, identifiers, await ask(ada, 'PUT', path, { name: 'Newer' }));
 
-    await sdk.command('revertAction', { uuid: changes[1] });
+    await revert(changes[1]);
     await whenSent(sdk);
     expect(shown()).toMatchObject({ name: 'Newer', description });
     await expect(sdk.command('revertAction', { uuid: changes[0] })).rejects.toMatchObject({ message: 'UNDO_OVERTAKEN' });
 
     const free = await change({ name: 'Mine' });
-    await sdk.command('revertAction', { uuid: free });
+    await revert(free);
     await whenSent(sdk);
     expect(shown()).toMatchObject({ name: 'Newer' });
   }

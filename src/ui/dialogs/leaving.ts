@@ -74,8 +74,8 @@ export function makeLeaving({ $injector, scope, element, windowElement, leaveCla
     if ($injector.get('tavrinIsOnMobile') && $injector.get('TavrinMobileService').isKeyboardOpen()) await wait(300);
     const isInline = mode$.getValue() === 'inline';
     needs.giveBackPage();
-    // A delayed autofocus of the closing dialog must not move the focus either.
-    box.prop('inert', true);
+    // A delayed autofocus of the closing dialog must not move the focus either. Some tools that read the page ignore `inert`.
+    box.prop('inert', true).attr('aria-hidden', 'true');
     const hidden = new AbortController();
     const caughtClicks = !isInline && getComputedStyle(windowElement[0]).pointerEvents !== 'none';
     if (caughtClicks) stopClicksOfClosingPress(hidden.signal);
