@@ -5,7 +5,7 @@ import { chromiumArguments, ensureChromium } from './scripts/chromium.mjs';
 export default defineConfig({
   testDir: 'tests/journeys',
   fullyParallel: true,
-  workers: 6,
+  workers: 5,
   // waits end as soon as what they wait for is there; on a crowded machine a screen takes its time
   timeout: 120_000,
   expect: { timeout: 30_000 },
