@@ -225,32 +225,67 @@ describe('takeovers', () => {
     expect([await statusOf(mallory, 'GET', 'users/me'), await statusWithKey(api_key)]).toEqual([401, 401]);
   });
 
-  it('a new password revokes API keys and OAuth tokens, which cannot change how the user signs in', async () => {
-    const nia = await signUp(service, 'Nia');
+  const letClientIn = async (user: TestUser) => {
     const client = { clientName: 'Clock', redirectUri: 'https://example.com/back', isPublic: false };
-    const { clientId: client_id, clientSecret: client_secret } = await ask(nia, 'POST', 'oauth/clients', client);
+    const { clientId: client_id, clientSecret: client_secret } = await ask(user, 'POST', 'oauth/clients', client);
     const page = await fetch(`${service.url}/api/v1/oauth/authorize?${new URLSearchParams({ client_id, response_type: 'code' })}`, {
       redirect: 'manual',
     });
     const requestKey = page.headers.get('location')!.split('requestKey=')[1];
-    const code = new URL((await ask(nia, 'POST', 'oauth/authorize', { requestKey })).redirectUri).searchParams.get('code');
-    const exchange = (values: object) => codeOf(visitor, 'POST', 'oauth/token', { client_id, client_secret, ...values });
+    const code = new URL((await ask(user, 'POST', 'oauth/authorize', { requestKey })).redirectUri).searchParams.get('code');
     const tokens = await ask(visitor, 'POST', 'oauth/token', { client_id, client_secret, grant_type: 'authorization_code', code });
+    const refresh = { client_id, client_secret, grant_type: 'refresh_token', refresh_token: tokens.refresh_token };
+    return { asClient: { authorization: `Bearer ${tokens.access_token}` }, refresh };
+  };
+
+  it('API keys and OAuth clients cannot change how the user signs in, and a new password revokes them', async () => {
+    const nia = await signUp(service, 'Nia');
+    const { asClient, refresh } = await letClientIn(nia);
     const { api_key } = await ask(nia, 'PUT', 'users/me/apikey');
+    const home = await organizationOf(nia);
+    await ask(nia, 'PUT', `${home}/scim`, { scimIsEnabled: true });
+    await meet(nia, eve);
+    await ask(nia, 'POST', `${home}/members`, { userId: eve.id });
+    const { accesses } = await ask(nia, 'GET', `${home}/accesses`);
+    const role = accesses.find(({ userId }: { userId: number }) => userId === eve.id);
 
     const change = { oldPassword: password, newPassword: 'harbour-2027', newPasswordConfirmation: 'harbour-2027' };
-    const asClient = { authorization: `Bearer ${tokens.access_token}` };
+    const requests: [method: string, path: string, body?: object][] = [
+      ['PUT', 'users/me/changePassword', change],
+      ['POST', 'users/me/emails', { email: 'thief@example.com', password }],
+      ['POST', 'auth/logout-other-devices'],
+      ['PUT', `${home}/permissions`, { canUsersLoginWithGoogle: false }],
+      ['PUT', `${home}/saml`, { samlEntityId: 'thief' }],
+      ['PUT', `${home}/scim`, { scimIsEnabled: true }],
+      ['PUT', `${home}/scim/secret`],
+      ['PUT', `${home}/settings`, { ipAddressRestrictions: [{ addresses: ['127.0.0.1', '::1'] }] }],
+      ['POST', `${home}/accesses`, { userId: eve.id, roleId: 'organizationAdmin' }],
+      ['PUT', `${home}/accesses/${role.id}`, { roleId: 'organizationAdmin' }],
+    ];
     for (const headers of [asClient, { 'tavrin-api-key': api_key }]) {
-      const statuses = [
-        await visitor.request('PUT', '/api/v1/users/me/changePassword', change, headers),
-        await visitor.request('POST', '/api/v1/users/me/emails', { email: 'thief@example.com', password }, headers),
-        await visitor.request('POST', '/api/v1/auth/logout-other-devices', undefined, headers),
-      ].map(({ status }) => status);
-      expect(statuses).toEqual([403, 403, 403]);
+      for (const [method, path, body] of requests) {
+        expect((await visitor.request(method, `/api/v1/${path}`, body, headers)).status, path).toBe(403);
+      }
+      expect((await visitor.request('GET', `/api/v1/${home}/details`, undefined, headers)).body.scimSecret).toBeNull();
     }
     await ask(nia, 'PUT', 'users/me/changePassword', change);
     expect(await statusWithKey(api_key)).toBe(401);
-    expect(await exchange({ grant_type: 'refresh_token', refresh_token: tokens.refresh_token })).toBe('C1');
+    expect(await codeOf(visitor, 'POST', 'oauth/token', refresh)).toBe('C1');
+  });
+
+  it('an API key opens no session, also not with a token or a password of somebody else', async () => {
+    const { api_key } = await ask(ada, 'PUT', 'users/me/apikey');
+    const list = await makeList(eve);
+    const { access } = await ask(eve, 'POST', `${list.path}/accesses`, {
+      provider: 'PASSWORD',
+      roleId: 'readOnlyListUser',
+      providerData: { name: 'Guests', password: 'open-1843' },
+    });
+    const withKey = async (method: string, path: string, body?: object) =>
+      (await eve.request(method, `/api/v1/${path}`, body, { 'tavrin-api-key': api_key })).status;
+    expect(await withKey('POST', 'auth/logout-other-devices')).toBe(403);
+    expect(await withKey('PUT', `auth/accesses/${access.id}/password`, { password: 'open-1843' })).toBe(403);
+    expect([await statusOf(ada, 'GET', 'users/me'), await statusOf(eve, 'GET', 'users/me')]).toEqual([200, 200]);
   });
 
   it('does not reveal who has an account, and sends only links to this server', async () => {

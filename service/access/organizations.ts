@@ -12,7 +12,7 @@ import {
 } from '../../src/shared/records';
 import { isOfEdition } from '../../src/shared/utils/isOfEdition';
 import { recordActivity } from '../activity/activities';
-import { createUser, findRecipient, mailMembership, normalizeEmail } from '../auth/accounts';
+import { createUser, findRecipient, isOwnSession, mailMembership, normalizeEmail } from '../auth/accounts';
 import { toUser } from '../auth/people';
 import { unseal } from '../auth/secrets';
 import {
@@ -99,7 +99,8 @@ export function toDetails(stored: StoredOrganization): OrganizationDetails {
     samlEntityId: stored.samlEntityId ?? null,
     samlCertificate: stored.samlCertificate ?? null,
     scimIsEnabled: stored.scimIsEnabled ?? false,
-    scimSecret: manages && stored.sealedScimSecret ? unseal(stored.sealedScimSecret) : null,
+    // it outlives the consent to an OAuth client, and a new API key
+    scimSecret: manages && isOwnSession() && stored.sealedScimSecret ? unseal(stored.sealedScimSecret) : null,
     apps: appsOf(stored.id),
   };
 }

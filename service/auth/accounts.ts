@@ -83,9 +83,12 @@ export function hashNewPassword(password: string) {
   return hashPassword(password);
 }
 
-/** Sign-in settings can be changed only in the user's own session, not by an OAuth client that acts for them. */
+/** Whether the user has sent the request, not an OAuth client or an API key that acts for them. */
+export const isOwnSession = () => !isOAuthClient() && caller().session !== null;
+
+/** For sign-in settings, roles in organizations, and everything else that would outlast the user's consent. */
 export function demandOwnSession() {
-  if (isOAuthClient() || !caller().session) throw failure('FORBIDDEN', 'This takes a session of your own.');
+  if (!isOwnSession()) throw failure('FORBIDDEN', 'This takes a session of your own.');
 }
 
 /** If the server generated the user's password, the client's form sends an empty one. */
@@ -98,9 +101,12 @@ export function demandPassword(user: StoredUser, password: string) {
 
 /** Starts a session and returns its token, which is not stored. */
 export function openSession(session: Pick<Session, 'userId'> & Partial<Session>) {
+  const { user, session: current } = caller();
+  // otherwise the session would outlive the key
+  if (user && !current) throw failure('FORBIDDEN', 'An API key cannot start a session.');
   const token = makeToken();
   // a session that an OAuth client starts for a user ends with the client's own access
-  const { clientId, expires_at } = caller().session ?? {};
+  const { clientId, expires_at } = current ?? {};
   sessions.insert({ accessId: null, clientId, expires_at, ...session, hash: hashToken(token) });
   return token;
 }

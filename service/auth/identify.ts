@@ -48,8 +48,9 @@ export const ipAddressOf = (request: IncomingMessage) => (request.socket.remoteA
 
 /** Identifies the sender of the request. Public routes ignore an expired token, or clients that hold one could not sign in again. */
 export function identify(request: IncomingMessage, route: Route): Caller {
-  const token = tokenOf(request, route);
   const apiKey = header(request, 'tavrin-api-key');
+  // an API key acts without a session, whichever token comes with it
+  const token = apiKey ? null : tokenOf(request, route);
   const session = sessionOf(token);
   const user = apiKey ? users.first({ apiKeyHash: hashToken(apiKey) }) : users.get(session?.userId);
   if (apiKey && !user) throw failure('API_KEY_INVALID');

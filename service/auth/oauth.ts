@@ -4,9 +4,9 @@ import type { ConnectedApp, OAuthClient, OAuthCredentials, OAuthRequest, OAuthTo
 import { now, table } from '../db/database';
 import { type StoredUser, sessions } from '../db/tables';
 import { accountDeleted, keysEnded } from '../events';
-import { caller, isOAuthClient } from '../http/caller';
+import { caller } from '../http/caller';
 import { failure, found } from '../http/errors';
-import { openSession } from './accounts';
+import { demandOwnSession, openSession } from './accounts';
 import { hashToken, makeToken } from './secrets';
 
 /** Third-party OAuth 2 clients that may act for a user who has agreed (authorization code flow). */
@@ -148,7 +148,7 @@ export function describeRequest(requestKey: string): OAuthRequest {
 /** Returns the URL that the user is redirected to, with the authorization code for the client. */
 export function agree(userId: number, requestKey: string): string {
   // an OAuth client cannot authorize another one
-  if (isOAuthClient() || !caller().session) throw failure('FORBIDDEN');
+  demandOwnSession();
   const { id, clientId, redirectUri, isRedirectUriImplied, state, challenge } = findRequest(requestKey);
   requests.remove(id);
   const code = makeToken();

@@ -17,6 +17,7 @@ import {
   takeAccess,
   transfer,
 } from '../access/sharing';
+import { demandOwnSession } from '../auth/accounts';
 import { accesses, lists, type StoredUser, users, workspaces } from '../db/tables';
 import { filterTree } from '../entries/queryParameters';
 import { caller } from '../http/caller';
@@ -186,15 +187,17 @@ export default [
   route('POST /api/v1/organizations/:organizationId/accesses', 'organization: createOrganizationAccesses', {
     body: { uuid: optional(uuid), userId: integer, roleId: organizationRole },
     handle({ organization, body }) {
+      demandOwnSession();
       const { accesses, ...people } = withPeople([giveRole(organization.id, findPerson(body.userId).id, body.roleId, body.uuid)]);
       return { access: accesses[0], ...people };
     },
   }),
   route('PUT /api/v1/organizations/:organizationId/accesses/:accessAllId', 'organization: updateOrganizationAccesses', {
     body: { roleId: organizationRole },
-    handle: ({ organization, params, body }) => ({
-      access: toAccess(changeRole(findRole(organization.id, params.accessAllId), body.roleId)),
-    }),
+    handle({ organization, params, body }) {
+      demandOwnSession();
+      return { access: toAccess(changeRole(findRole(organization.id, params.accessAllId), body.roleId)) };
+    },
   }),
   route('DELETE /api/v1/organizations/:organizationId/accesses/:accessAllId', 'organization: deprecateOrganizationAccesses', {
     handle: ({ organization, params }) => ({ access: toAccess(takeRole(findRole(organization.id, params.accessAllId))) }),

@@ -24,7 +24,7 @@ import { transferTo } from '../access/sharing';
 import { deleteAccount } from '../access/succession';
 import { recordActivity } from '../activity/activities';
 import { sendMail } from '../activity/mails';
-import { findRecipient } from '../auth/accounts';
+import { demandOwnSession, findRecipient } from '../auth/accounts';
 import { isAddress, isAmong } from '../auth/ipAddresses';
 import { toUser } from '../auth/people';
 import { isSigned, makeToken, seal, sign } from '../auth/secrets';
@@ -133,6 +133,7 @@ export default [
       'allowManualProvisioning',
     ),
     handle({ organization, body }) {
+      demandOwnSession();
       if (body.canUsersLoginWithPassword === false && !organization.samlIsEnabled) {
         throw describedFailure('API_VALIDATION_FAILED', 'This would lock everybody out. Turn on single sign-on first.');
       }
@@ -142,6 +143,7 @@ export default [
   route('PUT /api/v1/organizations/:organizationId/settings', 'organization: updateOrganization', {
     body: settings,
     handle({ organization, body }) {
+      if (body.ipAddressRestrictions) demandOwnSession();
       const allowed = (body.ipAddressRestrictions ?? []).flatMap(({ addresses }) => addresses);
       if (allowed.length && !isAmong(caller().ip, allowed)) {
         // the settings show the description
@@ -158,6 +160,7 @@ export default [
       samlCertificate: optional(orNull(text)),
     },
     handle({ organization, body }) {
+      demandOwnSession();
       const { samlIsEnabled, samlLoginUrl, samlEntityId, samlCertificate } = { ...organization, ...body };
       if (samlLoginUrl && !(URL.canParse(samlLoginUrl) && /^https?:$/.test(new URL(samlLoginUrl).protocol))) {
         throw failure('API_VALIDATION_FAILED', '"samlLoginUrl" must be a web address.');
@@ -172,11 +175,16 @@ export default [
   }),
   route('PUT /api/v1/organizations/:organizationId/scim', 'organization: updateOrganization', {
     body: { scimIsEnabled: boolean },
-    handle: ({ organization, body }) =>
-      toDetails(changeOrganization(organization, { sealedScimSecret: organization.sealedScimSecret ?? seal(makeToken()), ...body })),
+    handle({ organization, body }) {
+      demandOwnSession();
+      return toDetails(changeOrganization(organization, { sealedScimSecret: organization.sealedScimSecret ?? seal(makeToken()), ...body }));
+    },
   }),
   route('PUT /api/v1/organizations/:organizationId/scim/secret', 'organization: updateOrganization', {
-    handle: ({ organization }) => toDetails(changeOrganization(organization, { sealedScimSecret: seal(makeToken()) })),
+    handle({ organization }) {
+      demandOwnSession();
+      return toDetails(changeOrganization(organization, { sealedScimSecret: seal(makeToken()) }));
+    },
   }),
 
   route('POST /api/v1/organizations/:organizationId/image', 'organization: updateOrganization', {
