@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, expect, it } from 'vitest';
+import { afterAll, beforeAll, describe, expect, it } from 'vitest';
 import { password, signUp, type TestService, type TestUser } from '../../tests/fixtures/service';
 import { ask, codeOf, makeList, meet, startWith, uuid } from '../testing';
 
@@ -28,6 +28,53 @@ it('deleting an account keeps workspaces with lists of other users, and removes 
   expect(kept.created_by).toBe(max.id);
   expect(kept.lists.map(({ id }: { id: number }) => id).sort()).toEqual([handedOver.id, made.id].sort());
   expect(workspaces.some(({ id }: { id: number }) => id === own)).toBe(false);
+});
+
+describe('lists and workspaces of a deleted account', () => {
+  const invite = async (owner: TestUser, place: string, person: TestUser, given: object) =>
+    ask(owner, 'POST', `${place}/accesses`, { userUUID: await meet(owner, person), ...given });
+  const listsOf = async (user: TestUser) =>
+    (await ask(user, 'GET', 'users/me/workspacesWithLists')).flatMap(({ lists }: any) => lists.map(({ name }: any) => name)).sort();
+
+  it('pass to those who used them: open lists to the owner of the workspace, hidden ones to an own member', async () => {
+    const [orla, nora, ben] = await Promise.all(['Orla', 'Nora', 'Ben'].map((name) => signUp(service, name)));
+    const { id: team } = await ask(orla, 'POST', 'workspaces', { name: 'Team' });
+    await invite(orla, `workspaces/${team}`, nora, { roleId: 'workspaceAdmin' });
+    const add = (name: string, values = {}) => ask(orla, 'POST', `workspaces/${team}/lists`, { name, ...values });
+    const plan = await add('Plan');
+    const archived = await add('Archived');
+    const [hidden, partly, own] = await Promise.all(['Hidden', 'Partly', 'Own'].map((name) => add(name, { visibility: 0 })));
+    await ask(orla, 'DELETE', `lists/${archived.id}`);
+    await invite(orla, `lists/${hidden.id}`, nora, { roleId: 'readOnlyListUser' });
+    await invite(orla, `lists/${hidden.id}`, ben, { roleId: 'listAdmin' });
+    await invite(orla, `lists/${partly.id}`, ben, { roleId: 'listUser', elementRestrictions: { mode: 'DENY_LIST', elementIds: [] } });
+    expect(await leave(orla)).toBeUndefined();
+
+    expect(await listsOf(nora)).toEqual(['Hidden', 'Plan']);
+    expect(await listsOf(ben)).toEqual(['Hidden']);
+    const owners = [plan, hidden].map(async ({ id }) => (await ask(nora, 'GET', `lists/${id}`)).created_by);
+    expect(await Promise.all(owners)).toEqual([nora.id, ben.id]);
+    expect(await codeOf(nora, 'PUT', `deprecated-lists/${archived.id}/restore`)).toBeUndefined();
+    for (const { id } of [partly, own]) expect(await codeOf(nora, 'GET', `lists/${id}`)).toBe('C2');
+    expect(await ask(nora, 'GET', 'users/me/organizations')).not.toMatchObject({ organizations: [{ name: 'Orla' }, {}] });
+  });
+
+  it('are deleted where others were only invited to single lists, except for lists that were handed over', async () => {
+    const [ada, eve] = await Promise.all(['Ada', 'Eve'].map((name) => signUp(service, name)));
+    const { id: home } = await ask(ada, 'POST', 'workspaces', { name: 'Home' });
+    const [diary, shared, given] = await Promise.all(
+      ['Diary', 'Shared', 'Given'].map((name) => ask(ada, 'POST', `workspaces/${home}/lists`, { name })),
+    );
+    for (const { id } of [shared, given]) await invite(ada, `lists/${id}`, eve, { roleId: 'readOnlyListUser' });
+    await ask(ada, 'PUT', `lists/${given.id}/owner/${eve.id}`);
+    expect(await leave(ada)).toBeUndefined();
+
+    expect(await listsOf(eve)).toEqual(['Given']);
+    const { workspaceId } = await ask(eve, 'GET', `lists/${given.id}`);
+    expect(workspaceId).not.toBe(home);
+    expect(await codeOf(eve, 'POST', `clone/list/${diary.id}/workspace/${workspaceId}`)).toBe('C2');
+    expect(await ask(eve, 'GET', `workspaces/${workspaceId}/deprecated-lists`)).toEqual([]);
+  });
 });
 
 it('an owner can leave an organization with members only after choosing an administrator, who becomes the owner', async () => {

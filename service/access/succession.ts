@@ -1,45 +1,91 @@
+import { CODES, type List, type RoleId, type Workspace } from '../../src/shared/records';
 import { deleteUser } from '../auth/accounts';
-import { accesses, lists, type StoredUser, users, workspaces } from '../db/tables';
+import { accesses, lists, type StoredAccess, type StoredUser, users, workspaces } from '../db/tables';
 import { caller } from '../http/caller';
 import { describedFailure } from '../http/errors';
 import { syncAccesses, syncOrganization } from '../http/pushes';
-import { memberIdsOf } from './rights';
+import { moveList } from '../lists/lists';
+import { makeWorkspace } from '../lists/workspaces';
+import { holderIdsOf } from './accesses';
+import { grantOf } from './rights';
 import { transferTo } from './sharing';
 
-/** Deletes an account. Workspaces that others use, and the user's organization, get another owner first. */
+type StoredWorkspace = Omit<Workspace, 'lists'>;
+
+/**
+ * Deletes an account. What others use gets another owner first: the user's organization, workspaces with other members, and lists in
+ * workspaces that stay.
+ */
 export function deleteAccount(user: StoredUser): void {
   handOverOrganizations(user);
-  for (const { workspaceId } of accesses.where({ userId: user.id }).filter(({ roleId }) => roleId === 'workspaceOwner')) {
-    const heir = workspaces.get(workspaceId)?.deprecated_at === null && findHeir(workspaceId!, user.id);
-    if (heir) transferTo({ workspaceId: workspaceId! }, heir);
+  const owned = accesses.where({ userId: user.id });
+  for (const workspace of workspaces.where({ id: owned.flatMap((own) => (own.roleId === 'workspaceOwner' ? own.workspaceId! : [])) })) {
+    if (workspace.deprecated_at) continue;
+    const heir = findHeirOfWorkspace(workspace, user.id);
+    if (heir) transferTo({ workspaceId: workspace.id }, heir);
+    else moveListsOfOthers(workspace, user.id);
+  }
+  for (const list of lists.where({ id: owned.flatMap((own) => (own.roleId === 'listOwner' ? own.listId! : [])) })) {
+    const heir = findHeirOfList(list, user.id);
+    if (!heir) continue;
+    const place = { listId: list.id };
+    // an access of their own spares the heir a notification for each list
+    if (!accesses.first({ ...place, userId: heir.id })) accesses.insert({ ...place, userId: heir.id, roleId: 'listAdmin' });
+    transferTo(place, heir);
   }
   deleteUser(user);
 }
 
+type Held = readonly StoredAccess[];
+const withRole = (held: Held, wanted: RoleId) => held.filter(({ roleId }) => roleId === wanted);
+
 /** Returns the registered users among the holders of these accesses. */
-const peopleAmong = (held: readonly { userId?: number | null; groupId?: number | null }[], exceptId: number) =>
+const peopleAmong = (held: Held, exceptId: number) =>
   users
-    .where({ id: [...new Set(held.flatMap(({ userId, groupId }) => (groupId ? memberIdsOf(groupId) : (userId ?? []))))] })
+    .where({ id: [...new Set(held.flatMap(holderIdsOf))] })
     .filter(({ id, registered_at, deprecated_at }) => id !== exceptId && registered_at && !deprecated_at);
 
-/** Picks the new owner of a leaving user's workspace. Returns undefined when nobody else has access to anything in it. */
-function findHeir(workspaceId: number, leaverId: number): StoredUser | undefined {
-  const around = accesses.where({ workspaceId });
-  const inLists = accesses.where({ listId: lists.where({ workspaceId, deprecated_at: null }).map(({ id }) => id) });
-  if (!peopleAmong([...around, ...inLists], leaverId).length) return undefined;
-  const { organizationId } = workspaces.get(workspaceId)!;
-  const candidates = [
-    organizationId ? accesses.where({ organizationId }).filter(({ roleId }) => roleId === 'organizationOwner') : [],
-    around.filter(({ roleId }) => roleId === 'workspaceAdmin'),
-    inLists.filter(({ roleId }) => roleId === 'listOwner'),
-    around,
-    inLists,
-  ];
-  for (const held of candidates) {
-    const [heir] = peopleAmong(held, leaverId);
-    if (heir) return heir;
+/**
+ * Picks the new owner of a leaving user's workspace: the owner of its organization, else a member. Somebody who was invited to single
+ * lists never gets the others too.
+ */
+function findHeirOfWorkspace({ id: workspaceId, organizationId }: StoredWorkspace, leaverId: number): StoredUser | undefined {
+  const members = accesses.where({ workspaceId });
+  const guests = accesses.where({ listId: lists.where({ workspaceId, deprecated_at: null }).map(({ id }) => id) });
+  if (!peopleAmong([...members, ...guests], leaverId).length) return undefined;
+  const roles = organizationId ? accesses.where({ organizationId }) : [];
+  return [withRole(roles, 'organizationOwner'), withRole(members, 'workspaceAdmin'), members]
+    .flatMap((held) => peopleAmong(held, leaverId))
+    .at(0);
+}
+
+/** Picks the new owner of a leaving user's list. Returns undefined if nobody else can open all of it, or if its workspace is deleted. */
+function findHeirOfList({ id: listId, workspaceId, visibility }: List, leaverId: number): StoredUser | undefined {
+  const [owner] = peopleAmong(withRole(accesses.where({ workspaceId }), 'workspaceOwner'), leaverId);
+  if (!owner) return undefined;
+  const members = accesses.where({ listId });
+  const isOpenToWorkspace = visibility === CODES.listVisibilityTypes.LIST_AND_WORKSPACE_MEMBERS;
+  return [
+    ...(isOpenToWorkspace ? [owner] : []),
+    ...peopleAmong(withRole(members, 'listAdmin'), leaverId),
+    ...peopleAmong(members, leaverId),
+  ].find(({ id }) => {
+    // an owner sees everything, so nobody from whom something is hidden can become one
+    const grant = grantOf({ userId: id }, 'list', listId);
+    return grant && !grant.elementRestrictions && !grant.entryRestrictions;
+  });
+}
+
+/** Saves lists that the leaving user has handed over from a workspace that is deleted: each owner gets a workspace with theirs. */
+function moveListsOfOthers({ id: workspaceId, name, resourceTags }: StoredWorkspace, leaverId: number): void {
+  const homes = new Map<number, number>();
+  for (const list of lists.where({ workspaceId, deprecated_at: null })) {
+    const [owner] = peopleAmong(withRole(accesses.where({ listId: list.id }), 'listOwner'), leaverId);
+    if (!owner) continue;
+    const home = homes.get(owner.id) ?? makeWorkspace(owner, { name, organizationId: owner.organizationId, resourceTags }).id;
+    homes.set(owner.id, home);
+    moveList(list, home);
   }
-  return undefined;
 }
 
 /** Makes an administrator the new owner, since nobody could manage an organization without one. */
@@ -49,10 +95,7 @@ function handOverOrganizations({ id }: StoredUser): void {
     const roles = accesses.where({ organizationId });
     const members = peopleAmong(roles, id);
     if (!members.length) continue;
-    const [administrator] = peopleAmong(
-      roles.filter(({ roleId }) => roleId === 'organizationAdmin'),
-      id,
-    );
+    const [administrator] = peopleAmong(withRole(roles, 'organizationAdmin'), id);
     if (!administrator && caller().user?.id === id) {
       throw describedFailure(
         'NOT_ELIGIBLE',

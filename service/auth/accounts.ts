@@ -306,6 +306,8 @@ export function changeApiKey(userId: number) {
   users.update(userId, { apiKeyHash: hashToken(key), sealedApiKey: seal(key) });
 }
 
+const DELETED_NAME = 'Deleted user';
+
 /** Deletes the account with everything that belongs to it. Content that the user wrote for others stays, without a name. */
 export function deleteUser(user: StoredUser) {
   for (const access of accesses.where({ userId: user.id })) {
@@ -316,6 +318,10 @@ export function deleteUser(user: StoredUser) {
     }
     const isOwner = access.roleId.endsWith('Owner');
     if (!isOwner) accesses.remove(access.id);
+    // a private organization has its owner's name, and stays if others use a workspace in it
+    else if (organizations.get(access.organizationId)?.showAsOrganization === false) {
+      organizations.update(access.organizationId!, { name: DELETED_NAME });
+    }
     if (access.organizationId) syncOrganization(access.organizationId);
   }
   for (const group of groups.select("EXISTS (SELECT 1 FROM json_each(data, '$.userIds') WHERE value = ?)", user.id)) {
@@ -329,7 +335,7 @@ export function deleteUser(user: StoredUser) {
   accountDeleted.emit(user.id);
   forgetTwoFactor(user.id);
   users.update(user.id, {
-    fullname: 'Deleted user',
+    fullname: DELETED_NAME,
     username: `deleted-${user.shortId}`,
     initials: '?',
     description: null,
