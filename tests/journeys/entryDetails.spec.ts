@@ -103,6 +103,14 @@ test('changes in the details of an entry survive a reload, and appear immediatel
     await page.keyboard.type(item);
     await page.keyboard.press('Enter');
   }
+  // a key that is pressed after the correction must not remove the item
+  await details(page).getByText('Blankets').click();
+  await page.keyboard.type('!');
+  await page.keyboard.press('Enter');
+  await expect(details(page).locator('.tavrin-entry-details-checklist__item', { hasText: 'Blankets!' })).toBeFocused();
+  await page.keyboard.press('Space');
+  await page.keyboard.press('Tab');
+  await expect(details(page).getByRole('checkbox', { name: 'Blankets!' })).toBeFocused();
   await details(page).getByRole('checkbox', { name: 'Blankets' }).click();
   await expect(details(page)).toContainText('50 %');
 

@@ -19,9 +19,22 @@ function swallowTyping() {
   return end;
 }
 
+/** Whether the button deletes, removes or clears something. All of them have one of these icons. */
+const isDeleteButton = (stop: Element) => stop.matches('button') && stop.querySelector('.tvi-delete, .tvi-close') !== null;
+
+/** Focuses an element that Tab does not stop at. The next Tab continues from there. */
+function focusTemporarily(element: HTMLElement) {
+  if (!element.hasAttribute('tabindex')) {
+    element.tabIndex = -1;
+    element.addEventListener('blur', () => element.removeAttribute('tabindex'), { once: true });
+  }
+  element.focus({ preventScroll: true });
+}
+
 /**
  * When a value is saved, its input is replaced by a row, and deleted rows are removed. Browsers then move the focus to the body. For
- * keyboard users, this moves it to the nearest focusable element on the same page instead. Returns the clean-up function.
+ * keyboard users, this moves it to the nearest focusable element on the same page instead, or to its row if that element would delete
+ * something with the next key. Returns the clean-up function.
  */
 export function catchLostFocus(box: HTMLElement) {
   /** The focused element and its parents, up to the page. */
@@ -44,6 +57,7 @@ export function catchLostFocus(box: HTMLElement) {
         (candidate) => candidate.matches('input, textarea, [contenteditable]') && (!wasTypedInto || isNew(candidate)),
       );
       const stop = field ?? (wasTypedInto ? undefined : stops[0]);
+      if (stop && isDeleteButton(stop)) return focusTemporarily(stop.closest<HTMLElement>('.tavrin-ui-list__row') ?? box);
       if (stop) return stop.focus({ preventScroll: true });
     }
     if (!wasTypedInto) return;
