@@ -396,11 +396,16 @@ test('typed text is not lost by a click, an input method or a colleague who dele
 
   const devices = await page.context().newCDPSession(page);
   await write(page, '{End}{Shift+Enter}');
-  for (const text of ['k', 'か', 'かn']) {
-    await devices.send('Input.imeSetComposition', { text, selectionStart: text.length, selectionEnd: text.length });
-  }
+  const compose = (text: string) =>
+    devices.send('Input.imeSetComposition', { text, selectionStart: text.length, selectionEnd: text.length });
+  for (const text of ['k', 'か', 'かn']) await compose(text);
   await devices.send('Input.insertText', { text: '漢' });
-  await write(page, '字{ArrowDown}{End} and');
+  await write(page, '字');
+  // Safari ends the composition before the Enter that confirms the word
+  await editor(page).evaluate((input) =>
+    input.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', keyCode: 229, bubbles: true, cancelable: true })),
+  );
+  await write(page, '{ArrowDown}{End} and');
   await expectRows(page, ['quay', 'second', '漢字', 'third and', 'fourth']);
 
   const uuid = await row(page, 'third').getAttribute('outline-list-entry-uuid');

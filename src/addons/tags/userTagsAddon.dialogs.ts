@@ -3,6 +3,7 @@ import { v4 as createUuid } from 'uuid';
 import { ignoreCancel } from '../../binding/ignoreCancel';
 import { ObservableValue } from '../../binding/observableValue';
 import { expose, onScopeEnd } from '../../binding/screen';
+import { isForInputMethod } from '../../binding/utils/focus';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { reasonsToCloseDialog } from '../../shared/constants/dialogs';
@@ -95,7 +96,7 @@ lazyModule('tavrin.dialogs').factory(
               changeTag(uuid, { name: input.value });
             },
             onNewTagKey(event: JQuery.KeyDownEvent) {
-              if (event.key !== 'Enter') return;
+              if (event.key !== 'Enter' || isForInputMethod(event)) return;
               event.preventDefault();
               event.stopPropagation();
               createTag();

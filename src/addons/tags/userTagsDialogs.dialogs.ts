@@ -1,6 +1,7 @@
 import { ignoreCancel } from '../../binding/ignoreCancel';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose } from '../../binding/screen';
+import { isForInputMethod } from '../../binding/utils/focus';
 import type { Injectables } from '../../framework/injectables';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
@@ -62,9 +63,9 @@ lazyModule('tavrin.dialogs')
                 tags$: computed($scope, [service.tags$, service.tagAssignments$], (tags) =>
                   sortTags(tags).map((tag) => ({ ...tag, isAssigned: isAssigned(tag) })),
                 ),
-                async onNewTagKey({ key }: KeyboardEvent) {
+                async onNewTagKey(event: KeyboardEvent) {
                   const name = newName$.getValue().trim();
-                  if (key !== 'Enter' || !name) return;
+                  if (event.key !== 'Enter' || isForInputMethod(event) || !name) return;
                   newName$.setValue('');
                   creatingTagInProgress$.setValue(true);
                   try {

@@ -2,6 +2,7 @@ import type { ReadOnlyObservableValue } from '../../binding/contracts';
 import { ignoreCancel } from '../../binding/ignoreCancel';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose } from '../../binding/screen';
+import { isForInputMethod } from '../../binding/utils/focus';
 import { type Injector, inject } from '../../framework/injectables';
 import type { List, ViewType } from '../../shared/records';
 import type { DialogHandle } from '../../ui/contracts';
@@ -84,7 +85,7 @@ export const makeSetupStep = ($injector: Injector, { number, headingId, textId, 
       function onKeyDown(event: KeyboardEvent) {
         const inputs: Element[] = $element.find('input:is([type="text"], [type="email"])').get();
         const index = inputs.indexOf(event.target as Element);
-        if (event.key !== 'Enter' || index === -1) return;
+        if (event.key !== 'Enter' || isForInputMethod(event) || index === -1) return;
         event.preventDefault();
         if (inputs[index + 1]) (inputs[index + 1] as HTMLElement).focus();
         else if (number < LAST_STEP) void goOn();

@@ -23,6 +23,13 @@ export const findTabStops = (parent: Element) =>
 /** Returns null if only the body has the focus. */
 export const getFocused = () => (document.activeElement === document.body ? null : (document.activeElement as HTMLElement | null));
 
+/**
+ * Whether the key belongs to an input method (IME), such as the Enter that confirms a Japanese word. In Safari, the composition has already
+ * ended by then, and only the key code tells.
+ */
+export const isForInputMethod = ({ isComposing, keyCode }: { isComposing?: boolean; keyCode?: number }) =>
+  Boolean(isComposing) || keyCode === 229;
+
 let isHandingBack = false;
 /** Whether the current focus event was caused by closing a dialog. */
 export const isFocusHandedBack = () => isHandingBack;

@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import { holdKeysDuring } from './typeAhead';
+import { holdKeysDuring, runEditCommand, whenComposed } from './typeAhead';
 
 afterEach(() => document.body.replaceChildren());
 
@@ -60,4 +60,24 @@ test('Escape stops waiting for a target that does not appear', async () => {
   expect(cancel).toHaveBeenCalledOnce();
   await expect.poll(() => press('b')).toBe(true);
   expect(field.value).toBe('');
+});
+
+test.each(['कि', '👨‍👩‍👧', '\u0301'])('moves %s, composed during a step, without the letters before it', async (composed) => {
+  const [first, second] = ['above', ''].map((text) => {
+    const field = document.body.appendChild(document.createElement('div'));
+    field.contentEditable = 'true';
+    field.textContent = text;
+    return field;
+  });
+  first.focus();
+  document.getSelection()?.selectAllChildren(first);
+  document.getSelection()?.collapseToEnd();
+  holdKeysDuring(async () => {
+    window.dispatchEvent(new CompositionEvent('compositionstart'));
+    runEditCommand('insertText', composed);
+    window.dispatchEvent(new CompositionEvent('compositionend', { data: composed }));
+    await whenComposed();
+    second.focus();
+  });
+  await expect.poll(() => [first.textContent, second.textContent]).toEqual(['above', composed]);
 });

@@ -1,5 +1,5 @@
 import { wait } from '../../shared/utils/wait';
-import { findTabStops, isControl, isTextField } from './focus';
+import { findTabStops, isControl, isForInputMethod, isTextField } from './focus';
 
 /**
  * Delays keys while there is no correct target for them. Splitting a block needs several requests to the data SDK, and the field of a
@@ -25,7 +25,7 @@ export const hasCommandKey = (event: KeyboardEvent) => (event.ctrlKey || event.m
 const isCharacter = ({ key }: KeyboardEvent) => [...key].length === 1;
 
 function isForEditor(event: KeyboardEvent) {
-  if (event.isComposing) return false;
+  if (isForInputMethod(event)) return false;
   if (!hasCommandKey(event) || !isCharacter(event)) return isCharacter(event) || editingKeys.has(event.key);
   const key = event.key.toLowerCase();
   return editingShortcuts.has(key) || (key === 'x' && event.shiftKey);
@@ -104,6 +104,16 @@ function copyClipboard(source: DataTransfer) {
 let composition: Promise<void> | undefined;
 /** Waits for that composition. Call this before a step changes the edited text or moves the focus. */
 export const whenComposed = async () => composition;
+
+/** Deletes the text right before the text cursor. Its first character may form a single symbol with the one before it. */
+function deleteBeforeCaret(text: string) {
+  const selection = document.getSelection();
+  const { anchorNode = null, anchorOffset = 0 } = selection ?? {};
+  if (anchorNode instanceof Text) selection!.setBaseAndExtent(anchorNode, anchorOffset - text.length, anchorNode, anchorOffset);
+  // the text of an input is not part of the document
+  else for (const _symbol of new Intl.Segmenter().segment(text)) selection?.modify('extend', 'backward', 'character');
+  runEditCommand('delete');
+}
 
 function insert(text: string) {
   runEditCommand('insertText', text);
@@ -194,8 +204,7 @@ function listen() {
         const finish = ({ data }: CompositionEvent) => {
           composition = undefined;
           // Insert it at the position of the text cursor after the step.
-          for (const _character of data) document.getSelection()?.modify('extend', 'backward', 'character');
-          if (data) runEditCommand('delete');
+          if (data) deleteBeforeCaret(data);
           if (data) queue.push(() => insert(data));
           resolve();
         };

@@ -1,4 +1,4 @@
-import { getFocused, isTextField } from './focus';
+import { getFocused, isForInputMethod, isTextField } from './focus';
 
 /** In milliseconds. */
 const longestLoad = 10_000;
@@ -31,9 +31,9 @@ export function holdTextForDialog(): () => void {
   endLast = stop;
 
   function onKeyDown(event: KeyboardEvent) {
-    const { key, ctrlKey, metaKey, altKey, isComposing } = event;
+    const { key, ctrlKey, metaKey, altKey } = event;
     const isCharacter = [...key].length === 1 && ((!ctrlKey && !metaKey && !altKey) || event.getModifierState('AltGraph'));
-    if (isComposing || !(isCharacter || key === 'Backspace' || key === 'Enter')) return;
+    if (isForInputMethod(event) || !(isCharacter || key === 'Backspace' || key === 'Enter')) return;
     // a dialog without a field handles these keys itself
     if ((key === ' ' || !isCharacter) && !text && getFocused() !== opener) return;
     event.preventDefault();

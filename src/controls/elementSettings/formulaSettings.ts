@@ -2,6 +2,7 @@ import { isEqual } from 'lodash-es';
 import { inDigest } from '../../binding/digest';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose } from '../../binding/screen';
+import { isForInputMethod } from '../../binding/utils/focus';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { FormulaBuildingBlock } from '../../shared/records';
@@ -93,6 +94,7 @@ const controller = inject(
 
     function onKeydown(event: JQuery.KeyDownEvent) {
       const { key, shiftKey } = event;
+      if (isForInputMethod(event)) return;
       if (!isListShown$.getValue()) {
         if (key === 'ArrowDown') showSuggestions();
         return;

@@ -1,4 +1,5 @@
 import { expose, onScopeEnd } from '../../binding/screen';
+import { isForInputMethod } from '../../binding/utils/focus';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { reasonsToCloseDialog } from '../../shared/constants/dialogs';
@@ -72,7 +73,7 @@ lazyModule('tavrin.dialogs').factory(
         /** Without the header there is no button for saving. Shift+Enter still adds a line. */
         function submitOnEnter(event: KeyboardEvent) {
           const isInText = (event.target as Element).matches('textarea, [contenteditable]') && result.textType === textTypes.PLAIN;
-          if (event.key !== 'Enter' || event.shiftKey || event.isComposing || event.repeat || !isInText) return;
+          if (event.key !== 'Enter' || event.shiftKey || isForInputMethod(event) || event.repeat || !isInText) return;
           event.preventDefault();
           event.stopPropagation();
           $dialog.submit(reasonsToCloseDialog.submitShortcut);

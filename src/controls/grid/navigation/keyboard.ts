@@ -1,5 +1,5 @@
 import { ignoreCancel } from '../../../binding/ignoreCancel';
-import { getFocused, isControl, isTextField } from '../../../binding/utils/focus';
+import { getFocused, isControl, isForInputMethod, isTextField } from '../../../binding/utils/focus';
 import { holdLate, record } from '../../../binding/utils/typeAhead';
 import type { Injector } from '../../../framework/injectables';
 import type { ListElement, ListEntry } from '../../../shared/records';
@@ -82,7 +82,7 @@ export function followKeyboard($injector: Injector, table: TableNavigationParame
 
   function onControlShortcut({ type }: ShortcutAction, event: KeyboardEvent | JQuery.TriggeredEvent) {
     // During IME composition, Enter and Escape belong to the input method.
-    if ((event as KeyboardEvent).isComposing || isInForeignField()) return;
+    if (isForInputMethod(event) || isInForeignField()) return;
     if (type === 'ACCEPT_EDIT') enqueue(event, () => startEdit(true));
     if (type !== 'ABORT_EDIT') return;
     enqueue(event, async () => {

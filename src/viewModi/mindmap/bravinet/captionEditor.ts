@@ -1,4 +1,5 @@
 import { drawElement } from '../../../binding/utils/drawElement';
+import { isForInputMethod } from '../../../binding/utils/focus';
 import { config } from './config';
 import type { Node } from './model';
 import { withId } from './page';
@@ -30,7 +31,7 @@ export class CaptionEditor {
     const resize = () => fitToText(field, node, this.view.getZoomFactor(), field.value);
     const commit = () => this.view.nodeCaptionEditCommitted?.(node, field.value);
     const onKey = (event: KeyboardEvent) => {
-      if (event.isComposing) return;
+      if (isForInputMethod(event)) return;
       if (event.key === 'Escape') this.stop();
       if (event.key !== 'Enter') return;
       event.preventDefault();

@@ -1,3 +1,4 @@
+import { isForInputMethod } from '../../../binding/utils/focus';
 import { hasCommandKey, holdKeysDuring, runEditCommand } from '../../../binding/utils/typeAhead';
 import { jQuery } from '../../../framework/jquery';
 import type { Editor } from './editor';
@@ -150,9 +151,9 @@ export function setupKeyListenersForBlock(editor: Editor, edit: Edit) {
       setTimeout(() => container.focus({ preventScroll: true }));
       return;
     }
-    if (menu?.isOpen() && keysOfMenu.has(event.key) && !event.isComposing) return;
+    if (menu?.isOpen() && keysOfMenu.has(event.key) && !isForInputMethod(event)) return;
     event.stopPropagation();
-    if (event.isComposing) return;
+    if (isForInputMethod(event)) return;
     if (event.key === 'Escape' && menu?.isOpen()) {
       menu.close();
       return;
