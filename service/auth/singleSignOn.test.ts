@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { TavrinErrorCodes } from '../../src/shared/errorCodes';
-import { password, request, type TestService, type TestUser } from '../../tests/fixtures/service';
-import { ask, startWith } from '../testing';
+import { password, request, signUp, type TestService, type TestUser } from '../../tests/fixtures/service';
+import { ask, codeOf, startWith } from '../testing';
 import { sampleCertificate } from './sampleCertificate';
 
 let service: TestService;
@@ -26,6 +26,18 @@ it('the stand-in for the identity provider signs in only users of the organizati
   await ask(ada, 'PUT', `${home}/saml`, config);
   expect([await submit(username, 'wrong'), await submit(stranger.username, password)]).toEqual([null, null]);
   expect(await submit(username, password)).toMatch(/^\/login\?token=./);
+});
+
+it('can be changed, but not turned off, while it is the only way to sign in', async () => {
+  const cara = await signUp(service, 'Cara');
+  const own = `organizations/${(await ask(cara, 'GET', 'users/me')).organizationId}`;
+  const config = { samlIsEnabled: true, samlLoginUrl: 'https://idp.example', samlEntityId: 'idp', samlCertificate: sampleCertificate };
+  await ask(cara, 'PUT', `${own}/saml`, config);
+  await ask(cara, 'PUT', `${own}/permissions`, { canUsersLoginWithPassword: false });
+  expect(await codeOf(cara, 'PUT', `${own}/saml`, { samlIsEnabled: false })).toBe('C21');
+  expect(await ask(cara, 'PUT', `${own}/saml`, { ...config, samlEntityId: 'new' })).toMatchObject({ samlEntityId: 'new' });
+  await ask(cara, 'PUT', `${own}/permissions`, { canUsersLoginWithPassword: true });
+  expect(await ask(cara, 'PUT', `${own}/saml`, { samlIsEnabled: false })).toMatchObject({ samlIsEnabled: false });
 });
 
 it('lists, creates and deactivates users through SCIM, only with the secret and while it is enabled', async () => {

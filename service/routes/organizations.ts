@@ -167,6 +167,9 @@ export default [
       }
       if (samlCertificate && !isCertificate(samlCertificate))
         throw failure('API_VALIDATION_FAILED', '"samlCertificate" must be a certificate.');
+      if (organization.samlIsEnabled && !samlIsEnabled && organization.canUsersLoginWithPassword === false) {
+        throw describedFailure('API_VALIDATION_FAILED', 'This would lock everybody out. Allow signing in with a password first.');
+      }
       if (samlIsEnabled && !(samlLoginUrl && samlEntityId && samlCertificate)) {
         throw failure('API_VALIDATION_FAILED', 'Single sign-on needs an address, an entity id and a certificate.');
       }

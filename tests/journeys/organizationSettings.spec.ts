@@ -123,7 +123,7 @@ test('an administrator manages users, nested groups and resources', async ({ pag
 });
 
 test('imports and exports users, and the switches show the state on the server', async ({ page, service }) => {
-  const { ada, details } = await openSettings(page, service);
+  const { ada, path, details } = await openSettings(page, service);
   const chooseFile = (text: string) =>
     topDialog(page)
       .locator('input[type=file]')
@@ -193,6 +193,17 @@ test('imports and exports users, and the switches show the state on the server',
   await input(page, 'Entity ID').fill('idp');
   await input(page, 'Certificate').fill(sampleCertificate);
   await toggle(page, /^\s*On\s*$/, true);
+
+  // its values can be changed while it is the only way to sign in
+  await ask(ada, 'PUT', `${path}/permissions`, { canUsersLoginWithPassword: false });
+  await expect(row(page, 'Save')).toHaveCount(0);
+  await input(page, 'Entity ID').fill('idp-2');
+  await row(page, 'Save').click();
+  await expect(row(page, 'Save')).toHaveCount(0);
+  expect(await details()).toMatchObject({ samlIsEnabled: true, samlEntityId: 'idp-2' });
+  await row(page, /^\s*On\s*$/).click();
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Switch off' }).click();
+  await expect(topDialog(page).getByRole('alert')).toContainText('This would lock everybody out');
 });
 
 test('every page of the settings opens and is accessible', async ({ page, service }) => {

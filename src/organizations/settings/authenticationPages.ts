@@ -1,3 +1,4 @@
+import { isEqual } from 'lodash-es';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
@@ -142,6 +143,7 @@ lazyModule('tavrin.organization.settings')
                   }
                 }
 
+                /** Also saves changed values while single sign-on is on. */
                 async function enable() {
                   const inputs = [loginUrl, entityId, certificate];
                   const [samlLoginUrl, samlEntityId, samlCertificate] = inputs.map(({ value$ }) => value$.getValue());
@@ -163,6 +165,13 @@ lazyModule('tavrin.organization.settings')
                   loginUrl,
                   entityId,
                   certificate,
+                  hasChanges$: computed(
+                    $scope,
+                    [organization$, loginUrl.value$, entityId.value$, certificate.value$],
+                    ({ samlIsEnabled, samlLoginUrl, samlEntityId, samlCertificate }, ...values) =>
+                      samlIsEnabled === true && !isEqual(values, [samlLoginUrl, samlEntityId, samlCertificate]),
+                  ),
+                  save: handled(enable),
                   toggle: handled(() => (isEnabled$.getValue() ? disable() : enable())),
                   urls$: computed($scope, [organization$], (organization) => [
                     {
