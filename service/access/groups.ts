@@ -17,9 +17,10 @@ export function memberIdsOfOrganization(organizationId: number): Set<number> {
   return new Set([...holders, ...users.where({ organizationId }).flatMap((user) => (user.deprecated_at ? [] : [user.id]))]);
 }
 
-/** Updates the automatic group of all members. A private organization has none while its owner is the only member. */
+/** Updates the automatic group of everybody with a role. A private organization has none while its owner is the only member. */
 export function refreshGroupOfAll(organizationId: number): void {
-  const userIds = [...memberIdsOfOrganization(organizationId)].sort((one, other) => one - other);
+  const holders = accesses.where({ organizationId }).flatMap(({ userId }) => userId ?? []);
+  const userIds = [...new Set(holders)].sort((one, other) => one - other);
   const known = groupsOf(organizationId).find(({ isAllUsers }) => isAllUsers);
   if (known) {
     if (known.userIds.join() !== userIds.join()) groups.update(known.id, { userIds });

@@ -119,6 +119,23 @@ it('takes over a user who agrees, only once', async () => {
     codeOf(user, 'POST', 'users/me/organization-acquisition/confirm', { organizationId: Number(organizationId), hash });
   expect([await confirm(eve), await confirm(carl), await confirm(carl)]).toEqual(['E2', undefined, 'E2']);
   expect(await organizationOf(carl)).toBe(Number(organizationId));
+  // only the organization that manages him can let him go to another one
+  await meet(eve, carl);
+  const acquire = { userId: carl.id };
+  expect(await codeOf(eve, 'POST', `organizations/${await organizationOf(eve)}/acquisition`, acquire)).toBe('FORBIDDEN_BY_ORGANIZATION');
+});
+
+it('removing a role also removes the person from the groups of the organization', async () => {
+  const group = await makeGroup('Leavers');
+  const list = await makeList(ada);
+  const leaver = await signUp(service, 'Lea');
+  await meet(ada, leaver);
+  const { access } = await ask(ada, 'POST', `${home}/accesses`, { userId: leaver.id, roleId: 'organizationUser' });
+  await ask(ada, 'POST', `${home}/groups/${group.id}/users`, { userId: leaver.id });
+  await ask(ada, 'POST', `${list.path}/accesses`, { groupUUID: group.uuid, roleId: 'listUser' });
+  expect(await codeOf(leaver, 'GET', list.path)).toBeUndefined();
+  await ask(ada, 'DELETE', `${home}/accesses/${access.id}`);
+  expect(await codeOf(leaver, 'GET', list.path)).toBe('C2');
 });
 
 it('can restrict access to its lists to its own IP addresses', async () => {

@@ -12,9 +12,10 @@ import {
 } from '../../src/shared/records';
 import { isOfEdition } from '../../src/shared/utils/isOfEdition';
 import { recordActivity } from '../activity/activities';
-import { createUser, findRecipient, isOwnSession, mailMembership, normalizeEmail } from '../auth/accounts';
+import { createUser, endSessions, findRecipient, isOwnSession, mailMembership, normalizeEmail } from '../auth/accounts';
 import { toUser } from '../auth/people';
 import { unseal } from '../auth/secrets';
+import { now } from '../db/database';
 import {
   accesses,
   emails,
@@ -182,6 +183,20 @@ export function findManaged({ id: organizationId }: StoredOrganization, userId: 
   return user;
 }
 
+/** Everybody else owns their private organization. */
+export const isManaged = ({ id: userId, organizationId }: StoredUser): boolean =>
+  organizationId !== null && accesses.first({ organizationId, userId })?.roleId !== 'organizationOwner';
+
+export function changeManaged(organization: StoredOrganization, user: StoredUser, changes: Partial<StoredUser>): StoredUser {
+  if (!isManaged(user) && caller().user?.id !== user.id) throw failure('NOT_ELIGIBLE', 'The owner decides on their own name.');
+  const holder = changes.username && users.first({ username: changes.username });
+  if (holder && holder.id !== user.id) throw failure('RESOURCE_ALREADY_EXISTS', 'The user name is taken.');
+  const changed = users.update(user.id, changes);
+  syncMe(user.id);
+  syncOrganization(organization.id);
+  return changed;
+}
+
 /* ----------------------------------------------------------------------- roles */
 
 /** Refreshes the group of all members and notifies clients after somebody joined, left or got another role. */
@@ -221,10 +236,8 @@ export function changeRole(access: StoredAccess, roleId: OrganizationRoleId): St
 }
 
 export function takeRole(access: StoredAccess): StoredAccess {
-  if (access.groupId) throw failure('NOT_ELIGIBLE', 'A group keeps its role as long as it is there.');
-  accesses.remove(access.id);
-  record('REMOVED_USER_FROM_ORGANIZATION', access.organizationId!, access.userId);
-  afterChange(access.organizationId!, access);
+  if (!access.userId) throw failure('NOT_ELIGIBLE', 'A group keeps its role as long as it is there.');
+  removeMember(access.organizationId!, access.userId);
   return access;
 }
 
@@ -235,8 +248,25 @@ export function removeMember(organizationId: number, userId: number): void {
   if (!access && !joined.length) throw failure('NOT_FOUND');
   const role = access && findRole(organizationId, access.id);
   for (const group of joined) groups.update(group.id, { userIds: group.userIds.filter((id) => id !== userId) });
-  if (role) takeRole(role);
-  else afterChange(organizationId, { userId } as StoredAccess);
+  if (role) {
+    accesses.remove(role.id);
+    record('REMOVED_USER_FROM_ORGANIZATION', organizationId, userId);
+  }
+  afterChange(organizationId, { userId } as StoredAccess);
+}
+
+/** A deactivated account keeps its role, groups, accesses and what it owns, for its return. Until then, nobody can use it. */
+export function setActive(organizationId: number, user: StoredUser, isActive: boolean): StoredUser {
+  const role = accesses.first({ organizationId, userId: user.id });
+  if (isActive && !role) giveRole(organizationId, user.id, 'organizationUser');
+  if (isActive === !user.deactivated_at) return user;
+  if (!isActive && role?.roleId === 'organizationOwner') throw failure('NOT_ELIGIBLE', 'The owner stays.');
+  const changed = users.update(user.id, { deactivated_at: isActive ? null : now() });
+  if (!isActive) endSessions(user.id);
+  if (role) record(isActive ? 'ADDED_USER_TO_ORGANIZATION' : 'REMOVED_USER_FROM_ORGANIZATION', organizationId, user.id);
+  syncAccesses(user.id);
+  syncOrganization(organizationId);
+  return changed;
 }
 
 /** Transfers the roles and groups of an invited person to the user who has turned out to be that person. */

@@ -1,7 +1,7 @@
 import type { ElementRestrictions, EntryRestrictions, RoleId } from '../../src/shared/records';
 import { getVisitorPermissions, type Permission, roles } from '../../src/shared/roles';
 import { isAmong } from '../auth/ipAddresses';
-import { accesses, groups, lists, organizations, type StoredAccess, workspaces } from '../db/tables';
+import { accesses, groups, lists, organizations, type StoredAccess, users, workspaces } from '../db/tables';
 import { caller } from '../http/caller';
 import { describedFailure, failure } from '../http/errors';
 
@@ -26,8 +26,9 @@ export interface Holder {
 
 type Resource = 'list' | 'workspace' | 'organization';
 
-/** The groups of a user: those that name the user, and all that hold one of these. */
+/** The groups of a user: those that name the user, and all that hold one of these. None while the account is deactivated. */
 export function groupIdsOf(userId: number): number[] {
+  if (users.get(userId)?.deactivated_at) return [];
   const found = groups.select('"deprecated_at" IS NULL AND EXISTS (SELECT 1 FROM json_each(data, \'$.userIds\') WHERE value = ?)', userId);
   const ids = new Set(found.map(({ id }) => id));
   for (const id of ids) {
@@ -99,7 +100,7 @@ function isBarred(ip: string | undefined, resource: Resource, id: number): boole
 
 /** Returns the holder's rights to the resource, or null when the resource does not exist for them. */
 export function grantOf(holder: Holder, resource: Resource, id: number): Grant | null {
-  const state = [accesses, groups, lists, organizations, workspaces].map((table) => table.version()).join();
+  const state = [accesses, groups, lists, organizations, users, workspaces].map((table) => table.version()).join();
   if (state !== knownFor) known.clear();
   knownFor = state;
   const key = `${holder.userId}/${holder.accessId}/${holder.ip}/${resource}/${id}`;
@@ -132,11 +133,11 @@ export function refuseVisitors({ isPublic }: Grant): void {
   if (isPublic) throw failure('MISSING_PERMISSIONS', 'Only members of the list may do this.');
 }
 
-/** Returns the members of a group and of all its subgroups. */
+/** Returns the members of a group and of all its subgroups, without deactivated accounts. */
 export function memberIdsOf(groupId: number): number[] {
   const ids = new Set([groupId]);
   for (const id of ids) for (const subgroupId of groups.get(id)?.subgroupIds ?? []) ids.add(subgroupId);
-  return [...ids].flatMap((id) => groups.get(id)?.userIds ?? []);
+  return [...ids].flatMap((id) => groups.get(id)?.userIds ?? []).filter((id) => !users.get(id)?.deactivated_at);
 }
 
 /** The accesses of a user: own ones, and those of the user's groups. */

@@ -43,7 +43,9 @@ const withRole = (held: Held, wanted: RoleId) => held.filter(({ roleId }) => rol
 const peopleAmong = (held: Held, exceptId: number) =>
   users
     .where({ id: [...new Set(held.flatMap(holderIdsOf))] })
-    .filter(({ id, registered_at, deprecated_at }) => id !== exceptId && registered_at && !deprecated_at);
+    .filter(
+      ({ id, registered_at, deprecated_at, deactivated_at }) => id !== exceptId && registered_at && !deprecated_at && !deactivated_at,
+    );
 
 /**
  * Picks the new owner of a leaving user's workspace: the owner of its organization, else a member. Somebody who was invited to single

@@ -155,7 +155,7 @@ export function notify(receiverId: number, news: News): void {
   if (shown) pushToUser(receiverId, 'notifications', 'create', [shown]);
   else notifications.remove(stored.id);
   // people who have not signed up get an invitation, and could open nothing else
-  const isMailed = !isListMuted && receiver.registered_at && settings.notificationSettings?.[trigger]?.email;
+  const isMailed = !isListMuted && receiver.registered_at && !receiver.deactivated_at && settings.notificationSettings?.[trigger]?.email;
   if (shown && isMailed) mailNotification(receiver, shown);
 }
 

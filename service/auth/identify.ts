@@ -53,7 +53,7 @@ export function identify(request: IncomingMessage, route: Route): Caller {
   const token = apiKey ? null : tokenOf(request, route);
   const session = sessionOf(token);
   const user = apiKey ? users.first({ apiKeyHash: hashToken(apiKey) }) : users.get(session?.userId);
-  if (apiKey && !user) throw failure('API_KEY_INVALID');
+  if (apiKey && (!user || user.deactivated_at)) throw failure('API_KEY_INVALID');
   if (token && !session && !user && route.access !== 'public') throw failure('UNAUTHENTICATED');
 
   const appType = header(request, 'tavrin-app-type');

@@ -34,6 +34,8 @@ export interface StoredUser extends Omit<User, 'displayname' | 'email' | 'emailC
   terms_accepted_at: Stamp | null;
   privacy_policy_accepted_at: Stamp | null;
   wantsNewsletter: boolean;
+  /** Set while the organization that manages the account has deactivated it. Nobody can use it then, but it keeps what it has. */
+  deactivated_at?: Stamp | null;
   created_at: Stamp;
   updated_at: Stamp;
   deprecated_at: Stamp | null;

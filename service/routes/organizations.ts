@@ -5,11 +5,13 @@ import { findPerson } from '../access/acquaintances';
 import { refreshGroupOfAll } from '../access/groups';
 import {
   acquireUser,
+  changeManaged,
   changeOrganization,
   findManaged,
   giveRole,
   inviteMember,
   isCertificate,
+  isManaged,
   makeManagedUser,
   organizationResources,
   organizationsOf,
@@ -20,6 +22,7 @@ import {
   toOrganization,
   toOrganizationUser,
 } from '../access/organizations';
+import { may } from '../access/rights';
 import { transferTo } from '../access/sharing';
 import { deleteAccount } from '../access/succession';
 import { recordActivity } from '../activity/activities';
@@ -248,14 +251,7 @@ export default [
   route('PUT /api/v1/organizations/:organizationId/users/:userId', 'organization: updateOrganizationUsers', {
     body: { fullname: optional(filledText), username: optional(filledText), initials: optional(text) },
     handle({ organization, params, body }) {
-      const user = findManaged(organization, params.userId);
-      const isOwner = accesses.first({ organizationId: organization.id, userId: user.id })?.roleId === 'organizationOwner';
-      if (isOwner && caller().user?.id !== user.id) throw failure('NOT_ELIGIBLE', 'The owner decides on their own name.');
-      const holder = body.username && users.first({ username: body.username });
-      if (holder && holder.id !== user.id) throw failure('RESOURCE_ALREADY_EXISTS', 'The user name is taken.');
-      const changed = users.update(user.id, body);
-      syncMe(user.id);
-      syncOrganization(organization.id);
+      const changed = changeManaged(organization, findManaged(organization, params.userId), body);
       return { user: toOrganizationUser(changed, organization.id) };
     },
   }),
@@ -327,6 +323,12 @@ export default [
     handle({ organization, body }) {
       const person = findPerson(body.userId);
       if (person.organizationId === organization.id) throw failure('NOT_ELIGIBLE', 'The organization manages this user already.');
+      if (isManaged(person) && !may(caller().holder, 'deleteOrganizationUsers', 'organization', person.organizationId!)) {
+        throw describedFailure(
+          'FORBIDDEN_BY_ORGANIZATION',
+          'Another organization manages this account. One of its administrators has to do this.',
+        );
+      }
       const link = `/organization-acquisition/${organization.id}/${acquisitionHash(person, organization.id, Date.now())}`;
       const { email } = toUser(person);
       if (!email) throw failure('NOT_ELIGIBLE', 'This person has no address.');

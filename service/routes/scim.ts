@@ -1,11 +1,11 @@
-/** The part of SCIM 2.0 (RFC 7644) that lists, creates and deactivates the users whom an organization manages. */
-import { giveRole, provisionUser, removeFromResources, removeMember } from '../access/organizations';
-import { endSessions } from '../auth/accounts';
+/** The part of SCIM 2.0 (RFC 7644) that finds, creates, renames and deactivates the users whom an organization manages. */
+import { changeManaged, findManaged, provisionUser, setActive } from '../access/organizations';
+import { initialsOf, primaryEmailOf } from '../auth/accounts';
 import { hashToken, unseal } from '../auth/secrets';
-import { accesses, emails, organizations, type StoredOrganization, type StoredUser, users } from '../db/tables';
+import { accesses, organizations, type StoredOrganization, type StoredUser, users } from '../db/tables';
 import { caller } from '../http/caller';
 import { failure } from '../http/errors';
-import { boolean, filledText, optional, text } from '../http/parameters';
+import { boolean, fields, filledText, integer, optional, orNull, text } from '../http/parameters';
 import { Reply } from '../http/replies';
 import { route } from '../http/route';
 
@@ -17,49 +17,67 @@ function authenticate(organizationId: string): StoredOrganization {
   return organization;
 }
 
-const isActive = ({ id, organizationId }: StoredUser) => Boolean(accesses.first({ organizationId, userId: id }));
-
 const toScimUser = (user: StoredUser) => ({
   schemas: ['urn:ietf:params:scim:schemas:core:2.0:User'],
   id: user.uuid,
-  userName: emails.where({ userId: user.id }).find(({ isPrimary }) => isPrimary)?.email,
+  userName: primaryEmailOf(user.id)?.email,
   displayName: user.fullname,
-  active: isActive(user),
+  active: !user.deactivated_at && Boolean(accesses.first({ organizationId: user.organizationId, userId: user.id })),
 });
 
 const reply = (value: object, status = 200) => new Reply(JSON.stringify(value), { 'content-type': 'application/scim+json' }, status);
 
-/** Deactivated users keep their account, but lose their role, groups, accesses and sessions. */
-function setActive(params: { organizationId: string; userId: string }, active: boolean): StoredUser {
-  const organization = authenticate(params.organizationId);
-  const user = users.find(params.userId);
-  if (user?.organizationId !== organization.id) throw failure('NOT_FOUND');
-  if (active === isActive(user)) return user;
-  if (active) giveRole(organization.id, user.id, 'organizationUser');
-  else {
-    removeFromResources(organization.id, user.id);
-    removeMember(organization.id, user.id);
-    endSessions(user.id);
-  }
-  return user;
+const names = {
+  displayName: optional(orNull(text)),
+  name: optional(orNull(fields({ formatted: optional(text), givenName: optional(text), familyName: optional(text) }))),
+};
+const fullnameOf = ({ displayName, name }: { displayName?: string | null; name?: Record<string, string | undefined> | null }): string =>
+  (displayName || name?.formatted || [name?.givenName, name?.familyName].filter(Boolean).join(' ')).trim();
+
+/** Identity providers look for a person with this filter before they create or change one. Any other filter is refused. */
+function parseFilter(filter: string): string {
+  const [, userName] = /^\s*userName\s+eq\s+"([^"\\]*)"\s*$/i.exec(filter) ?? [];
+  if (userName === undefined) throw failure('API_VALIDATION_FAILED', '"filter" must be: userName eq "…".');
+  return userName.toLowerCase();
 }
 
 export default [
   route('GET /api/scim/v2/organizations/:organizationId/Users', 'public', {
-    handle({ params }) {
+    query: { filter: optional(text), startIndex: optional(integer), count: optional(integer) },
+    handle({ params, query }) {
       const managed = users.where({ organizationId: authenticate(params.organizationId).id });
+      const wanted = query.filter === undefined ? undefined : parseFilter(query.filter);
       // a deleted account has no e-mail address left
-      const Resources = managed.map(toScimUser).filter(({ userName }) => userName);
-      return reply({ schemas: ['urn:ietf:params:scim:api:messages:2.0:ListResponse'], totalResults: Resources.length, Resources });
+      const found = managed.map(toScimUser).filter(({ userName }) => userName && (wanted === undefined || userName === wanted));
+      const startIndex = Math.max(1, query.startIndex ?? 1);
+      const Resources = found.slice(startIndex - 1, startIndex - 1 + Math.max(0, query.count ?? found.length));
+      const schemas = ['urn:ietf:params:scim:api:messages:2.0:ListResponse'];
+      return reply({ schemas, totalResults: found.length, startIndex, itemsPerPage: Resources.length, Resources });
     },
   }),
+  route('GET /api/scim/v2/organizations/:organizationId/Users/:userId', 'public', {
+    handle: ({ params }) => reply(toScimUser(findManaged(authenticate(params.organizationId), params.userId))),
+  }),
   route('POST /api/scim/v2/organizations/:organizationId/Users', 'public', {
-    body: { userName: filledText, displayName: optional(text) },
-    handle: ({ params, body }) =>
-      reply(toScimUser(provisionUser(authenticate(params.organizationId), { email: body.userName, name: body.displayName ?? '' })), 201),
+    body: { userName: filledText, active: optional(boolean), ...names },
+    handle({ params, body }) {
+      const organization = authenticate(params.organizationId);
+      const user = provisionUser(organization, { email: body.userName, name: fullnameOf(body) });
+      return reply(toScimUser(setActive(organization.id, user, body.active ?? true)), 201);
+    },
   }),
   route('PUT /api/scim/v2/organizations/:organizationId/Users/:userId', 'public', {
-    body: { active: boolean },
-    handle: ({ params, body }) => reply(toScimUser(setActive(params, body.active))),
+    body: { userName: optional(text), active: optional(boolean), ...names },
+    handle({ params, body: { userName, active, ...given } }) {
+      const organization = authenticate(params.organizationId);
+      const user = findManaged(organization, params.userId);
+      if (userName !== undefined && userName.trim().toLowerCase() !== primaryEmailOf(user.id)?.email) {
+        throw failure('API_VALIDATION_FAILED', '"userName" cannot be changed.');
+      }
+      const fullname = fullnameOf(given);
+      const isNew = fullname && fullname !== user.fullname;
+      const changed = isNew ? changeManaged(organization, user, { fullname, initials: initialsOf(fullname) }) : user;
+      return reply(toScimUser(active === undefined ? changed : setActive(organization.id, changed, active)));
+    },
   }),
 ];
