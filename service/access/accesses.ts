@@ -3,7 +3,7 @@ import { roles } from '../../src/shared/roles';
 import { toUser } from '../auth/people';
 import { accesses, groups, lists, type StoredAccess, type StoredGroup, users, workspaces } from '../db/tables';
 import { caller } from '../http/caller';
-import { accessesOf, grantOf, type Holder, memberIdsOf } from './rights';
+import { accessesOf, grantOf, type Holder, limitsHolder, memberIdsOf } from './rights';
 
 /** The resource that an access belongs to. */
 export type Place = { listId: number } | { workspaceId: number } | { organizationId: number };
@@ -44,6 +44,10 @@ export function effectiveAccesses({ userId, accessId }: Holder): OwnAccess[] {
   }
   return [...best.values()];
 }
+
+/** The effective accesses of a signed-in user. Clients do not offer to give up those with `isLimiting`. */
+export const ownAccesses = (holder: Holder): OwnAccess[] =>
+  effectiveAccesses(holder).map((access) => (limitsHolder(access) ? { ...access, isLimiting: true } : access));
 
 /** Whether an organization refuses the holder only because of their IP address. */
 export const isBlocked = (holder: Holder): boolean =>

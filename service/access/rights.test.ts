@@ -6,7 +6,7 @@ import type { RoleId } from '../../src/shared/records';
 import { type Database, openDatabase } from '../db/database';
 import { accesses, groups, lists, organizations, type StoredAccess, workspaces } from '../db/tables';
 import { isBlocked } from './accesses';
-import { grantOf } from './rights';
+import { grantOf, limitsHolder } from './rights';
 
 const folder = mkdtempSync(join(tmpdir(), 'tavrin-rights-'));
 const database: Database = openDatabase(folder);
@@ -113,6 +113,24 @@ it.each<[string, RoleId | null, () => Prepared]>([
     return grantOf({ userId, accessId }, 'list', id);
   });
   expect(grant?.roleId ?? null).toBe(roleId);
+});
+
+const hidesSalary = { elementRestrictions: { mode: 'DENY_LIST' as const, elementIds: [1] } };
+it.each<[string, boolean, Partial<StoredAccess>, RoleId | null, number?]>([
+  ['hides a field that members of the workspace see', true, { roleId: 'listUser', ...hidesSalary }, 'workspaceUser'],
+  ['only reads, while members of the workspace write', true, { roleId: 'readOnlyListUser' }, 'workspaceUser'],
+  ['gives as much as the workspace', false, { roleId: 'listUser' }, 'workspaceUser'],
+  ['gives more than the workspace', false, { roleId: 'listAdmin' }, 'readOnlyWorkspaceUser'],
+  ['hides a field in a list that the workspace does not open', false, { roleId: 'listUser', ...hidesSalary }, 'workspaceUser', 0],
+  ['is the only one', false, { roleId: 'listUser', ...hidesSalary }, null],
+])('an own access that %s limits its holder: %s', (_, expected, own, roleOfGroup, visibility = 1) => {
+  const isLimiting = database.transaction(() => {
+    const workspaceId = workspace();
+    if (roleOfGroup) give(roleOfGroup, { workspaceId, groupId: group([USER]) });
+    const listId = list(workspaceId, { visibility });
+    return limitsHolder(accesses.insert({ listId, userId: USER, ...own } as never));
+  });
+  expect(isLimiting).toBe(expected);
 });
 
 it('a rollback also discards cached rights', () => {

@@ -1,3 +1,4 @@
+import { isEqual } from 'lodash-es';
 import type { ElementRestrictions, EntryRestrictions, RoleId } from '../../src/shared/records';
 import { getVisitorPermissions, type Permission, roles } from '../../src/shared/roles';
 import { isAmong } from '../auth/ipAddresses';
@@ -54,11 +55,13 @@ function isOpen(access: StoredAccess | undefined) {
 }
 
 /** The holder's own access comes first. Among those of groups and the one opened by a password, the role with the most rights counts. */
-function accessOf({ userId, accessId }: Holder, resource: Resource, id: number): Grant | null {
-  const column = `${resource}Id` as const;
-  const own = userId && accesses.first({ [column]: id, userId });
-  if (own) return grant(own);
+function accessOf(holder: Holder, resource: Resource, id: number): Grant | null {
+  const own = holder.userId && accesses.first({ [`${resource}Id`]: id, userId: holder.userId });
+  return own ? grant(own) : otherAccessOf(holder, resource, id);
+}
 
+function otherAccessOf({ userId, accessId }: Holder, resource: Resource, id: number): Grant | null {
+  const column = `${resource}Id` as const;
   const opened = accesses.get(accessId);
   const byPassword = opened?.[column] === id && isOpen(opened) ? [opened] : [];
   const groupIds = userId ? groupIdsOf(userId) : [];
@@ -107,6 +110,27 @@ export function grantOf(holder: Holder, resource: Resource, id: number): Grant |
   const hasEnd = holder.accessId != null;
   if (hasEnd || !known.has(key)) known.set(key, isBarred(holder.ip, resource, id) ? null : workOut(holder, resource, id));
   return known.get(key)!;
+}
+
+const restrictionKeys = ['elementRestrictions', 'entryRestrictions'] as const;
+
+/**
+ * Whether a user would gain rights by giving up an access of their own, because it hides a wider one of a group or the workspace. What
+ * a public list gives to everybody does not count.
+ */
+export function limitsHolder(access: StoredAccess): boolean {
+  const { userId, listId, workspaceId } = access;
+  const [resource, id] = listId ? (['list', listId] as const) : (['workspace', workspaceId] as const);
+  if (!userId || !id) return false;
+  const list = lists.get(listId);
+  const around = list?.visibility === 1 ? accessOf({ userId }, 'workspace', list.workspaceId) : null;
+  const remaining = otherAccessOf({ userId }, resource, id) ?? around;
+  if (!remaining) return false;
+  const counting = listId ? roles.listOwner.permissions : remaining.permissions;
+  return (
+    remaining.permissions.some((permission) => counting.includes(permission) && !roles[access.roleId].permissions.includes(permission)) ||
+    restrictionKeys.some((key) => access[key] && !isEqual(access[key], remaining[key]))
+  );
 }
 
 export const may = (holder: Holder, permission: Permission, resource: Resource, id: number) =>

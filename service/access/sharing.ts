@@ -10,14 +10,14 @@ import { hashPassword } from '../auth/secrets';
 import { accesses, groups, lists, organizations, type StoredAccess, type StoredUser, sessions, users, workspaces } from '../db/tables';
 import { entriesOf, writeEntry } from '../entries/store';
 import { caller } from '../http/caller';
-import { failure, found } from '../http/errors';
+import { describedFailure, failure, found } from '../http/errors';
 import { pushListAccess, pushWorkspace, pushWorkspaceAccess, syncAccesses, syncListRights } from '../http/pushes';
 import { elementsOf, isOfCategory } from '../lists/elements';
 import { changeList } from '../lists/lists';
 import { holderIdsOf, toAccess, withPeople } from './accesses';
 import { findPerson } from './acquaintances';
 import { publicRoles, publishList, unpublishList } from './publishing';
-import { demand, grantOf, type Holder } from './rights';
+import { demand, grantOf, type Holder, limitsHolder, may } from './rights';
 
 /**
  * Grants, changes and revokes access to lists and workspaces. Everybody who may see the accesses is notified, and users who gain or
@@ -168,6 +168,21 @@ export function takeAccess(place: Shared, allId: string | number): { access: Acc
   accesses.remove(access.id);
   for (const { id } of sessions.where({ accessId: access.id })) sessions.remove(id);
   return { access: publishChange('delete', place, access).access };
+}
+
+/**
+ * Removes an access for the caller. Users cannot give up an access that keeps something from them, unless they administer the
+ * organization and could take over the list or workspace anyway.
+ */
+export function removeAccess(place: Shared, allId: string | number): { access: Access } {
+  const access = findAccess(place, allId);
+  const { holder } = caller();
+  const { organizationId } = workspaceOf(place);
+  const isAdministrator = organizationId && may(holder, 'deprecateOrganizationResourceAccess', 'organization', organizationId);
+  if (access.userId === holder.userId && !isAdministrator && limitsHolder(access)) {
+    throw describedFailure('NOT_ELIGIBLE', 'You would see more than now, through the workspace or a group. Somebody else can remove you.');
+  }
+  return takeAccess(place, access.id);
 }
 
 /** Transfers a list or workspace to another owner. The former owner stays as an administrator. */

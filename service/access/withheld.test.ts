@@ -1,9 +1,10 @@
 import { afterAll, beforeAll, describe, expect, it } from 'vitest';
+import { TavrinErrorCodes } from '../../src/shared/errorCodes';
 import { CODES } from '../../src/shared/records';
 import { request, type TestService, type TestUser } from '../../tests/fixtures/service';
 import { openDatabase } from '../db/database';
 import { accesses, type StoredAccess } from '../db/tables';
-import { ask, makeList, startWith, type TestList, uuid } from '../testing';
+import { ask, codeOf, makeList, startWith, type TestList, uuid } from '../testing';
 
 let service: TestService;
 let ada: TestUser;
@@ -312,4 +313,20 @@ describe('forbidden requests', () => {
     expect([entries.body[0].displayString, elements.status, hidden.body.error.code]).toEqual(['Public', 200, 'C2']);
     expect(JSON.stringify(entries.body)).not.toContain('@example.com');
   });
+});
+
+it('a restricted member of the workspace cannot leave the list to see everything, but can be removed by others', async () => {
+  const list = await makeList(ada, [{ name: 'Salary', elementcategory: 2 }]);
+  await ask(ada, 'PUT', `${list.path}/visibility`, { visibility: 1 });
+  give({ workspaceId: list.workspaceId, userId: eve.id, roleId: 'workspaceUser' });
+  const elementRestrictions = { mode: 'DENY_LIST' as const, elementIds: [list.byName.Salary.id] };
+  give({ listId: list.id, userId: eve.id, elementRestrictions });
+  const held = await ask(eve, 'GET', 'users/me/sync-accesses');
+  const own = held.find(({ resourceType, resourceId }: any) => resourceType === 'LIST' && resourceId === list.id);
+  expect(own.isLimiting).toBe(true);
+  const path = `${list.path}/accesses/${own.uuid}`;
+  expect(await codeOf(eve, 'DELETE', path)).toBe(TavrinErrorCodes.NOT_ELIGIBLE.code);
+  expect(JSON.stringify(await ask(eve, 'GET', `${list.path}/elements`))).not.toContain('Salary');
+  await ask(ada, 'DELETE', path);
+  expect(JSON.stringify(await ask(eve, 'GET', `${list.path}/elements`))).toContain('Salary');
 });

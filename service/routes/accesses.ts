@@ -1,6 +1,6 @@
 import { CODES, type ListRoleId, type OrganizationRoleId, type WorkspaceRoleId } from '../../src/shared/records';
 import { roles } from '../../src/shared/roles';
-import { accessesTo, effectiveAccesses, toAccess, toOwnAccess, userIdsOf, withPeople } from '../access/accesses';
+import { accessesTo, ownAccesses, toAccess, toOwnAccess, userIdsOf, withPeople } from '../access/accesses';
 import { findPerson } from '../access/acquaintances';
 import { changeRole, findRole, giveRole, takeRole } from '../access/organizations';
 import { accessesForVisitors } from '../access/profiles';
@@ -12,9 +12,9 @@ import {
   giveToUser,
   invitationsTo,
   invite,
+  removeAccess,
   replaceMember,
   type Shared,
-  takeAccess,
   transfer,
 } from '../access/sharing';
 import { demandOwnSession } from '../auth/accounts';
@@ -69,7 +69,7 @@ const mayTransfer = holdsInOrganization('transferOwnershipOfOrganizationResource
 
 export default [
   route('GET /api/v1/users/me/accesses', 'user', { handle: ({ user }) => accessesOf(user.id).map(toOwnAccess) }),
-  route('GET /api/v1/users/me/sync-accesses', 'user', { handle: () => effectiveAccesses(caller().holder) }),
+  route('GET /api/v1/users/me/sync-accesses', 'user', { handle: () => ownAccesses(caller().holder) }),
   route('GET /api/v1/users/me/accesses/:accessAllId', 'public', {
     handle({ user, params }) {
       const access = found(accesses.find(params.accessAllId));
@@ -106,7 +106,7 @@ export default [
   }),
   route('DELETE /api/v1/lists/:listAllId/accesses/:accessAllId', 'list: deprecateListAccesses', {
     alsoFor: (user, params) => isOwnAccess(user, params) || mayRemoveAccesses(user, params),
-    handle: ({ list, params }) => takeAccess({ listId: list.id }, params.accessAllId),
+    handle: ({ list, params }) => removeAccess({ listId: list.id }, params.accessAllId),
   }),
   route('GET /api/v1/lists/:listAllId/users', 'list: getListAccesses', {
     handle: ({ list, grant }) => (grant.isPublic ? accessesForVisitors(list, grant).users : peopleOf({ listId: list.id })),
@@ -147,7 +147,7 @@ export default [
   }),
   route('DELETE /api/v1/workspaces/:workspaceAllId/accesses/:accessAllId', 'workspace: deprecateWorkspaceAccesses', {
     alsoFor: (user, params) => isOwnAccess(user, params) || mayRemoveAccesses(user, params),
-    handle: ({ workspace, params }) => takeAccess({ workspaceId: workspace.id }, params.accessAllId),
+    handle: ({ workspace, params }) => removeAccess({ workspaceId: workspace.id }, params.accessAllId),
   }),
   route('GET /api/v1/workspaces/:workspaceAllId/users', 'workspace: getWorkspaceAccesses', {
     handle: ({ workspace }) => peopleOf({ workspaceId: workspace.id }),
@@ -157,7 +157,7 @@ export default [
     handle({ workspace, params }) {
       const place = { workspaceId: workspace.id };
       const userId = found(users.find(params.userAllId)).id;
-      return takeAccess(place, found(accesses.first({ ...place, userId })).id);
+      return removeAccess(place, found(accesses.first({ ...place, userId })).id);
     },
   }),
   route('POST /api/v1/workspaces/:workspaceAllId/invites', 'workspace: createWorkspaceAccesses', {

@@ -264,3 +264,26 @@ test('the members dropdown changes a role while offline, and removes a member', 
   await expect.poll(roles).toEqual(['listOwner']);
   network.close();
 });
+
+test('members can leave a list, unless they would see more of it afterwards', async ({ page, browser, service }) => {
+  const [ada, zoe] = [await signUp(service, 'Ada'), await signUp(service, 'Zoe')];
+  const userUUID = await meet(ada, zoe);
+  const list = await makeList(ada);
+  const { workspaceId } = await ask(ada, 'GET', `lists/${list.id}`);
+  await ask(ada, 'PUT', `lists/${list.id}/visibility`, { visibility: 1 });
+  await shareList(ada, list, zoe);
+  await openMembers(page, zoe, list);
+  await expect(row(page, 'Zoe').getByTitle('Remove')).toBeAttached();
+
+  // the workspace now gives her more than the list's own access
+  const { accesses } = await ask(ada, 'GET', `lists/${list.id}/accesses`);
+  const { uuid } = accesses.find(({ userId }: { userId: number }) => userId === zoe.id);
+  await ask(ada, 'PUT', `lists/${list.id}/accesses/${uuid}`, { roleId: 'readOnlyListUser' });
+  await ask(ada, 'POST', `workspaces/${workspaceId}/accesses`, { userUUID, roleId: 'workspaceUser' });
+  await expect(row(page, 'Zoe').getByTitle('Remove')).toHaveCount(0);
+
+  const other = await newPage(browser, service);
+  await openMembers(other, ada, list);
+  await removeRow(other, 'Zoe');
+  await expect(row(other, 'Zoe').getByTitle('Remove')).toHaveCount(0);
+});

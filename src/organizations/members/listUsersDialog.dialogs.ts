@@ -2,10 +2,10 @@ import { ObservableValue } from '../../binding/observableValue';
 import { expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
-import type { List } from '../../shared/records';
+import type { List, Uuid } from '../../shared/records';
 import type { UserWithAccess } from '../../shell/contracts';
 import { findRole } from '../sharing/accessRules';
-import { alreadyReported, followRights, withoutAccess } from '../sharing/memberRows';
+import { alreadyReported, followLimitingAccesses, followRights, withoutAccess } from '../sharing/memberRows';
 import { makePagedSearch } from './pagedSearch';
 
 /** The dropdown of a list's member button. Shows who has access, and offers shortcuts to change that. */
@@ -67,11 +67,18 @@ lazyModule('tavrin.dialogs').factory(
                 const role = findRole(access?.roleId);
                 return role ? $translate.instant(role.translateId) : '';
               },
-              isRemovable: ({ id, access }: UserWithAccess, list: List | null, canRemoveAccesses: boolean) =>
+              limitingAccesses$: followLimitingAccesses($scope, TavrinStore),
+              isRemovable: (
+                { id, access }: UserWithAccess,
+                list: List | null,
+                canRemoveAccesses: boolean,
+                limitingAccesses: readonly Uuid[],
+              ) =>
                 list !== null &&
                 id !== list.created_by &&
                 access?.listId === list.id &&
                 !access.groupId &&
+                !limitingAccesses.includes(access.uuid) &&
                 (canRemoveAccesses || id === AuthenticationService.currentUser?.id),
               remove: (member: UserWithAccess) => remove(member).catch(alreadyReported),
               getRoleDialog(member: UserWithAccess) {

@@ -1,8 +1,8 @@
 import { keyBy, omit } from 'lodash-es';
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
 import { ObservableValue } from '../../binding/observableValue';
-import { followResource, loadResource, onScopeEnd } from '../../binding/screen';
-import type { Access, OrganizationGroup, User } from '../../shared/records';
+import { computed, followResource, loadResource, onScopeEnd } from '../../binding/screen';
+import type { Access, OrganizationGroup, User, Uuid } from '../../shared/records';
 import type { Permission } from '../../shared/roles';
 import { sortGroupsByRole, sortUsersByRole } from '../../shared/utils/roleSorting';
 import type { PermissionQuery, TavrinStore } from '../../shell/contracts';
@@ -16,6 +16,12 @@ export const followRights =
   (scope: angular.IScope, store: TavrinStore, where: Omit<PermissionQuery, 'permissions'>) =>
   (permission: Permission): ReadOnlyObservableValue<boolean> =>
     followResource(scope, store.currentUser().hasPermissionsStream({ ...where, permissions: [permission] }), false);
+
+/** Follows the UUIDs of the accesses that the current user cannot give up, because more would remain. */
+export function followLimitingAccesses(scope: angular.IScope, store: TavrinStore): ReadOnlyObservableValue<readonly Uuid[]> {
+  const { value$ } = loadResource(scope, store.accesses(), store.accesses().load);
+  return computed(scope, [value$], (held) => held?.flatMap(({ isLimiting, uuid }) => (isLimiting ? uuid : [])) ?? []);
+}
 
 /** Subscribes at once. `load` adds the existing accesses, unless a change has arrived in the meantime. */
 export function followAccesses(scope: angular.IScope, model: Pick<ReturnType<TavrinStore['listAccesses']>, 'load' | 'subscribe'>) {

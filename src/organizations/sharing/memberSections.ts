@@ -3,11 +3,11 @@ import type { ReadOnlyObservableValue } from '../../binding/contracts';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed } from '../../binding/screen';
 import type { Injector } from '../../framework/injectables';
-import type { Access, Organization, OrganizationGroup, User } from '../../shared/records';
+import type { Access, Organization, OrganizationGroup, User, Uuid } from '../../shared/records';
 import type { Permission } from '../../shared/roles';
 import type { TavrinStore } from '../../shell/contracts';
 import { canRemove } from './accessRules';
-import { alreadyReported, followMembers, type Member, withoutAccess } from './memberRows';
+import { alreadyReported, followLimitingAccesses, followMembers, type Member, withoutAccess } from './memberRows';
 
 interface Options {
   resource: 'list' | 'workspace';
@@ -53,8 +53,11 @@ export function makeMemberSections(scope: angular.IScope, $injector: Injector, o
     canCreateAccesses$: may(permissions[resource].create),
     canRemoveAccesses$: may(permissions[resource].remove),
     canAssignRoles$: may(permissions[resource].assign),
-    canAccessBeRemoved: (access: Access | undefined, canRemoveAccesses: boolean) =>
-      !isInherited(access) && canRemove(access, $injector.get('AuthenticationService').currentUser?.id, canRemoveAccesses),
+    limitingAccesses$: followLimitingAccesses(scope, TavrinStore),
+    canAccessBeRemoved: (access: Access | undefined, canRemoveAccesses: boolean, limitingAccesses: readonly Uuid[] = []) =>
+      !isInherited(access) &&
+      !limitingAccesses.includes(access?.uuid ?? '') &&
+      canRemove(access, $injector.get('AuthenticationService').currentUser?.id, canRemoveAccesses),
 
     getGroupName: organizations.getGroupName,
     getGroupMembershipSummary: organizations.getGroupMembershipSummary,

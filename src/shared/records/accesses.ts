@@ -41,7 +41,12 @@ export interface Access {
 }
 
 /** An access of the current user. There is one record per resource. */
-export type OwnAccess = Access & { resourceType: AccessType; resourceId: number };
+export interface OwnAccess extends Access {
+  resourceType: AccessType;
+  resourceId: number;
+  /** The user's own access hides a wider one of a group or the workspace, so the user cannot give it up. */
+  isLimiting?: true;
+}
 
 /** `users` contains the holders and the members of the groups, `groups` also all subgroups. */
 export interface AccessesResponse {

@@ -1,6 +1,5 @@
 import type { LoaderParameters } from '../../sdk/contracts';
 import type {
-  Access,
   ActivityPage,
   Background,
   CategorySortOrder,
@@ -16,6 +15,7 @@ import type {
   OrganizationDetails,
   OrganizationGroup,
   OrganizationResources,
+  OwnAccess,
   RecurrenceRule,
   Reminder,
   TagAssignment,
@@ -176,7 +176,7 @@ export interface ResourceModels {
   globalFiles(): { load: Load<{ files: FileRecord[]; total: number }, LoaderParameters['GLOBAL_FILES.load']> };
 
   // people and rights
-  accesses(): { load: Load<Access[]>; subscribe: Subscribe<void> };
+  accesses(): { load: Load<OwnAccess[]>; subscribe: Subscribe<void> };
   currentUser(): CurrentUserModel;
   accessToken(): AccessTokenModel;
   user(identifiers: ById): {
