@@ -53,7 +53,7 @@ test('imports a CSV file and pasted rows as lists', async ({ page, service }) =>
     'shop.csv',
     '\uFEFFArticle;Price;Delivery\r\n"Poster; ""large""\nblue";€12.00;2026-10-30\r\n<b>Tar soap</b>;€6.90;\r\n',
   );
-  await expect(page.getByRole('cell', { name: '€12.00' })).toBeInViewport();
+  await expect(page.getByRole('cell', { name: '€ 12.00' })).toBeInViewport();
   await expectAccessible(page);
   await button(page, /^Separator/).click();
   await button(page, 'Space').click();

@@ -3,9 +3,11 @@ import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
+import { decimalFormats } from '../../shared/constants/formats';
 import { TavrinErrorCodes } from '../../shared/errorCodes';
 import type { CsvPreview, Workspace } from '../../shared/records';
 import { errorOf } from '../../shared/utils/errorOf';
+import { getFormattedNumberText } from '../../shared/utils/numbers';
 import { validateParameters } from '../../shared/utils/validateParameters';
 import type { DialogHandle } from '../../ui/contracts';
 import type { PreviewTable } from './previewTable.dialogs';
@@ -47,6 +49,7 @@ const makeController = ({ csvImport: { previewName, csvString }, workspace }: Pa
       '$filter',
       '$scope',
       '$translate',
+      'AuthenticationService',
       'CollectionService',
       'ImportLogic',
       'ListModelService',
@@ -59,6 +62,7 @@ const makeController = ({ csvImport: { previewName, csvString }, workspace }: Pa
       $filter,
       $scope,
       $translate,
+      AuthenticationService,
       CollectionService,
       logic,
       ListModelService,
@@ -100,10 +104,8 @@ const makeController = ({ csvImport: { previewName, csvString }, workspace }: Pa
         if (value == null) return null;
         if (elementcategoryName === 'Date') return $filter<(date: unknown, hasTime: boolean) => string>('dateLocale')(value, false);
         if (elementcategoryName !== 'Number') return String(value);
-        const currency = elementData?.currencyFormat;
-        return currency
-          ? $filter('currency')(Number(value), currency.symbol, currency.decimal_digits)
-          : $filter('number')(Number(value), 2);
+        const decimalFormat = Number(AuthenticationService.getUserSettings().decimalFormat ?? decimalFormats.DECIMAL_POINT);
+        return getFormattedNumberText({ number: Number(value), decimalFormat, listElement: { elementData } });
       }
 
       const toTable = ({ header, exampleData }: Pick<CsvPreview, 'header' | 'exampleData'>): PreviewTable => ({
