@@ -29,17 +29,24 @@ async function rowsOf({ id }: { id: number }, ...keys: [name: string, suffix: st
 it.each<[string[], string, object]>([
   [['1,240.50', '', '-3'], 'Number', { number: 1240.5 }],
   [['1,5', '1.240,25'], 'Number', { number: 1.5 }],
+  [['1 234,50', '12'], 'Number', { number: 1234.5 }],
   [['€ 12.00', '€1.50'], 'Number', { number: 12 }],
   [['01067', '10115'], 'Textfield', { text: '01067' }],
   [['12345678901234567890'], 'Textfield', {}],
+  [['612 345 678', '+49 30'], 'Textfield', {}],
+  [['612 345 678'], 'Textfield', {}],
   [['12', '12 kg'], 'Textfield', {}],
+  [['1.2.13', '2024.1.3'], 'Textfield', {}],
   [['03/04/2026'], 'Date', { date: '2026-03-04', hasTime: false }],
   [['03/04/2026', '25/04/2026'], 'Date', { date: '2026-04-03' }],
   [['2026-03-04 10:00 - 11:30'], 'Date', { date: '2026-03-04T09:00:00.000Z', endDate: '2026-03-04T10:30:00.000Z', hasTime: true }],
   [['2026-03-04 - soon'], 'Textfield', {}],
 ])('detects that the column %j has the type %s', (cells, category, first) => {
-  const { result: type } = runForCaller({} as Caller, () => proposeType(cells, { settings: {}, timezone: 'Europe/Berlin' }));
-  expect([type.category, type.read(cells[0])]).toMatchObject([category, first]);
+  const { result } = runForCaller({} as Caller, () => {
+    const type = proposeType(cells, { settings: {}, timezone: 'Europe/Berlin' });
+    return [type.category, type.read(cells[0])];
+  });
+  expect(result).toMatchObject([category, first]);
 });
 
 it('a CSV text with quotes, line breaks, a byte-order mark and semicolons becomes a list, whose export can be imported with the same values', async () => {

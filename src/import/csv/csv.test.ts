@@ -2,12 +2,14 @@ import { expect, test } from 'vitest';
 import { numberRows } from '../../shared/utils/csvRows';
 import { buildEntries, getColumns, matchByName } from './matching';
 import { readableSize } from './newListTexts';
-import { type Settings, VALUE_PARSER_BY_ELEMENTCATEGORY_NAME } from './values';
+import { findColumnFormats, type Settings, VALUE_PARSER_BY_ELEMENTCATEGORY_NAME } from './values';
 
 type Category = keyof typeof VALUE_PARSER_BY_ELEMENTCATEGORY_NAME;
 const element = { uuid: 'f', elementData: { currencyFormat: { symbol: '€', decimal_digits: 2 } } };
-const parse = (category: Category, value: string, settings: Settings = {}) =>
-  VALUE_PARSER_BY_ELEMENTCATEGORY_NAME[category]!({ element, value, settings });
+const parse = (category: Category, value: string, settings: Settings = {}, column = [value]) =>
+  VALUE_PARSER_BY_ELEMENTCATEGORY_NAME[category]!({ element, value, formats: findColumnFormats(category, element, column, settings) });
+/** March 2026 in the time zone of the device. */
+const at = (day: number, hour: number, minute: number) => new Date(2026, 2, day, hour, minute).toISOString();
 
 test.each<[Category, string, object | null, Settings?]>([
   ['Textfield', ' a ', { f_text: ' a ' }],
@@ -22,12 +24,21 @@ test.each<[Category, string, object | null, Settings?]>([
   ['Number', '1.240', { f_number: 1240 }, { decimalFormat: 2 }],
   ['Number', '1.5', { f_number: 1.5 }, { decimalFormat: 2 }],
   ['Number', '€ -1,240.50', { f_number: -1240.5 }],
+  ['Number', '1 234,50', { f_number: 1234.5 }],
+  ['Number', "1'234.50", { f_number: 1234.5 }],
+  ['Number', '3,5 h', { f_number: 3.5 }],
+  ['Number', '12 m2', { f_number: 12 }],
+  ['Number', '5h30', null],
+  ['Number', '10:30', null],
+  ['Number', '1.2.3', null],
   ['Number', ' ', null],
   ['Number', 'Infinity', null],
   ['Date', '03/04/2026', { f_date: '2026-03-04', f_hasTime: false }],
   ['Date', '03/04/2026', { f_date: '2026-04-03' }, { dateFormat: 'DD/MM/YYYY' }],
-  ['Date', '03/04/2026 14:30', { f_date: '2026-04-03' }, { dateFormat: 'DD/MM/YYYY' }],
-  ['Date', '03.04.2026 2:30 PM', { f_date: '2026-04-03' }],
+  ['Date', '05/03/2026 14:30', { f_date: at(5, 14, 30), f_hasTime: true }, { dateFormat: 'DD/MM/YYYY' }],
+  ['Date', '03/05/2026 2:30 PM - 4:00 PM', { f_date: at(5, 14, 30), f_endDate: at(5, 16, 0), f_hasTime: true }],
+  ['Date', 'March 4, 2026 14:30', { f_date: at(4, 14, 30), f_hasTime: true }],
+  ['Date', '04.03.2026 14:30 - 05.03.2026', null],
   ['Date', '25/04/2026 - 2026-04-27', { f_date: '2026-04-25', f_endDate: '2026-04-27' }],
   ['Date', 'March 4, 2026 - soon', { f_date: '2026-03-04', f_endDate: null }],
   ['Date', '04.03.2026 for 3 days', { f_date: '2026-03-04', f_duration: '3 days' }],
@@ -40,6 +51,13 @@ test.each<[Category, string, object | null, Settings?]>([
 ])('a %s cell %j', (category, value, expected, settings) => {
   if (expected) expect(parse(category, value, settings)).toMatchObject(expected);
   else expect(parse(category, value, settings)).toBeNull();
+});
+
+test('all dates and numbers of a column are read in the same format', () => {
+  const dates = ['05/03/2026', '13/03/2026', '01/02/2026', 'March 4, 2026'];
+  expect(dates.map((value) => parse('Date', value, {}, dates)!.f_date)).toEqual(['2026-03-05', '2026-03-13', '2026-02-01', '2026-03-04']);
+  const numbers = ['1.234', '1.234,50', '3,5 h'];
+  expect(numbers.map((value) => parse('Number', value, {}, numbers)!.f_number)).toEqual([1234, 1234.5, 3.5]);
 });
 
 test('columns are matched by name without undoing earlier matches', () => {

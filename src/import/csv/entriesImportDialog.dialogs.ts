@@ -10,7 +10,12 @@ import { getElementCategoryName } from '../../shared/utils/elementCategoryName';
 import { shorten } from '../../shared/utils/text';
 import { buildEntries, type Column, type CsvImportParseError, getColumns, type Matching, matchByName } from './matching';
 import type { PreviewTable } from './previewTable.dialogs';
-import { ELEMENT_VALUE_STRINGIFIER_BY_ELEMENTCATEGORY_NAME, VALUE_PARSER_BY_ELEMENTCATEGORY_NAME } from './values';
+import {
+  type ColumnFormats,
+  ELEMENT_VALUE_STRINGIFIER_BY_ELEMENTCATEGORY_NAME,
+  findColumnFormats,
+  VALUE_PARSER_BY_ELEMENTCATEGORY_NAME,
+} from './values';
 
 const IMPORT = 'import-entries';
 const PREVIEW_ROWS = 100;
@@ -121,9 +126,9 @@ const makeController = (listId: number) =>
       );
       // Cache the results, because dates are slow to parse, and every change of the matching reads all rows again.
       const parserOf = memoize(
-        (element: ListElement) =>
-          memoize((value: string) => VALUE_PARSER_BY_ELEMENTCATEGORY_NAME[categoryNameOf(element)]!({ element, value, settings })),
-        ({ uuid, elementcategory }) => `${uuid} ${elementcategory}`,
+        (element: ListElement, formats: ColumnFormats) =>
+          memoize((value: string) => VALUE_PARSER_BY_ELEMENTCATEGORY_NAME[categoryNameOf(element)]!({ element, value, formats })),
+        ({ uuid, elementcategory }, { dateOrder, decimalFormat }) => `${uuid} ${elementcategory} ${dateOrder} ${decimalFormat}`,
       );
       const result$ = ObservableValue(buildEntries([], []));
       const readingCells$ = ObservableValue<boolean>(false);
@@ -131,11 +136,15 @@ const makeController = (listId: number) =>
       /** Reads the cells in chunks, so that the page stays responsive with a large file. */
       async function readCells(rows: readonly string[][], elements: readonly ListElement[]) {
         const own = ++latestReading;
-        const readers = elements.map((element) => ({
-          elementUUID: element.uuid,
-          index: matching$.getValue()[element.uuid]!,
-          parse: parserOf(element),
-        }));
+        const readers = elements.map((element) => {
+          const index = matching$.getValue()[element.uuid]!;
+          const cells = rows.flatMap((row) => row[index] || []);
+          return {
+            elementUUID: element.uuid,
+            index,
+            parse: parserOf(element, findColumnFormats(categoryNameOf(element), element, cells, settings)),
+          };
+        });
         const results = [];
         for (const slice of chunk(rows, ROWS_PER_TASK)) {
           if (results.length > 0) {

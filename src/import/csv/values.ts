@@ -1,51 +1,69 @@
 /** Converts the text of a cell into the values of an entry, and these into the text of the preview. */
 
-import { uniq } from 'lodash-es';
-import { dateFormats, decimalFormats, decimalPatterns, timeFormats } from '../../shared/constants/formats';
-import { type Moment, moment } from '../../shared/dateTime';
+import { decimalFormats } from '../../shared/constants/formats';
+import { moment } from '../../shared/dateTime';
 import type { ElementCategoryName, ListElement, UserSettings } from '../../shared/records';
 import { isSafeLink } from '../../shared/urls';
 import { unescapeFormula } from '../../shared/utils/csvFormulas';
-import { getDateDisplayString, toDayString } from '../../shared/utils/dates/dates';
+import { getDateDisplayString } from '../../shared/utils/dates/dates';
+import { type DateOrder, findDateOrder, readWrittenDate } from '../../shared/utils/dates/readDates';
+import { toISODateString } from '../../shared/utils/entries/entryDefaults';
 import { entryValueKey } from '../../shared/utils/entries/entryValue';
-import { getFormattedNumberText } from '../../shared/utils/numbers';
+import { findDecimalFormat, getFormattedNumberText, readNumberIn } from '../../shared/utils/numbers';
 
 export type EntryRecord = Record<string, string | number | boolean | null>;
 export type Settings = Pick<UserSettings, 'dateFormat' | 'timeFormat' | 'decimalFormat'>;
 type CellElement = Pick<ListElement, 'uuid'> & Partial<Pick<ListElement, 'elementData'>>;
 
-/** Needed because browsers parse any text with a number as a date, for example "Room 5". */
-const looksLikeADate = /\d{4}|\d[/.-]\d/;
-
-function parseDateString(text: string | undefined, { dateFormat }: Settings): Moment | null {
-  if (!text) return null;
-  // skip formats whose separator is missing in the text, because they cannot match and are slow to try
-  const dayFormats = uniq([dateFormat ?? [], Object.values(dateFormats)].flat()).filter((format) =>
-    text.includes(/\W/.exec(format)?.[0] ?? ''),
-  );
-  // list these formats explicitly, because the browser would always read a date with a time month first
-  const addTimes = (day: string) => Object.values(timeFormats).map((time) => `${day} ${time}`);
-  const formats = [...(text.includes(':') ? dayFormats.flatMap(addTimes) : dayFormats), moment.ISO_8601, moment.RFC_2822];
-  for (const format of formats) {
-    const date = moment(text, format, true);
-    if (date.isValid()) return date;
-  }
-  const date = moment(new Date(looksLikeADate.test(text) ? text : Number.NaN));
-  // the server only stores years with four digits
-  return date.isValid() && date.year() >= 1000 && date.year() <= 9999 ? date : null;
+/** How the dates and numbers of a whole column are written. */
+export interface ColumnFormats {
+  dateOrder: DateOrder;
+  decimalFormat: number;
 }
 
 /**
- * Parses the whole cell in the user's number format, which our own export uses, then in the other format, or else the number at its
- * start.
+ * Returns the digits of a cell such as "€ 12.50" or "12 kg". Other texts with more digits behind the number, such as "10:30", are no
+ * number.
  */
-function parseNumber(cell: string, { elementData }: CellElement, { decimalFormat }: Settings): number {
-  const text = cell.replace(elementData?.currencyFormat?.symbol ?? '', '');
-  const formats = ['POINT', 'COMMA'] as const;
-  const preferred = Number(decimalFormat) === decimalFormats.DECIMAL_COMMA ? formats.toReversed() : formats;
-  const format = preferred.find((name) => decimalPatterns[name].test(text));
-  if (!format) return Number.parseFloat(text);
-  return Number.parseFloat(format === 'COMMA' ? text.replaceAll('.', '').replace(',', '.') : text.replaceAll(',', ''));
+function getDigits(cell: string, { elementData }: CellElement): string | undefined {
+  const text = cell.replace(elementData?.currencyFormat?.symbol || /[$€£¥]/, '').trim();
+  const [, digits, unit] = /^([\s\d.,'’+-]*)(.*)$/s.exec(text) ?? [];
+  return !unit || /^[\p{L}\p{Sc}%°](?:\D|(?<=m)[23])*$/u.test(unit) ? digits : undefined;
+}
+
+export function findColumnFormats(
+  category: ElementCategoryName,
+  element: CellElement,
+  cells: readonly string[],
+  settings: Settings,
+): ColumnFormats {
+  const numbers = category === 'Number' ? cells.map((cell) => getDigits(cell, element) ?? '') : [];
+  return {
+    dateOrder: findDateOrder(category === 'Date' ? cells : [], settings.dateFormat),
+    decimalFormat: findDecimalFormat(numbers, settings.decimalFormat),
+  };
+}
+
+function parseNumber(cell: string, element: CellElement, { decimalFormat }: ColumnFormats): number | undefined {
+  // spreadsheets write very large and small numbers as 1.5E+10
+  if (/^\s*[+-]?\d+(?:\.\d+)?e[+-]?\d{1,3}\s*$/i.test(cell)) return Number(cell);
+  const digits = getDigits(cell, element);
+  return digits === undefined ? undefined : readNumberIn(decimalFormat, digits);
+}
+
+const monthName = /\b(?:jan|feb|mar|apr|may|jun|jul|aug|sep|oct|nov|dec)[a-z]*\b/i;
+
+/** Reads a single date, also with an English month name. */
+function parseDate(text: string, order: DateOrder) {
+  const written = readWrittenDate(text, { order });
+  if (written) return written;
+  const iso = moment(text, moment.ISO_8601, true);
+  // browsers parse any text with a number as a date, for example "Room 5"
+  const date = iso.isValid() ? iso : moment(new Date(monthName.test(text) && /\d{4}/.test(text) ? text : Number.NaN));
+  // the server only stores years with four digits
+  if (!date.isValid() || date.year() < 1000 || date.year() > 9999) return undefined;
+  const hasTime = text.includes(':');
+  return { date: toISODateString({ date, hasTime }), endDate: null, hasTime };
 }
 
 function splitInTwo(text: string, separator: string) {
@@ -53,29 +71,28 @@ function splitInTwo(text: string, separator: string) {
   return pieces.length === 2 ? pieces : null;
 }
 
-type Parser = (cell: { element: CellElement; value: string; settings: Settings }) => EntryRecord | null;
+type Parser = (cell: { element: CellElement; value: string; formats: ColumnFormats }) => EntryRecord | null;
 
 /** Returns null for a text that cannot be parsed. */
 export const VALUE_PARSER_BY_ELEMENTCATEGORY_NAME: Partial<Record<ElementCategoryName, Parser>> = {
   Textfield: ({ element, value }) => ({ [entryValueKey(element, 'text')]: unescapeFormula(value) }),
-  Number({ element, value, settings }) {
-    const number = parseNumber(value, element, settings);
-    return Number.isFinite(number) ? { [entryValueKey(element, 'number')]: number } : null;
+  Number({ element, value, formats }) {
+    const number = parseNumber(value, element, formats);
+    return number === undefined ? null : { [entryValueKey(element, 'number')]: number };
   },
-  Date({ element, value, settings }) {
+  Date({ element, value, formats: { dateOrder } }) {
     const range = splitInTwo(value, ' - ');
     const span = range ? null : splitInTwo(value, ' for ');
-    const start = parseDateString((range ?? span)?.[0] ?? value, settings);
-    const end = parseDateString(range?.[1], settings);
-    // store days instead of timestamps, because a date without a time is the same day in all time zones
-    return (
-      start && {
-        [entryValueKey(element, 'date')]: toDayString(start),
-        [entryValueKey(element, 'endDate')]: end && toDayString(end),
-        [entryValueKey(element, 'duration')]: span?.[1] ?? null,
-        [entryValueKey(element, 'hasTime')]: false,
-      }
-    );
+    const start = readWrittenDate(value, { order: dateOrder }) ?? parseDate((range ?? span)?.[0] ?? value, dateOrder);
+    if (!start) return null;
+    const end = start.endDate || !range ? undefined : parseDate(range[1], dateOrder);
+    if (end && end.hasTime !== start.hasTime) return null;
+    return {
+      [entryValueKey(element, 'date')]: start.date,
+      [entryValueKey(element, 'endDate')]: end?.date ?? start.endDate,
+      [entryValueKey(element, 'duration')]: span?.[1] ?? null,
+      [entryValueKey(element, 'hasTime')]: start.hasTime,
+    };
   },
   Link({ element, value }) {
     const link = URL.canParse(value) && new URL(value).href;
@@ -101,7 +118,7 @@ export const ELEMENT_VALUE_STRINGIFIER_BY_ELEMENTCATEGORY_NAME: Partial<Record<E
       startDate: textOf(entry, element, 'date'),
       endDate: textOf(entry, element, 'endDate'),
       duration: textOf(entry, element, 'duration'),
-      hasTime: false,
+      hasTime: entry[entryValueKey(element, 'hasTime')] === true,
       userSettings: settings,
     }) ?? null,
 };

@@ -14,10 +14,13 @@ export const timeFormats = { CLOCK_12: 'h:mm A', CLOCK_24: 'HH:mm' } as const;
 /** Values of the user setting `decimalFormat`. */
 export const decimalFormats = { DECIMAL_POINT: 1, DECIMAL_COMMA: 2 } as const;
 
-/** Match numbers as users type them. The other separator is only allowed between groups of three digits. */
+/**
+ * Match numbers as users type them. Blanks, apostrophes and the other separator are only allowed between groups of three digits.
+ * Spreadsheets use several kinds of blanks that do not break.
+ */
 export const decimalPatterns = {
-  POINT: /^(?=.*\d)\s*(?!\s)[+-]?(?:\d{1,3}(?:,\d{3})+|\d+)?(?:\.\d*)?\s*$/,
-  COMMA: /^(?=.*\d)\s*(?!\s)[+-]?(?:\d{1,3}(?:\.\d{3})+|\d+)?(?:,\d*)?\s*$/,
+  POINT: /^(?=.*\d)\s*(?!\s)[+-]?(?:\d{1,3}(?:(?:,\d{3})+|(?:[ \u00A0\u2009\u202F'’]\d{3})+)|\d+)?(?:\.\d*)?\s*$/,
+  COMMA: /^(?=.*\d)\s*(?!\s)[+-]?(?:\d{1,3}(?:(?:\.\d{3})+|(?:[ \u00A0\u2009\u202F'’]\d{3})+)|\d+)?(?:,\d*)?\s*$/,
 };
 
 export const startOfTheWeekValues = {

@@ -78,10 +78,40 @@ export function parseNumberFromInput(parameters: {
   return Number.isNaN(number) ? null : number;
 }
 
-function toPlainNumber(text: string, decimalFormat: number): string | null {
-  const point = () => (decimalPatterns.POINT.test(text) ? text.replaceAll(',', '') : null);
-  const comma = () => (decimalPatterns.COMMA.test(text) ? text.replaceAll('.', '').replace(',', '.') : null);
-  return decimalFormat === decimalFormats.DECIMAL_COMMA ? (comma() ?? point()) : (point() ?? comma());
+const { DECIMAL_COMMA, DECIMAL_POINT } = decimalFormats;
+
+/** Returns the number without separators of groups and with a decimal point. Null if the text is not in this format. */
+function toPlainNumberIn(format: number, text: string): string | null {
+  const isComma = format === DECIMAL_COMMA;
+  if (!decimalPatterns[isComma ? 'COMMA' : 'POINT'].test(text)) return null;
+  const digits = text.trim().replace(isComma ? /[.\s'’]/g : /[,\s'’]/g, '');
+  return isComma ? digits.replace(',', '.') : digits;
+}
+
+const toPlainNumber = (text: string, decimalFormat: number): string | null =>
+  decimalFormat === DECIMAL_COMMA
+    ? (toPlainNumberIn(DECIMAL_COMMA, text) ?? toPlainNumberIn(DECIMAL_POINT, text))
+    : (toPlainNumberIn(DECIMAL_POINT, text) ?? toPlainNumberIn(DECIMAL_COMMA, text));
+
+/** Parses a text in exactly this decimal format, unlike `parseNumberFromInput`. */
+export function readNumberIn(format: number, text: string): number | undefined {
+  const plain = toPlainNumberIn(format, text);
+  return plain === null ? undefined : Number(plain);
+}
+
+/**
+ * Returns the decimal format of a column of numbers: the user's own, unless more of them are only valid in the other one. So "1.234"
+ * beside "1.234,50" is the same number for all users.
+ */
+export function findDecimalFormat(numbers: Iterable<string>, decimalFormat: unknown): number {
+  const own = Number(decimalFormat) === DECIMAL_COMMA ? DECIMAL_COMMA : DECIMAL_POINT;
+  const other = own === DECIMAL_COMMA ? DECIMAL_POINT : DECIMAL_COMMA;
+  let balance = 0;
+  for (const number of numbers) {
+    const [isOwn, isOther] = [own, other].map((format) => toPlainNumberIn(format, number) !== null);
+    if (isOwn !== isOther) balance += isOwn ? 1 : -1;
+  }
+  return balance < 0 ? other : own;
 }
 
 /** Formats the number for an input, with all its digits. */
