@@ -12,6 +12,8 @@ export interface UpdateOptions {
   triggerChange?: boolean;
   /** Keep it in memory even if the store rejects it, because a saved edit must not disappear. The next synchronization stores it. */
   evenIfNotStored?: boolean;
+  /** Called when the tree contains the value, before the subscribers are notified and before it is stored. */
+  onHeld?(): void;
 }
 
 type ResourceWrite = {
@@ -43,18 +45,15 @@ export interface InMemoryDb {
     options?: UpdateOptions,
   ): Promise<StateTree>;
   updateMultiple(updates: ResourceWrite[], options?: { triggerChange?: boolean }): Promise<StateTree[]>;
-  updateMultipleOf<Name extends HeldKind>(update: {
-    resource: Name;
-    values: readonly (Given<Name> & object)[];
-    getIdentifiers?(value: Given<Name>): IdentifiersOf<Name>;
-    forcePersist?: boolean;
-    triggerChange?: boolean;
-    evenIfNotStored?: boolean;
-    /** Removes the values instead. */
-    remove?: boolean;
-    /** Called when the values are in the state, but not in the store yet. */
-    onHeld?(): void;
-  }): Promise<null>;
+  updateMultipleOf<Name extends HeldKind>(
+    update: UpdateOptions & {
+      resource: Name;
+      values: readonly (Given<Name> & object)[];
+      getIdentifiers?(value: Given<Name>): IdentifiersOf<Name>;
+      /** Removes the values instead. */
+      remove?: boolean;
+    },
+  ): Promise<null>;
   /** Updates and stores the timestamps of entries whose other values have not changed. */
   confirmEntries(params: { values: ListEntry[]; forcePersist?: boolean; evenIfNotStored?: boolean }): Promise<void>;
   /** Resolves with the uuids of entries with a new path. Only the paths are stored, because storing 10,000 whole entries takes a second. */

@@ -13,6 +13,8 @@ interface ChangeOptions {
   triggerChange?: boolean;
   /** Apply the change even if the store rejects it, because it describes something that has already happened. */
   evenIfNotStored?: boolean;
+  /** Actions that the change removes because the server has saved them. Call `finishMerging` once their responses are merged. */
+  merging?: Queue;
 }
 
 /** A change of the queue that was made by the user. */
@@ -56,13 +58,19 @@ export function makeActionQueue({ persistence, loadStateFor, isOnline, reportRef
   let queue: Queue = [];
   /** Appended and shown, but not stored yet. */
   let arriving: Queue = [];
+  /** Saved by the server and no longer stored, but their responses are still being merged. */
+  let merging: Queue = [];
+  /** Those of them whose responses are already in the state, so that they must not be applied again. */
+  const merged = new Set<Uuid>();
   let timesCleared = 0;
   /** Actions that the store has rejected but that are sent anyway. Each has the callers that wait until it is safe. */
   const unstored = new Map<Uuid, Waiter[]>();
   const { onChange, triggerChange } = ChangeCallbackMixin<Queue>();
   // Pages assume that everything in the queue is stored. So they see an unstored action only when the user has to decide on it.
-  const announce = () =>
-    triggerChange(unstored.size && !queue.some(({ error }) => error) ? queue.filter(({ uuid }) => !unstored.has(uuid)) : queue);
+  function announce() {
+    const held = merging.length ? [...merging, ...queue] : queue;
+    triggerChange(unstored.size && !queue.some(({ error }) => error) ? held.filter(({ uuid }) => !unstored.has(uuid)) : held);
+  }
 
   /* --------------------------------------------------------------- the store */
 
@@ -153,6 +161,7 @@ export function makeActionQueue({ persistence, loadStateFor, isOnline, reportRef
         retryStoreLater();
       }
       queue = changed;
+      if (options.merging) merging = [...merging, ...options.merging];
       // Pages must know which changes are stored, because a sign-out asks about the others.
       if (options.triggerChange !== false || unstored.size < formerlyUnstored) announce();
     });
@@ -263,11 +272,21 @@ export function makeActionQueue({ persistence, loadStateFor, isOnline, reportRef
     takeOver,
     getQueue: () => queue,
     /** The queue as the user sees it, including changes that are still being stored. These are not sent until they are stored. */
-    getShownQueue: () => (arriving.length ? [...queue, ...arriving] : queue),
+    getShownQueue: () =>
+      arriving.length || merging.length ? [...merging.filter(({ uuid }) => !merged.has(uuid)), ...queue, ...arriving] : queue,
+    /** Stops showing saved actions on top of the state, because it contains their results from now on. */
+    noteMerged(uuids: Iterable<Uuid>) {
+      for (const uuid of uuids) merged.add(uuid);
+    },
+    finishMerging(uuids: ReadonlySet<Uuid>) {
+      merging = merging.filter(({ uuid }) => !uuids.has(uuid));
+      for (const uuid of uuids) merged.delete(uuid);
+      announce();
+    },
     find,
-    isQueueEmpty: () => queue.length === 0,
+    isQueueEmpty: () => queue.length === 0 && merging.length === 0,
     isActionQueuedFor: (resource: string, identifiers: Identifiers) =>
-      queue.some((action) => action.resource === resource && isEqual(action.identifiers, identifiers)),
+      [...merging, ...queue].some((action) => action.resource === resource && isEqual(action.identifiers, identifiers)),
     /** Resolves when all changes requested so far have taken effect. */
     whenSettled: () => lastChange,
     isStored: persistence.has,
@@ -305,6 +324,7 @@ export function makeActionQueue({ persistence, loadStateFor, isOnline, reportRef
       let cleared: Queue = [];
       const change = modifyQueue((held) => {
         cleared = held;
+        merging = [];
         timesCleared++;
         return [];
       });

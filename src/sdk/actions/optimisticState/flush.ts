@@ -61,7 +61,6 @@ export const requestOf = (action: ActionObject, queue: readonly ActionObject[]):
 export function makeFlush(dependencies: Dependencies) {
   const { queue, optimisticData, transactions, inMemoryDb, resourceHandlers, connectionChecker, getActionHandler, warn } = dependencies;
   const { onSaved, withoutNewerValues, withVersion, leaveOut, discard } = dependencies;
-  const dbForResponses = withoutOvertakenRecords(inMemoryDb, resourceHandlers);
 
   /** Updates an action in this SDK even if the store rejects the write: otherwise the queue would stall. */
   const note = (uuid: Uuid, changes: Partial<ActionObject>, { triggerChange = true } = {}) =>
@@ -134,25 +133,27 @@ export function makeFlush(dependencies: Dependencies) {
     const { payload } = queue.find(action.uuid) ?? action;
     const uuids = new Set(actions.map(({ uuid }) => uuid));
     // The server has saved the changes, so they must not be sent again even if the following steps fail.
-    const drop = (triggerChange: boolean) =>
-      queue.modifyQueue((held) => held.filter(({ uuid }) => !uuids.has(uuid)), { evenIfNotStored: true, triggerChange });
-    if (responses.every(isNil) && !actionHandler.updateInMemoryDbIfValueIsNil) return drop(true);
+    const drop = (options: Parameters<typeof queue.modifyQueue>[1]) =>
+      queue.modifyQueue((held) => held.filter(({ uuid }) => !uuids.has(uuid)), { evenIfNotStored: true, ...options });
+    if (responses.every(isNil) && !actionHandler.updateInMemoryDbIfValueIsNil) return drop({});
 
     const publications = actions.map((saved, index) => preparePublication(saved, responses[index]));
     const [{ identifiers }] = publications;
-    await drop(false);
+    // Until the state contains the responses, the changes stay on screen.
+    await drop({ triggerChange: false, merging: actions.map((saved) => queue.find(saved.uuid) ?? saved) });
     try {
       if (wasCleared()) return;
       const isFollowed = queue
         .getShownQueue()
-        .some((next) => next.action === action.action && next.identifiers.listId === identifiers.listId);
+        .some((next) => !uuids.has(next.uuid) && next.action === action.action && next.identifiers.listId === identifiers.listId);
       const resource = actions.length > 1 ? responses : responses[0];
+      const dbForResponses = withoutOvertakenRecords(inMemoryDb, resourceHandlers, { onHeld: () => queue.noteMerged(uuids) });
       await actionHandler.updateInMemoryDb({ inMemoryDb: dbForResponses, identifiers, payload, resource, isFollowed });
     } catch (error) {
       console.error('A saved change could not be merged.', printable(action), error);
       return;
     } finally {
-      queue.announce();
+      queue.finishMerging(uuids);
     }
     for (const { publish } of publications) publish();
   }

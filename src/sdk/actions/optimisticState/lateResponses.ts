@@ -1,6 +1,6 @@
 import { pick } from 'lodash-es';
 import type { Stamp } from '../../../shared/records';
-import type { HeldKind, Identifiers, InMemoryDb, ListSynchronization, ResourceHandler, ResourceHandlers } from '../../types';
+import type { HeldKind, Identifiers, InMemoryDb, ListSynchronization, ResourceHandler, ResourceHandlers, UpdateOptions } from '../../types';
 
 interface ListRecord {
   listId: number;
@@ -25,7 +25,11 @@ const memberKinds: Partial<Record<HeldKind, 'LIST_ELEMENT' | 'VIEW'>> = { LIST_E
  * response (`keepNewer`). In addition, a late response must neither restore records that were removed in the meantime, nor remove new
  * ones.
  */
-export function withoutOvertakenRecords(inMemoryDb: InMemoryDb, resourceHandlers: ResourceHandlers): InMemoryDb {
+export function withoutOvertakenRecords(
+  inMemoryDb: InMemoryDb,
+  resourceHandlers: ResourceHandlers,
+  always: Pick<UpdateOptions, 'onHeld'> = {},
+): InMemoryDb {
   function isGone(kind: HeldKind, record: ListRecord): boolean {
     // a response can contain entries of a list that is not loaded from the store yet
     if (kind === 'LIST_ENTRY' && !inMemoryDb.areEntriesLoaded({ listId: record.listId })) return false;
@@ -41,17 +45,20 @@ export function withoutOvertakenRecords(inMemoryDb: InMemoryDb, resourceHandlers
     const { resource, values, remove } = update;
     const isChecked = !remove && downloadedUntil[resource];
     const present = isChecked ? values.filter((record) => !isGone(resource, record as object as ListRecord)) : values;
-    return inMemoryDb.updateMultipleOf({ ...update, values: present, evenIfNotStored: true });
+    return inMemoryDb.updateMultipleOf({ ...update, ...always, values: present, evenIfNotStored: true });
   };
 
   const update: InMemoryDb['update'] = async (kind, identifiers, value, options) => {
     const memberKind = memberKinds[kind];
     if (value && memberKind) await updateMultipleOf({ resource: memberKind, values: Object.values(value as object), ...options });
     else if (!value || !downloadedUntil[kind] || !isGone(kind, value as object as ListRecord)) {
-      await inMemoryDb.update(kind, identifiers, value, { ...options, evenIfNotStored: true });
+      await inMemoryDb.update(kind, identifiers, value, { ...options, ...always, evenIfNotStored: true });
     }
     return inMemoryDb.getData();
   };
 
-  return Object.assign(Object.create(inMemoryDb), { update, updateMultipleOf });
+  const modify: InMemoryDb['modify'] = (kind, identifiers, change, options) =>
+    inMemoryDb.modify(kind, identifiers, change, { ...options, ...always });
+
+  return Object.assign(Object.create(inMemoryDb), { update, updateMultipleOf, modify });
 }

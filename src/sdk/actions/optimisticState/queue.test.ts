@@ -2,6 +2,8 @@ import 'fake-indexeddb/auto';
 import { IDBFactory } from 'fake-indexeddb';
 import { afterEach, describe, expect, it, vi } from 'vitest';
 import { TavrinErrorCodes } from '../../../shared/errorCodes';
+import { makeResources } from '../../runtime/state/resourceHandlers';
+import type { ResourceHandler } from '../../types';
 import { startState } from './testing';
 
 const quietly = (level: 'error' | 'warn' = 'error') => vi.spyOn(console, level).mockImplementation(() => {});
@@ -30,6 +32,38 @@ describe('a dispatch', () => {
     await vi.waitFor(() => expect(queue()).toEqual([]));
     expect(title('a')).toBe('NEW');
     expect(events[1]).toMatchObject({ changes: { changed: [{ title: 'NEW' }] } });
+  });
+
+  it('stays on screen and in the queue until its response is merged, and is then not applied again', async () => {
+    let merge = () => {};
+    const mayMerge = new Promise<void>((resolve) => (merge = resolve));
+    const LIST_ENTRY: ResourceHandler<any, any, any> = makeResources({ emitResourceChanged() {} }).LIST_ENTRY;
+    const { state, hold, inMemoryDb, queue, stored } = startState({
+      definitions: {
+        COUNT: {
+          resource: 'LIST_ENTRY',
+          publishType: 'CHANGED',
+          save: async (_data, identifiers) => ({ ...identifiers, count: 2 }),
+          optimistic: (data, identifiers) => LIST_ENTRY.set(data, identifiers, { ...identifiers, count: count(data) + 1 }),
+          async updateInMemoryDb({ inMemoryDb: db, identifiers, resource }) {
+            await mayMerge;
+            await db.update('LIST_ENTRY', identifiers as any, resource as any);
+          },
+        },
+      },
+    });
+    const count = (data: any = state.getData()): number => data.entriesPerList[1].a.count;
+    await hold({ uuid: 'a', count: 1 });
+    const counts = new Set<number>();
+    inMemoryDb.onChange(() => counts.add(count()));
+    await state.dispatch({ action: 'COUNT', identifiers: { listId: 1, uuid: 'a' } });
+    await vi.waitFor(async () => expect(await stored()).toEqual([]));
+    // a change by somebody else arrives
+    await inMemoryDb.update('LIST_ENTRY', { listId: 1, uuid: 'b' }, { listId: 1, uuid: 'b' });
+    expect([count(), state.isQueueEmpty()]).toEqual([2, false]);
+    merge();
+    await vi.waitFor(() => expect(state.isQueueEmpty()).toBe(true));
+    expect([[...counts], queue()]).toEqual([[2], []]);
   });
 
   it('publishes nothing if the response equals the optimistic state', async () => {

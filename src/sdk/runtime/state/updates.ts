@@ -15,7 +15,6 @@ interface Change {
   identifiers: Identifiers;
   apply(data: StateTree): void;
   save(): Promise<unknown>;
-  onHeld?(): void;
 }
 
 /** Writes to the tree and to the offline store. */
@@ -46,13 +45,13 @@ export function makeUpdates({
     (forcePersist || identifiers?.listId == null || ALWAYS_STORED.includes(kind) || isListAvailableOffline({ listId: identifiers.listId }));
 
   /** Changes the tree immediately. If the store then rejects the change, only this one is reverted. */
-  async function changeAndStore({ kind, identifiers, apply, save, onHeld }: Change, options: UpdateOptions) {
-    const { forcePersist, triggerChange: isAnnounced = true, evenIfNotStored } = options;
+  async function changeAndStore({ kind, identifiers, apply, save }: Change, options: UpdateOptions) {
+    const { forcePersist, triggerChange: isAnnounced = true, evenIfNotStored, onHeld } = options;
     if (forcePersist && store.isSupported === false) return store.rejectWithIndexedDBNotSupportedError();
     const isPersisted = isStored(kind, identifiers, forcePersist);
     const step = history.change(apply, { isOpen: isPersisted });
-    if (isAnnounced) triggerChange();
     onHeld?.();
+    if (isAnnounced) triggerChange();
     if (!isPersisted) return undefined;
     try {
       await writes.add(save, kind, identifiers, options);
@@ -78,6 +77,7 @@ export function makeUpdates({
       forcePersist: flag(false),
       triggerChange: flag(true),
       evenIfNotStored: flag(false),
+      onHeld: { type: ['function', 'undefined'] },
     });
     return writeWhenReady({ kind, targets: [identifiers], mayRemove }, async () => {
       const handler = handlerOf(kind);
@@ -116,7 +116,7 @@ export function makeUpdates({
       return results;
     },
 
-    async updateMultipleOf({ resource: kind, values: arrived, getIdentifiers, remove = false, onHeld, ...options }) {
+    async updateMultipleOf({ resource: kind, values: arrived, getIdentifiers, remove = false, ...options }) {
       if (!arrived.length) return null;
       const handler = handlerOf(kind);
       const identifiersOf =
@@ -131,7 +131,7 @@ export function makeUpdates({
           if (!saveMultiple) throw new Error(`Several resources of the kind ${kind} cannot be stored at once.`);
           await saveMultiple({ values, getIdentifiers: identifiersOf, remove });
         }
-        await changeAndStore({ kind, identifiers: identifiersOf(values[0]), apply, save, onHeld }, options);
+        await changeAndStore({ kind, identifiers: identifiersOf(values[0]), apply, save }, options);
         return null;
       });
     },
