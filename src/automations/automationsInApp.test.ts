@@ -26,7 +26,8 @@ const title = x.buildFormatTextElementValueExpression(
 const template = (...pieces: (string | AutomationExpression)[]) =>
   x.buildTemplateExpression(pieces.map((piece) => (typeof piece === 'string' ? x.buildConstantExpression(piece) : piece)));
 const context = { automation: { organizationId, trigger, actions: [] } };
-const text = (name: string) => page.getByText(name, { exact: true }).last();
+/** Searches in the dialog on top, because the same text can also be in the page or in a dialog behind it. */
+const text = (name: string) => page.getByRole('dialog').last().getByText(name, { exact: true }).last();
 
 function open<Result>(dialog: DialogHandle<Result> | null) {
   onTestFinished(async () => {
