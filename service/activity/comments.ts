@@ -8,11 +8,11 @@ import { users } from '../db/tables';
 import { makeEntry } from '../entries/changes';
 import { getEntry, type StoredEntry, writeEntry } from '../entries/store';
 import { mayReadFile } from '../files/downloads';
-import { copyFile, files } from '../files/files';
+import { copyFile, deleteFile, files } from '../files/files';
 import { caller } from '../http/caller';
 import { failure, found } from '../http/errors';
 import { fields, integer, oneOf, optional, orNull, record, stamp, text, uuid } from '../http/parameters';
-import { pushToUser } from '../http/pushes';
+import { pushToUser, syncFiles } from '../http/pushes';
 import { elementsOf, isOfCategory } from '../lists/elements';
 import { activities, addActivity, type StoredActivity, syncActivitiesOf } from './activities';
 import { readable } from './activityResponses';
@@ -115,6 +115,20 @@ const mayEmpty = (comment: StoredActivity, { permissions }: Grant) =>
 const demandVoice = ({ listId, workspaceId }: StoredActivity): Grant =>
   listId ? demand('createListActivities', 'list', listId) : demand('createWorkspaceActivities', 'workspace', workspaceId!);
 
+/** Deletes the files that were uploaded for a comment and that it no longer shows. Without a comment, they would belong to the list. */
+function deleteAttachments({ listId, workspaceId, userId }: StoredActivity, dropped: readonly Enrichment[]): void {
+  const attached = files
+    .where({ id: dropped.flatMap(({ fileId }) => fileId ?? []) })
+    .filter(
+      (file) => !file.elementId && file.userId === userId && file.listId === (listId ?? null) && file.workspaceId === (workspaceId ?? null),
+    );
+  if (!attached.length) return;
+  const others = activities.where({ ...(listId ? { listId } : { workspaceId }), type: activityTypes.COMMENT });
+  const shown = new Set(others.flatMap(({ enrichments }) => enrichments.map(({ fileId }) => fileId)));
+  for (const { id } of attached) if (!shown.has(id)) deleteFile(id);
+  if (listId) syncFiles(listId);
+}
+
 export function changeComment(comment: StoredActivity, message: string): StoredActivity {
   if (!isAuthor(comment)) throw failure('FORBIDDEN', 'Only its author changes a comment.');
   return change(comment, { message });
@@ -124,6 +138,7 @@ export function changeComment(comment: StoredActivity, message: string): StoredA
 export function removeComment(comment: StoredActivity, grant: Grant): StoredActivity {
   if (!mayEmpty(comment, grant)) throw failure('FORBIDDEN', 'Only its author or an administrator removes a comment.');
   const removed = change(comment, { message: null, enrichments: [], deprecated_at: now() });
+  deleteAttachments(comment, comment.enrichments);
   const receivers = new Set(notifications.where({ activityId: comment.id }).map(({ receiverId }) => receiverId));
   for (const receiverId of receivers) pushToUser(receiverId, 'notifications', 'update', null);
   return removed;
@@ -201,5 +216,9 @@ export function convertComment(comment: StoredActivity, list: List, grant: Grant
     listEntryUUID: entry.uuid,
   };
   const changed = change(comment, { message: isMoved ? '' : comment.message, enrichments: [...comment.enrichments.filter(stays), link] });
+  deleteAttachments(
+    comment,
+    comment.enrichments.filter((enrichment) => !stays(enrichment)),
+  );
   return { entry, activity: changed };
 }

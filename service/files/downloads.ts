@@ -1,7 +1,7 @@
-import type { List } from '../../src/shared/records';
+import type { List, Workspace } from '../../src/shared/records';
 import { grantOf, may } from '../access/rights';
 import { contents } from '../db/database';
-import { lists } from '../db/tables';
+import { lists, workspaces } from '../db/tables';
 import { caller } from '../http/caller';
 import { failure, found } from '../http/errors';
 import { Reply } from '../http/replies';
@@ -13,6 +13,10 @@ import type { StoredFile } from './files';
 const isPictureOf = ({ imageId, coverImageId, backgroundId }: List, { id, shortId }: StoredFile) =>
   id === imageId || id === coverImageId || (backgroundId !== null && backgrounds.get(backgroundId)?.fileId === shortId);
 
+/** Images of the workspace itself. Guests of a single list see them too, but not the files of comments. */
+const isPictureOfWorkspace = ({ imageId, coverImageId }: Omit<Workspace, 'lists'>, { id }: StoredFile) =>
+  id === imageId || id === coverImageId;
+
 export function mayReadFile(file: StoredFile) {
   const { holder, user } = caller();
   if (file.audience === 'everybody') return true;
@@ -23,7 +27,10 @@ export function mayReadFile(file: StoredFile) {
     if (grant && isPictureOf(found(lists.get(file.listId)), file)) return true;
     return grant !== null && (isOwn || grant.permissions.includes('getListFiles')) && isFileShown(file, grant, isOwn);
   }
-  if (file.workspaceId) return may(holder, 'getWorkspace', 'workspace', file.workspaceId);
+  if (file.workspaceId) {
+    const right = isPictureOfWorkspace(found(workspaces.get(file.workspaceId)), file) ? 'getWorkspace' : 'getWorkspaceActivities';
+    return may(holder, right, 'workspace', file.workspaceId);
+  }
   return isOwn || (file.audience === 'users' && user !== null);
 }
 

@@ -11,7 +11,7 @@ import { caller } from '../http/caller';
 import { failure } from '../http/errors';
 import { syncFiles } from '../http/pushes';
 import { elements, elementsOf, findVisibleElement, isOfCategory, isVisible } from '../lists/elements';
-import { files, type StoredFile, toFileRecord } from './files';
+import { deleteFile, files, type StoredFile, toFileRecord } from './files';
 
 /** Files of lists: in entry fields, in comments, and of the lists themselves. */
 
@@ -21,11 +21,15 @@ export function findFilesField(list: List, grant: Grant, allId: string): ListEle
   return element;
 }
 
+/** Files of removed fields are shown to those who may restore the field. */
+const isFieldShown = (element: ListElement | undefined, grant: Grant): boolean =>
+  element !== undefined && isVisible(element, grant) && (!element.deprecated_at || grant.permissions.includes('getDeprecatedListElements'));
+
 /** Whether a member with restricted access to a list may open one of its files. */
 export function isFileShown(file: StoredFile, grant: Grant, isOwn = false): boolean {
   const listId = file.listId!;
   const element = elements.get(file.elementId);
-  if (element && !isVisible(element, grant)) return false;
+  if (file.elementId && !isFieldShown(element, grant)) return false;
   if (!isWithheld(grant)) return true;
   const comments = element
     ? []
@@ -72,6 +76,13 @@ function forgetInComments({ id, listId, workspaceId }: StoredFile): void {
 export function forgetFile(file: StoredFile): void {
   changeHolders(file, (ids) => ids.filter((id) => id !== file.id));
   forgetInComments(file);
+}
+
+/** Deletes the files of a field that is deleted permanently. */
+export function deleteFilesOfField({ id, listId }: ListElement): void {
+  const held = files.where({ elementId: id });
+  for (const file of held) deleteFile(file.id);
+  if (held.length) syncFiles(listId);
 }
 
 /** Makes clients reload the entries that show this file's name. */

@@ -154,6 +154,42 @@ it('former members cannot access the files of a list, and visitors can only add 
   expect(await countForVisitors()).toBe(1);
 });
 
+it('files of removed fields and comments, and of comments on the workspace, are not open to visitors and guests', async () => {
+  const list = await makeFilesList();
+  const workspace = `workspaces/${list.workspaceId}`;
+  await ask(ada, 'POST', `${list.path}/accesses`, { userUUID: await meet(ada, eve), roleId: 'listUser' });
+  const key = `${list.byName.Files.uuid}_files`;
+  const comment = async (place: string) => {
+    const { body: file } = await upload(ada, `${place}/files`);
+    const enrichments = [{ type: 'File', fileId: file.id }];
+    return { file, ...(await ask(ada, 'POST', `users/me/${place}/activities`, { uuid: uuid(), message: '', enrichments })) };
+  };
+  const { id: ofWorkspace } = (await comment(workspace)).file;
+  const { body: picture } = await upload(ada, `${workspace}/image`, drawing);
+  const ofList = await comment(list.path);
+  const [{ id: ofField }] = (await upload(ada, `${filesField(list)}/files`)).body;
+  await list.add('Plan', { [key]: [ofField] });
+  const readers = async (id: number) => {
+    const answers = await Promise.all([ada, eve].map((user) => codeOf(user, 'GET', `files/${id}`)));
+    return ['Ada', 'Eve'].filter((_, index) => !answers[index]);
+  };
+
+  expect(await readers(ofWorkspace)).toEqual(['Ada']);
+  expect(await readers(picture.imageId)).toEqual(['Ada', 'Eve']);
+  expect(await readers(ofList.file.id)).toEqual(['Ada', 'Eve']);
+  await ask(ada, 'DELETE', `${list.path}/activities/${ofList.id}`);
+  expect(await readers(ofList.file.id)).toEqual([]);
+
+  expect(await readers(ofField)).toEqual(['Ada', 'Eve']);
+  await ask(ada, 'DELETE', filesField(list));
+  expect(await readers(ofField)).toEqual(['Ada']);
+  await ask(ada, 'PUT', `${filesField(list)}/restore`);
+  expect(await readers(ofField)).toEqual(['Ada', 'Eve']);
+  await ask(ada, 'DELETE', filesField(list));
+  await ask(ada, 'DELETE', `${list.path}/deprecated-elements/${list.byName.Files.uuid}`);
+  expect(await readers(ofField)).toEqual([]);
+});
+
 it('creates a background from a picture, which its owner keeps', async () => {
   const { body: owner } = await upload(ada, 'users/me/image', drawing);
   const picture = owner.imageLink.split('/').at(-1);

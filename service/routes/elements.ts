@@ -10,6 +10,7 @@ import { now } from '../db/database';
 import { lists } from '../db/tables';
 import { type ConversionParameters, convertValues, optionsFrom } from '../entries/conversions';
 import { clearValues, copyValues, fitEntries, refreshFormulasOver, refreshTitles, showValues } from '../entries/fields';
+import { deleteFilesOfField } from '../files/entryFiles';
 import { failure, found } from '../http/errors';
 import { boolean, type Check, fields, integer, json, listOf, oneOf, optional, orNull, text, uuid } from '../http/parameters';
 import { syncElements, syncEntries } from '../http/pushes';
@@ -188,6 +189,7 @@ export default [
       const element = findElement(list.id, params.elementAllId, { removed: true });
       if (!element.deprecated_at) throw failure('NOT_ELIGIBLE', 'Only removed fields can be deleted.');
       clearValues(element);
+      deleteFilesOfField(element);
       deleteElement(element);
       syncElements(list.id);
       return element;
