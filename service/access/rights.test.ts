@@ -115,6 +115,27 @@ it.each<[string, RoleId | null, () => Prepared]>([
   expect(grant?.roleId ?? null).toBe(roleId);
 });
 
+it.each([
+  ['list', 'visitors'],
+  ['list', 'holders of a password'],
+  ['workspace', 'visitors'],
+  ['workspace', 'holders of a password'],
+])('an archived %s gives nothing to %s, until it is restored', (archived, who) => {
+  const roleOf = (deprecated_at: string | null) =>
+    database.transaction(() => {
+      lists.update(listId, { deprecated_at: archived === 'list' ? deprecated_at : null });
+      workspaces.update(workspaceId, { deprecated_at: archived === 'workspace' ? deprecated_at : null });
+      return grantOf({ userId: null, accessId }, 'list', listId)?.roleId;
+    });
+  const { workspaceId, listId, accessId } = database.transaction(() => {
+    const workspaceId = workspace();
+    const isPublic = who === 'visitors';
+    const listId = list(workspaceId, { isPublic, publicAccess: isPublic ? { provider: 'PUBLIC', roleId: 'readOnlyListUser' } : null });
+    return { workspaceId, listId, accessId: isPublic ? null : give('readOnlyListUser', { listId, provider: 'PASSWORD' }) };
+  });
+  expect([roleOf(past), roleOf(null)]).toEqual([undefined, 'readOnlyListUser']);
+});
+
 const hidesSalary = { elementRestrictions: { mode: 'DENY_LIST' as const, elementIds: [1] } };
 it.each<[string, boolean, Partial<StoredAccess>, RoleId | null, number?]>([
   ['hides a field that members of the workspace see', true, { roleId: 'listUser', ...hidesSalary }, 'workspaceUser'],

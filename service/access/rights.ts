@@ -60,10 +60,17 @@ function accessOf(holder: Holder, resource: Resource, id: number): Grant | null 
   return own ? grant(own) : otherAccessOf(holder, resource, id);
 }
 
+/** What is archived stays there for its members, who may restore it, but not for visitors and links with a password. */
+function isArchived(resource: Resource, id: number): boolean {
+  if (resource === 'organization') return false;
+  const list = resource === 'list' ? lists.get(id) : undefined;
+  return Boolean(list?.deprecated_at || workspaces.get(list ? list.workspaceId : id)?.deprecated_at);
+}
+
 function otherAccessOf({ userId, accessId }: Holder, resource: Resource, id: number): Grant | null {
   const column = `${resource}Id` as const;
   const opened = accesses.get(accessId);
-  const byPassword = opened?.[column] === id && isOpen(opened) ? [opened] : [];
+  const byPassword = opened?.[column] === id && isOpen(opened) && !isArchived(resource, id) ? [opened] : [];
   const groupIds = userId ? groupIdsOf(userId) : [];
   const byGroups = groupIds.length ? accesses.where({ [column]: id, groupId: groupIds }) : [];
   return [...byPassword, ...byGroups].map(grant).sort((one, other) => other.permissions.length - one.permissions.length)[0] ?? null;
@@ -84,7 +91,7 @@ function workOut(holder: Holder, resource: Resource, id: number): Grant | null {
   const list = lists.get(id);
   const throughWorkspace = list?.visibility === 1 && accessOf(holder, 'workspace', list.workspaceId);
   if (throughWorkspace) return throughWorkspace;
-  const roleId = list?.isPublic && list.publicAccess?.roleId;
+  const roleId = list?.isPublic && !isArchived('list', id) && list.publicAccess?.roleId;
   return roleId ? { roleId, permissions: getVisitorPermissions(roleId), isPublic: true } : null;
 }
 

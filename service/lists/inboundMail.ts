@@ -24,7 +24,13 @@ function readAddress(address: string) {
   const settings = list?.settings?.emails;
   const creator = users.first({ username: creatorName });
   const grant = list && creator && !creator.deprecated_at && grantOf({ userId: creator.id }, 'list', list.id);
-  if (!settings || hashToken(hash) !== hashToken(String(settings.hash)) || !grant || !grant.permissions.includes('createListEntries')) {
+  if (
+    !settings ||
+    list.deprecated_at ||
+    hashToken(hash) !== hashToken(String(settings.hash)) ||
+    !grant ||
+    !grant.permissions.includes('createListEntries')
+  ) {
     throw failure('NOT_FOUND', 'No list takes mail at this address.');
   }
   const assignee = assigneeName ? users.first({ username: assigneeName }) : undefined;
