@@ -230,16 +230,33 @@ test('an insertion keeps newly typed text after it, and undo reverts only the in
   expect(text()).toBe('see plan now');
 });
 
-test('a new link replaces the link around the selection', async () => {
+test.each([
+  ['replaces the link around the selection', 2, 'a new b'],
+  ['keeps the link before the text cursor', 3, 'a oldnew b'],
+  ['keeps the link behind the text cursor', 0, 'a newold b'],
+])('a new link %s', async (_name, caret, expected) => {
   const editor = await edit('html', 'a <a href="https://x.test">old</a> b');
-  const range = document.createRange();
-  range.setStart(editor.find('a').firstChild!, 2);
-  getSelection()!.setBaseAndExtent(range.startContainer, 2, range.startContainer, 2);
+  getSelection()!.collapse(editor.find('a').firstChild!, caret);
   await new Promise((resolve) => requestAnimationFrame(resolve));
   kit.results.push(async () => ({ linkUrl: 'https://y.test', linkName: 'new' }));
   await editor.api.insertLink!();
   await vi.waitFor(() => expect(editor.host.text).toContain('new'));
-  expect(editor.find('.tavrin-html-editor__area').textContent).toBe('a new b');
+  expect(editor.host.text.replace(/<.*?>/g, '')).toBe(expected);
+  expect(editor.find('a a')).toBeUndefined();
+});
+
+test('HTML: pictures are also uploaded if the clipboard contains a text file or the name of the file', async () => {
+  const upload = vi.fn(async ({ name }: File) => ({ id: 1, shortId: name, listId: 1, fileName: name }));
+  const editor = await edit('html', '', upload);
+  const area = editor.find('.tavrin-html-editor__area');
+  const picture = (name: string) => new File(['x'], name, { type: 'image/png' });
+  paste(area, {}, [picture('a.png'), new File(['x'], 'notes.txt', { type: 'text/plain' })]);
+  await vi.waitFor(() => expect(editor.host.text).toMatch(/<img [^>]*alt="a\.png">.*notes\.txt<\/a>/));
+  paste(area, { 'text/plain': 'b.png' }, [picture('b.png')]);
+  await vi.waitFor(() => expect(editor.host.text).toContain('alt="b.png"'));
+  expect(area.textContent).not.toContain('b.png');
+  paste(area, { 'text/plain': 'Caption' }, [picture('c.png')]);
+  await vi.waitFor(() => expect(editor.host.text).toMatch(/Caption<img [^>]*alt="c\.png">/));
 });
 
 test('HTML: commands, source view and pasted content', async () => {

@@ -104,6 +104,23 @@ const withLineBreaks = (html: string) =>
     '$1\n',
   );
 
+const isBlank = (range: Range) => !/[^\u200b]/.test(range.toString()) && !range.cloneContents().querySelector('img');
+
+/** Moves the ends of the range out of the element if it only touches that. Browsers put the text cursor behind a link into the link. */
+function leaveIfTouching(range: Range, element: Element) {
+  const part = document.createRange();
+  part.selectNodeContents(element);
+  if (element.contains(range.startContainer)) {
+    part.setStart(range.startContainer, range.startOffset);
+    if (isBlank(part)) range.setStartAfter(element);
+  }
+  part.selectNodeContents(element);
+  if (element.contains(range.endContainer)) {
+    part.setEnd(range.endContainer, range.endOffset);
+    if (isBlank(part)) range.setEndBefore(element);
+  }
+}
+
 const formats = {
   bold: ['B', 'bold', 'removeBold'],
   italic: ['I', 'italic', 'removeItalic'],
@@ -149,9 +166,7 @@ export function makeSquireEditor(root: HTMLElement, { html, sanitize, onChange, 
   // images that are copied from a web page are also in the clipboard as files, but their markup can be inserted right away
   editor.addEventListener('pasteImage', (event) => {
     const { clipboardData } = (event as CustomEvent<{ clipboardData: DataTransfer }>).detail;
-    const markup = clipboardData.getData('text/html');
-    if (markup) editor.insertHTML(markup, true);
-    else void insertFiles([...clipboardData.files]);
+    editor.insertHTML(clipboardData.getData('text/html'), true);
   });
 
   /** Inserts the images and links at the caret's position, even if the user continues typing during the upload. */
@@ -166,15 +181,19 @@ export function makeSquireEditor(root: HTMLElement, { html, sanitize, onChange, 
       place.collapse(false);
     }
   }
-  // pasted files belong to this text, so no other listener must handle them
-  root.addEventListener('paste', (event) => {
+  /** Pasted files belong to this text. The editor would drop them if there is also a text, and other listeners must not handle them. */
+  function pasteFiles(event: ClipboardEvent) {
     const files = [...(event.clipboardData?.files ?? [])];
-    if (files.length === 0 || event.clipboardData?.getData('text/html')) return;
+    if (files.length === 0 || event.clipboardData!.getData('text/html') || !root.contains(event.target as Node)) return;
+    event.preventDefault();
     event.stopPropagation();
-    // the editor only reports a paste that contains an image or text
-    const isReported = files.some(({ type }) => type.startsWith('image/')) || event.clipboardData?.getData('text/plain');
-    if (!isReported) void insertFiles(files);
-  });
+    // file managers also copy the names of the files
+    const names = new Set(files.map(({ name }) => name));
+    const text = event.clipboardData!.getData('text/plain');
+    if (text.split(/[\r\n]+/).some((line) => line && !names.has(line))) editor.insertPlainText(text, true);
+    void insertFiles(files);
+  }
+  root.parentElement?.addEventListener('paste', pasteFiles, true);
 
   // refuse drops of plain text, which would lose its line breaks, and of files, which would replace the page
   let isOwnDrag = false;
@@ -213,7 +232,10 @@ export function makeSquireEditor(root: HTMLElement, { html, sanitize, onChange, 
     insert(markup: string, range: Range, replacedTag: 'a' | 'img') {
       // this changes the text nodes around the range, and only the range itself stays valid
       editor.saveUndoState(range);
-      for (const element of root.querySelectorAll(replacedTag)) if (range.intersectsNode(element)) element.remove();
+      for (const element of root.querySelectorAll(replacedTag)) {
+        leaveIfTouching(range, element);
+        if (range.intersectsNode(element)) element.remove();
+      }
       editor.setSelection(range).insertHTML(markup).focus();
     },
     commands: {
