@@ -104,6 +104,13 @@ module('kelbro.ui.controls').factory(
         return keepLinebreaks ? text : replaceLineBreaks(text, ' ');
       },
 
+      async appendMarkdown({ text, textType }, markdown) {
+        await service.loadMarkdown(markdown);
+        const added = service.convertRichText(markdown, MARKDOWN, textType);
+        const separator = textType === HTML || !text || text.endsWith('\n') ? '' : '\n';
+        return added ? text + separator + added : text;
+      },
+
       convertHtmlToPureMarkdown: (html) => htmlToPlain(service.convertRichText(html, HTML, MARKDOWN), true).trim(),
     };
     return service;

@@ -205,6 +205,42 @@ test('a page shows the changes of a second user, and can be edited offline', { t
   network.close();
 });
 
+test('pasted pictures arrive in the text, also if it was saved before the upload has ended', { tag: '@offline' }, async ({
+  page,
+  service,
+}) => {
+  const ada = await signUp(service);
+  const wiki = await makeWiki(ada);
+  await makeField(ada, wiki.list, 'Pictures', 'Files');
+  const network = await startNetwork(service.url);
+  const pastePicture = (name: string) =>
+    editor(page).evaluate((element, fileName) => {
+      const clipboardData = new DataTransfer();
+      clipboardData.items.add(new File(['x'], fileName, { type: 'image/png' }));
+      element.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }));
+    }, name);
+  await openAs(page, ada, network.url + wiki.path);
+  await body(page).getByText('This is the start page').click();
+  await pastePicture('map.png');
+  await expect(editor(page)).toContainText('![map.png](');
+  await page.getByRole('button', { name: 'Save' }).click();
+  await expect(body(page).getByAltText('map.png')).toBeAttached();
+
+  await navigation(page).getByText('Harbour').click();
+  await body(page).getByText('Before opening').click();
+  network.cut();
+  await pastePicture('quay.png');
+  await page.getByRole('button', { name: 'Save' }).click();
+  await navigation(page).getByText('Tours').click();
+  await expect(body(page)).toHaveText('At noon');
+  network.mend();
+  await navigation(page).getByText('Harbour').click();
+  await expect(body(page).getByAltText('quay.png')).toBeAttached();
+  await expect(body(page)).toContainText('Before opening');
+  expect(await wiki.readTours()).toBe('At noon');
+  network.close();
+});
+
 test('a text that another user has changed meanwhile is shown before it is replaced', async ({ page, service }) => {
   const [ada, bob] = [await signUp(service), await signUp(service, 'Bob')];
   const wiki = await makeWiki(ada);

@@ -94,6 +94,8 @@ export interface TextfieldControlService {
   /** Throws for an unknown text type. */
   convertRichText(text: string | null | undefined, fromType: TextType, toType: TextType, keepLinebreaks?: boolean): string;
   convertHtmlToPureMarkdown(html: string): string;
+  /** Returns the text with the Markdown at its end, in the text's own type. */
+  appendMarkdown(to: { text: string; textType: TextType }, markdown: string): Promise<string>;
   getTextTypeOptions(): { type: TextType; displayString: string }[];
   /**
    * Loads the Markdown renderer. Until then Markdown is shown as plain text. Lists and forms wait for it, and other places have to

@@ -133,10 +133,8 @@ lazyModule('tavrin.controls.values').directive(
           const entry = await model.load();
           const text = getEntryValue(entry, listElement$.getValue(), 'text') ?? '';
           const type = getEntryValue(entry, listElement$.getValue(), 'textType') ?? textTypes.PLAIN;
-          await TextfieldControlService.loadMarkdown(markdown);
-          const added = TextfieldControlService.convertRichText(markdown, textTypes.MARKDOWN, type);
-          const separator = type === textTypes.HTML || !text || text.endsWith('\n') ? '' : '\n';
-          if (added) await TavrinStore.dispatch(model.update({ [keyOf('text')]: text + separator + added, [keyOf('textType')]: type }));
+          const longer = await TextfieldControlService.appendMarkdown({ text, textType: type }, markdown);
+          if (longer !== text) await TavrinStore.dispatch(model.update({ [keyOf('text')]: longer, [keyOf('textType')]: type }));
         }
         function addText(markdown: string) {
           const isAtRest = (mode: string) => mode === ControlModi.READ;

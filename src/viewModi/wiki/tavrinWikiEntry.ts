@@ -109,23 +109,23 @@ lazyModule('tavrin.viewModi.wiki').component('tavrinWikiEntry', {
       }
 
       const getDefaultTextType = () => (element$.getValue()?.businessData?.textType ?? textTypes.PLAIN) as TextType;
+      const readText = (entry: ListEntry, element: ListElement | undefined): WikiText => ({
+        text: (element && getEntryValue(entry, element, 'text')) ?? '',
+        textType: (element && getEntryValue(entry, element, 'textType')) ?? getDefaultTextType(),
+      });
       const page = makeWikiDocument($injector, $scope, {
         keys: bound.keys,
-        stored$: computed(
-          $scope,
-          [listEntry$, element$],
-          (entry, element): WikiText => ({
-            text: (element && getEntryValue(entry, element, 'text')) ?? '',
-            textType: (element && getEntryValue(entry, element, 'textType')) ?? getDefaultTextType(),
-          }),
-        ),
+        stored$: computed($scope, [listEntry$, element$], readText),
         canEdit$: canUpdateListEntries$,
         getTitle: () => wiki.getDisplayString(listEntry$.getValue()),
         getDefaultTextType,
         uploadFile,
-        prepareSave() {
+        getPlace() {
           const [entry, element] = [listEntry$.getValue(), element$.getValue()];
-          return (changes) => update(entry, element ? toEntryValues(element, changes) : {});
+          return {
+            load: async () => readText(await TavrinStore.entry({ uuid: entry.uuid, listId: entry.listId }).load(), element),
+            save: (changes) => update(entry, element ? toEntryValues(element, changes) : {}),
+          };
         },
       });
 

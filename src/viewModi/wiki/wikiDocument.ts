@@ -15,15 +15,26 @@ interface ShownPage {
   discard(): void;
 }
 
+/** Where a text is stored. */
+interface Place {
+  load(): WikiText | PromiseLike<WikiText>;
+  save(changes: Partial<WikiText>): PromiseLike<unknown>;
+}
+
+interface Edit {
+  place: Place;
+  isDiscarded: boolean;
+}
+
 interface DocumentSource {
   keys: WikiKeys;
   stored$: Observable<WikiText>;
   canEdit$: Observable<boolean>;
   getTitle(): string;
   getDefaultTextType(): TextType;
-  /** Called when an edit starts. The returned function saves to the same place, even if another page is shown by then. */
-  prepareSave(): (changes: Partial<WikiText>) => PromiseLike<unknown>;
-  uploadFile?(parameters: { file: File }): PromiseLike<Partial<FileRecord> | undefined>;
+  /** Called when an edit starts. The text stays in the same place, even if another page is shown by then. */
+  getPlace(): Place;
+  uploadFile(parameters: { file: File }): PromiseLike<Partial<FileRecord> | undefined>;
 }
 
 export type WikiKeys = ReturnType<typeof holdWikiKeys>;
@@ -82,7 +93,8 @@ export function makeWikiDocument($injector: Injector, scope: angular.IScope, sou
   /** The text as it was when the edit began. */
   let former = stored$.getValue();
   let lastSaved: WikiText | undefined;
-  let save = source.prepareSave();
+  const startEdit = (): Edit => ({ place: source.getPlace(), isDiscarded: false });
+  let current = startEdit();
   const hasChanges = () => isEditing() && Object.keys(pending).length > 0;
 
   /**
@@ -96,27 +108,44 @@ export function makeWikiDocument($injector: Injector, scope: angular.IScope, sou
     return (await makeDialog({ own, present })).open({ mode: 'modal' });
   }
 
-  async function saveOver(before: WikiText, changes: Partial<WikiText>, saveResult: typeof save) {
+  async function saveOver(before: WikiText, changes: Partial<WikiText>, { place }: Edit) {
     const own = { ...before, ...changes };
     if (!(await mayReplace(own, before))) return;
     lastSaved = own;
-    await saveResult(changes);
+    await place.save(changes);
   }
+
+  /** Texts are added one after the other, since each change is based on the previous one. */
+  let additions: Promise<unknown> = Promise.resolve();
+  /** Adds images whose upload ends after the edit at the end of the stored text, because their position may no longer exist. */
+  const addTextTo = (edited: Edit) => (markdown: string) => {
+    async function append({ load, save }: Place) {
+      const stored = await load();
+      const text = await $injector.get('TextfieldControlService').appendMarkdown(stored, markdown);
+      if (text !== stored.text) await save({ ...stored, text });
+    }
+    const isAtRest = (mode: EditMode) => mode === 'read';
+    ObservableValue.when(editMode$, isAtRest, () => {
+      if (!edited.isDiscarded) additions = additions.then(() => append(edited.place)).catch((error) => console.error(error));
+    });
+  };
 
   async function editFullScreen() {
     const before = stored$.getValue();
-    const saveResult = source.prepareSave();
+    const edited = startEdit();
+    const addText = addTextTo(edited);
     const makeDialog = $injector.get('tavrinLazyLoad').makeDialog('tavrin.dialogs', 'RichTextEditorDialog');
     const { uploadFile } = source;
     const defaultTextType = source.getDefaultTextType();
     let written = before;
     for (;;) {
-      const dialog = await makeDialog({ ...written, defaultTextType, title: source.getTitle(), uploadFile });
+      const dialog = await makeDialog({ ...written, defaultTextType, title: source.getTitle(), uploadFile, addText });
       const result = await ignoreCancel(dialog.open({ mode: 'modal' }));
+      edited.isDiscarded = !result;
       if (!result) return;
       written = { text: result.text, textType: result.textType };
       try {
-        return await saveOver(before, written, saveResult);
+        return await saveOver(before, written, edited);
       } catch (error) {
         // the store reports a failure; users who cancel the question continue to edit
         if (!isCancel(error)) return;
@@ -129,7 +158,7 @@ export function makeWikiDocument($injector: Injector, scope: angular.IScope, sou
     if ($injector.get('tavrinIsOnMobilePhone')) return void editFullScreen();
     pending = {};
     former = stored$.getValue();
-    save = source.prepareSave();
+    current = startEdit();
     editMode$.setValue('edit');
   }
 
@@ -137,11 +166,12 @@ export function makeWikiDocument($injector: Injector, scope: angular.IScope, sou
   async function stopEditing({ discardChanges = false } = {}) {
     if (!isEditing()) return true;
     try {
-      if (!discardChanges && hasChanges()) await saveOver(former, pending, save);
+      if (!discardChanges && hasChanges()) await saveOver(former, pending, current);
     } catch {
       // The store reports the failure, or the user has decided to continue. The text stays in the editor.
       return false;
     }
+    current.isDiscarded = discardChanges;
     editMode$.setValue('read');
     return true;
   }
@@ -171,7 +201,7 @@ export function makeWikiDocument($injector: Injector, scope: angular.IScope, sou
     () => {
       jQuery(window).off(namespace);
       // The page closes without a question if another user archives the entry.
-      if (hasChanges()) void stopEditing();
+      void stopEditing();
     },
   );
 
@@ -183,7 +213,9 @@ export function makeWikiDocument($injector: Injector, scope: angular.IScope, sou
     edit,
     stopEditing,
     uploadFile: source.uploadFile,
-    richTextApi: {
+    /** For the editor that opens now. */
+    getRichTextApi: () => ({
+      addText: addTextTo(current),
       getText: () => pending.text ?? former.text,
       getTextType: () => pending.textType ?? former.textType,
       setText(text: string) {
@@ -193,7 +225,7 @@ export function makeWikiDocument($injector: Injector, scope: angular.IScope, sou
       setTextType(textType: TextType) {
         pending = { ...pending, textType };
       },
-    },
+    }),
     onBodyClicked(event: JQuery.TriggeredEvent) {
       const isSelecting = $injector.get('TavrinGlobalEventService').didCursorMoveDuringLastClick();
       if (!isSelecting && !event.isDefaultPrevented() && !(event.target as Element).closest('a')) edit();

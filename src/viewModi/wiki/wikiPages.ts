@@ -1,9 +1,10 @@
+import { v4 as createUuid } from 'uuid';
 import type { ReadOnlyObservableValue as Observable } from '../../binding/contracts';
 import { computed, expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { textTypes } from '../../shared/constants/texts';
-import type { List } from '../../shared/records';
+import type { FileRecord, List } from '../../shared/records';
 import type { ViewModel } from '../../workspaces/contracts';
 import type { FilterCounts, WikiGroup, WikiText, WikiViewSettings } from './contracts';
 import { countGroups } from './grouping';
@@ -44,8 +45,8 @@ lazyModule('tavrin.viewModi.wiki')
   .component('tavrinWikiViewLandingPage', {
     templateUrl: '/lazy-modules/tavrin.viewModi.wiki/wiki-landing-page',
     controller: inject(
-      ['$attrs', '$injector', '$scope', 'tavgularComponentBindings'],
-      ($attrs, $injector, $scope, tavgularComponentBindings) => {
+      ['$attrs', '$injector', '$scope', 'TavrinStore', 'tavgularComponentBindings'],
+      ($attrs, $injector, $scope, TavrinStore, tavgularComponentBindings) => {
         const { view, keys, settings$, list$, groups$, canEditLandingPage$, showNavigation$ } =
           tavgularComponentBindings<LandingPageBindings>($scope, $attrs, {
             view: '*',
@@ -56,21 +57,23 @@ lazyModule('tavrin.viewModi.wiki')
             canEditLandingPage$: '<',
             showNavigation$: '<',
           });
-        const stored$ = computed(
-          $scope,
-          [settings$],
-          ({ mainTextData }): WikiText => ({ text: '', textType: textTypes.MARKDOWN, ...mainTextData }),
-        );
+        const readText = ({ mainTextData }: WikiViewSettings): WikiText => ({ text: '', textType: textTypes.MARKDOWN, ...mainTextData });
+        const stored$ = computed($scope, [settings$], readText);
         const page = makeWikiDocument($injector, $scope, {
           keys,
           stored$,
           canEdit$: canEditLandingPage$,
           getTitle: () => list$.getValue().name,
           getDefaultTextType: () => stored$.getValue().textType,
-          prepareSave: () => (changes) => {
-            view.extendSettings({ mainTextData: { ...stored$.getValue(), ...changes } });
-            return view.save();
-          },
+          uploadFile: ({ file }) =>
+            TavrinStore.dispatch<FileRecord>(TavrinStore.listFiles({ listId: list$.getValue().id }).upload({ uuid: createUuid(), file })),
+          getPlace: () => ({
+            load: () => readText(view.getSettings()),
+            save(changes) {
+              view.extendSettings({ mainTextData: { ...readText(view.getSettings()), ...changes } });
+              return view.save();
+            },
+          }),
         });
         expose($scope, { page, list$, groups$, showNavigation$ });
       },
