@@ -9,4 +9,5 @@ export type * from './contracts/inputs';
 export type * from './contracts/scrolling';
 export type * from './contracts/selectDialogs';
 export type * from './contracts/shortcuts';
+export type * from './contracts/textEditing';
 export type * from './contracts/toasts';

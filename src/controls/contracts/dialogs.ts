@@ -2,7 +2,7 @@ import type { ReadOnlyObservableValue } from '../../binding/contracts';
 import type { ListFilterTerm, ListFilterTermModus } from '../../collection/contracts';
 import type { Moment } from '../../shared/dateTime';
 import type { Duration, ElementCategory, FileRecord, FilterTree, List, ListElement, ListEntry, TextType, Uuid } from '../../shared/records';
-import type { DialogHandle } from '../../ui/contracts';
+import type { DialogHandle, TypedText } from '../../ui/contracts';
 import type { ViewModel } from '../../workspaces/contracts';
 import type { DateEditResult } from './values';
 
@@ -39,10 +39,7 @@ export interface RichTextParameters {
   dialogClassNames?: string[];
 }
 
-export interface TypedText {
-  text: string;
-  textType: TextType;
-}
+export type { TypedText };
 
 /** A link to a list, entry or file in this app. */
 export interface InlineLink {

@@ -8,6 +8,8 @@ export interface RichTextButtonApi {
   type?: TextType;
   focus(moveCaretToEnd?: boolean): void;
   isFocused(): boolean;
+  /** Shows a text that contains the changes of others. The caret stays in its line. Does not report a change. */
+  showMerged?(text: string): void;
   bold?: Press;
   italic?: Press;
   underline?: Press;

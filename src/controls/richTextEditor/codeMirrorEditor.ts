@@ -1,9 +1,10 @@
 import { defaultKeymap, history, historyKeymap, indentWithTab } from '@codemirror/commands';
 import { markdown, markdownLanguage } from '@codemirror/lang-markdown';
 import { syntaxHighlighting } from '@codemirror/language';
-import { type ChangeDesc, Compartment, EditorState } from '@codemirror/state';
+import { type ChangeDesc, Compartment, EditorState, Transaction } from '@codemirror/state';
 import { EditorView, keymap, placeholder } from '@codemirror/view';
 import { classHighlighter } from '@lezer/highlight';
+import { findTextChanges, moveCaret } from '../../shared/utils/texts/textChanges';
 import { markdownCommands } from './markdownCommands';
 
 interface Options {
@@ -80,6 +81,13 @@ export function makeCodeMirrorEditor({ parent, text, onChange, onCursorMoved, on
       }),
     /** Replaces the selection, as a single step in the undo history. */
     insert: (words: string) => view.dispatch(view.state.replaceSelection(words), { scrollIntoView: true, userEvent: 'input.paste' }),
+    /** Shows a text that contains the changes of others. Undo does not revert them. */
+    showMerged(merged: string) {
+      const changes = findTextChanges(view.state.doc.toString(), merged);
+      const { anchor, head } = view.state.selection.main;
+      const selection = { anchor: moveCaret(changes, anchor), head: moveCaret(changes, head) };
+      view.dispatch({ changes, selection, annotations: Transaction.addToHistory.of(false) });
+    },
     /** Reserves the position of the cursor for a text that is not available yet. Returns a function that inserts it. */
     reservePlace() {
       const place = { position: view.state.selection.main.head };

@@ -1,11 +1,14 @@
-import type { ReadOnlyObservableValue } from '../../binding/contracts';
+import { noop } from 'lodash-es';
+import type { ReadOnlyObservableValue, Unsubscribe } from '../../binding/contracts';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { textTypes } from '../../shared/constants/texts';
 import type { TextType } from '../../shared/records';
+import { findTextChanges, moveCaret } from '../../shared/utils/texts/textChanges';
 import { validateParameters } from '../../shared/utils/validateParameters';
+import type { TypedText } from '../contracts';
 import type { RichTextButtonApi, UploadFile } from './buttonApi';
 import { buttonsOf } from './buttons';
 // registers the conversion to Markdown for TextfieldControlService
@@ -19,6 +22,8 @@ export interface RichTextApi {
   setTextType(type: TextType): void;
   /** Adds Markdown that arrives after the editor has been removed, such as an image that took longer to upload. */
   addText?(markdown: string): void;
+  /** Calls back with texts that the open editor has to show, because they contain the changes of others. */
+  onMerged?(show: (text: TypedText) => void): Unsubscribe;
 }
 
 interface Bindings {
@@ -87,6 +92,7 @@ lazyModule('tavrin.controls.richTextEditor').directive(
           getTextType: aFunction,
           setTextType: aFunction,
           addText: { type: ['function', 'undefined'] },
+          onMerged: { type: ['function', 'undefined'] },
         });
 
         const selectedTextType$ = ObservableValue<TextTypeOption | undefined>(options.find(({ type }) => type === textApi.getTextType()));
@@ -118,6 +124,15 @@ lazyModule('tavrin.controls.richTextEditor').directive(
           for (const unsubscribe of subscriptions) unsubscribe();
           release();
         });
+
+        const showMerged = ({ text, textType }: TypedText) => {
+          const isOtherType = textType !== selectedTextType$.getValue()?.type;
+          if (!isOtherType) buttonApi$.getValue()?.showMerged?.(text);
+          text$.setValue(text);
+          // this replaces the editor
+          if (isOtherType) selectedTextType$.setValue(options.find(({ type }) => type === textType));
+        };
+        onScopeEnd(scope, textApi.onMerged?.(showMerged) ?? noop);
 
         async function switchTextType(option?: TextTypeOption | null) {
           const selected = selectedTextType$.getValue();
@@ -160,8 +175,22 @@ lazyModule('tavrin.controls.richTextEditor').directive(
           }),
         );
         const autofocus = bindings.autofocus ?? true;
+        function showMergedPlainText(text: string) {
+          const input = findPlainInput();
+          const before = plainText$.getValue();
+          // the line break that was typed last is not part of the stored text
+          const merged = text + before.slice(before.trimEnd().length);
+          const caret = input.is(':focus') ? utils.getCaretPositionInElement(input) : undefined;
+          plainText$.setValue(merged);
+          if (caret === undefined) return;
+          utils.setCaretPositionInContentEditableElement(input, moveCaret(findTextChanges(before, merged), caret));
+        }
         function initializePlainButtonApi() {
-          const api = { focus: () => void findPlainInput().trigger('focus'), isFocused: () => findPlainInput().is(':focus') };
+          const api: RichTextButtonApi = {
+            focus: () => void findPlainInput().trigger('focus'),
+            isFocused: () => findPlainInput().is(':focus'),
+            showMerged: showMergedPlainText,
+          };
           buttonApi$.setValue(api);
           // the template is linked, but not inserted into the page yet
           if (autofocus) setTimeout(api.focus);

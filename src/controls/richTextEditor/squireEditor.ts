@@ -1,4 +1,5 @@
 import Squire from 'squire-rte';
+import { compareLines, movedLine } from '../../shared/utils/texts/compareLines';
 import { insertPlaceholders, restoreOriginals } from './placeholders';
 
 interface Options {
@@ -155,6 +156,42 @@ export function makeSquireEditor(root: HTMLElement, { html, sanitize, onChange, 
   }
   setHtml(html);
 
+  const readBlocks = () => [...root.children].map(({ outerHTML }) => outerHTML);
+
+  /** Returns a position as the index of its block, and the number of characters before it in the block. */
+  function findPlace(node: Node, offset: number): [block: number, characters: number] {
+    const index = [...root.children].findIndex((block) => block.contains(node));
+    const before = document.createRange();
+    before.setStart(root.children[index] ?? root, 0);
+    before.setEnd(node, offset);
+    return [index, before.toString().length];
+  }
+
+  function setBoundary(range: Range, side: 'setStart' | 'setEnd', block: Element, characters: number) {
+    const texts = document.createTreeWalker(block, NodeFilter.SHOW_TEXT);
+    let left = characters;
+    for (let text = texts.nextNode() as Text | null; text; text = texts.nextNode() as Text | null) {
+      if (left <= text.length) return range[side](text, left);
+      left -= text.length;
+    }
+    range[side](block, 0);
+  }
+
+  /** Shows a text that contains the changes of others. The caret stays in its block. Undo no longer reverts to the text before. */
+  function showMerged(markup: string) {
+    const before = readBlocks();
+    const { startContainer, startOffset, endContainer, endOffset } = editor.getSelection();
+    const places = [findPlace(startContainer, startOffset), findPlace(endContainer, endOffset)];
+    setHtml(markup);
+    const changes = compareLines(before, readBlocks());
+    const range = document.createRange();
+    for (const [index, [block, characters]] of places.entries()) {
+      const element = root.children[movedLine(changes, block)];
+      if (element) setBoundary(range, index ? 'setEnd' : 'setStart', element, characters);
+    }
+    editor.setSelection(range);
+  }
+
   editor.addEventListener('input', () => {
     showWhetherEmpty();
     const changed = getHtml();
@@ -223,6 +260,7 @@ export function makeSquireEditor(root: HTMLElement, { html, sanitize, onChange, 
   return {
     getHtml,
     setHtml,
+    showMerged,
     getRange: () => editor.getSelection().cloneRange(),
     focus(moveCaretToEnd = false) {
       if (moveCaretToEnd) editor.moveCursorToEnd();

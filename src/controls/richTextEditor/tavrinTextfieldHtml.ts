@@ -118,6 +118,11 @@ lazyModule('tavrin.controls.richTextEditor').directive(
           embedExternalLink: insert('embed', writeInline),
           insertTavrinInline: insert('inline', (insertion) => (insertion.isImage ? writeImage(insertion) : writeInline(insertion))),
           focus: (moveCaretToEnd) => (source.hidden ? editor.focus(moveCaretToEnd) : source.focus()),
+          showMerged(text) {
+            const html = utils.sanitizeHTML(text);
+            if (source.hidden) editor.showMerged(html);
+            else source.value = html;
+          },
           isFocused: () => document.activeElement === area || document.activeElement === source,
         };
 

@@ -179,6 +179,7 @@ lazyModule('tavrin.controls.richTextEditor').directive(
           insertTavrinInline: insert('inline', (insertion) => (insertion.isImage ? writeImage(insertion) : writeInline(insertion))),
           focus: editor.focus,
           isFocused: () => editor.view.hasFocus,
+          showMerged: editor.showMerged,
           execCommand: (command) => command && editor.run(command),
           forceMinHeight(height, spacing) {
             if (height !== 'clear' && typeof height !== 'number') return;

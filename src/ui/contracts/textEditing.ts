@@ -1,0 +1,73 @@
+/** Editing of texts that several people may change at the same time, and drafts of texts that are not saved yet. */
+import type { ReadOnlyObservableValue } from '../../binding/contracts';
+import type { TypedText } from '../../shared/utils/texts/mergeTexts';
+
+export type { TypedText };
+
+export interface TextDraft extends TypedText {
+  /** The stored text that the draft is based on. Absent for inputs that add something new, such as a comment. */
+  former?: TypedText;
+}
+
+/**
+ * Texts that the user has typed but not saved. They are kept on this device, separately for each user, and end after 30 days. Visitors
+ * have none. A key names the place of the text, the same in every session.
+ */
+export interface TextDrafts {
+  get(key: string): TextDraft | null;
+  /** Is stored shortly after, and at the latest when the page is hidden. */
+  set(key: string, draft: TextDraft): void;
+  remove(key: string): void;
+  /** Whether the signed-in user has drafts. */
+  exist(): boolean;
+  removeAll(): void;
+}
+
+export interface TextEditOptions {
+  /** The place of the text, for its draft: `textKeyOf(entry, element)` for a field of an entry. */
+  key: string;
+  stored$: ReadOnlyObservableValue<TypedText>;
+  /** For titles and other values of one line. The later change wins, and Escape restores the stored value. */
+  isOneLine?: boolean;
+  /** `former` is the stored text that the new one is based on. Pass it on as `formerValues`, so that the server merges texts too. */
+  save(text: TypedText, former: TypedText): unknown;
+  /**
+   * Shows a text with the changes of others in the open editor, and keeps the caret in its place. Return false if that is not possible
+   * now. They are then merged at the end.
+   */
+  show(text: TypedText): unknown;
+  /** Starts the editor again, if the user undoes the Escape that has restored a value of one line. */
+  reopen?(): void;
+}
+
+/** A text in an open editor. */
+export interface TextEdit {
+  getText(): TypedText;
+  /** Call this whenever the user has changed the text. */
+  setText(change: Partial<TypedText>): void;
+  isChanged(): boolean;
+  /**
+   * Saves the text if the user has changed it, and ends the edit. If somebody else has changed the same paragraph, the user chooses a
+   * version. Resolves to false if the text was not saved and the editor has to stay open. Never rejects.
+   */
+  end(): Promise<boolean>;
+  /** The same for Escape: asks whether to save, or restores a value of one line. */
+  escape(): Promise<boolean>;
+  /** Ends the edit without saving. */
+  discard(): void;
+}
+
+export interface TextEditing {
+  /** Call this when an editor opens, and show `getText()`. The draft stays if the scope ends before the edit. */
+  start(scope: angular.IScope, options: TextEditOptions): TextEdit;
+  /** Whether the user has typed a text here and has not saved it. If so, open the editor when the place is shown. */
+  hasDraft(key: string, stored: TypedText): boolean;
+}
+
+declare module '../../framework/injectables' {
+  interface Injectables {
+    TextDrafts: TextDrafts;
+    /** Available in dialogs and in lazily loaded modules. */
+    TextEditing: TextEditing;
+  }
+}

@@ -1,0 +1,82 @@
+import { debounce } from 'lodash-es';
+import { inject } from '../framework/injectables';
+import { module } from '../framework/modules';
+import type { TextDraft, TextDrafts } from './contracts';
+
+const prefix = 'tavrin-text-draft:';
+/** Time after the last key press in milliseconds. */
+const delay = 500;
+const lifetime = 30 * 24 * 60 * 60 * 1000;
+
+type StoredDraft = TextDraft & { at: number };
+
+module('tavrin.ui').factory(
+  'TextDrafts',
+  inject(['$injector', 'LocalStorageService'], ($injector, storage): TextDrafts => {
+    /** Drafts that are not stored yet, by their full keys. */
+    const waiting = new Map<string, StoredDraft>();
+    const ownPrefix = () => {
+      const userId = $injector.get('AuthenticationService').getCurrentUserId();
+      return userId === undefined ? null : `${prefix}${userId}:`;
+    };
+    const fullKeyOf = (key: string) => {
+      const own = ownPrefix();
+      return own && own + key;
+    };
+
+    function read(fullKey: string): StoredDraft | null {
+      try {
+        return waiting.get(fullKey) ?? JSON.parse(storage.getItem(fullKey) ?? 'null');
+      } catch {
+        return null;
+      }
+    }
+
+    function store() {
+      for (const [fullKey, draft] of waiting) {
+        waiting.delete(fullKey);
+        try {
+          storage.setItem(fullKey, JSON.stringify(draft));
+        } catch (error) {
+          // the text is still in its editor
+          console.warn('A draft could not be stored, because the storage is full:', error);
+        }
+      }
+    }
+    const storeSoon = debounce(store, delay);
+    document.addEventListener('visibilitychange', () => document.hidden && store());
+    addEventListener('pagehide', store);
+
+    const keysOf = (start: string) => storage.getKeys().filter((key) => key.startsWith(start));
+    for (const key of keysOf(prefix)) if (!((read(key)?.at ?? 0) > Date.now() - lifetime)) storage.removeItem(key);
+
+    return {
+      get(key) {
+        const fullKey = fullKeyOf(key);
+        return fullKey ? read(fullKey) : null;
+      },
+      set(key, draft) {
+        const fullKey = fullKeyOf(key);
+        if (!fullKey) return;
+        waiting.set(fullKey, { ...draft, at: Date.now() });
+        storeSoon();
+      },
+      remove(key) {
+        const fullKey = fullKeyOf(key);
+        if (!fullKey) return;
+        waiting.delete(fullKey);
+        storage.removeItem(fullKey);
+      },
+      exist() {
+        store();
+        const own = ownPrefix();
+        return own !== null && keysOf(own).length > 0;
+      },
+      removeAll() {
+        waiting.clear();
+        const own = ownPrefix();
+        for (const key of own ? keysOf(own) : []) storage.removeItem(key);
+      },
+    };
+  }),
+);

@@ -1,0 +1,133 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import '../../binding/testing/all';
+import { ObservableValue } from '../../binding/observableValue';
+import { makeStorage } from '../../binding/storage';
+import { testInjector } from '../../framework/testing';
+import { reasonsToCloseDialog } from '../../shared/constants/dialogs';
+import type { TypedText } from '../../shared/utils/texts/mergeTexts';
+import '../textDrafts';
+import './later';
+
+let userId: number | undefined;
+const confirmUnsavedChanges = vi.fn();
+const chooseVersion = vi.fn();
+
+/** A new page, after the former one was hidden. */
+function openPage() {
+  dispatchEvent(new Event('pagehide'));
+  return testInjector({
+    provide: {
+      AuthenticationService: { getCurrentUserId: () => userId },
+      ShortcutService: { isUndo: ({ key, ctrlKey }: KeyboardEvent) => ctrlKey && key === 'z' },
+      LocalStorageService: makeStorage(() => localStorage, 'probe'),
+      TavrinConfirmService: { confirmUnsavedChanges },
+      tavrinLazyLoad: { makeDialog: () => async (parameters: object) => ({ open: () => chooseVersion(parameters) }) },
+    },
+  });
+}
+
+const plain = (text: string): TypedText => ({ text, textType: 'plain' });
+
+function edit(stored: string, { isOneLine = false, injector = openPage() } = {}) {
+  const stored$ = ObservableValue(plain(stored));
+  const [save, show, reopen] = [vi.fn(), vi.fn(), vi.fn()];
+  const scope = injector.get('$rootScope').$new();
+  const textEdit = injector.get('TextEditing').start(scope, { key: 'place', stored$, isOneLine, save, show, reopen });
+  return { ...textEdit, injector, stored$, save, show, reopen, type: (text: string) => textEdit.setText({ text }) };
+}
+
+beforeEach(() => {
+  localStorage.clear();
+  vi.resetAllMocks();
+  userId = 1;
+});
+
+test('an untouched editor follows others and saves nothing, and changes of different lines are merged', async () => {
+  const untouched = edit('a\nb');
+  untouched.stored$.setValue(plain('a\nB'));
+  expect(untouched.show).toHaveBeenLastCalledWith(plain('a\nB'));
+  expect([await untouched.end(), untouched.save.mock.calls]).toEqual([true, []]);
+
+  const typed = edit('a\nb');
+  typed.type('a!\nb');
+  typed.stored$.setValue(plain('a\nB'));
+  expect(typed.show.mock.calls).toEqual([[plain('a!\nB')]]);
+  expect([await typed.end(), typed.save.mock.calls]).toEqual([true, [[plain('a!\nB'), plain('a\nB')]]]);
+});
+
+test('the user chooses a version of a line that both have changed, or continues to write', async () => {
+  const both = edit('a\nb');
+  both.type('mine\nb!');
+  both.stored$.setValue(plain('theirs\nb'));
+  expect(both.show).not.toHaveBeenCalled();
+  chooseVersion.mockRejectedValueOnce('closed').mockResolvedValueOnce(false);
+  expect([await both.end(), both.save.mock.calls]).toEqual([false, []]);
+  expect(chooseVersion).toHaveBeenCalledWith({ own: plain('mine\nb!'), present: plain('theirs\nb!') });
+  expect([await both.end(), both.save.mock.calls]).toEqual([true, [[plain('theirs\nb!'), plain('theirs\nb')]]]);
+});
+
+test('a text that could not be saved stays in the editor', async () => {
+  const failing = edit('a');
+  failing.type('b');
+  failing.save.mockRejectedValueOnce(new Error('refused'));
+  expect([await failing.end(), failing.isChanged(), await failing.end(), failing.isChanged()]).toEqual([false, true, true, false]);
+});
+
+test('Escape asks whether to save, and continues if the question is closed', async () => {
+  const text = edit('a');
+  text.type('b');
+  confirmUnsavedChanges
+    .mockRejectedValueOnce(reasonsToCloseDialog.escKeyPress)
+    .mockRejectedValueOnce(reasonsToCloseDialog.cancelButtonClicked);
+  expect([await text.escape(), text.isChanged()]).toEqual([false, true]);
+  expect([await text.escape(), text.save.mock.calls]).toEqual([true, []]);
+  expect(edit('a').getText()).toEqual(plain('a'));
+});
+
+test('a value of one line: the later change wins, Escape restores the stored value, and Ctrl+Z the typed one', async () => {
+  const later = edit('a', { isOneLine: true });
+  later.type('mine');
+  later.stored$.setValue(plain('theirs'));
+  expect([await later.end(), later.save.mock.calls]).toEqual([true, [[plain('mine'), plain('theirs')]]]);
+
+  const press = (key: string, ctrlKey = false) =>
+    document.body.dispatchEvent(new KeyboardEvent('keydown', { key, ctrlKey, bubbles: true }));
+  for (const hasTypedSince of [true, false]) {
+    const title = edit('a', { isOneLine: true });
+    title.type('typed');
+    expect([await title.escape(), title.save.mock.calls]).toEqual([true, []]);
+    if (hasTypedSince) press('x');
+    press('z', true);
+    expect(title.reopen).toHaveBeenCalledTimes(hasTypedSince ? 0 : 1);
+    expect(edit('a', { isOneLine: true }).getText()).toEqual(plain(hasTypedSince ? 'a' : 'typed'));
+  }
+});
+
+test('a typed text is there again in a new page, merged with the changes of others, but only for the same user', async () => {
+  edit('a\nb').type('a!\nb');
+  userId = 2;
+  expect(edit('a\nb').getText()).toEqual(plain('a\nb'));
+  userId = undefined;
+  edit('a\nb').type('visitor');
+  expect(edit('a\nb').getText()).toEqual(plain('a\nb'));
+  userId = 1;
+  const injector = openPage();
+  expect(injector.get('TextEditing').hasDraft('place', plain('a\nB'))).toBe(true);
+  const resumed = edit('a\nB', { injector });
+  expect(resumed.getText()).toEqual(plain('a!\nB'));
+  await resumed.end();
+  expect(resumed.save).toHaveBeenCalledWith(plain('a!\nB'), plain('a\nB'));
+  expect(edit('a\nB').injector.get('TextDrafts').exist()).toBe(false);
+});
+
+test('drafts end after 30 days, and a full storage is no error', () => {
+  edit('a').type('b');
+  vi.useFakeTimers({ now: Date.now() + 31 * 24 * 60 * 60 * 1000, toFake: ['Date'] });
+  expect(edit('a').getText()).toEqual(plain('a'));
+  vi.useRealTimers();
+
+  vi.spyOn(console, 'warn').mockReturnValue();
+  const full = edit('a');
+  full.type('x'.repeat(6_000_000));
+  expect(openPage().get('TextDrafts').exist()).toBe(false);
+});

@@ -1,0 +1,178 @@
+import { onScopeEnd } from '../../binding/screen';
+import { inject } from '../../framework/injectables';
+import { module } from '../../framework/modules';
+import { reasonsToCloseDialog } from '../../shared/constants/dialogs';
+import { mergeTexts, type TypedText } from '../../shared/utils/texts/mergeTexts';
+import type { TextEditing } from '../contracts';
+
+interface State {
+  /** The stored text that the user's text is based on. */
+  former: TypedText;
+  current: TypedText;
+}
+
+const isSame = (a: TypedText, b: TypedText) => a.text === b.text && a.textType === b.textType;
+
+/** Adds the changes of others, unless they are in the same paragraph as the user's own. Then the user chooses at the end. */
+function takeChanges({ former, current }: State, stored: TypedText): State {
+  const { conflicts, withMine } = mergeTexts(former, current, stored);
+  return conflicts.length === 0 ? { former: stored, current: withMine } : { former, current };
+}
+
+module('tavrin.ui').factory(
+  'TextEditing',
+  inject(['$injector', 'ShortcutService', 'TextDrafts'], ($injector, ShortcutService, TextDrafts): TextEditing => {
+    /** Calls back if the next key undoes the last action. */
+    function onUndo(callback: () => void) {
+      const ended = new AbortController();
+      const options = { capture: true, signal: ended.signal };
+      addEventListener('pointerdown', () => ended.abort(), options);
+      addEventListener(
+        'keydown',
+        (event) => {
+          if (['Alt', 'Control', 'Meta', 'Shift'].includes(event.key)) return;
+          ended.abort();
+          if (!ShortcutService.isUndo(event)) return;
+          event.preventDefault();
+          event.stopImmediatePropagation();
+          callback();
+        },
+        options,
+      );
+    }
+
+    /** Resolves to true if the user's own version is to be kept. Rejects if the user continues writing. */
+    async function chooseVersion(own: TypedText, present: TypedText): Promise<boolean> {
+      const makeDialog = $injector.get('tavrinLazyLoad').makeDialog('tavrin.dialogs', 'ChangedTextDialog');
+      return (await makeDialog({ own, present })).open({ mode: 'modal' });
+    }
+
+    /** Returns the stored text, or the user's draft of it. */
+    function open(key: string, stored: TypedText, isOneLine = false): State {
+      const draft = TextDrafts.get(key);
+      if (!draft) return { former: stored, current: stored };
+      const { former = stored, text, textType } = draft;
+      const state = { former, current: { text, textType } };
+      return isOneLine ? state : takeChanges(state, stored);
+    }
+
+    return {
+      hasDraft(key, stored) {
+        const { former, current } = open(key, stored);
+        return !isSame(former, current) && !isSame(current, stored);
+      },
+      start(scope, { key, stored$, isOneLine = false, save, show, reopen }) {
+        let { former, current } = open(key, stored$.getValue(), isOneLine);
+        let hasEnded = false;
+        let ending: Promise<boolean> | undefined;
+        let isComposing = false;
+        const isChanged = () => !isSame(current, former);
+
+        function keepDraft() {
+          if (isChanged()) TextDrafts.set(key, { ...current, former });
+          else TextDrafts.remove(key);
+        }
+
+        function follow() {
+          if (hasEnded || ending || isComposing || (isOneLine && isChanged())) return;
+          const state = takeChanges({ former, current }, stored$.getValue());
+          if (!isSame(state.current, current) && show(state.current) === false) return;
+          ({ former, current } = state);
+          keepDraft();
+        }
+
+        async function saveText(): Promise<boolean> {
+          const stored = stored$.getValue();
+          let text = current;
+          try {
+            if (!isOneLine) {
+              const { conflicts, withMine, withTheirs } = mergeTexts(former, current, stored);
+              text = conflicts.length === 0 || (await chooseVersion(withMine, withTheirs)) ? withMine : withTheirs;
+            }
+            if (!isSame(text, stored)) await save(text, stored);
+          } catch {
+            // The store reports a failure, or the user has decided to continue. The text stays in the editor.
+            return false;
+          }
+          discard();
+          return true;
+        }
+
+        function discard() {
+          hasEnded = true;
+          stopFollowing();
+          TextDrafts.remove(key);
+        }
+
+        function end(): Promise<boolean> {
+          if (hasEnded) return Promise.resolve(true);
+          if (!isChanged()) {
+            discard();
+            return Promise.resolve(true);
+          }
+          ending ??= saveText().finally(() => {
+            ending = undefined;
+            follow();
+          });
+          return ending;
+        }
+
+        async function escape(): Promise<boolean> {
+          if (!isChanged()) return end();
+          if (isOneLine) {
+            const draft = { ...current, former };
+            discard();
+            if (reopen) {
+              onUndo(() => {
+                TextDrafts.set(key, draft);
+                reopen();
+              });
+            }
+            return true;
+          }
+          try {
+            await $injector.get('TavrinConfirmService').confirmUnsavedChanges();
+          } catch (reason) {
+            // closing the question without an answer means to continue writing
+            if (reason === reasonsToCloseDialog.escKeyPress) return false;
+            discard();
+            return true;
+          }
+          return end();
+        }
+
+        const listeners = new AbortController();
+        const { signal } = listeners;
+        addEventListener('compositionstart', () => (isComposing = true), { signal });
+        addEventListener(
+          'compositionend',
+          () => {
+            isComposing = false;
+            // the editor handles the composed text first
+            setTimeout(follow);
+          },
+          { signal },
+        );
+        const unsubscribe = stored$.onChange(follow);
+        const stopFollowing = () => {
+          listeners.abort();
+          unsubscribe();
+        };
+        // the owner may still save the text
+        onScopeEnd(scope, stopFollowing);
+
+        return {
+          getText: () => current,
+          setText(change) {
+            current = { ...current, ...change };
+            if (!hasEnded) keepDraft();
+          },
+          isChanged: () => !hasEnded && isChanged(),
+          end,
+          escape,
+          discard,
+        };
+      },
+    };
+  }),
+);
