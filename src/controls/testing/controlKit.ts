@@ -50,6 +50,7 @@ export const controlInjector = (provide: NonNullable<Parameters<typeof testInjec
       ...({ translateFilter: (id: string) => id } as object),
       TavrinStore: { getEcMap: () => ecMap },
       AuthenticationService: {
+        getCurrentUserId: () => 1,
         getUserSettings: () => userSettings,
         currentUser$: ObservableValue(null),
         userSettings$: ObservableValue(userSettings),

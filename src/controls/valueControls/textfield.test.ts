@@ -5,12 +5,15 @@ import '../../binding/testing/all';
 import { ObservableValue } from '../../binding/observableValue';
 import '../../entries/arrowNavigation';
 import '../../entries/details/entryEventHandling.dialogs';
+import { makeStorage } from '../../binding/storage';
 import { draw } from '../../framework/testing';
 import { reasonsToCloseDialog } from '../../shared/constants/dialogs';
 import { sanitize } from '../../shell/localization/sanitizer';
 import * as patterns from '../../shell/url/patterns';
 import '../../ui/shortcuts';
 import '../../ui/testing/allWidgets';
+import '../../ui/textDrafts';
+import '../../ui/textEditing/later';
 import '../controlService';
 import '../embedRenderService';
 import '../markdownService.dialogs';
@@ -51,6 +54,7 @@ beforeAll(async () => {
       },
       TavrinConfirmService: { confirmUnsavedChanges: confirm },
       TavrinFileUploadService: { uploadFilesForEntry },
+      LocalStorageService: makeStorage(() => localStorage, 'probe'),
       ReminderService: {},
       ReminderTemplateService: {},
       ElementsTextTemplates: {},
@@ -101,7 +105,6 @@ function show(values: object) {
 test.each<[answer: string, settle: () => Promise<unknown>, written: object[]]>([
   ['Save', async () => true, [{ text: 'one two', textType: 'plain' }]],
   ['Discard', () => Promise.reject(reasonsToCloseDialog.cancelButtonClicked), []],
-  ['Escape, which is not an answer', () => Promise.reject(reasonsToCloseDialog.escKeyPress), [{ text: 'one two', textType: 'plain' }]],
 ])('Escape asks whether to save the text: %s', async (_answer, settle, written) => {
   const control = show({ text: 'one', textType: 'plain' });
   confirm.mockImplementation(settle);
@@ -109,6 +112,36 @@ test.each<[answer: string, settle: () => Promise<unknown>, written: object[]]>([
   await userEvent.keyboard(' two{Escape}');
   await control.isAtRest();
   expect([confirm.mock.calls.length, saved]).toEqual([1, written.map(keysOf)]);
+});
+
+test('Escape on that question continues the edit', async () => {
+  const control = show({ text: 'one', textType: 'plain' });
+  confirm.mockRejectedValue(reasonsToCloseDialog.escKeyPress);
+  await control.edit();
+  await userEvent.keyboard(' two{Escape}');
+  await vi.waitFor(() => expect(confirm).toHaveBeenCalledOnce());
+  await userEvent.keyboard(' three');
+  expect([control.control.controlMode$.getValue(), saved]).toEqual(['edit', []]);
+  await userEvent.click(control.find('.elsewhere'));
+  await control.isAtRest();
+  expect(saved).toEqual([keysOf({ text: 'one two three', textType: 'plain' })]);
+});
+
+test.each([
+  ['plain', 'a\nb', 'zero\na\nb', '\nend', 'zero\na\nb.\nend'],
+  ['markdown', 'a\nb', 'zero\na\nb', '\nend', 'zero\na\nb.\nend'],
+  ['html', '<div>a</div><div>b</div>', '<p>0</p><div>a</div><div>b</div>', '<p>1</p>', '<p>0</p>\n<div>a</div>\n<div>b.</div>\n<p>1</p>'],
+])('an open %s text takes over the changes of others, and the caret stays in its line', async (textType, text, changed, more, written) => {
+  const control = show({ text, textType });
+  const store = (stored: string) =>
+    control.listEntry$.setValue({ ...control.listEntry$.getValue(), ...keysOf({ text: stored, textType }) });
+  await control.edit();
+  store(changed);
+  await userEvent.keyboard('.');
+  store(changed + more);
+  await userEvent.click(control.find('.elsewhere'));
+  await control.isAtRest();
+  expect(saved).toEqual([keysOf({ text: written, textType })]);
 });
 
 test('without a change, Escape neither asks nor saves; a click elsewhere saves the text', async () => {

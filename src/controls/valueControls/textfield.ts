@@ -1,4 +1,4 @@
-import { kebabCase, once, pick } from 'lodash-es';
+import { kebabCase, noop, once } from 'lodash-es';
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, onScopeEnd } from '../../binding/screen';
@@ -6,11 +6,11 @@ import { isTextField } from '../../binding/utils/focus';
 import { holdKeysDuring } from '../../binding/utils/typeAhead';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
-import { reasonsToCloseDialog } from '../../shared/constants/dialogs';
 import { textTypes } from '../../shared/constants/texts';
-import type { FileRecord, ListEntry, TextType } from '../../shared/records';
+import type { FileRecord, TextType } from '../../shared/records';
 import { getElementCategoryName } from '../../shared/utils/elementCategoryName';
-import { entryValueKey, getEntryValue } from '../../shared/utils/entries/entryValue';
+import { entryTextKey, entryValueKey, getEntryValue } from '../../shared/utils/entries/entryValue';
+import type { TextEdit, TypedText } from '../../ui/contracts';
 import type { RichTextParameters } from '../contracts';
 import type { RichTextButtonApi } from '../richTextEditor/buttonApi';
 import type { RichTextApi } from '../richTextEditor/richTextEditor';
@@ -36,32 +36,28 @@ lazyModule('tavrin.controls.values').directive(
   'kelbroUiTextfield',
   inject(
     [
-      '$q',
       '$timeout',
       'AuthenticationService',
       'connectValueControl',
-      'ControlService',
       'replaceUrlsWithLinksFilter',
-      'TavrinConfirmService',
       'TavrinFileUploadService',
       'tavrinIsOnMobile',
       'tavrinLazyLoad',
       'TavrinStore',
+      'TextEditing',
       'TextfieldControlService',
       'utils',
     ],
     (
-      $q,
       $timeout,
       AuthenticationService,
       connectValueControl,
-      ControlService,
       replaceUrlsWithLinks,
-      TavrinConfirmService,
       TavrinFileUploadService,
       tavrinIsOnMobile,
       tavrinLazyLoad,
       TavrinStore,
+      TextEditing,
       TextfieldControlService,
       utils,
     ) =>
@@ -104,24 +100,39 @@ lazyModule('tavrin.controls.values').directive(
           control.$emit('tavrin-ui-scrollpane-update');
         }
 
-        // the text being edited
-        const listEntryEdit$ = ObservableValue<ListEntry | null>(null);
-        const listEntryBeforeEdit$ = ObservableValue<ListEntry | null>(null);
         const buttonApi$ = ObservableValue<RichTextButtonApi | null>(null);
         const keyOf = (suffix: 'text' | 'textType') => entryValueKey(listElement$.getValue(), suffix);
-        const getEdited = <Part extends 'text' | 'textType'>(part: Part) =>
-          getEntryValue(listEntryEdit$.getValue(), listElement$.getValue(), part);
-        const setEdited = (suffix: 'text' | 'textType') => (value: unknown) =>
-          listEntryEdit$.setValue({ ...listEntryEdit$.getValue()!, [keyOf(suffix)]: value });
-        const takeStoredEntry = () => {
-          const entry = TavrinStore.withOwnChanges(listEntry$.getValue());
-          listEntryEdit$.setValue(entry);
-          listEntryBeforeEdit$.setValue(entry);
-        };
-        const isDirty = () => {
-          const [before, edited] = [listEntryBeforeEdit$.getValue(), listEntryEdit$.getValue()];
-          return Boolean(before && edited && ControlService.isControlDirty(listElement$.getValue(), before, edited));
-        };
+        const stored$ = computed(
+          control,
+          [listEntry$, listElement$],
+          (): TypedText => ({ text: getStored('text') ?? '', textType: getStored('textType') ?? textTypes.PLAIN }),
+        );
+        const getDraftKey = () => entryTextKey(listEntry$.getValue(), listElement$.getValue());
+        /** The text in the open editor. */
+        let edit: TextEdit | undefined;
+        let showMerged: (text: TypedText) => void = noop;
+        /** Whether the text is being edited in a large window. */
+        let isInDialog = false;
+
+        function startEdit(): TextEdit {
+          const { listId, uuid } = listEntry$.getValue();
+          const started = TextEditing.start(control, {
+            key: getDraftKey(),
+            stored$,
+            show: (text) => edit === started && !isInDialog && showMerged(text),
+            save({ text, textType }, former) {
+              isDiscarded = false;
+              return TavrinStore.dispatch(
+                TavrinStore.entry({ listId, uuid }).update({ [keyOf('text')]: text, [keyOf('textType')]: textType }),
+                {
+                  formerValues: { [keyOf('text')]: former.text, [keyOf('textType')]: former.textType },
+                },
+              );
+            },
+          });
+          edit = started;
+          return started;
+        }
 
         let isDiscarded = false;
         /** Texts are added one after the other, since each change is based on the previous one. */
@@ -143,21 +154,20 @@ lazyModule('tavrin.controls.values').directive(
           });
         }
 
+        const getEdited = () => edit?.getText() ?? stored$.getValue();
         const richTextApi: RichTextApi = {
           addText,
-          getText: () => getEdited('text') ?? '',
-          setText: setEdited('text'),
-          getTextType: () => getEdited('textType') ?? textTypes.PLAIN,
-          setTextType: setEdited('textType'),
+          getText: () => getEdited().text,
+          setText: (text) => edit?.setText({ text }),
+          getTextType: () => getEdited().textType,
+          setTextType: (textType) => edit?.setText({ textType }),
+          onMerged(show) {
+            showMerged = show;
+            return () => {
+              showMerged = noop;
+            };
+          },
         };
-
-        function update(): angular.IPromise<unknown> {
-          const edited = listEntryEdit$.getValue();
-          if (!edited || !isDirty()) return $q.resolve(edited);
-          const { listId, uuid } = edited;
-          const values = pick(edited, ControlService.getKeysToStore(listElement$.getValue()));
-          return TavrinStore.dispatch(TavrinStore.entry({ listId, uuid }).update(values));
-        }
 
         async function uploadFile({ file }: { file: File }): Promise<Partial<FileRecord>> {
           const { listId, uuid: entryUUID } = listEntry$.getValue();
@@ -204,11 +214,16 @@ lazyModule('tavrin.controls.values').directive(
               () => finish(false),
             );
           });
-        ObservableValue.when(control.canEdit$, prefetchEditor);
+        ObservableValue.when(control.canEdit$, () => {
+          prefetchEditor();
+          // the details listen once they are shown
+          if (TextEditing.hasDraft(getDraftKey(), stored$.getValue()))
+            setTimeout(() => control.$emit('tavrin-entry-details-draft-found', element));
+        });
         control.controlMode$.onChange((mode) => {
           if (mode === ControlModi.EDIT) {
             isDiscarded = false;
-            takeStoredEntry();
+            startEdit();
             // the info may have been dismissed for another text
             readInfo();
             if (isEditorReady$.getValue()) return;
@@ -232,8 +247,6 @@ lazyModule('tavrin.controls.values').directive(
             [listEntry$, listElement$],
             () => `tavrin-control-textfield--${kebabCase(getStored('textType') ?? '')}`,
           ),
-          listEntryEdit$,
-          listEntryBeforeEdit$,
           richTextApi,
           isEditorReady$: isEditorReady$ as ReadOnlyObservableValue<boolean>,
           setButtonApi: (api: RichTextButtonApi) => buttonApi$.setValue(api),
@@ -251,48 +264,43 @@ lazyModule('tavrin.controls.values').directive(
           },
 
           focusMe: () => buttonApi$.getValue()?.focus(true),
-          update,
-          reset() {
-            isDiscarded = !isDirty();
-            if (isDiscarded) return $q.resolve();
-            return TavrinConfirmService.confirmUnsavedChanges().then(
-              () => {},
-              (reason) => {
-                // if the user closes the question without an answer, the text is kept
-                if (reason === reasonsToCloseDialog.escKeyPress) return;
-                isDiscarded = true;
-                takeStoredEntry();
-              },
-            );
+          update: () => isInDialog || edit?.end(),
+          async reset() {
+            isDiscarded = true;
+            const hasEnded = await edit?.escape();
+            if (hasEnded === false) isDiscarded = false;
+            return hasEnded;
           },
 
           async openFullscreen(event?: Event) {
-            // the data of the last edit may be outdated
-            if (control.controlMode$.getValue() !== ControlModi.EDIT) takeStoredEntry();
+            const edited = control.controlMode$.getValue() === ControlModi.EDIT && edit ? edit : startEdit();
             const { name, businessData } = listElement$.getValue();
-            const typed = { text: richTextApi.getText(), textType: richTextApi.getTextType() };
-            const parameters: RichTextParameters = {
-              ...typed,
-              title: name,
-              defaultTextType: (businessData as { textType?: TextType }).textType ?? textTypes.PLAIN,
-              uploadFile,
-              addText,
-            };
             isDiscarded = false;
             // prevents the entry details from starting an edit
             event?.preventDefault();
             // the dialog continues with the typed text
-            takeStoredEntry();
+            isInDialog = true;
             $timeout(() => control.$emit('tavrin-entry-arrow-navigation-set-selected-to-read'));
-            const result = await openEditorDialog(parameters).then(
-              (dialog) => dialog.open().catch(() => null),
-              // the loader has reported the failure; save the typed text, as at the end of any edit
-              () => typed,
-            );
-            if (!result) return;
-            richTextApi.setText(result.text);
-            richTextApi.setTextType(result.textType);
-            await update();
+            let hasEnded = false;
+            while (!hasEnded) {
+              const typed = edited.getText();
+              const parameters: RichTextParameters = {
+                ...typed,
+                title: name,
+                defaultTextType: (businessData as { textType?: TextType }).textType ?? textTypes.PLAIN,
+                uploadFile,
+                addText,
+              };
+              const result = await openEditorDialog(parameters).then(
+                (dialog) => dialog.open().catch(() => null),
+                // the loader has reported the failure; save the typed text, as at the end of any edit
+                () => typed,
+              );
+              if (result) edited.setText({ text: result.text, textType: result.textType });
+              else edited.discard();
+              hasEnded = await edited.end();
+            }
+            isInDialog = false;
           },
         });
       }),

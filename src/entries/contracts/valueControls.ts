@@ -22,9 +22,9 @@ export interface ValueControlScope extends angular.IScope {
   ControlModi: ControlModi;
   controlMode$: ObservableValue<ControlMode>;
   controlOptions: ControlOptions;
-  /** Saves the edit if the value has changed. */
+  /** Saves the edit if the value has changed. Resolves to false if the user has decided to continue the edit. */
   update?(): unknown;
-  /** Restores the stored value. */
+  /** Restores the stored value. Resolves to false if the user has decided to continue the edit. */
   reset?(event?: unknown): unknown;
   focusMe?(): void;
   /** Replaces texts of the control. */

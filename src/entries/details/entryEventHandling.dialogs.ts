@@ -88,7 +88,9 @@ lazyModule('tavrin.dialogs').directive(
           if (!control) return;
           if (control.controlMode$.getValue() === EDIT || !control.controlOptions.hasEditMode) {
             // the control reports its own failures
-            await $q.when($q((resolve) => resolve(control.update?.()))).catch(() => {});
+            const isSaved = await $q.when($q((resolve) => resolve(control.update?.()))).catch(() => {});
+            // the user continues to write
+            if (isSaved === false && !scope.$$destroyed) return;
           }
           control.controlMode$.setValue(READ);
           forget(selected);
@@ -111,7 +113,8 @@ lazyModule('tavrin.dialogs').directive(
         async function discardEdit(selected: JQLite, event: unknown) {
           const control = scopeOf(selected)!;
           if (control.controlMode$.getValue() === EDIT) {
-            await $q.when($q((resolve) => resolve(control.reset?.(event)))).catch(() => {});
+            const hasEnded = await $q.when($q((resolve) => resolve(control.reset?.(event)))).catch(() => {});
+            if (hasEnded === false) return;
           }
           await setToRead(selected);
           scope.$applyAsync();
@@ -127,8 +130,9 @@ lazyModule('tavrin.dialogs').directive(
               return;
             }
             next = chosen;
+            const { selectedControl } = controls;
             await ending.isSaved;
-            if (next !== chosen || scope.$$destroyed) return;
+            if (next !== chosen || scope.$$destroyed || scopeOf(selectedControl)?.controlMode$.getValue() === EDIT) return;
             next = undefined;
           }
           if (!control.controlOptions.hasEditMode) return;
@@ -199,6 +203,13 @@ lazyModule('tavrin.dialogs').directive(
         scope.$on('tavrin-entry-arrow-navigation-set-selected-to-read', leaveControl);
         scope.$on('tavrin-entry-arrow-navigation-set-control-to-edit', (_event, place: JQLite) => {
           void setToEdit(place.find('.tavrin-control').addBack('.tavrin-control').first());
+        });
+        let hasResumed = false;
+        scope.$on('tavrin-entry-details-draft-found', (_event, place: JQLite) => {
+          // only one field is edited at a time; the others show their drafts when the user opens them
+          if (hasResumed || controls.selectedControl) return;
+          hasResumed = true;
+          void setToEdit(place.find('.tavrin-control').first());
         });
 
         scope.$on('tavrin-entry-details-entry-deleted', (_event, { displayString }: ListEntry) => {

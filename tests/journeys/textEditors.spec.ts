@@ -1,0 +1,153 @@
+import type { Locator, Page } from '@playwright/test';
+import { topDialog } from '../fixtures/dialogs';
+import { expect, test } from '../fixtures/journey';
+import { makeEntry, makeField, makeList, shareList, type TestList } from '../fixtures/lists';
+import { details, field, openAs, titles } from '../fixtures/screens';
+import { ask, signUp, type TestService, type TestUser } from '../fixtures/service';
+
+/**
+ * Every editor of text follows the same rules when a colleague changes the text, on Escape, and when the page ends. A new editor joins
+ * by a row in `editors`.
+ */
+interface Editor {
+  /** Adds an entry whose text has the lines "one" and "two". Returns functions that read and write the stored lines. */
+  prepare(user: TestUser, list: TestList): Promise<StoredText>;
+  /** Shows the place of the text, but does not open the editor. */
+  show(page: Page): Promise<void>;
+  /** Starts to edit, with the caret at the end of the text. */
+  open(page: Page): Promise<void>;
+  /** The element in which the user types. */
+  find(page: Page): Locator;
+  /** Ends the edit as users do. */
+  leave(page: Page): Promise<void>;
+}
+
+interface StoredText {
+  read(): Promise<string[]>;
+  write(user: TestUser, lines: string[]): Promise<void>;
+}
+
+const linesOf = (text: string) =>
+  text
+    .replace(/<\/div>\n?|<br>/g, '\n')
+    .replace(/<[^<>]*>/g, '')
+    .trim()
+    .split('\n');
+
+async function storeInEntry(user: TestUser, list: TestList, key: string, textType: string): Promise<StoredText> {
+  const toValues = (lines: string[]) => ({
+    [key]: textType === 'html' ? lines.map((line) => `<div>${line}</div>`).join('\n') : lines.join('\n'),
+    [`${key}Type`]: textType,
+  });
+  const { uuid } = await makeEntry(user, list, 'Clock', toValues(['one', 'two']));
+  const path = `lists/${list.id}/entries/${uuid}`;
+  return {
+    read: async () => linesOf((await ask(user, 'GET', path))[key] ?? ''),
+    write: (other, lines) => ask(other, 'PUT', path, toValues(lines)),
+  };
+}
+
+const textField = (textType: string): Editor => ({
+  async prepare(user, list) {
+    const { uuid } = await makeField(user, list, 'Notes', 'Textfield');
+    return storeInEntry(user, list, `${uuid}_text`, textType);
+  },
+  show: (page) => titles(page).first().click(),
+  async open(page) {
+    await field(page, 'Notes').getByText('two').click();
+    await expect(this.find(page)).toBeFocused();
+  },
+  find: (page) => field(page, 'Notes').locator('[contenteditable="true"]'),
+  leave: (page) => page.keyboard.press('Control+Enter'),
+});
+
+const editors: Record<string, Editor> = {
+  'a plain text in the details': textField('plain'),
+  'a Markdown text in the details': textField('markdown'),
+  'a formatted text in the details': textField('html'),
+};
+
+async function start(page: Page, service: TestService, editor: Editor) {
+  const [ada, ben] = [await signUp(service, 'Ada'), await signUp(service, 'Ben')];
+  const list = await makeList(ada);
+  await shareList(ada, list, ben);
+  const stored = await editor.prepare(ada, list);
+  await openAs(page, ada, list.path);
+  await editor.show(page);
+  /** Waits until the page has all changes that Ben has made. */
+  async function receiveChanges() {
+    const title = `Signal ${Math.random()}`;
+    await makeEntry(ben, list, title);
+    await expect(titles(page).filter({ hasText: title })).toBeVisible();
+  }
+  return { ben, stored, receiveChanges };
+}
+
+for (const [name, editor] of Object.entries(editors)) {
+  test(`${name}: nothing is lost if a colleague changes the text during an edit`, async ({ page, service }) => {
+    const { ben, stored, receiveChanges } = await start(page, service, editor);
+    await test.step('an untouched editor follows, and writes nothing', async () => {
+      await editor.open(page);
+      await stored.write(ben, ['one', 'two', 'three']);
+      await expect(editor.find(page)).toContainText('three');
+      await editor.leave(page);
+      await expect(editor.find(page)).toHaveCount(0);
+      expect(await stored.read()).toEqual(['one', 'two', 'three']);
+    });
+    await test.step('different lines are merged, and the caret stays in its line', async () => {
+      await editor.open(page);
+      await page.keyboard.press('End');
+      await page.keyboard.type(' and');
+      await stored.write(ben, ['zero', 'one', 'two', 'three']);
+      await expect(editor.find(page)).toContainText('zero');
+      await page.keyboard.type(' more');
+      await editor.leave(page);
+      await expect(editor.find(page)).toHaveCount(0);
+      await expect.poll(stored.read).toHaveLength(4);
+      expect((await stored.read()).join()).toMatch(/^zero,one,two( and more,three|,three and more)$/);
+    });
+    await test.step('of a line that both have changed, the user chooses a version', async () => {
+      await stored.write(ben, ['one', 'two']);
+      await expect(details(page)).not.toContainText('zero');
+      await editor.open(page);
+      await page.keyboard.press('End');
+      await page.keyboard.type(' by Ada');
+      await stored.write(ben, ['ONE', 'two by Ben']);
+      await receiveChanges();
+      await editor.leave(page);
+      const question = topDialog(page);
+      await expect(question).toContainText('two by Ben');
+      await page.keyboard.press('Escape');
+      await expect(editor.find(page)).toContainText('two by Ada');
+      await editor.leave(page);
+      await question.getByRole('button', { name: 'Replace it with your text' }).click();
+      await expect(editor.find(page)).toHaveCount(0);
+      await expect.poll(stored.read).toEqual(['ONE', 'two by Ada']);
+    });
+  });
+
+  test(`${name}: what was typed survives Escape and the end of the page`, async ({ page, service }) => {
+    const { stored } = await start(page, service, editor);
+    await editor.open(page);
+    await page.keyboard.press('End');
+    await page.keyboard.type(' typed');
+    await page.keyboard.press('Escape');
+    await expect(topDialog(page)).toContainText('Save');
+    await page.keyboard.press('Escape');
+    await expect(editor.find(page)).toContainText('two typed');
+    await expect.poll(() => page.evaluate(() => JSON.stringify(localStorage))).toContain('two typed');
+
+    // the system ends the page without a warning
+    const [context, url] = [page.context(), page.url()];
+    await page.close();
+    const later = await context.newPage();
+    await later.goto(url);
+    await expect(editor.find(later)).toContainText('two typed');
+    expect(await stored.read()).toEqual(['one', 'two']);
+    await editor.leave(later);
+    await expect.poll(stored.read).toEqual(['one', 'two typed']);
+    await later.reload();
+    await editor.show(later);
+    await expect(editor.find(later)).toHaveCount(0);
+  });
+}
