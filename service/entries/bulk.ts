@@ -1,17 +1,17 @@
-import { difference, isEqual, union, zip } from 'lodash-es';
+import { difference, isEqual, pickBy, union, zip } from 'lodash-es';
 import { v4 as createUuid, v5 as deriveUuid } from 'uuid';
 import { CODES, type FilterTree, type List, type ListElement, type PredefinedCategory, type Uuid } from '../../src/shared/records';
 import { getUniversalMoment } from '../../src/shared/utils/dates/universalMoment';
 import { getEntryValue, toEntryValues } from '../../src/shared/utils/entries/entryValue';
+import { pairFields } from '../../src/shared/utils/entries/pairFields';
 import type { Grant } from '../access/rights';
 import { recordActivity } from '../activity/activities';
-import { now } from '../db/database';
 import { copyFile, files } from '../files/files';
 import { caller } from '../http/caller';
 import { failure, found } from '../http/errors';
 import { syncElements, syncEntries } from '../http/pushes';
 import { changeElement } from '../lists/elementChanges';
-import { mappable, mappings, matchByType } from '../lists/elementMappings';
+import { mappable, rememberMapping, type SuggestionsMap } from '../lists/elementMappings';
 import { categoryOf, elementsOf, isOfCategory, isVisible } from '../lists/elements';
 import { changeEntry, type GivenEntry, makeEntries, type Origin, oneOrMany, removeEntries } from './changes';
 import { getEntry, getEntryByUuid, type StoredEntry, writeEntry } from './store';
@@ -134,7 +134,9 @@ export function copyEntries(list: List, grant: Grant, entries: readonly StoredEn
 export interface Move extends Record<string, unknown> {
   deprecateSourceEntries: boolean;
   nameCopy: NameCopy;
-  suggestionsMap?: Readonly<Record<Uuid, Uuid | '' | null>> | null;
+  suggestionsMap?: SuggestionsMap | null;
+  /** The fields whose targets the user has confirmed, and that are suggested the next time. Null if the user was not asked. */
+  confirmedElements?: readonly Uuid[] | null;
 }
 
 type Side = { list: List; grant: Grant };
@@ -143,7 +145,9 @@ type Side = { list: List; grant: Grant };
 function mappingFor(source: Side, target: Side, given: Move['suggestionsMap']): [ListElement, ListElement][] {
   const [sources, targets] = [mappable(source.list.id, source.grant), mappable(target.list.id, target.grant)];
   const isGiven = given && Object.keys(given).length > 0;
-  const pairs = Object.entries(isGiven ? given : matchByType(sources, targets)).flatMap(([from, to]) => (to ? [[from, to]] : []));
+  const pairs = Object.entries(isGiven ? given : pairFields(sources, targets, categoryOf)).flatMap(([from, to]) =>
+    to ? [[from, to]] : [],
+  );
   const find = (elements: readonly ListElement[], uuid: Uuid) => {
     const element = elements.find((candidate) => candidate.uuid === uuid);
     if (!element) throw failure('API_VALIDATION_FAILED', 'A field of the mapping is not there.');
@@ -237,18 +241,8 @@ export function moveToList(source: Side, target: Side, entries: readonly StoredE
     removeEntries(list, entries, { removeEntriesFromReferences: true });
     if (entries.length) recordActivity({ type: activityTypes.DEPRECATED_AT, list, ...oneOrMany(entries), changedData });
   }
-  rememberMapping(list.id, target.list.id, Object.fromEntries(pairs.map(([from, to]) => [from.uuid, to.uuid])), move.suggestionsMap);
+  const isConfirmed = (_target: unknown, source: Uuid) => move.confirmedElements!.includes(source);
+  rememberMapping(list.id, target.list.id, move.confirmedElements ? pickBy(move.suggestionsMap, isConfirmed) : null);
   for (const { id } of [list, target.list]) syncEntries(id, { toSender: true });
   return made.map(({ id }) => found(getEntry(id)));
 }
-
-function rememberMapping(listId: number, targetListId: number, used: Record<Uuid, Uuid>, given: Move['suggestionsMap']): void {
-  const suggestionsMap = { ...given, ...used };
-  const known = mappings.first({ listId, targetListId });
-  if (known) mappings.update(known.id, { suggestionsMap });
-  else mappings.insert({ listId, targetListId, suggestionsMap, updated_at: now() });
-}
-
-/** Returns the list that entries of this one were last moved or copied to. */
-export const lastTargetOf = (listId: number): number | undefined =>
-  mappings.select('"listId" = ? ORDER BY "updated_at" DESC LIMIT 1', listId)[0]?.targetListId;

@@ -176,6 +176,38 @@ it('moves entries to another list with their values, and suggests the same list 
   expect(suggestionsMap[from.byName.Stage.uuid]).toBe(to.byName.Stage.uuid);
 });
 
+it('gives moved values to the fields of the same name, and suggests another mapping only after it was confirmed', async () => {
+  const [from, to] = [
+    await makeList(ada, [
+      { name: 'Start', elementcategory: 4 },
+      { name: 'Due', elementcategory: 4 },
+      { name: 'Cost', elementcategory: 2 },
+    ]),
+    await makeList(ada, [
+      { name: 'Due', elementcategory: 4 },
+      { name: 'Start', elementcategory: 4 },
+      { name: 'Hours', elementcategory: 2 },
+      { name: 'Price', elementcategory: 2 },
+    ]),
+  ];
+  const key = (list: typeof from, name: string, part: string) => `${list.byName[name].uuid}_${part}`;
+  const values = { [key(from, 'Start', 'date')]: '2024-03-05', [key(from, 'Due', 'date')]: '2024-03-08' };
+  const path = `${from.path}/moveToList/${to.id}`;
+  const [moved] = await ask(ada, 'PUT', path, { listEntryUuids: [(await from.add('One', values)).uuid] });
+  expect(moved).toMatchObject({ [key(to, 'Start', 'date')]: '2024-03-05', [key(to, 'Due', 'date')]: '2024-03-08' });
+
+  const { Cost } = from.byName;
+  const suggest = async () => {
+    const { suggestionsMap, confirmedElements } = await ask(ada, 'GET', `${from.path}/elementMappingSuggestions/${to.id}`);
+    return [suggestionsMap[Cost.uuid], confirmedElements];
+  };
+  const suggestionsMap = { [Cost.uuid]: to.byName.Price.uuid };
+  await ask(ada, 'PUT', path, { listEntryUuids: [(await from.add('Two')).uuid], suggestionsMap });
+  expect(await suggest()).toEqual([to.byName.Hours.uuid, []]);
+  await ask(ada, 'PUT', path, { listEntryUuids: [(await from.add('Three')).uuid], suggestionsMap, confirmedElements: [Cost.uuid] });
+  expect(await suggest()).toEqual([to.byName.Price.uuid, [Cost.uuid]]);
+});
+
 it('moves dates until all dependencies are met, and returns the critical path', async () => {
   const list = await makeList(ada, [
     { name: 'After', elementcategory: 19 },

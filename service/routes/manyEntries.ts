@@ -242,13 +242,22 @@ export default [
       deprecateSourceEntries: optional(boolean),
       listEntryUuidMap: optional(orNull(record)),
       suggestionsMap: optional(orNull(recordOf(orNull(text)))),
+      confirmedElements: optional(orNull(listOf(uuid))),
     },
     handle({
       list,
       grant,
       user,
       params,
-      body: { uuid: request, shouldMoveAll = false, deprecateSourceEntries = true, listEntryUuidMap, suggestionsMap, ...wanted },
+      body: {
+        uuid: request,
+        shouldMoveAll = false,
+        deprecateSourceEntries = true,
+        listEntryUuidMap,
+        suggestionsMap,
+        confirmedElements,
+        ...wanted
+      },
     }) {
       const target = found(lists.find(params.targetListAllId));
       const targetGrant = demand('createListEntries', 'list', target.id);
@@ -256,7 +265,8 @@ export default [
       const selected = selectEntries(list, wanted, shouldMoveAll);
       const given = new Map(Object.entries(listEntryUuidMap ?? {}).map(([from, to]) => [from, uuid(to, 'listEntryUuidMap')]));
       const nameCopy = nameCopies(request);
-      const move: Move = { deprecateSourceEntries, nameCopy: (source) => given.get(source) ?? nameCopy(source), suggestionsMap };
+      const nameOf = (source: string) => given.get(source) ?? nameCopy(source);
+      const move: Move = { deprecateSourceEntries, nameCopy: nameOf, suggestionsMap, confirmedElements };
       // a client can name any entry as a copy: accept only the caller's own entries that were copied from the selected ones
       const isCopy = ({ created_by, originData }: StoredEntry) =>
         created_by === (user?.id ?? null) && selected.some((source) => source.uuid === originData?.uuid);

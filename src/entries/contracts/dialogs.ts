@@ -68,6 +68,8 @@ declare module '../../framework/injectables' {
       filter?: FilterOrTree | null;
       shouldMoveAll?: boolean;
       copyEntries?: boolean;
+      /** The list that is chosen at first. By default, it is the last one that entries were moved to. */
+      targetList?: List;
     }) => DialogHandle;
     PrintEntriesDialog: (parameters: { list: List; listEntries: readonly ListEntry[] }) => DialogHandle;
     PrintEntryDialog: (parameters: { list: List; listEntry: ListEntry }) => DialogHandle;

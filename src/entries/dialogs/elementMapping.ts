@@ -1,18 +1,38 @@
 import { countBy } from 'lodash-es';
-import type { ElementMapping, Uuid } from '../../shared/records';
+import type { Injector } from '../../framework/injectables';
+import type { ElementMapping, List, ListEntry, Uuid } from '../../shared/records';
+import { isFilledIn, isTransferable, meanTheSame, pairFields } from '../../shared/utils/entries/pairFields';
+import { errorOf } from '../../shared/utils/errorOf';
 
-/** Returns the source fields that are newer than the stored mapping, or whose target no longer exists. */
-export function findElementsInQuestion({
-  suggestionsMap,
-  suggestionsMap_updated_at: storedAt,
-  sourceListElements,
-  targetListElements,
-}: ElementMapping): Uuid[] {
+/** Returns which field of the target list receives the values of each field. Pairs the fields here if the server cannot be reached. */
+export async function loadElementMapping($injector: Injector, list: List, targetList: List): Promise<ElementMapping> {
+  const TavrinStore = $injector.get('TavrinStore');
+  try {
+    const lists = { sourceListAllId: list.uuid, targetListAllId: targetList.uuid };
+    return await $injector.get('ListModelService').getListElementMapSuggestions(lists);
+  } catch (error) {
+    // errors without a code do not come from the server
+    if (errorOf(error)?.code) throw error;
+    const [sources, targets] = await Promise.all([list, targetList].map(({ id }) => TavrinStore.elements({ listId: id }).load()));
+    const categories = TavrinStore.getEcMap();
+    const suggestionsMap = pairFields(sources, targets, ({ elementcategory }) => categories[elementcategory]);
+    return { suggestionsMap, confirmedElements: [], sourceListElements: sources, targetListElements: targets };
+  }
+}
+
+/**
+ * Returns the source fields whose values would go to a field of another name or be left out, unless the user has confirmed that before.
+ * Only fields count in which one of the entries has a value; null stands for all entries of the list.
+ */
+export function findElementsInQuestion($injector: Injector, mapping: ElementMapping, entries: readonly ListEntry[] | null): Uuid[] {
+  const categories = $injector.get('TavrinStore').getEcMap();
+  const { suggestionsMap, confirmedElements, sourceListElements, targetListElements } = mapping;
   return sourceListElements
-    .filter(({ uuid, created_at }) => {
-      const target = suggestionsMap[uuid];
-      const isNew = storedAt !== undefined && new Date(created_at) > new Date(storedAt ?? 0);
-      return isNew || (target && !targetListElements.some((element) => element.uuid === target));
+    .filter((source) => {
+      const target = targetListElements.find(({ uuid }) => uuid === suggestionsMap[source.uuid]);
+      const isCertain = confirmedElements.includes(source.uuid) || (target && meanTheSame(source, target));
+      const category = categories[source.elementcategory];
+      return !isCertain && isTransferable(category) && (!entries || isFilledIn(entries, source, category));
     })
     .map(({ uuid }) => uuid);
 }

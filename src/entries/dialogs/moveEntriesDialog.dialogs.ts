@@ -5,11 +5,12 @@ import type { ListFilter } from '../../collection/contracts';
 import { type Injector, inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { ElementMapping, List, ListElement, ListEntry, Uuid } from '../../shared/records';
+import { isTransferable } from '../../shared/utils/entries/pairFields';
 import { flag, validateParameters } from '../../shared/utils/validateParameters';
 import type { FilterOrTree } from '../../workspaces/contracts';
 import { loadEntriesBelow } from '../entriesBelow';
 import { loadAllEntries } from '../loadAllEntries';
-import { findDoubleTargets, findElementsInQuestion } from './elementMapping';
+import { findDoubleTargets, findElementsInQuestion, loadElementMapping } from './elementMapping';
 
 const parameters = {
   list: { type: 'object' },
@@ -17,6 +18,7 @@ const parameters = {
   shouldMoveAll: flag(false),
   listEntryUuids: { type: 'array' },
   filter: { type: ['object', 'null', 'undefined'] },
+  targetList: { type: ['object', 'undefined'] },
 } as const;
 
 interface Move {
@@ -26,6 +28,7 @@ interface Move {
   /** With `shouldMoveAll`, these are the entries that stay. */
   listEntryUuids: readonly Uuid[];
   filter?: FilterOrTree | null;
+  targetList?: List;
 }
 
 function getFilterTree({ list, filter }: Move) {
@@ -39,20 +42,27 @@ function getEntryNames($injector: Injector, list: List) {
   return { entryName: getListEntryNameForList({ list, plural: false }), entryNamePlural: getListEntryNameForList({ list, plural: true }) };
 }
 
-/** Returns the chosen entries, and the subentries that would be archived because their parents leave the list. */
-async function findThoseLeftBehind($injector: Injector, move: Move) {
+interface Chosen {
+  /** Null if these are all entries of the list. */
+  chosen: ListEntry[] | null;
+  /** The subentries that would be archived because their parents leave the list. */
+  below: ListEntry[];
+}
+
+async function loadChosen($injector: Injector, move: Move): Promise<Chosen> {
   const { list, shouldMoveAll, listEntryUuids, copyEntries } = move;
   const filter = getFilterTree(move);
-  const none = { chosen: [], below: [] };
-  if (copyEntries || (shouldMoveAll && !filter && listEntryUuids.length === 0)) return none;
+  if (shouldMoveAll && (copyEntries || (!filter && listEntryUuids.length === 0))) return { chosen: null, below: [] };
   const entries = $injector.get('TavrinStore').entries({ listId: list.id });
   const chosen = await (shouldMoveAll
     ? loadAllEntries(entries, { filter, excludeListEntryUUIDs: listEntryUuids })
     : entries.loadViaUUID({ uuids: listEntryUuids }));
-  return { chosen, below: await loadEntriesBelow($injector, list, chosen) };
+  return { chosen, below: copyEntries ? [] : await loadEntriesBelow($injector, list, chosen) };
 }
 
-async function send($injector: Injector, move: Move, target: List, suggestionsMap?: ElementMapping['suggestionsMap']) {
+type Mapping = Pick<ElementMapping, 'suggestionsMap'> & { confirmedElements: readonly Uuid[] | null };
+
+async function send($injector: Injector, move: Move, target: List, mapping?: Mapping) {
   const { list, copyEntries, shouldMoveAll, listEntryUuids } = move;
   const TavrinStore = $injector.get('TavrinStore');
   const filter = getFilterTree(move);
@@ -63,7 +73,7 @@ async function send($injector: Injector, move: Move, target: List, suggestionsMa
       listEntryUuidMap: shouldMoveAll ? null : Object.fromEntries(listEntryUuids.map((uuid) => [uuid, createUuid()])),
       deprecateSourceEntries: !copyEntries,
       shouldMoveAll,
-      ...(suggestionsMap && { suggestionsMap }),
+      ...mapping,
       ...(filter && { filter }),
     }),
   );
@@ -88,20 +98,24 @@ const makeController = (move: Move, submitButtonText: string) =>
       const inQuestion$ = ObservableValue<Uuid[]>([]);
       const isMappingVisible$ = ObservableValue(false);
       /** Undefined until it has loaded. */
-      const leftBehind$ = ObservableValue<Awaited<ReturnType<typeof findThoseLeftBehind>> | undefined>(undefined);
+      const chosen$ = ObservableValue<Chosen | undefined>(undefined);
       const takesSubentriesAlong$ = ObservableValue(true);
-      const note$ = ObservableValue<'MAPPING_CHANGED' | 'TARGET_USED_TWICE' | 'LOADING_FAILED' | 'SUBENTRIES_UNKNOWN' | null>(null);
+      const note$ = ObservableValue<'CHECK_MAPPING' | 'TARGET_USED_TWICE' | 'LOADING_FAILED' | 'SUBENTRIES_UNKNOWN' | null>(null);
+      /** The fields that the user was asked about, or that the user has changed. */
+      const confirmed = new Set<Uuid>();
       let latestRequest = 0;
+      const loading = $injector.get('$q').when(loadChosen($injector, move));
 
-      function showMapping(mapping: ElementMapping, targetList: List) {
-        const inQuestion = findElementsInQuestion(mapping);
+      function showMapping(mapping: ElementMapping, targetList: List, { chosen, below }: Chosen) {
+        const inQuestion = findElementsInQuestion($injector, mapping, chosen && [...chosen, ...below]);
+        for (const uuid of inQuestion) confirmed.add(uuid);
         const { sourceListElements, targetListElements, suggestionsMap } = mapping;
         const context = { sourceList: list, sourceListElements, targetList, targetListElements, mapping: suggestionsMap };
         const isNew = !mapping.suggestionsMap_updated_at && !appConfig.getInContext('isElementMappingPerfect', context);
         mapping$.setValue(mapping);
         inQuestion$.setValue(inQuestion);
         isMappingVisible$.setValue(isNew || inQuestion.length > 0);
-        note$.setValue(inQuestion.length > 0 ? 'MAPPING_CHANGED' : null);
+        note$.setValue(inQuestion.length > 0 ? 'CHECK_MAPPING' : null);
       }
 
       async function setTargetList(chosen?: List | null) {
@@ -110,22 +124,21 @@ const makeController = (move: Move, submitButtonText: string) =>
         targetList$.setValue(target);
         mapping$.setValue(null);
         note$.setValue(null);
+        confirmed.clear();
         isLoading$.setValue(target !== null);
         if (!target) return;
         try {
-          const mapping = await ListModelService.getListElementMapSuggestions({ sourceListAllId: list.uuid, targetListAllId: target.uuid });
-          if (request === latestRequest) showMapping(mapping, target);
+          const [mapping, chosen] = await Promise.all([loadElementMapping($injector, list, target), loading]);
+          if (request === latestRequest) showMapping(mapping, target, chosen);
         } catch {
           if (request === latestRequest) note$.setValue('LOADING_FAILED');
         }
         if (request === latestRequest) isLoading$.setValue(false);
       }
 
-      $injector
-        .get('$q')
-        .when(findThoseLeftBehind($injector, move))
-        .then(leftBehind$.setValue, () => note$.setValue('SUBENTRIES_UNKNOWN'));
+      loading.then(chosen$.setValue, () => note$.setValue('SUBENTRIES_UNKNOWN'));
 
+      if (move.targetList) void setTargetList(move.targetList);
       $injector
         .get('$q')
         .all([cache.getWorkspacesWithLists(), ListModelService.getLastTargetList({ listAllId: list.id })])
@@ -141,11 +154,7 @@ const makeController = (move: Move, submitButtonText: string) =>
 
       const rows$ = computed($scope, [mapping$, inQuestion$], (mapping, inQuestion) =>
         (mapping?.sourceListElements ?? [])
-          .filter(({ elementcategory }) => {
-            const category = $injector.get('TavrinStore').getEcMap()[elementcategory];
-            // entries that are moved together keep their hierarchy, so this field needs no target
-            return !category?.isStatic && category?.name !== 'Subentries';
-          })
+          .filter(({ elementcategory }) => isTransferable($injector.get('TavrinStore').getEcMap()[elementcategory]))
           .map((source) => ({
             source,
             target: mapping?.targetListElements.find(({ uuid }) => uuid === mapping.suggestionsMap[source.uuid]) ?? null,
@@ -155,8 +164,8 @@ const makeController = (move: Move, submitButtonText: string) =>
       type Row = ReturnType<typeof rows$.getValue>[number];
       const isDisabled$ = computed(
         $scope,
-        [targetList$, isLoading$, leftBehind$],
-        (target, isLoading, leftBehind) => !target || isLoading || !leftBehind,
+        [targetList$, isLoading$, chosen$],
+        (target, isLoading, chosen) => !target || isLoading || !chosen,
       );
 
       expose($scope, {
@@ -167,7 +176,7 @@ const makeController = (move: Move, submitButtonText: string) =>
         isDisabled$,
         isMappingVisible$,
         note$,
-        subentryCount$: computed($scope, [leftBehind$], (leftBehind) => leftBehind?.below.length ?? 0),
+        subentryCount$: computed($scope, [chosen$], (chosen) => chosen?.below.length ?? 0),
         takesSubentriesAlong$,
         rows$,
         setTargetList,
@@ -190,6 +199,7 @@ const makeController = (move: Move, submitButtonText: string) =>
           }),
         selectTargetListElement(source: ListElement, target: ListElement | null) {
           const mapping = mapping$.getValue();
+          confirmed.add(source.uuid);
           if (mapping)
             mapping$.setValue({ ...mapping, suggestionsMap: { ...mapping.suggestionsMap, [source.uuid]: target?.uuid ?? null } });
         },
@@ -201,12 +211,13 @@ const makeController = (move: Move, submitButtonText: string) =>
         if (!target || isDisabled$.getValue()) return undefined;
         const map = mapping$.getValue()?.suggestionsMap;
         const doubles = findDoubleTargets(map ?? {});
-        const { chosen, below } = leftBehind$.getValue() ?? { chosen: [], below: [] };
+        const { chosen, below } = chosen$.getValue()!;
         const whole =
           below.length > 0 && takesSubentriesAlong$.getValue()
-            ? { ...move, shouldMoveAll: false, filter: null, listEntryUuids: [...chosen, ...below].map(({ uuid }) => uuid) }
+            ? { ...move, shouldMoveAll: false, filter: null, listEntryUuids: [...(chosen ?? []), ...below].map(({ uuid }) => uuid) }
             : move;
-        if (doubles.length === 0) return resolve(await send($injector, whole, target, map));
+        const confirmedElements = isMappingVisible$.getValue() ? [...confirmed] : null;
+        if (doubles.length === 0) return resolve(await send($injector, whole, target, map && { suggestionsMap: map, confirmedElements }));
         inQuestion$.setValue(doubles);
         isMappingVisible$.setValue(true);
         return note$.setValue('TARGET_USED_TWICE');

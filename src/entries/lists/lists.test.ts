@@ -28,6 +28,7 @@ afterEach(() => release());
 
 const title = makeElement('Textfield', { name: 'Title' });
 const workspaces = [{ id: 5, name: 'Household', lists: [list] }];
+const dialogs: object[] = [];
 
 function makeKit(provide = {}) {
   const cache = {
@@ -46,7 +47,15 @@ function makeKit(provide = {}) {
       getDockSettingsForKey: () => ({}),
       getWidthForDockMode: () => 0,
     },
-    ListModelService: { getListElementMapSuggestions: async () => ({ suggestionsMap: { a: 'b' } }) },
+    ListModelService: {
+      getListElementMapSuggestions: async () => ({
+        suggestionsMap: { [title.uuid]: null },
+        confirmedElements: [],
+        sourceListElements: [title],
+        targetListElements: [],
+      }),
+    },
+    tavrinLazyLoad: { makeDialog: () => async (parameters: object) => ({ open: () => dialogs.push(parameters) }) },
     TavrinConfirmService: { confirmAsBoolean: () => Promise.resolve(true) },
     ToastService: { create: vi.fn(() => ({ dismiss: vi.fn() })) },
     ...provide,
@@ -271,10 +280,21 @@ test('dragging is disabled while a title is edited or the page is being left, an
 });
 
 test.each([
-  ['goes there', '', [{ name: 'move', payload: { targetListId: 2, listEntryUuids: [makeUuid(1002)], suggestionsMap: { a: 'b' } } }]],
-  ['stays after Escape', 'Escape', []],
-])('an entry that is dragged to a list in the navigation %s', async (_name, key, expected) => {
-  const { texts, element, dispatched, injector } = await showList(named('One', 'Two', 'Three'), 'allow-drag-and-drop');
+  ['goes there', '', {}, [{ name: 'move', payload: { targetListId: 2, listEntryUuids: [makeUuid(1002)] } }], []],
+  ['stays after Escape', 'Escape', {}, [], []],
+  [
+    'waits for an answer if a value has no field there',
+    '',
+    { Textfield_text: 'Two' },
+    [],
+    [{ listEntryUuids: [makeUuid(1002)], targetList: { id: 2 } }],
+  ],
+])('an entry that is dragged to a list in the navigation %s', async (_name, key, values, expected, asked) => {
+  const { texts, element, dispatched, injector } = await showList(
+    named('One', 'Two', 'Three').map((entry) => (entry.displayString === 'Two' ? makeEntry(2, { ...entry, ...values }) : entry)),
+    'allow-drag-and-drop',
+  );
+  dialogs.length = 0;
   const store = injector.get('TavrinStore') as any;
   const { entries } = store;
   store.entries = () => ({ ...entries(), moveListEntriesToList: (payload: object) => ({ name: 'move', payload }) });
@@ -299,10 +319,10 @@ test.each([
   if (key) await userEvent.keyboard(`{${key}}`);
   send(document, 'pointerup', there);
   await expect.poll(() => other.className).not.toContain('hovered');
-  await expect.poll(() => dispatched).toMatchObject(expected);
-  expect(dispatched).toHaveLength(expected.length);
-  expect(texts()).toEqual(['One', 'Two', 'Three']);
   other.remove();
+  await expect.poll(() => [dispatched, dialogs]).toMatchObject([expected, asked]);
+  expect([dispatched, dialogs].map(({ length }) => length)).toEqual([expected.length, asked.length]);
+  expect(texts()).toEqual(['One', 'Two', 'Three']);
 });
 
 /* ---------------------------------------------------------------------- adding */

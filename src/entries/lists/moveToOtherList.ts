@@ -1,9 +1,11 @@
 import { v4 as createUuid } from 'uuid';
+import { ignoreCancel } from '../../binding/ignoreCancel';
 import type { Injector } from '../../framework/injectables';
 import { jQuery } from '../../framework/jquery';
 import type { List, ListEntry } from '../../shared/records';
 import { errorOf } from '../../shared/utils/errorOf';
 import type { Drake } from '../../ui/contracts';
+import { findElementsInQuestion, loadElementMapping } from '../dialogs/elementMapping';
 import { loadEntriesBelow } from '../entriesBelow';
 
 const name = 'tavrin-move-entry-to-list';
@@ -120,8 +122,17 @@ export function followMovesToOtherLists({ $injector, dragInstance, findEntry, ge
   };
 
   /** Moves the subentries too, since they would be archived otherwise. Returns false if the user cancels. */
-  async function move(entry: ListEntry, targetList: List): Promise<boolean> {
-    const below = await loadEntriesBelow($injector, { id: entry.listId }, [entry]);
+  async function move(entry: ListEntry, list: List, targetList: List): Promise<boolean> {
+    const below = await loadEntriesBelow($injector, list, [entry]);
+    const mapping = await loadElementMapping($injector, list, targetList);
+    if (findElementsInQuestion($injector, mapping, [entry, ...below]).length > 0) {
+      const dialog = await $injector.get('tavrinLazyLoad').makeDialog('tavrin.dialogs', 'MoveEntriesDialog')({
+        list,
+        listEntryUuids: [entry.uuid],
+        targetList,
+      });
+      return Boolean(await ignoreCancel(dialog.open()));
+    }
     if (below.length > 0) {
       const { instant } = $injector.get('$translate');
       const isConfirmed = await $injector.get('TavrinConfirmService').confirmAsBoolean({
@@ -132,15 +143,12 @@ export function followMovesToOtherLists({ $injector, dragInstance, findEntry, ge
       if (!isConfirmed) return false;
     }
     const listEntryUuids = [entry, ...below].map(({ uuid }) => uuid);
-    const { suggestionsMap } = await $injector
-      .get('ListModelService')
-      .getListElementMapSuggestions({ sourceListAllId: entry.listId, targetListAllId: targetList.id });
     await TavrinStore.dispatch(
       TavrinStore.entries({ listId: entry.listId }).moveListEntriesToList({
         targetListId: targetList.id,
         listEntryUuids,
         listEntryUuidMap: Object.fromEntries(listEntryUuids.map((uuid) => [uuid, createUuid()])),
-        suggestionsMap,
+        suggestionsMap: mapping.suggestionsMap,
         deprecateSourceEntries: true,
       }),
     );
@@ -162,11 +170,12 @@ export function followMovesToOtherLists({ $injector, dragInstance, findEntry, ge
     }
     const lists = $injector.get('WorkspacesAndListsLiveCache').lists$.getValue();
     const list = lists.find((candidate) => candidate.uuid === element.getAttribute('list-uuid'));
-    if (!list || list.id === entry.listId) return;
+    const source = lists.find(({ id }) => id === entry.listId);
+    if (!list || !source || list === source) return;
 
     element.classList.add(feedback('pending'));
     try {
-      if (await move(entry, list)) element.classList.add(feedback('success'));
+      if (await move(entry, source, list)) element.classList.add(feedback('success'));
     } catch (error) {
       reportFailure(error);
       element.classList.add(feedback('error'));

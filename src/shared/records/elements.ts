@@ -293,8 +293,10 @@ export interface FormulaBuildingBlock {
 export interface ElementMapping {
   /** Maps the uuids of source fields to those of target fields. Null means that the field is left out. */
   suggestionsMap: Record<Uuid, Uuid | null>;
-  /** Missing if no mapping has been stored yet. */
+  /** Missing if the user has not confirmed a mapping yet. */
   suggestionsMap_updated_at?: Stamp;
+  /** The source fields whose target the user has confirmed. All others are only paired by name and type. */
+  confirmedElements: Uuid[];
   sourceListElements: ListElement[];
   targetListElements: ListElement[];
 }

@@ -2,6 +2,7 @@ import { omit, pick, pickBy, sortBy, uniq } from 'lodash-es';
 import { listEntryReorderConfig } from '../../../shared/constants/lists';
 import type { ElementCategory, FilterTree, List, ListElement, ListEntry, Uuid } from '../../../shared/records';
 import { entryValueKey, getEntryValue } from '../../../shared/utils/entries/entryValue';
+import { pairFields } from '../../../shared/utils/entries/pairFields';
 import { putParentsFirst } from '../../../shared/utils/entries/subentries';
 import { getPrimaryKey } from '../../../shared/utils/filters/entryMatchers';
 import { getListEntryNameForList } from '../../../shared/utils/text';
@@ -122,19 +123,8 @@ export default (tools: FamilyTools) => {
       }
       return chosen;
     }
-    const matched: Record<Uuid, Uuid> = {};
-    for (const source of sources) {
-      const { name } = routines.getCategoryOfElement(data, source);
-      if (name === 'Subentries') continue;
-      const target = targets.find(
-        (candidate) =>
-          candidate.elementcategory === source.elementcategory &&
-          !Object.values(matched).includes(candidate.uuid) &&
-          (name !== 'References' || candidate.elementData?.childListUUID === source.elementData?.childListUUID),
-      );
-      if (target) matched[source.uuid] = target.uuid;
-    }
-    return matched;
+    const pairs = pairFields(sources, targets, (element) => routines.getCategoryOfElement(data, element));
+    return pickBy(pairs, Boolean) as Record<Uuid, Uuid>;
   }
 
   /** Returns the value of a field under the keys of another field of the same type. */
@@ -287,6 +277,7 @@ export default (tools: FamilyTools) => {
         targetListId: { type: 'number' },
         listEntryUuidMap: typed<Move['listEntryUuidMap']>('object', 'null'),
         suggestionsMap: { ...typed<Move['suggestionsMap']>('object'), default: {} },
+        confirmedElements: typed<readonly Uuid[] | null | undefined>('array', 'null', 'undefined'),
         deprecateSourceEntries: { type: 'boolean', default: true },
         shouldMoveAll: flag,
         filter: { ...typed<FilterTree | null>('object', 'null'), default: null },

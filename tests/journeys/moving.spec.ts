@@ -1,0 +1,67 @@
+import type { Page } from '@playwright/test';
+import { expectAccessible } from '../fixtures/accessibility';
+import { topDialog } from '../fixtures/dialogs';
+import { expect, test } from '../fixtures/journey';
+import { makeEntry, makeField, makeList, type TestList } from '../fixtures/lists';
+import { openAs, titles } from '../fixtures/screens';
+import { ask, signUp, type TestUser } from '../fixtures/service';
+
+const readEntries = (user: TestUser, { id }: Pick<TestList, 'id'>): Promise<Record<string, unknown>[]> =>
+  ask(user, 'POST', `lists/${id}/entries/filter`, { filter: null });
+
+/** Drags a card to the navigation, which opens, and drops it on a list. */
+async function dragToList(page: Page, title: string, list: string) {
+  const target = page.locator('.tavrin-move-entry-to-list-target', { hasText: list });
+  const { x, y } = (await titles(page).getByText(title, { exact: true }).boundingBox())!;
+  await page.mouse.move(x + 5, y + 5);
+  await page.mouse.down();
+  await page.mouse.move(x + 20, y + 20, { steps: 5 });
+  await page.mouse.move(x + 20, 20, { steps: 10 });
+  await expect(async () => {
+    const box = (await target.boundingBox())!;
+    await page.mouse.move(box.x + 20, box.y + box.height / 2, { steps: 5 });
+    await expect(target).toHaveClass(/hovered/, { timeout: 500 });
+  }).toPass();
+  await page.mouse.up();
+}
+
+test('an entry that is dragged onto another list keeps its values, and asks only about those without a field of the same name', async ({
+  page,
+  service,
+}) => {
+  const ada = await signUp(service);
+  const [from, to] = [await makeList(ada, { name: 'Fair' }), await makeList(ada, { name: 'Archive room' })];
+  const [start, due, cost] = [
+    await makeField(ada, from, 'Start', 'Date'),
+    await makeField(ada, from, 'Due', 'Date'),
+    await makeField(ada, from, 'Cost', 'Number'),
+  ];
+  const [dueThere, startThere, hours] = [
+    await makeField(ada, to, 'Due', 'Date'),
+    await makeField(ada, to, 'Start', 'Date'),
+    await makeField(ada, to, 'Hours', 'Number'),
+  ];
+  const dates = { [`${start.uuid}_date`]: '2026-03-02', [`${due.uuid}_date`]: '2026-03-05' };
+  await makeEntry(ada, from, 'Stand', dates);
+  await makeEntry(ada, from, 'Posters', { ...dates, [`${cost.uuid}_number`]: 1234.5 });
+  await openAs(page, ada, from.path);
+  await expect(titles(page)).toHaveCount(2);
+
+  await dragToList(page, 'Stand', 'Archive room');
+  await expect(titles(page)).toHaveCount(1);
+  const datesThere = { [`${startThere.uuid}_date`]: '2026-03-02', [`${dueThere.uuid}_date`]: '2026-03-05' };
+  await expect.poll(() => readEntries(ada, to)).toMatchObject([{ displayString: 'Stand', ...datesThere }]);
+
+  await dragToList(page, 'Posters', 'Archive room');
+  const row = topDialog(page).getByRole('button', { name: /^Cost/ });
+  await expect(row).toContainText('Hours');
+  await expect(topDialog(page)).toContainText('Check the marked fields');
+  await expectAccessible(page);
+  await row.click();
+  await topDialog(page).getByRole('button', { name: 'Leave out' }).click();
+  await topDialog(page).getByRole('button', { name: 'Move', exact: true }).click();
+  await expect(titles(page)).toHaveCount(0);
+  await expect
+    .poll(() => readEntries(ada, to))
+    .toMatchObject([{ displayString: 'Stand' }, { displayString: 'Posters', ...datesThere, [`${hours.uuid}_number`]: null }]);
+});
