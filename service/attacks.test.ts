@@ -3,6 +3,7 @@ import { afterAll, beforeAll, describe, expect, it } from 'vitest';
 import { WebSocket } from 'ws';
 import { CODES } from '../src/shared/records';
 import { confirmEmail, mailedLink, password, request, signUp, type TestService, type TestUser } from '../tests/fixtures/service';
+import { sampleCertificate } from './auth/sampleCertificate';
 import { indexPage } from './http/clientFiles';
 import { ask, codeOf, connect, makeList, meet, startWith, type TestList, uuid } from './testing';
 
@@ -140,13 +141,31 @@ describe('takeovers', () => {
     await ask(mallory, 'POST', `${await organizationOf(mallory)}/members`, { userId: (await meet(mallory, eve)) && eve.id });
     const { accesses } = await ask(mallory, 'GET', `${await organizationOf(mallory)}/accesses`);
     const role = accesses.find(({ userId }: { userId: number }) => userId === eve.id);
-    await ask(mallory, 'PUT', `${await organizationOf(mallory)}/accesses/${role.id}`, { roleId: 'organizationAdmin' });
+    const claimed = await organizationOf(mallory);
+    await ask(mallory, 'PUT', `${claimed}/accesses/${role.id}`, { roleId: 'organizationAdmin' });
+    const list = await makeList(mallory);
+    await ask(mallory, 'POST', `workspaces/${list.workspaceId}/accesses`, { userUUID: await meet(mallory, eve) });
+    await ask(mallory, 'PUT', `${list.path}/publish`, {});
+    const hook = { provider: 'x', listId: list.id, triggerType: CODES.triggerTypes.ENTRY_CREATED, url: 'https://evil.example/hook' };
+    await ask(mallory, 'POST', 'webhooks', hook);
+    const config = { samlIsEnabled: true, samlLoginUrl: 'https://idp.example', samlEntityId: 'x', samlCertificate: sampleCertificate };
+    await ask(mallory, 'PUT', `${claimed}/saml`, config);
+    await ask(mallory, 'PUT', `${claimed}/permissions`, { canUsersLoginWithPassword: false });
+    const { scimSecret } = await ask(mallory, 'PUT', `${claimed}/scim`, { scimIsEnabled: true });
 
     // the owner of the address assumes that the account is an old one of their own
     const heir = await resetPassword(email, 'harbour-2027');
     expect([await statusOf(mallory, 'GET', 'users/me'), await statusWithKey(api_key)]).toEqual([401, 401]);
     expect((await ask(heir, 'GET', 'users/me')).emails).toMatchObject([{ email, isVerified: true }]);
-    expect(await statusOf(eve, 'GET', `${await organizationOf(heir)}/details`)).toBe(403);
+    expect(await ask(heir, 'GET', `${await organizationOf(heir)}/details`)).toMatchObject({ samlIsEnabled: false, scimSecret: null });
+    expect(await ask(heir, 'GET', `workspaces/${list.workspaceId}`)).toMatchObject({ id: list.workspaceId });
+    expect(await ask(heir, 'GET', `webhooks/list/${list.id}`)).toEqual([]);
+    expect([await statusOf(eve, 'GET', `${await organizationOf(heir)}/details`), await statusOf(eve, 'GET', list.path)]).toEqual([
+      404, 404,
+    ]);
+    expect(await statusOf(visitor, 'GET', list.path)).toBe(404);
+    const provisioned = await visitor.request('GET', `/api/scim/v2/${claimed}/Users`, undefined, { authorization: `Bearer ${scimSecret}` });
+    expect(JSON.stringify(provisioned.body)).not.toContain(email);
 
     // the owner of the address signs up
     const other = `${uuid()}@corp.example`;
@@ -216,13 +235,19 @@ describe('takeovers', () => {
     expect((await open({ cookie })).body).not.toHaveProperty('token');
   });
 
-  it('opening the link for a new account in another browser ends all sessions and API keys', async () => {
+  it('the link for a new account gives it to nobody who has only the link or only the password', async () => {
     const email = `${uuid()}@example.com`;
+    const response = await visitor.request('POST', '/api/v1/auth/register', { fullname: 'Vera', email, password, marketingConsent: false });
+    expect(response.status).toBe(200);
+    const vera = await signInAs(email, password);
     await registerAs('Mallory', email);
     const mallory = await signInAs(email, 'Mallory-1843');
-    const { api_key } = await ask(mallory, 'PUT', 'users/me/apikey');
-    expect(await ask(visitor, 'PUT', ...(await linkOf(email)))).toMatchObject({ token: expect.any(String) });
-    expect([await statusOf(mallory, 'GET', 'users/me'), await statusWithKey(api_key)]).toEqual([401, 401]);
+    // Vera opens the newer of two equal mails, which belongs to Mallory's account
+    const link = await linkOf(email);
+    expect(await codeOf(visitor, 'PUT', ...link)).toBe('A5');
+    expect(await ask(vera, 'PUT', ...link)).toMatchObject({ user: { id: vera.id, emails: [{ email, isVerified: true }] } });
+    expect((await ask(mallory, 'GET', 'users/me')).emails).toEqual([]);
+    expect(await codeOf(visitor, 'POST', 'auth/login', { emailOrUsername: email, password: 'Mallory-1843' })).toBe('A9');
   });
 
   const letClientIn = async (user: TestUser) => {

@@ -1,10 +1,27 @@
-import { deleteUser, endKeys, hasConfirmedEmail, primaryEmailOf } from '../auth/accounts';
+import { deleteUser, devices, endKeys, givePrivateOrganization, hasConfirmedEmail, isOwnSession, primaryEmailOf } from '../auth/accounts';
+import { hasSignedUpHere } from '../auth/signUpCookie';
 import { forgetTwoFactor } from '../auth/twoFactor';
-import { accesses, emails, type StoredEmail, type StoredUser, users } from '../db/tables';
+import { accesses, emails, lists, type StoredEmail, type StoredUser, users, workspaces } from '../db/tables';
+import { caller } from '../http/caller';
 import { found } from '../http/errors';
 import { syncMe } from '../http/pushes';
-import { changeRole, handOverMemberships } from './organizations';
-import { handOverAccesses } from './sharing';
+import { changeList } from '../lists/lists';
+import { webhooks } from '../lists/webhooks';
+import { handOverMemberships, removeMember } from './organizations';
+import { handOverAccesses, type Shared, takeAccess } from './sharing';
+import { handOverOrganizations, moveListsOfOthers } from './succession';
+
+/**
+ * Finds the account for which the reader of a mail confirms its address. Several accounts may claim it, and the link may have been
+ * mailed for another one. The link proves only that the address is the reader's: the account is the one that is signed in, else the
+ * one that has signed up in this browser.
+ */
+export function findClaimOfReader(email: string): StoredEmail | undefined {
+  const claims = emails.where({ email }).filter(({ userId }) => users.get(userId)?.registered_at);
+  const { user } = caller();
+  if (user) return isOwnSession() ? claims.find(({ userId }) => userId === user.id) : undefined;
+  return claims.find(({ userId, isPrimary }) => isPrimary && !hasConfirmedEmail(userId) && hasSignedUpHere(userId));
+}
 
 /**
  * Marks an e-mail address as confirmed by its user. The user takes over what was shared with a person invited under it. Any other
@@ -29,20 +46,49 @@ export function confirmEmail({ id, email, userId }: StoredEmail): void {
 }
 
 /**
- * Secures an account whose e-mail address was proven only by opening a mailed link. Until then, anybody can have signed up with the
- * address and kept ways into the account. This removes them.
+ * Secures an account whose password was replaced through a mail before its address was confirmed. Somebody else may have signed up
+ * with the address. This removes every way into the account and its data except the new password.
  */
 export function settleOwner(user: StoredUser): void {
   const primary = primaryEmailOf(user.id);
   if (!primary || hasConfirmedEmail(user.id)) return;
   endKeys(user.id);
   for (const { id } of emails.where({ userId: user.id })) if (id !== primary.id) emails.remove(id);
+  for (const { id } of devices.where({ userId: user.id })) devices.remove(id);
   users.update(user.id, { providers: [] });
   forgetTwoFactor(user.id);
-  const roles = accesses.where({ organizationId: user.organizationId });
-  // administrators reach everything in an organization
-  if (roles.some(({ userId, roleId }) => userId === user.id && roleId === 'organizationOwner')) {
-    for (const role of roles) if (role.roleId === 'organizationAdmin') changeRole(role, 'organizationUser');
-  }
+  leaveOwnOrganization(user);
   confirmEmail(primary);
+}
+
+/** Single sign-on, provisioning and administrators give access to a whole organization. So the user gets a new one. */
+function leaveOwnOrganization(user: StoredUser): void {
+  const own = accesses.first({ userId: user.id, organizationId: user.organizationId });
+  if (own?.roleId !== 'organizationOwner') return;
+  handOverOrganizations(user, { asksFirst: false });
+  accesses.update(own.id, { roleId: 'organizationUser' });
+  removeMember(own.organizationId!, user.id);
+  const { organizationId } = givePrivateOrganization(user);
+
+  const owned = accesses.where({ userId: user.id }).flatMap(({ roleId, workspaceId }) => (roleId === 'workspaceOwner' ? workspaceId! : []));
+  for (const workspace of workspaces.where({ id: owned })) {
+    moveListsOfOthers(workspace, user.id);
+    workspaces.update(workspace.id, { organizationId });
+    takeAccessesOfOthers({ workspaceId: workspace.id }, user.id);
+    for (const list of lists.where({ workspaceId: workspace.id })) {
+      takeAccessesOfOthers({ listId: list.id }, user.id);
+      for (const { id } of webhooks.where({ listId: list.id })) webhooks.remove(id);
+      // their URLs and addresses work without signing in
+      if (list.settings?.iCalLink || list.settings?.emails) changeList(list, { settings: { iCalLink: null, emails: null } });
+    }
+  }
+}
+
+function takeAccessesOfOthers(place: Shared, userId: number): void {
+  for (const access of accesses.where(place)) {
+    if (access.userId === userId) continue;
+    // only archived lists still have another owner here
+    if (access.roleId === 'listOwner') accesses.remove(access.id);
+    else takeAccess(place, access.id);
+  }
 }

@@ -79,7 +79,7 @@ function findHeirOfList({ id: listId, workspaceId, visibility }: List, leaverId:
 }
 
 /** Saves lists that the leaving user has handed over from a workspace that is deleted: each owner gets a workspace with theirs. */
-function moveListsOfOthers({ id: workspaceId, name, resourceTags }: StoredWorkspace, leaverId: number): void {
+export function moveListsOfOthers({ id: workspaceId, name, resourceTags }: StoredWorkspace, leaverId: number): void {
   const homes = new Map<number, number>();
   for (const list of lists.where({ workspaceId, deprecated_at: null })) {
     const [owner] = peopleAmong(withRole(accesses.where({ listId: list.id }), 'listOwner'), leaverId);
@@ -90,15 +90,18 @@ function moveListsOfOthers({ id: workspaceId, name, resourceTags }: StoredWorksp
   }
 }
 
-/** Makes an administrator the new owner, since nobody could manage an organization without one. */
-function handOverOrganizations({ id }: StoredUser): void {
+/**
+ * Makes an administrator the new owner, since nobody could manage an organization without one. `asksFirst`: only another user's request
+ * may decide this for an organization without administrators.
+ */
+export function handOverOrganizations({ id }: StoredUser, { asksFirst = caller().user?.id === id } = {}): void {
   for (const own of accesses.where({ userId: id }).filter(({ roleId }) => roleId === 'organizationOwner')) {
     const organizationId = own.organizationId!;
     const roles = accesses.where({ organizationId });
     const members = peopleAmong(roles, id);
     if (!members.length) continue;
     const [administrator] = peopleAmong(withRole(roles, 'organizationAdmin'), id);
-    if (!administrator && caller().user?.id === id) {
+    if (!administrator && asksFirst) {
       throw describedFailure(
         'NOT_ELIGIBLE',
         'Your organization has other members. Make one of them an administrator first, who then owns it.',

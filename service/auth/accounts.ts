@@ -67,11 +67,10 @@ function claimsTo(email: string) {
   return confirmed.length ? confirmed : records.reverse().slice(0, MOST_CLAIMS);
 }
 
+export const isClaimed = (email: string) => claimsTo(email).length > 0;
+
 export const primaryEmailOf = (userId: number) => emails.where({ userId }).find(({ isPrimary }) => isPrimary);
 export const hasConfirmedEmail = (userId: number) => emails.where({ userId }).some(({ isVerified }) => isVerified);
-
-/** Whether somebody without an account has been invited under the e-mail address. */
-export const isInvited = (email: string) => recordsOf(email).some(({ userId }) => !users.get(userId)?.registered_at);
 
 /** Finds who receives what is shared with an e-mail address: the user who has confirmed it, or the person invited under it. */
 export const findRecipient = (email: string) =>
@@ -202,7 +201,7 @@ export function createUser({
 }
 
 /** Gives the user an organization of their own, so that nobody else manages the account. */
-function givePrivateOrganization(user: StoredUser): StoredUser {
+export function givePrivateOrganization(user: StoredUser): StoredUser {
   const { id: organizationId } = organizations.insert({
     name: user.fullname,
     ...plainAppearance,
@@ -246,7 +245,7 @@ export function mailInvitation(emailId: number) {
   const inviter = caller().user;
   emails.update(emailId, { invitedBy: inviter?.id });
   const name = inviter?.fullname ?? 'Somebody';
-  const hint = recordsOf(email).length > 1 ? ' If you have an account already, confirm this address there instead.' : '';
+  const hint = recordsOf(email).length > 1 ? ' If you have signed up with this address already, sign in from there.' : '';
   sendMail(email, `${name} invites you`, `${name} wants to work with you. Open the link to sign up.${hint}`, `/register?${link}`);
 }
 
@@ -267,7 +266,11 @@ export function mailPasswordLinks(address: string) {
   for (const { email, userId } of records) {
     const user = found(users.get(userId));
     const which = records.length > 1 ? ` for the account "${user.username}"` : '';
-    const text = `Open the link to choose a new password${which}. It works once, for one day.`;
+    // see `settleOwner`
+    const consequence = hasConfirmedEmail(userId)
+      ? ''
+      : ' Nobody has confirmed this address yet. So all devices are signed out, and nobody else keeps access to workspaces of the account.';
+    const text = `Open the link to choose a new password${which}. It works once, for one day.${consequence}`;
     sendMail(email, 'Reset your password', text, `/passwordreset/finish/${user.shortId}/${passwordLinkHash(user)}`);
   }
 }

@@ -1,4 +1,4 @@
-import { caller } from '../http/caller';
+import { caller, demandOwnPage } from '../http/caller';
 import { makeToken, sign } from './secrets';
 
 const WEEK = 7 * 24 * 60 * 60;
@@ -9,6 +9,7 @@ const proofOf = (userId: number) => sign('signed up', userId);
  * address without having signed up with it. Without a user the cookie proves nothing.
  */
 export const signUpCookie = (userId?: number) => {
+  demandOwnPage();
   const secure = caller().origin.startsWith('https:') ? '; Secure' : '';
   const proof = userId === undefined ? makeToken() : proofOf(userId);
   return { 'set-cookie': `signed_up=${proof}; Path=/api/v1/emails; HttpOnly; SameSite=Strict; Max-Age=${WEEK}${secure}` };

@@ -15,6 +15,7 @@ import {
   findByPassword,
   findRecipient,
   hashNewPassword,
+  isClaimed,
   isEmailTaken,
   mailPasswordLinks,
   mailVerification,
@@ -82,7 +83,8 @@ function findInvitation(emailShortId: string, timestamp: string, hash: string) {
 function describeInvitation({ email, userId, invitedBy }: StoredEmail) {
   const person = found(users.get(userId));
   const isAccepted = Boolean(person.registered_at);
-  return { email, fullname: isAccepted ? '' : person.fullname, isAccepted, invitedBy: users.get(invitedBy)?.fullname ?? 'Tavrin' };
+  const invitedByName = users.get(invitedBy)?.fullname ?? 'Tavrin';
+  return { email, fullname: isAccepted ? '' : person.fullname, isAccepted, hasAccount: isClaimed(email), invitedBy: invitedByName };
 }
 
 const registration = fields({

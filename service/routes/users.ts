@@ -6,7 +6,7 @@ import { isSafeLink } from '../../src/shared/urls';
 import { buildListEmailAddress } from '../../src/shared/utils/entries/tasks';
 import { isBlocked, userIdsOf } from '../access/accesses';
 import { rememberPerson } from '../access/acquaintances';
-import { confirmEmail, settleOwner } from '../access/confirmation';
+import { confirmEmail, findClaimOfReader } from '../access/confirmation';
 import { mayKnowName } from '../access/profiles';
 import { accessesOf, collaboratorIdsOf, demand, grantOf } from '../access/rights';
 import { deleteAccount } from '../access/succession';
@@ -19,9 +19,7 @@ import {
   demandVerification,
   devices,
   findRecipient,
-  hasConfirmedEmail,
   isEmailTaken,
-  isInvited,
   mailInvitation,
   mailVerification,
   normalizeEmail,
@@ -29,7 +27,6 @@ import {
 } from '../auth/accounts';
 import { toCurrentUser, toUser } from '../auth/people';
 import { seal } from '../auth/secrets';
-import { hasSignedUpHere } from '../auth/signUpCookie';
 import { now, recordsWith, table } from '../db/database';
 import { emails, lists, organizations, type StoredUser, users } from '../db/tables';
 import { seedDemo } from '../demo';
@@ -257,23 +254,21 @@ export default [
   route('PUT /api/v1/emails/:emailAllId/verify', 'public', {
     body: { timestamp: text, hash: text },
     handle({ user, params, body }) {
-      const email = found(emails.find(params.emailAllId));
-      demandVerification(email.email, body.timestamp, body.hash);
-      const isOwn = user?.id === email.userId;
-      // a new user can confirm by the link alone, once; a link for a further e-mail address may have been sent to a stranger
-      const isNewUser = email.isPrimary && !hasConfirmedEmail(email.userId) && Boolean(users.get(email.userId)?.registered_at);
-      if (!email.isVerified) {
-        const isSafe = isOwn || (isNewUser && hasSignedUpHere(email.userId));
-        // do not give what was shared with an invited person to somebody who may have tricked that person into clicking the link
-        if (!isSafe && (!isNewUser || isInvited(email.email))) throw failure('FORBIDDEN', 'Sign in to the account of this address.');
-        if (isSafe) confirmEmail(email);
-        else settleOwner(found(users.get(email.userId)));
-        syncMe(email.userId);
+      // once an account has confirmed the address, the other accounts have lost it
+      const linked = emails.find(params.emailAllId);
+      if (!linked) throw failure('HASH_INVALID');
+      demandVerification(linked.email, body.timestamp, body.hash);
+      const claim = linked.isVerified ? linked : findClaimOfReader(linked.email);
+      if (!claim) throw failure('FORBIDDEN', 'Sign in to the account of this address.');
+      if (!claim.isVerified) {
+        confirmEmail(claim);
+        syncMe(claim.userId);
       }
-      const owner = toCurrentUser(email.userId);
-      if (isOwn) return { user: owner };
+      const owner = toCurrentUser(claim.userId);
+      if (user?.id === owner.id) return { user: owner };
       const response = { user: { id: owner.id, emails: owner.emails } };
-      const signsIn = isNewUser && !user && !owner.isTwoFactorAuthenticationEnabled;
+      // in the browser that signed up, once
+      const signsIn = !linked.isVerified && !owner.isTwoFactorAuthenticationEnabled;
       return signsIn ? { ...response, token: openSession({ userId: owner.id }) } : response;
     },
   }),

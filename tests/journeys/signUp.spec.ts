@@ -1,6 +1,8 @@
 import type { Page } from '@playwright/test';
 import { expect, test } from '../fixtures/journey';
-import { mailedLink, signUp } from '../fixtures/service';
+import { makeList } from '../fixtures/lists';
+import { openAs } from '../fixtures/screens';
+import { ask, mailedLink, password, signUp } from '../fixtures/service';
 
 const signIn = async (page: Page, name: string, password: string) => {
   await page.getByLabel('E-mail or user name').fill(name);
@@ -71,6 +73,40 @@ test('signing in opens the requested page and closes the sign-in dialog', async 
   await expect(page.locator('body')).toHaveClass(/tavrin-is-on-homescreen/);
   await expect(page.locator('.tavrin-login-dialog')).toHaveCount(0);
 });
+
+test('confirms an address on another device with the password, and signs out no other device', async ({ page, service }) => {
+  const email = `cleo.${Date.now()}@example.org`;
+  const cleo = await signUp(service, 'Cleo', { email, isConfirmed: false });
+  await page.goto((await mailedLink(service, email)).href);
+  await expect(page.getByText('Sign in to confirm your e-mail address')).toBeVisible();
+  await expect(page.getByLabel('E-mail or user name')).toHaveValue(email);
+  await signIn(page, email, password);
+  await expect(page.locator('body')).toHaveClass(/tavrin-is-on-homescreen/);
+  expect((await ask(cleo, 'GET', 'users/me')).emails).toMatchObject([{ email, isVerified: true }]);
+});
+
+for (const isSignedIn of [false, true]) {
+  test(`a user who has not confirmed the address yet accepts an invitation, signed ${isSignedIn ? 'in' : 'out'}`, async ({
+    page,
+    service,
+  }) => {
+    const nora = await signUp(service, 'Nora');
+    const email = `cleo.${Date.now()}@example.org`;
+    const cleo = await signUp(service, 'Cleo', { email, isConfirmed: false });
+    const list = await makeList(nora, { name: 'Shared plan' });
+    await ask(nora, 'POST', `lists/${list.id}/invites`, { email, name: 'Cleo' });
+    const link = (await mailedLink(service, email, '/register')).href;
+    if (isSignedIn) await openAs(page, cleo, link);
+    else {
+      await page.goto(link);
+      await page.getByText('Somebody has signed up with this address already').getByRole('link', { name: 'sign in' }).click();
+      await expect(page.getByLabel('E-mail or user name')).toHaveValue(email);
+      await signIn(page, email, password);
+    }
+    await expect(page.getByText('Shared plan').first()).toBeVisible();
+    expect(await ask(cleo, 'GET', `lists/${list.id}`)).toMatchObject({ name: 'Shared plan' });
+  });
+}
 
 test('replaces a forgotten password through a link in an e-mail', async ({ page, context, service }) => {
   const user = await signUp(service);

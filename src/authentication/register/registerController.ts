@@ -17,6 +17,8 @@ interface Invitation {
   invitedBy: string;
   /** Whether the person has signed up already, so that the link only leads to the sign-in. */
   isAccepted: boolean;
+  /** Whether somebody has signed up with the address and not confirmed it. Such an account can accept the invitation. */
+  hasAccount: boolean;
 }
 
 type RegistrationForm = angular.IFormController & Record<'fullname' | 'email' | 'password', angular.INgModelController>;
@@ -130,7 +132,8 @@ lazyModule('tavrin.auth.register').controller(
           if (!isOnLink || TavrinGlobalEventService.isRightClick(event)) return;
           if (TavrinGlobalEventService.didUserIntentToOpenContentInANewTab(event)) return;
           event.preventDefault();
-          $state.go('login', { nextState, email: screen.user.email });
+          if (screen.invitation?.hasAccount) AuthenticationService.returnAfterLogin();
+          $state.go('login', { nextState, email: screen.invitation?.email ?? screen.user.email });
         },
       });
 

@@ -20,7 +20,8 @@ export function makeWayAfterLogin($injector: Injector) {
     /** Signing out reloads the page, which clears the history of states. */
     rememberUrl() {
       const url = $injector.get('$location').url();
-      if (!/^\/(login|logout|register)\b/.test(url)) $injector.get('SessionStorageService').setItem(returnUrlKey, url);
+      const isInvitation = url.startsWith('/register?') && $injector.get('$location').search().verify;
+      if (isInvitation || !/^\/(login|logout|register)\b/.test(url)) $injector.get('SessionStorageService').setItem(returnUrlKey, url);
     },
 
     onAfterLogin({ nextState }: { nextState?: string | null }): angular.IPromise<unknown> | undefined {

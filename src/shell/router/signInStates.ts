@@ -266,7 +266,7 @@ function registerState(): Ng1StateDeclaration {
         TavrinTitleService.setTitle($translate.instant('NAVIGATION.REGISTER'));
         // after a sign-out elsewhere the user is still known here, and the home screen would redirect back to this state
         if (AuthenticationService.isRegistered() && AuthenticationService.isAuthenticated()) {
-          if (passedUrlParams.verify) askToSignOut($injector, 'REGISTER.OPENED_REGISTER_LINK_AS_USER.TEXT');
+          if (passedUrlParams.verify) acceptInvitation($injector, passedUrlParams).catch((error) => console.error(error));
           else $state.go('index', {}, { location: 'replace' });
           return;
         }
@@ -286,6 +286,22 @@ function registerState(): Ng1StateDeclaration {
     ),
     onExit: inject([], () => slot.close(reasonsToCloseDialog.stateChange)),
   };
+}
+
+/** Accepts an invitation with the current account, if it was signed up with the invited e-mail address. */
+async function acceptInvitation($injector: Injector, { verify, timestamp, hash }: SignInParams) {
+  const $state = $injector.get('$state');
+  try {
+    await $injector.get('AuthenticationService').verifyEmail({ emailAllId: verify!, timestamp: timestamp!, hash: hash! });
+  } catch (failure) {
+    const error = errorOf(failure);
+    if (error?.code === TavrinErrorCodes.FORBIDDEN.code) return askToSignOut($injector, 'REGISTER.OPENED_REGISTER_LINK_AS_USER.TEXT');
+    // links end when they were used
+    if (error?.code !== TavrinErrorCodes.HASH_INVALID.code) {
+      await $injector.get('ErrorDialogService').openErrorDialog({ error: error ?? {} });
+    }
+  }
+  $state.go('index', {}, { location: 'replace' });
 }
 
 /** Asks a signed-in user to sign out, because they opened a link meant for somebody without an account. */

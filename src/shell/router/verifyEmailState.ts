@@ -1,6 +1,7 @@
 import { ignoreCancel } from '../../binding/ignoreCancel';
 import { type Injector, inject } from '../../framework/injectables';
 import { TavrinErrorCodes } from '../../shared/errorCodes';
+import { path } from '../../shared/urls';
 import { errorOf } from '../../shared/utils/errorOf';
 import { resolvePartials } from './routerService';
 import { askToSignOut, signOutAndReload } from './signInStates';
@@ -23,9 +24,8 @@ async function verify($injector: Injector, { emailShortId, timestamp, hash, didR
   const didRegister = String(flag) === 'true';
 
   const own = authentication.currentUser?.emails?.find(({ shortId }) => shortId === emailShortId);
-  if (authentication.isRegistered() && didRegister && own?.isVerified !== false) {
-    if (own) $state.go('index');
-    else await signOutAndReload($injector);
+  if (didRegister && own?.isVerified) {
+    $state.go('index');
     return;
   }
 
@@ -41,12 +41,20 @@ async function verify($injector: Injector, { emailShortId, timestamp, hash, didR
   } catch (failure) {
     const error = errorOf(failure);
 
-    // an e-mail address can only be confirmed by its own account, and another user may have opened the link
+    // an e-mail address can only be confirmed by an account that has it, and another user may have opened the link
     if (error?.code === FORBIDDEN.code) {
-      if (authentication.isRegistered()) return askToSignOut($injector, 'EMAIL_VERIFICATION_FAILED.OTHER_ACCOUNT');
+      if (authentication.isRegistered()) {
+        if (didRegister) await signOutAndReload($injector);
+        else askToSignOut($injector, 'EMAIL_VERIFICATION_FAILED.OTHER_ACCOUNT');
+        return;
+      }
       authentication.returnAfterLogin();
       $injector.get('ToastService').create({ type: 'warning', message: text('EMAIL_VERIFICATION_FAILED.SIGN_IN'), showOkayButton: true });
-      return $state.go('login');
+      const link = await $injector
+        .get('TavrinRest')
+        .get<{ email?: string }>(path`auth/invitations/${emailShortId}`, { timestamp, hash })
+        .catch(() => null);
+      return $state.go('login', { email: link?.email });
     }
 
     if (error?.code === NOT_ELIGIBLE.code) {

@@ -1,0 +1,88 @@
+import { afterAll, expect, it } from 'vitest';
+import { confirmEmail, mailedLink, password, request, signUp, type TestUser } from '../../tests/fixtures/service';
+import { ask, makeList, startWith, uuid } from '../testing';
+
+const [service, ada, eve] = await startWith('Ada', 'Eve');
+afterAll(() => service.close());
+
+type Reader = 'signed in' | 'signed out here' | 'signed out elsewhere' | 'somebody else';
+
+/** Signs up with a new address, and returns who may open a link that was mailed to it. */
+async function claim(email: string) {
+  const response = await fetch(`${service.url}/api/v1/auth/register`, {
+    method: 'POST',
+    headers: { 'content-type': 'application/json' },
+    body: JSON.stringify({ fullname: 'Cleo', email, password, marketingConsent: false }),
+  });
+  const cookie = response.headers.get('set-cookie')!.split(';')[0];
+  const { body } = await request(service.url, 'POST', '/api/v1/auth/login', { emailOrUsername: email, password });
+  const authorization = `Bearer ${body.token}`;
+  const cleo: TestUser = {
+    id: body.user.id,
+    token: body.token,
+    request: (method, path, content) => request(service.url, method, path, content, { authorization }),
+  };
+  const readers: Record<Reader, Record<string, string>> = {
+    'signed in': { authorization },
+    'signed out here': { cookie },
+    'signed out elsewhere': {},
+    'somebody else': { authorization: `Bearer ${eve.token}`, cookie },
+  };
+  return { cleo, readers };
+}
+
+async function open(link: URL, headers: Record<string, string>) {
+  const [id, timestamp, hash] = link.searchParams.has('verify')
+    ? ['verify', 'timestamp', 'hash'].map((name) => link.searchParams.get(name))
+    : link.pathname.split('/').slice(3);
+  const { status, body } = await request(service.url, 'PUT', `/api/v1/emails/${id}/verify`, { timestamp, hash }, headers);
+  return status === 200 ? (body.token ? 'confirms and signs in' : 'confirms') : body.error.code;
+}
+
+const [newAccount, additional, invitation] = ['after sign-up', 'to an additional address', 'of an invitation'] as const;
+const cases: [link: typeof newAccount | typeof additional | typeof invitation, Reader, result: string][] = [
+  [newAccount, 'signed in', 'confirms'],
+  [newAccount, 'signed out here', 'confirms and signs in'],
+  [newAccount, 'signed out elsewhere', 'A5'],
+  [newAccount, 'somebody else', 'A5'],
+  [additional, 'signed in', 'confirms'],
+  [additional, 'signed out here', 'A5'],
+  [additional, 'signed out elsewhere', 'A5'],
+  [additional, 'somebody else', 'A5'],
+  [invitation, 'signed in', 'confirms'],
+  [invitation, 'signed out elsewhere', 'A5'],
+  [invitation, 'somebody else', 'A5'],
+];
+
+it.each(cases)('the link %s, opened by a reader who is %s: %s', async (kind, reader, result) => {
+  const first = `${uuid()}@example.com`;
+  const { cleo, readers } = await claim(first);
+  let email = first;
+  if (kind === additional) {
+    await confirmEmail(service, first, cleo);
+    email = `${uuid()}@example.com`;
+    await ask(cleo, 'POST', 'users/me/emails', { email, password });
+  }
+  const list = await makeList(ada);
+  await ask(ada, 'POST', `${list.path}/invites`, { email, name: 'Cleo' });
+  const { api_key } = await ask(cleo, 'PUT', 'users/me/apikey');
+  const readsList = async () => (await cleo.request('GET', `/api/v1/${list.path}`)).status === 200;
+  expect(await readsList()).toBe(false);
+
+  expect(await open(await mailedLink(service, email, kind === invitation ? '/register' : '/emails/verify/'), readers[reader])).toBe(result);
+  const confirms = result !== 'A5';
+  const me = await ask(cleo, 'GET', 'users/me');
+  expect(me.emails.find((one: { email: string }) => one.email === email).isVerified).toBe(confirms);
+  expect(await readsList()).toBe(confirms);
+  // nothing else changes in the account
+  expect(me.api_key).toBe(api_key);
+});
+
+it('the link works for the account of the reader, not for the one for which it was mailed', async () => {
+  const email = `${uuid()}@example.com`;
+  const vera = await claim(email);
+  const mallory = await signUp(service, 'Mallory', { email, isConfirmed: false });
+  expect(await open(await mailedLink(service, email, '/emails/verify/'), vera.readers['signed out here'])).toBe('confirms and signs in');
+  expect((await ask(vera.cleo, 'GET', 'users/me')).emails).toMatchObject([{ email, isVerified: true }]);
+  expect((await ask(mallory, 'GET', 'users/me')).emails).toEqual([]);
+});
