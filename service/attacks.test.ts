@@ -2,7 +2,16 @@ import { get, request as httpRequest } from 'node:http';
 import { afterAll, beforeAll, describe, expect, it } from 'vitest';
 import { WebSocket } from 'ws';
 import { CODES } from '../src/shared/records';
-import { confirmEmail, mailedLink, password, request, signUp, type TestService, type TestUser } from '../tests/fixtures/service';
+import {
+  confirmEmail,
+  mailedLink,
+  password,
+  request,
+  signUp,
+  startService,
+  type TestService,
+  type TestUser,
+} from '../tests/fixtures/service';
 import { sampleCertificate } from './auth/sampleCertificate';
 import { indexPage } from './http/clientFiles';
 import { ask, codeOf, connect, makeList, meet, startWith, type TestList, uuid } from './testing';
@@ -313,6 +322,21 @@ describe('takeovers', () => {
     expect([await statusOf(ada, 'GET', 'users/me'), await statusOf(eve, 'GET', 'users/me')]).toEqual([200, 200]);
   });
 
+  it('signing up again and again with an address neither locks out its first user nor fills the mailbox', async () => {
+    const email = `${uuid()}@example.com`;
+    const statuses = [];
+    for (const name of ['Vera', ...Array.from({ length: 10 }, (_, count) => `Mallory${count}`)]) {
+      const body = { fullname: name, email, password: `${name}-1843`, marketingConsent: false };
+      statuses.push(await statusOf(visitor, 'POST', 'auth/register', body));
+    }
+    expect(statuses).toEqual([...Array(10).fill(200), 429]);
+    const vera = await signInAs(email, 'Vera-1843');
+    expect(await codeOf(visitor, 'POST', 'auth/login', { emailOrUsername: email, password: 'Mallory9-1843' })).toBe('A9');
+    expect((await request(service.url, 'GET', `/mails?to=${email}`)).body).not.toContain('Mallory');
+    await confirmEmail(service, email, vera);
+    expect((await ask(vera, 'GET', 'users/me')).emails).toMatchObject([{ email, isVerified: true }]);
+  });
+
   it('does not reveal who has an account, and sends only links to this server', async () => {
     const { emails } = await ask(ada, 'GET', 'users/me');
     const unknown = `${uuid()}@example.com`;
@@ -456,6 +480,17 @@ describe('forms', () => {
 
     expect(await statusOf(visitor, 'POST', `${list.path}/forms/${form.id}/entries`, values)).toBe(200);
     expect(await list.all()).toMatchObject([{ [list.title]: 'Mallory', [`${Approved.uuid}_checked`]: null }]);
+  });
+
+  it('gives a script only a few captchas that it can read', async () => {
+    const own = await startService();
+    const statuses = [];
+    for (let count = 0; count < 21; count++) {
+      statuses.push((await request(own.url, 'GET', '/api/v1/auth/captcha/challenge?inWords=true')).status);
+    }
+    expect(statuses).toEqual([...Array(20).fill(200), 429]);
+    expect((await request(own.url, 'GET', '/api/v1/auth/captcha/challenge')).status).toBe(200);
+    await own.close();
   });
 
   it('ends a captcha after five wrong solutions', async () => {

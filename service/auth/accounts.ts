@@ -57,17 +57,21 @@ export function findEmail(email: string) {
 /** Whether somebody has confirmed the e-mail address. An unconfirmed claim does not keep others from using it. */
 export const isEmailTaken = (email: string) => recordsOf(email).some(({ isVerified }) => isVerified);
 
-/** Limits how many accounts that claim an e-mail address are checked. Otherwise anybody could slow down its owner's sign-in. */
+/**
+ * Limits how many accounts can sign up with an e-mail address that nobody has confirmed. Otherwise anybody could slow down its owner's
+ * sign-in, or push the owner's account out of those that are checked.
+ */
 const MOST_CLAIMS = 5;
 
 /** Returns the account that has confirmed the e-mail address, else the accounts that claim it, newest first. */
 function claimsTo(email: string) {
   const records = recordsOf(email).filter(({ userId }) => users.get(userId)?.registered_at);
   const confirmed = records.filter(({ isVerified }) => isVerified);
-  return confirmed.length ? confirmed : records.reverse().slice(0, MOST_CLAIMS);
+  return confirmed.length ? confirmed : records.slice(0, MOST_CLAIMS).reverse();
 }
 
 export const isClaimed = (email: string) => claimsTo(email).length > 0;
+export const hasMostClaims = (email: string) => claimsTo(email).length >= MOST_CLAIMS;
 
 export const primaryEmailOf = (userId: number) => emails.where({ userId }).find(({ isPrimary }) => isPrimary);
 export const hasConfirmedEmail = (userId: number) => emails.where({ userId }).some(({ isVerified }) => isVerified);
@@ -226,14 +230,19 @@ export function endManagement(user: StoredUser): void {
 
 const DAY = 24 * 60 * 60 * 1000;
 
+/** Anybody can have mails sent to any e-mail address. */
+export function limitMailsTo(email: string) {
+  limitTries(`mails to ${email}`, 10, 60, 'Too many mails to this address. Try again later.');
+  limitTries(`mails from ${caller().ip}`, 1000, 60);
+}
+
 /** Mails the link that confirms an e-mail address. */
 export function mailVerification(emailId: number, { didRegister = false } = {}) {
-  const { email, shortId, userId } = found(emails.get(emailId));
+  const { email, shortId } = found(emails.get(emailId));
   const timestamp = String(Date.now());
   const path = `/emails/verify/${shortId}/${timestamp}/${sign('verify', email, timestamp)}${didRegister ? '?didRegister=true' : ''}`;
-  // name the account, so that nobody confirms their e-mail address for somebody else's account
-  const name = users.get(userId)?.fullname;
-  const what = didRegister ? `Somebody has signed up with this address as "${name}"` : `"${name}" has added this address to an account`;
+  // without the user's name: it could be any text, sent to anybody
+  const what = didRegister ? 'Somebody has signed up with this address' : 'Somebody has added this address to an account';
   sendMail(email, 'Confirm your address', `${what}. Open the link to confirm it, but only if it was you.`, path);
 }
 

@@ -1,6 +1,7 @@
 import { randomInt } from 'node:crypto';
 import type { CaptchaChallenge } from '../../src/shared/records';
 import { table } from '../db/database';
+import { caller } from '../http/caller';
 import { failure } from '../http/errors';
 import { limitTries } from '../http/limits';
 import { hashToken, makeToken } from './secrets';
@@ -35,6 +36,8 @@ function draw(solution: string) {
  * language.
  */
 export function makeCaptcha({ inWords = false } = {}): CaptchaChallenge {
+  // a script can add the two numbers, so it must not get many
+  if (inWords) limitTries(`captchas in words for ${caller().ip}`, 20, 10, 'Too many captchas. Try again later.');
   for (const old of captchas.select('"created_at" < ?', new Date(Date.now() - LIFETIME).toISOString())) captchas.remove(old.id);
   const numbers = [randomInt(11, 50), randomInt(2, 50)] as const;
   const solution = inWords ? String(numbers[0] + numbers[1]) : String(randomInt(0, 100_000)).padStart(5, '0');

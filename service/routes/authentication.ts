@@ -15,8 +15,10 @@ import {
   findByPassword,
   findRecipient,
   hashNewPassword,
+  hasMostClaims,
   isClaimed,
   isEmailTaken,
+  limitMailsTo,
   mailPasswordLinks,
   mailVerification,
   normalizeEmail,
@@ -50,7 +52,15 @@ function demandSame(body: { newPassword: string; newPasswordConfirmation: string
 /** Signs up. The response is the same if the e-mail address already has an account: its owner is told by mail. */
 function signUp({ fullname, email: address, password, marketingConsent }: Registration) {
   const email = normalizeEmail(address ?? '');
+  limitMailsTo(email);
   const response = { emails: [{ email, isPrimary: true, isVerified: false }] };
+  if (!isEmailTaken(email) && hasMostClaims(email)) {
+    hashNewPassword(password);
+    const text =
+      'Somebody wanted to sign up with this address again, but several accounts wait for its confirmation. If it was you, choose a new password for one of them.';
+    sendMail(email, 'Choose one of your accounts', text, '/passwordreset');
+    return withHeaders(response, signUpCookie());
+  }
   if (isEmailTaken(email)) {
     hashNewPassword(password);
     const text = 'Somebody wanted to sign up with this address, which has an account already. If it was you, sign in.';

@@ -20,6 +20,7 @@ import {
   devices,
   findRecipient,
   isEmailTaken,
+  limitMailsTo,
   mailInvitation,
   mailVerification,
   normalizeEmail,
@@ -222,6 +223,7 @@ export default [
       const email = normalizeEmail(body.email);
       if (isEmailTaken(email) || emails.first({ userId: user.id, email }))
         throw failure('RESOURCE_ALREADY_EXISTS', 'The address is in use.');
+      limitMailsTo(email);
       const isPrimary = emails.where({ userId: user.id }).length === 0;
       mailVerification(emails.insert({ userId: user.id, email, isPrimary, isVerified: false }).id);
       return changeMe(user, {});
@@ -249,7 +251,11 @@ export default [
     },
   }),
   route('POST /api/v1/emails/:emailAllId/resendVerificationEmail', 'user', {
-    handle: ({ user, params }) => mailVerification(ownEmail(params.emailAllId, user).id),
+    handle({ user, params }) {
+      const { id, email } = ownEmail(params.emailAllId, user);
+      limitMailsTo(email);
+      mailVerification(id);
+    },
   }),
   route('PUT /api/v1/emails/:emailAllId/verify', 'public', {
     body: { timestamp: text, hash: text },
