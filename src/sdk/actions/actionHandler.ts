@@ -117,7 +117,7 @@ export function normalizeActionHandler(definition: ActionDefinition, resourceHan
     isOptimisticUpdatePossible: aFunction(() => Boolean(optimistic)),
     getErrorMessage: aFunction(() => ({ message: TavrinErrorCodes.UNKNOWN_ERROR.description })),
     getUndoAction: aFunction(() => null),
-    getOverwrittenKeys: aFunction(() => []),
+    getOverwritingValues: aFunction(() => ({})),
     getWarning: aFunction(() => null),
     getWarningOfRefusal: aFunction(() => null),
     getFormerValues: aFunction(() => ({})),

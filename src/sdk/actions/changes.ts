@@ -21,9 +21,6 @@ export function presentValuesAndSettingsOf(record: object | null | undefined, ch
   return values.settings && change.settings ? { ...values, settings: presentValuesOf(values.settings as object, change.settings) } : values;
 }
 
-/** Settings are merged with the changes of others. */
-export const overwrittenKeysOf = (change: object): string[] => Object.keys(change).filter((key) => key !== 'settings');
-
 /** Only changed settings are sent, and the server merges them into the others in the same way. */
 export const withChangedSettings = (record: { settings?: object | null }, change: { settings?: object }) => ({
   ...record.settings,

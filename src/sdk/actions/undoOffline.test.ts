@@ -146,6 +146,30 @@ test('an undo whose response was lost is not compared with itself', async () => 
   expect([await saved(), isWarned()]).toMatchObject([{ [count]: 2, displayString: 'Ash' }, false]);
 });
 
+test.each(['while offline', 'after the request was repeated'])(
+  'an undo of a change whose response was lost, %s, keeps later changes of other users',
+  async (when) => {
+    const { sdk, line, shown, revert, saved, changeElsewhere, untilNoticed, reconnect, isWarned } = await openScreen({ isKept: true });
+    const change = uuid();
+    line.respond = async (send) => {
+      line.respond = offline;
+      await send();
+      return offline(send);
+    };
+    const identifiers = { listId: list.id, uuid: shown().uuid };
+    await sdk.dispatch({ action: 'UPDATE_LIST_ENTRY', identifiers, payload: { [count]: 4, [list.title]: 'Mine' }, uuid: change });
+    await until(async () => expect(await saved()).toMatchObject({ [count]: 4 }));
+    await untilNoticed();
+    await changeElsewhere({ [count]: 7 });
+    if (when === 'while offline') await until(() => revert(change));
+    await reconnect();
+    if (when !== 'while offline') await revert(change);
+    await reconnect();
+    const values = { [count]: 7, displayString: 'Old ash' };
+    expect([await saved(), shown(), isWarned()]).toMatchObject([values, values, true]);
+  },
+);
+
 test('an undo of changes that were made together keeps newer values when it is sent later', async () => {
   const other = await list.add('Oak', { [count]: 1 });
   const { sdk, line, shown, saved, revert, changeElsewhere, untilNoticed, reconnect, isWarned } = await openScreen();

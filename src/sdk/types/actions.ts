@@ -37,7 +37,9 @@ export interface NewAction {
 
 /** The values that the original change has left in the fields that an undo overwrites. */
 export interface OwnValues {
+  /** As the server returned them. Empty if the response was lost. */
   saved: Record<string, unknown>;
+  /** As the user wrote them. */
   written: Record<string, unknown>;
 }
 
@@ -131,8 +133,8 @@ export interface ActionDefinition<Ids = Identifiers, Payload = unknown, Response
   /** The fifth parameter is the tree without the queued changes, in which removed records still have their names. */
   getErrorMessage?(data: StateTree, identifiers: Ids, payload: Payload, error: unknown, inMemoryData: StateTree): ErrorMessage | null;
   getUndoAction?(data: StateTree, identifiers: Ids, payload: Payload, formerValues?: Record<string, unknown>): UndoAction | null;
-  /** Returns the keys of the record that the action overwrites. Lists that are merged with the changes of others are not included. */
-  getOverwrittenKeys?(data: StateTree, identifiers: Ids, payload: Payload, formerValues?: Record<string, unknown>): string[];
+  /** Returns the values of the record that the action overwrites. Lists that are merged with the changes of others are not included. */
+  getOverwritingValues?(data: StateTree, identifiers: Ids, payload: Payload, formerValues?: Record<string, unknown>): object;
   /** Returns a warning if a change was saved, but with a different result than the user has seen. `data` is the tree without the queue. */
   getWarning?(data: StateTree, identifiers: Ids, payload: Payload): { type: WorkerErrorType; displayString?: string } | null;
   /**

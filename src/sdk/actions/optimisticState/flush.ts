@@ -39,7 +39,8 @@ interface Dependencies extends Pick<OptimisticStateTools, 'inMemoryDb' | 'resour
   transactions: Pick<Transactions, 'send' | 'sendTogether' | 'mergeResponse'>;
   getActionHandler(actionName: string): ActionHandler;
   warn(warning: NonNullable<ReturnType<ActionHandler['getWarning']>>): void;
-  onSaved(uuid: Uuid, response: unknown): void;
+  /** `isRepeated` is set if the server may have saved the action at an earlier attempt. */
+  onSaved(uuid: Uuid, response: unknown, isRepeated: boolean): void;
   /** Returns the actions of a request that still have to be sent, without values that others have changed since. */
   withoutNewerValues(members: ActionObject[]): Promise<ActionObject[]>;
   /** Adds the version of the record that an undo was compared with. */
@@ -172,10 +173,11 @@ export function makeFlush(dependencies: Dependencies) {
   async function exchange(members: ActionObject[], { isLookUp = false } = {}): Promise<void> {
     const [action] = members;
     const wasCleared = makeClearedTest();
+    const isRepeated = isLookUp || Boolean(action.mayBeSaved);
     if (action.transactionId) {
       const response = await transactions.send(members, { isLookUp });
       if (!wasCleared()) {
-        for (const { uuid } of members) onSaved(uuid, response);
+        for (const { uuid } of members) onSaved(uuid, response, isRepeated);
         await transactions.mergeResponse(members, response);
         members.forEach(warnIfDifferent);
       }
@@ -186,7 +188,7 @@ export function makeFlush(dependencies: Dependencies) {
     const keepPayload = (payload: unknown) => updatePayload(action.uuid, payload);
     const response = await save(optimisticData.getData(), action.identifiers, action.payload, keepPayload, action);
     if (wasCleared()) return;
-    onSaved(action.uuid, response);
+    onSaved(action.uuid, response, isRepeated);
     await mergeResponses([action], [response], wasCleared);
     warnIfDifferent(action);
     queue.fulfil(action.uuid, response);

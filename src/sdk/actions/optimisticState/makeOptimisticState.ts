@@ -150,7 +150,7 @@ export function makeOptimisticState(tools: OptimisticStateTools): OptimisticStat
     getActionHandler,
     warn: (warning) => emitEvent({ name: 'workerError', error: warning }),
     discard: (action, error) => discard(goesWith(action, queue.getQueue()), error),
-    onSaved: (uuid, response) => undo.noteResponse(uuid, response),
+    onSaved: (...saved) => undo.noteResponse(...saved),
     withoutNewerValues: (members) => undo.withoutNewerValues(members),
     withVersion: (action) => overtaken.withVersion(action),
     leaveOut: (members, error) => takeBack(members, error, { evenIfNotStored: true }),

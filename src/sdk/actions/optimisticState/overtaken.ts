@@ -1,4 +1,4 @@
-import { isEmpty, isEqual, omit, omitBy, pick } from 'lodash-es';
+import { difference, isEmpty, isEqual, omit, omitBy, pick } from 'lodash-es';
 import { TavrinErrorCodes } from '../../../shared/errorCodes';
 import type { Stamp, Uuid } from '../../../shared/records';
 import { areSettingsOvertaken, mergeSettings } from '../../../shared/utils/entries/mergeChanges';
@@ -30,6 +30,9 @@ const urls: Record<string, string> = {
 /** Keys of the same field, such as a text and its type, belong together. */
 const fieldOf = (key: string) => key.split('_')[0];
 
+/** The server stores empty values in another form than the page sends them. */
+const orNull = (value: unknown) => (value === '' || (Array.isArray(value) && value.length === 0) ? null : (value ?? null));
+
 type SomeRecord = Values | null | undefined;
 /** Responses that hold more than the changed record. */
 interface SeveralRecords {
@@ -54,8 +57,9 @@ export function makeOvertakenCheck(dependencies: Dependencies) {
   /** The version of the record that each undo was compared with. */
   const versions = new Map<Uuid, string>();
 
-  const getOverwrittenKeys = ({ action, identifiers, payload, formerValues }: NewAction) =>
-    getActionHandler(action).getOverwrittenKeys(optimisticData.getData(), identifiers, payload, formerValues);
+  const getOverwritingValues = ({ action, identifiers, payload, formerValues }: NewAction) =>
+    getActionHandler(action).getOverwritingValues(optimisticData.getData(), identifiers, payload, formerValues);
+  const getOverwrittenKeys = (change: NewAction) => Object.keys(getOverwritingValues(change));
 
   async function askServer({ action, identifiers }: NewAction): Promise<Values | null> {
     const url = tavrinFetch.buildUrl(urls[getActionHandler(action).resource], identifiers);
@@ -118,7 +122,7 @@ export function makeOvertakenCheck(dependencies: Dependencies) {
   function leaveOut<Change extends NewAction>(given: Change, own: OwnValues, record: Values): Change | null {
     const change = leaveOutSettings(given, own, record);
     if (change !== given && isEmpty(change.payload)) return null;
-    const isStill = (values: Values, key: string) => key in values && isEqual(record[key] ?? null, values[key] ?? null);
+    const isStill = (values: Values, key: string) => key in values && isEqual(orNull(record[key]), orNull(values[key]));
     const overtaken = getOverwrittenKeys(change).filter((key) => !isStill(own.saved, key) && !isStill(own.written, key));
     if (overtaken.length === 0) return change;
     const fields = new Set(overtaken.map(fieldOf));
@@ -128,13 +132,19 @@ export function makeOvertakenCheck(dependencies: Dependencies) {
   }
 
   return {
-    /** `change` reverts `action`, or a part of it. */
-    findOwnValues(change: NewAction, action: NewAction, response: unknown): OwnValues | undefined {
+    /**
+     * `change` reverts `action`, or a part of it. Without a response, only the values that the user wrote are known. The response to a
+     * repeated request contains the record as it is now, so it does not show what the user wrote.
+     */
+    findOwnValues(change: NewAction, action: NewAction, response?: unknown, { isRepeated = false } = {}): OwnValues | undefined {
       const keys = getOverwrittenKeys(change);
+      const settings = (action.payload as Values | undefined)?.settings;
       if ((change.payload as Values | undefined)?.settings) keys.push('settings');
-      const saved = keys.length > 0 ? findRecord(response, change.identifiers) : undefined;
-      if (!saved) return undefined;
-      return { saved: pick(saved, keys), written: isEqual(change.identifiers, action.identifiers) ? pick(action.payload, keys) : {} };
+      if (keys.length === 0) return undefined;
+      const isSameRecord = isEqual(change.identifiers, action.identifiers);
+      const written = isSameRecord ? pick({ ...getOverwritingValues({ ...action, formerValues: undefined }), settings }, keys) : {};
+      const saved = pick(findRecord(response, change.identifiers), isRepeated ? difference(keys, Object.keys(written)) : keys);
+      return isEmpty(saved) && isEmpty(written) ? undefined : { saved, written };
     },
 
     /** Returns the change without fields that others have set since, or null if nothing remains. */

@@ -17,7 +17,7 @@ interface Registration {
 
 interface Change {
   request: NewAction & { uuid: Uuid };
-  /** Available once the server has saved the action. */
+  /** Available once the server has responded. */
   own?: OwnValues;
 }
 
@@ -97,7 +97,9 @@ export function makeUndo(dependencies: Dependencies) {
   /** Returns the requests that revert the action without overwriting later changes by others. */
   async function findFreeRequests(registration: Registration): Promise<Change['request'][]> {
     const [first, ...others] = await Promise.all(
-      changesOf(registration).map(({ request, own }) => overtaken.withoutOvertaken(request, own)),
+      changesOf(registration).map(({ request, own = overtaken.findOwnValues(request, registration.action) }) =>
+        overtaken.withoutOvertaken(request, own),
+      ),
     );
     return first ? compact([first, ...others]) : [];
   }
@@ -132,12 +134,12 @@ export function makeUndo(dependencies: Dependencies) {
       registrations.set(uuid, { action, changes, isLimitedToResponse });
       if (registrations.size > LONGEST_MEMORY) registrations.delete(registrations.keys().next().value as Uuid);
     },
-    noteResponse(uuid: Uuid, response: unknown) {
+    noteResponse(uuid: Uuid, response: unknown, isRepeated: boolean) {
       const registration = registrations.get(uuid);
       if (!registration) return;
       const { action, changes, isLimitedToResponse } = registration;
       try {
-        for (const change of changes ?? []) change.own = overtaken.findOwnValues(change.request, action, response);
+        for (const change of changes ?? []) change.own = overtaken.findOwnValues(change.request, action, response, { isRepeated });
         if (changes && isLimitedToResponse) registration.changes = changes.filter(({ own }) => own);
       } catch (error) {
         // the change itself has been saved

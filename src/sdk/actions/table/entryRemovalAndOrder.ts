@@ -246,7 +246,7 @@ export default (tools: FamilyTools) => {
           ...(followUps.length > 0 && { followUps }),
         };
       },
-      getOverwrittenKeys: (data, { listId }, payload) => Object.keys(valuesOfCell(data, listId, payload)),
+      getOverwritingValues: (data, { listId }, payload) => valuesOfCell(data, listId, payload),
       getErrorMessage: messageWithTitle('REORDER_ENTRIES_FAILED'),
     }),
 

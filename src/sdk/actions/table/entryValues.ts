@@ -235,8 +235,8 @@ export default (tools: FamilyTools) => {
           ...(isEmpty(followUps) ? {} : { followUps }),
         };
       },
-      getOverwrittenKeys: (_data, _identifiers, payload, formerValues = {}) =>
-        Object.keys(payload).filter((key) => splitValueKey(key) && !(key in formerValues)),
+      getOverwritingValues: (_data, _identifiers, payload, formerValues = {}) =>
+        pickBy(payload, (_value, key) => splitValueKey(key) && !(key in formerValues)),
       getErrorMessage: valueMessage,
     }),
 

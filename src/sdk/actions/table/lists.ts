@@ -1,4 +1,4 @@
-import { differenceBy, isEmpty, mapValues, pick } from 'lodash-es';
+import { differenceBy, isEmpty, mapValues, omit, pick } from 'lodash-es';
 import { changeableKeysOfLists } from '../../../shared/changes';
 import { accessProviders } from '../../../shared/constants/access';
 import { listVisibilityTypes } from '../../../shared/constants/lists';
@@ -9,7 +9,7 @@ import { typed } from '../../../shared/utils/validateParameters';
 import type { UncheckedPayloads } from '../../contracts/actionPayloads';
 import type { ActionDefinitions, IdentifiersOf } from '../../types';
 import { action, actionWith, type FamilyTools, heldRecord } from '../actionHandler';
-import { overwrittenKeysOf, presentValuesAndSettingsOf, withChangedSettings } from '../changes';
+import { presentValuesAndSettingsOf, withChangedSettings } from '../changes';
 
 const number = { type: 'number' } as const;
 const text = { type: 'string' } as const;
@@ -52,7 +52,7 @@ export default ({ resourceHandlers, tavrinFetch, isListCached }: FamilyTools) =>
         identifiers,
         payload: presentValuesAndSettingsOf(LIST.get(data, identifiers), payload),
       }),
-      getOverwrittenKeys: (_data, _identifiers, payload) => overwrittenKeysOf(payload),
+      getOverwritingValues: (_data, _identifiers, payload) => omit(payload, 'settings'),
       getErrorMessage(data, identifiers, payload) {
         // the name makes sure that errors of two lists are shown as two questions
         const translateValues = { name: LIST.get(data, identifiers)?.name ?? payload.name ?? '' };

@@ -1,4 +1,4 @@
-import { isEmpty, pick, sortBy } from 'lodash-es';
+import { isEmpty, omit, pick, sortBy } from 'lodash-es';
 import type { ListElement, Uuid, View } from '../../../shared/records';
 import type { ActionName } from '../../../shared/sdkConstants';
 import { moveObjectInArrayInFrontOfAnchor } from '../../../shared/utils/arrays';
@@ -7,7 +7,7 @@ import { now } from '../../../shared/utils/now';
 import type { UncheckedPayloads } from '../../contracts/actionPayloads';
 import type { ActionDefinition, ActionDefinitions, Identifiers, ResourceHandler } from '../../types';
 import { action, actionWith, type FamilyTools, formerValuesHeaders, heldRecord, isOverwrittenByLaterAction } from '../actionHandler';
-import { overwrittenKeysOf, presentValuesOf } from '../changes';
+import { presentValuesOf } from '../changes';
 
 const text = { type: 'string' } as const;
 const optionalText = { type: ['string', 'undefined'] } as const;
@@ -74,7 +74,7 @@ export default ({ resourceHandlers, tavrinFetch, ...tools }: FamilyTools) => {
         const formerValues = payload.settings && kind !== 'USER_VIEW' && { formerValues: { settings: payload.settings } };
         return { action: name, identifiers, payload: presentValuesOf(view, payload), ...formerValues };
       },
-      getOverwrittenKeys: (_data, _identifiers, payload) => overwrittenKeysOf(payload),
+      getOverwritingValues: (_data, _identifiers, payload) => omit(payload, 'settings'),
       getErrorMessage: (_data, _identifiers, payload) => ({
         translateId: 'STORE.ERROR_MESSAGES.UPDATE_LIST_VIEW_FAILED',
         translateValues: { name: payload.name },

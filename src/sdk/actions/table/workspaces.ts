@@ -1,10 +1,11 @@
+import { omit } from 'lodash-es';
 import type { List, WorkspaceWithLists } from '../../../shared/records';
 import { moveObjectInArrayInFrontOfAnchor } from '../../../shared/utils/arrays';
 import { now } from '../../../shared/utils/now';
 import { shorten } from '../../../shared/utils/text';
 import type { ActionDefinitions, IdentifiersOf } from '../../types';
 import { action, type FamilyTools, heldRecord } from '../actionHandler';
-import { appearanceValidation, overwrittenKeysOf, presentValuesAndSettingsOf, withChangedSettings } from '../changes';
+import { appearanceValidation, presentValuesAndSettingsOf, withChangedSettings } from '../changes';
 
 const number = { type: 'number' } as const;
 
@@ -80,7 +81,7 @@ export default ({ resourceHandlers, tavrinFetch, isWorkspaceCached }: FamilyTool
         identifiers,
         payload: presentValuesAndSettingsOf(WORKSPACE.get(data, identifiers), payload),
       }),
-      getOverwrittenKeys: (_data, _identifiers, payload) => overwrittenKeysOf(payload),
+      getOverwritingValues: (_data, _identifiers, payload) => omit(payload, 'settings'),
     }),
 
     DEPRECATE_WORKSPACE: action({
