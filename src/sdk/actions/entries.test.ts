@@ -93,8 +93,7 @@ test('the optimistic state of a change equals the state on the server', async ()
     await soon(() => expect(optimisticState.isQueueEmpty()).toBe(true));
     const stored = await list.all();
     expect([action, atOnce]).toEqual([action, view(stored, { withPlaces: false })]);
-    // the queue is empty shortly before the response is stored
-    await soon(() => expect([action, view(shown(), { withPlaces: true })]).toEqual([action, view(stored, { withPlaces: true })]));
+    expect([action, view(shown(), { withPlaces: true })]).toEqual([action, view(stored, { withPlaces: true })]);
   }
   sdk.close();
   await service.close();

@@ -10,6 +10,7 @@ import {
 import { now } from '../../../shared/utils/now';
 import { getPlaceRange, replaceMany, summarizeEntries } from '../../runtime/state/entryIndex';
 import { complete, completeLater, writable } from '../../runtime/state/workingCopy';
+import { seesAllEntries } from '../../seesAllEntries';
 import type { InMemoryDb, MarkResourceAsUpdated, ResourceUpdate, StateTree } from '../../types';
 import type { FamilyTools } from '../actionHandler';
 import type { DerivedKeys, Entry } from './derivedKeys';
@@ -332,7 +333,9 @@ export function makeSubentryPaths({
     const stored = inMemoryDb.getData();
     const [listElement] = getElementsOfCategory(stored, listId, 'Subentries');
     // without the whole list, the paths cannot be computed, and the server sends them
-    if (listElement && !isFollowed && isListAvailableOffline(stored, { id: listId }) && inMemoryDb.areEntriesLoaded({ listId })) {
+    const isWhole =
+      isListAvailableOffline(stored, { id: listId }) && inMemoryDb.areEntriesLoaded({ listId }) && seesAllEntries(stored, listId);
+    if (listElement && !isFollowed && isWhole) {
       try {
         /** Use the server's timestamps. With those of this device, changes of others that have not arrived yet would seem outdated. */
         const changed = new Map<Uuid, Stamp | undefined>();

@@ -1,5 +1,5 @@
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
-import { ask, makeList, startWith, type TestList, uuid } from '../../../../service/testing';
+import { ask, makeList, meet, startWith, type TestList, uuid } from '../../../../service/testing';
 import type { TestService, TestUser } from '../../../../tests/fixtures/service';
 import { renumberInPlace } from '../../../shared/utils/entries/renumbering';
 import { makeStore, startSdk, type TestSdk } from '../../testing';
@@ -7,6 +7,7 @@ import { mergePeople } from '../mergePeople';
 
 let service: TestService;
 let user: TestUser;
+let ben: TestUser;
 let store: IDBFactory;
 let running: TestSdk[];
 /** The requests of the SDK, and a function that can change their responses. */
@@ -14,7 +15,7 @@ let sent: { path: string; body: any }[];
 let disturb: (path: string, body: any) => Response | undefined;
 
 beforeAll(async () => {
-  [service, user] = await startWith('Ada');
+  [service, user, ben] = await startWith('Ada', 'Ben');
 }, 60_000);
 afterAll(() => service.close());
 beforeEach(() => {
@@ -34,7 +35,7 @@ const cut = () => {
   throw new TypeError('Failed to fetch');
 };
 
-async function start() {
+async function start(by = user) {
   const sdk = startSdk({
     store,
     url: service.url,
@@ -46,7 +47,7 @@ async function start() {
     },
   });
   running.push(sdk);
-  if (running.length === 1) await sdk.command('loginViaToken', { token: user.token });
+  if (running.length === 1) await sdk.command('loginViaToken', { token: by.token });
   await sdk.command('syncWorkspacesWithLists');
   return sdk;
 }
@@ -151,6 +152,38 @@ test('the new paths of a tree are stored after the push for a new first entry of
   const inOrder = Object.values(stored).sort((one, other) => (one[`${parts}_path`] < other[`${parts}_path`] ? -1 : 1));
   expect(inOrder.map((entry) => entry.uuid)).toEqual([first, ...entries].map((entry) => entry.uuid));
   expect(new Set(inOrder.map((entry) => entry[`${parts}_path`])).size).toBe(131);
+});
+
+test('members who see only some entries keep their positions in the tree', async () => {
+  const list = await makeList(user, [{ name: 'Parts', elementcategory: 18 }]);
+  const parts = list.byName.Parts.uuid;
+  const make = (title: string, place: number) => list.add(title, { [`${parts}_connected`]: true, [`${parts}_sortOrder`]: place });
+  const [hidden, below, second, third, last] = await Promise.all(
+    ['Hidden parent', 'Part', 'Second', 'Hidden', 'Last'].map((title, index) => make(title, index + 1)),
+  );
+  await ask(user, 'PUT', `${list.path}/entries/${hidden.uuid}`, { [`${parts}_references`]: [below.uuid] });
+  const filter = { AND: { TERMS: [{ elementId: list.byName.Title.id, modus: 'contains', negated: true, text: 'Hidden' }] } };
+  const access = { userUUID: await meet(user, ben), roleId: 'listUser', entryRestrictions: { filter } };
+  await ask(user, 'POST', `${list.path}/accesses`, access);
+
+  const sdk = await start(ben);
+  await sdk.command('syncAccesses');
+  await sdk.command('createListSynchronization', { listId: list.id });
+  await whenIdle(sdk);
+  const places = (entries: Record<string, any>) =>
+    Object.fromEntries(Object.values(entries).map((entry) => [entry.uuid, [entry[`${parts}_path`], entry[`${parts}_parents`]]]));
+  const onServer = places(await ask(ben, 'POST', `${list.path}/entries/filter`, { filter: null }));
+  expect(Object.keys(onServer).sort()).toEqual([below.uuid, second.uuid, last.uuid].sort());
+
+  const added = { uuid: uuid(), [list.title]: 'Added', [`${parts}_connected`]: true, [`${parts}_sortOrder`]: -1 };
+  const identify = (entry: { uuid: string }) => ({ listId: list.id, uuid: entry.uuid });
+  await sdk.dispatch({ action: 'CREATE_LIST_ENTRY', identifiers: identify(added), payload: added });
+  await sdk.dispatch({ action: 'UPDATE_LIST_ENTRY', identifiers: identify(last), payload: { [list.title]: 'New' } });
+  await vi.waitFor(() => expect(sdk.components.optimisticState.isQueueEmpty()).toBe(true));
+  await ask(user, 'DELETE', `${list.path}/entries/${third.uuid}`, { deprecated_at: new Date() });
+  await sdk.command('triggerListSynchronization', { listId: list.id });
+  await whenIdle(sdk);
+  expect(places(await entriesOf(sdk, list))).toEqual(places(await ask(ben, 'POST', `${list.path}/entries/filter`, { filter: null })));
 });
 
 test('an empty list is available offline; later changes and deletions are synchronized and published', async () => {

@@ -1,5 +1,6 @@
 import { ELEMENT_CATEGORIES, type ListEntry, type Uuid } from '../../../shared/records';
 import { evaluateSubentryPathsForElement } from '../../../shared/utils/entries/subentries';
+import { seesAllEntries } from '../../seesAllEntries';
 import type { HeldKind, IdentifiersOf, SynchronizationTools } from '../../types';
 
 const subentries = ELEMENT_CATEGORIES.find(({ name }) => name === 'Subentries');
@@ -39,6 +40,7 @@ export function makeTreePaths({ inMemoryDb, optimisticState, resourceHandlers }:
    * does not send them again, because its own paths are correct.
    */
   async function renewPaths(listId: number) {
+    if (!seesAllEntries(inMemoryDb.getData(), listId)) return;
     const moved = new Map<Uuid, ListEntry>();
     const trees = Object.values(held('LIST_ELEMENTS', { listId }) ?? {}).filter(
       ({ elementcategory, deprecated_at }) => elementcategory === subentries?.id && !deprecated_at,
