@@ -61,6 +61,8 @@ declare module '../../framework/injectables' {
       personsElement?: ListElement;
       excludedUserIds?: readonly number[];
       showAddMember?: boolean;
+      /** Also offers people who are named in the field, but have left the list. They can be searched for, not assigned. */
+      withFormerMembers?: boolean;
     }) => DialogHandle<User>;
     SourceFilterEditDialog: (parameters: {
       sourceFilter?: SourceFilter | null;

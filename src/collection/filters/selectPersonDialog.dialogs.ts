@@ -1,10 +1,11 @@
-import { debounce } from 'lodash-es';
+import { debounce, difference } from 'lodash-es';
 import { ignoreCancel } from '../../binding/ignoreCancel';
 import { ObservableValue } from '../../binding/observableValue';
-import { expose, onScopeEnd } from '../../binding/screen';
+import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
-import type { List, User } from '../../shared/records';
+import type { List, ListElement, User } from '../../shared/records';
+import { getEntryValue } from '../../shared/utils/entries/entryValue';
 
 /** Selects a person that can be assigned in the list. People without access can be added to the list here. */
 lazyModule('tavrin.dialogs').factory(
@@ -12,7 +13,7 @@ lazyModule('tavrin.dialogs').factory(
   inject(
     ['$translate', 'TavrinUiDialogService'],
     ($translate, TavrinUiDialogService) =>
-      ({ personsElement, excludedUserIds = [], showAddMember }) =>
+      ({ personsElement, excludedUserIds = [], showAddMember, withFormerMembers = false }) =>
         TavrinUiDialogService.createDialog<User>({
           title: $translate.instant('CONTROLS.PERSONS.ASSIGN_MEMBER'),
           isForm: false,
@@ -49,6 +50,23 @@ lazyModule('tavrin.dialogs').factory(
                 }
               }
               void search();
+
+              /** People who have left are found in the entries, of which the board's columns name each person once. */
+              async function loadFormerMembers({ id, listId }: ListElement) {
+                const columns = { elementIdX: id, elementIdY: null, filter: null, aggregateParams: null, orderBy: null };
+                const [{ kanbanCountData: counts }, { users: members }] = await Promise.all([
+                  TavrinStore.entries({ listId }).loadAggregationsForKanbanView(columns),
+                  TavrinStore.listUsers({ listId }).search({ query: '', limit: Number.MAX_SAFE_INTEGER }),
+                ]);
+                const named = counts.totalPerColumn.flatMap((column) => getEntryValue(column, personsElement, 'persons') ?? []);
+                const ids = difference(named, [...members.map((member) => member.id), ...excludedUserIds]);
+                return ids.length ? TavrinStore.users().loadByIds(ids) : [];
+              }
+              const formerMembers$ = ObservableValue<User[]>([]);
+              if (withFormerMembers && personsElement?.listId) {
+                // without them, the members can still be chosen
+                loadFormerMembers(personsElement).then(formerMembers$.setValue, (error) => console.info(error));
+              }
               const searchSoon = debounce(search, 100);
               const stop = query$.onChange(searchSoon);
               onScopeEnd($scope, () => {
@@ -69,6 +87,9 @@ lazyModule('tavrin.dialogs').factory(
               expose($scope, {
                 query$,
                 users$,
+                formerMembers$: computed($scope, [formerMembers$, query$], (users, query) =>
+                  users.filter(({ displayname }) => displayname.toLowerCase().includes(query.trim().toLowerCase())),
+                ),
                 isLoading$,
                 hasSearchFailed$,
                 offersToAddMember: Boolean(list && showAddMember !== false && appConfig.getInContext('canListBeShared', { list })),

@@ -55,6 +55,7 @@ lazyModule('tavrin.controls.filter')
                 personsElement: 'uuid' in filterTerm.element ? filterTerm.element : undefined,
                 excludedUserIds: ids$.getValue(),
                 showAddMember: false,
+                withFormerMembers: true,
               }),
             addFilterPerson(user: User) {
               users$.setValue([...users$.getValue(), user]);

@@ -17,6 +17,8 @@ interface Bindings {
   model$: Observable<unknown>;
   listElement$: ReadOnlyObservableValue<ListElement>;
   containerKey?: string;
+  /** Whether people who have left the list can be chosen, because the value is one to look for. */
+  withFormerMembers$: ReadOnlyObservableValue<boolean>;
 }
 
 type Editor = Bindings & { $scope: angular.IScope; $injector: Injector };
@@ -24,7 +26,12 @@ type Editor = Bindings & { $scope: angular.IScope; $injector: Injector };
 /** Creates the controller of an editor, which sets the initial value of the model. */
 const editor = (startValue: unknown, setUp: (editor: Editor) => void = () => {}) =>
   inject(['$attrs', '$injector', '$scope', 'tavgularComponentBindings'], ($attrs, $injector, $scope, tavgularComponentBindings) => {
-    const bindings = tavgularComponentBindings<Bindings>($scope, $attrs, { model$: '=tavModel', listElement$: '<', containerKey: '?*' });
+    const bindings = tavgularComponentBindings<Bindings>($scope, $attrs, {
+      model$: '=tavModel',
+      listElement$: '<',
+      containerKey: '?*',
+      withFormerMembers$: '!$',
+    });
     bindings.model$.setValue(startValue);
     expose($scope, { model$: bindings.model$, containerKey: bindings.containerKey });
     setUp({ ...bindings, $scope, $injector });
@@ -112,14 +119,19 @@ function setUpReferences(editor: Editor) {
 }
 
 function setUpPersons(editor: Editor) {
-  const { $scope, $injector, listElement$ } = editor;
+  const { $scope, $injector, listElement$, withFormerMembers$ } = editor;
   const choice = makeChoice(editor, ({ id }: User) => id);
   expose($scope, {
     selectedPersons$: choice.chosen$,
     addPerson: choice.add,
     removedPerson: choice.remove,
     AddPersonDialog() {
-      const options = { personsElement: listElement$.getValue(), excludedUserIds: choice.getKeys(), showAddMember: false };
+      const options = {
+        personsElement: listElement$.getValue(),
+        excludedUserIds: choice.getKeys(),
+        showAddMember: false,
+        withFormerMembers: withFormerMembers$.getValue(),
+      };
       return $injector.get('tavrinLazyLoad').makeDialog('tavrin.dialogs', 'SelectPersonDialog')(options);
     },
   });

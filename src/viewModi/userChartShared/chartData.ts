@@ -10,6 +10,7 @@ import type { VirtualElement } from '../../collection/contracts';
 import { moment } from '../../shared/dateTime';
 import type { ElementCategoryName, List, ListEntry } from '../../shared/records';
 import { entryValueKey } from '../../shared/utils/entries/entryValue';
+import { loadNamedUsers } from '../userViewShared/namedUsers';
 import type { ListWithElements, Screen, UserViewFrame } from '../userViewShared/userViewFrame';
 import { type ElementsByListId, memoizePerEntry } from './allEntries';
 import { type ChartElement, type ChartUser, type GroupingContext, makeGrouping, type Translate, type VirtualEntry } from './grouping';
@@ -80,6 +81,11 @@ export function followChartData({ $injector, $scope }: Screen, frame: UserViewFr
       },
     );
 
+  /** Only entries name people who have left. Each is loaded once, when a group needs the name. */
+  const loadUser = memoize((id: number) => {
+    void loadNamedUsers($injector, [id]).then(([user]) => usersById$.setValue({ ...usersById$.getValue(), [id]: user }));
+  });
+
   /** The data that `getGrouping` needs. Undefined until all of it is loaded. */
   const lookups$ = computed(
     $scope,
@@ -122,7 +128,7 @@ export function followChartData({ $injector, $scope }: Screen, frame: UserViewFr
       return roles ? findReaders(roles, source).map(({ from }) => from) : [];
     },
     getGrouping: ({ roles, ...lookups }: Lookups, aggregateBy: ChartElement, options?: Pick<GroupingContext, 'countsEveryCategory'>) =>
-      makeGrouping({ ...lookups, ...options, translate, today, aggregateBy, workloadElement: roles.workload }),
+      makeGrouping({ ...lookups, ...options, loadUser, translate, today, aggregateBy, workloadElement: roles.workload }),
 
     /** Leaves out entries of other lists, which live changes can contain. */
     followVirtualEntries(

@@ -29,6 +29,7 @@ const entry = (listId: number, people_persons: number[], hours_number: number | 
   ({ uuid: crypto.randomUUID(), listId, people_persons, hours_number, stage_categories }) as VirtualEntry;
 const entries = [entry(1, [], 1234.5, ['b', 'a']), entry(1, [7, 3, 99], 1, ['a']), entry(2, [7], null, [null, 'a'])];
 
+const asked: number[] = [];
 const groupingBy = (aggregateBy: ChartElement, options?: object) =>
   makeGrouping({
     ...options,
@@ -36,6 +37,7 @@ const groupingBy = (aggregateBy: ChartElement, options?: object) =>
     today: moment(),
     aggregateBy,
     workloadElement: hours,
+    loadUser: (id) => asked.push(id),
     usersById: { 3: { id: 3, fullname: 'Ada' }, 7: { id: 7, fullname: 'Grace' } },
     listsById: { 1: { name: 'One', workspaceId: 10 } as List, 2: { name: 'Two', workspaceId: 20 } as List },
     workspacesById: { 10: { organizationId: 5 }, 20: { organizationId: 6 } },
@@ -51,6 +53,8 @@ test('people share the workload of an entry, but each counts as one entry; ties 
     [99, 'WIKI_VIEW.UNASSIGNED', '1h (1 tasks)'],
     [NO_VALUE_KEY, 'WIKI_VIEW.UNASSIGNED', '1234.5h (1 tasks)'],
   ]);
+  // of somebody who is in no list any more, the name still has to be loaded
+  expect(asked).toEqual([99]);
   const shared = groupingBy(hours).getGroupsWithSubgroups(entries, [people, stage]);
   expect(shared.find(({ key }) => key === 7)?.subgroups.map(({ titleForSunburst }) => titleForSunburst)).toEqual(['0.33h', '0h']);
 });

@@ -78,6 +78,8 @@ export interface GroupingContext {
   /** Counts an entry in the group of each of its categories, and not only in that of the first. */
   countsEveryCategory?: boolean;
   usersById: ById<ChartUser>;
+  /** Called with the id of a person who is not in `usersById`. */
+  loadUser(id: number): void;
   listsById: ById<List>;
   workspacesById: ById<Pick<Workspace, 'organizationId'>>;
   organizationsById: ById<Pick<Organization, 'name'>>;
@@ -111,8 +113,18 @@ export const isSameGroup = (one: ChartGroup, other: ChartGroup | undefined) =>
   one.key === other?.key && one.element.key === other.element.key;
 
 export function makeGrouping(context: GroupingContext) {
-  const { translate, today, aggregateBy, workloadElement, countsEveryCategory, usersById, listsById, workspacesById, organizationsById } =
-    context;
+  const {
+    translate,
+    today,
+    aggregateBy,
+    workloadElement,
+    countsEveryCategory,
+    usersById,
+    loadUser,
+    listsById,
+    workspacesById,
+    organizationsById,
+  } = context;
   const isCounting = aggregateBy.kind === 'count';
   const getDateKey = memoize((date: string | null | undefined) => getDateGroupKey(date, today));
   const getCountText = memoize((count: number) => translate('ENTRIES_COUNT', { count, entryType: 'task' }));
@@ -194,6 +206,7 @@ export function makeGrouping(context: GroupingContext) {
     const id = Number(key);
     const groupKey = key === NO_VALUE_KEY ? key : id;
     if (element.kind === 'persons') {
+      if (key !== NO_VALUE_KEY && !usersById[id]) loadUser(id);
       const user: ChartUser = usersById[id] ?? unassigned;
       return { key: groupKey, name: user.fullname || user.displayname || '', user };
     }

@@ -1,5 +1,5 @@
 /** Provides the people of the resource plan and their work. */
-import { memoize, noop, sortBy } from 'lodash-es';
+import { memoize, noop, sortBy, uniq } from 'lodash-es';
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, loadResource, onScopeEnd } from '../../binding/screen';
@@ -9,6 +9,7 @@ import { isTaskDone } from '../../shared/utils/entries/tasks';
 import { getTimeSpan, getTimeSpanKeys, memoizePerDate } from '../timeAxis/days';
 import { UNASSIGNED_USER_ID, type Work } from '../timeAxis/workload';
 import { followAllEntries, followViewSources, memoizePerEntry } from '../userChartShared/allEntries';
+import { loadNamedUsers } from '../userViewShared/namedUsers';
 import { distinct, followListElements, type ListWithElements, type Screen, type UserViewFrame } from '../userViewShared/userViewFrame';
 import type { UserFilter } from './contracts';
 import type { PlannedUser } from './csvTable';
@@ -64,8 +65,10 @@ export function followPlanData(screen: Screen, frame: UserViewFrame) {
       if (loadingListCount$.getValue() !== 0) return undefined;
       // by list, because a workspace's view only uses lists of its organization
       const sourceFilter = { mode: 'allowList' as const, listIds: listIds$.getValue(), workspaceIds: [], organizationIds: [] };
-      const users = await TavrinStore.users().filter({ userFilter: userFilter$.getValue(), sourceFilter });
-      return { users: sortBy(users, 'displayname'), total: await TavrinStore.users().count() };
+      const [users, everybody] = await Promise.all(
+        [userFilter$.getValue(), getDefaultUserFilter()].map((userFilter) => TavrinStore.users().filter({ userFilter, sourceFilter })),
+      );
+      return { users, everybody: new Set(everybody.map(({ id }) => id)), total: await TavrinStore.users().count() };
     },
   );
   const unassigned: PlannedUser = {
@@ -128,12 +131,26 @@ export function followPlanData(screen: Screen, frame: UserViewFrame) {
     (listEntries ?? []).flatMap((entry) => getReader(entry.listId)?.(entry) ?? []),
   );
 
+  /** People who have left keep their row as long as they have open tasks. */
+  const formerIds$ = computed(
+    $scope,
+    [works$, people.value$, userFilter$],
+    (works, known, { mode, userIds }) => {
+      const named = works.flatMap((work) => (work.isDone ? [] : work.userIds));
+      return known ? uniq(named).filter((id) => !known.everybody.has(id) && userIds.includes(id) === (mode !== 'denyList')) : [];
+    },
+    distinct,
+  );
+  const formerUsers$ = $scope.AsyncComputedObservableValue([formerIds$], (ids) => loadNamedUsers($injector, ids), [] as PlannedUser[]);
+
   return {
     loadingListCount$,
     userFilter$,
     findFields,
     people$: people.value$,
-    users$: computed($scope, [people.value$], (known): PlannedUser[] => (known ? [unassigned, ...known.users] : [])),
+    users$: computed($scope, [people.value$, formerUsers$], (known, former): PlannedUser[] =>
+      known ? [unassigned, ...sortBy([...known.users, ...former], 'displayname')] : [],
+    ),
     scheduledWorks$: computed($scope, [works$], (works) => works.filter(({ timeSpan }) => timeSpan) as Work[]),
     unscheduledHours$: computed($scope, [works$], (works) => {
       const byUserId = new Map<number, number>();

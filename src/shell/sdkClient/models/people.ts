@@ -1,4 +1,4 @@
-import { sortBy } from 'lodash-es';
+import { difference, sortBy, uniq } from 'lodash-es';
 import type { ResourceChange } from '../../../sdk/types';
 import { TavrinControlsShared } from '../../../shared/constants';
 import { TavrinErrorCodes } from '../../../shared/errorCodes';
@@ -164,6 +164,17 @@ export function makePeopleModels(kit: Options): PeopleModels {
     ...builders({}, { assign: 'ASSIGN_USER_TAG', remove: 'REMOVE_USER_TAG', removeAllFromList: 'REMOVE_ALL_USER_TAGS_FROM_LIST' }),
   };
 
+  /** People with whom the user no longer shares anything are loaded one by one. Leaves out those whose names the user may not know. */
+  async function loadUsersByIds(load: () => PromiseLike<User[]>, ids: readonly number[]): Promise<User[]> {
+    const known = withIds(await load(), ids);
+    const missing = difference(
+      uniq(ids),
+      known.map(({ id }) => id),
+    );
+    const found = await Promise.all(missing.map((id) => Promise.resolve(store.user({ id }).load()).catch(() => [])));
+    return [...known, ...found.flat()];
+  }
+
   return {
     accesses: () => accesses,
     currentUser: () => currentUser,
@@ -182,7 +193,7 @@ export function makePeopleModels(kit: Options): PeopleModels {
         load,
         ...others,
         ...plain('USERS', {}, 'loadSuggestionsForAssignmentsView', 'loadAllCollaborators'),
-        loadByIds: (ids) => load().then((users: User[]) => withIds(users, ids)),
+        loadByIds: (ids) => $q.when(loadUsersByIds(load, ids)) as angular.IPromise<User[]>,
       };
     },
 

@@ -1,0 +1,118 @@
+import type { Page } from '@playwright/test';
+import {
+  buildAutomationTriggerEntryExpression,
+  buildConstantExpression,
+  buildEntryPrototypeExpression,
+  buildPersonsElementValueExpression,
+} from '../../src/shared/automations/expressions';
+import { buildCreatedEntryTrigger, buildUpdateEntryAction } from '../../src/shared/automations/steps';
+import { clickAndWait, front, row, topDialog } from '../fixtures/dialogs';
+import { openEdition } from '../fixtures/editions';
+import { expect, test } from '../fixtures/journey';
+import { shareList } from '../fixtures/lists';
+import { makeProject } from '../fixtures/projects';
+import { titles } from '../fixtures/screens';
+import { ask, signUp, type TestService } from '../fixtures/service';
+
+const button = (page: Page, name: string | RegExp) => front(page).getByRole('button', { name, exact: true }).last();
+
+/** Creates a project in which Grace and Linus had tasks before they left. */
+async function makeAbandonedProject(service: TestService) {
+  const [ada, grace, linus] = await Promise.all(['Ada', 'Grace', 'Linus'].map((name) => signUp(service, name)));
+  const project = await makeProject(ada, 'Harbour wall');
+  const accesses = [await shareList(ada, project, grace), await shareList(ada, project, linus)];
+  await project.addTask('Lay the stones', { people: [grace], hours: 16, days: [0, 1] });
+  await project.addTask('Survey the bed', { people: [linus], hours: 9 });
+  await project.addTask('Get the permit', { people: [ada], hours: 4 });
+  const fields: { uuid: string; name: string }[] = await ask(ada, 'GET', `lists/${project.id}/elements`);
+  const { uuid: assignedTo } = fields.find(({ name }) => name === 'Assigned to')!;
+  const readOwners = async () => {
+    const entries = await ask(ada, 'POST', `lists/${project.id}/entries/filter`, { filter: null });
+    return Object.fromEntries(entries.map((entry: any) => [entry.displayString, entry[`${assignedTo}_persons`]]));
+  };
+  const leave = async () => {
+    for (const { uuid } of accesses) await ask(ada, 'DELETE', `lists/${project.id}/accesses/${uuid}`);
+  };
+  return { ada, grace, linus, project, assignedTo, readOwners, leave };
+}
+
+test('the work of people who have left keeps their names in charts and in the resource plan', async ({ page, service }) => {
+  const { ada, leave } = await makeAbandonedProject(service);
+  await leave();
+  const url = await openEdition(page, service, ada, 'corvano');
+  await page.goto(`${url}/bar-chart`);
+  const groups = page.locator('.tavrin-grouped-chart-group');
+  await expect(groups.filter({ hasText: 'Not assigned' })).toHaveCount(0);
+  for (const name of ['Ada', 'Grace', 'Linus']) await expect(groups.filter({ hasText: name })).toContainText('(1 task)');
+  await page.goto(`${url}/resource-planning`);
+  const people = page.locator('.tavrin-resource-planning__rows .tavrin-time-axis__fixed');
+  await expect(people).toHaveText([/Not assigned/, /Ada/, /Grace.*16h/s, /Linus.*9h/s]);
+});
+
+test('tasks of somebody who has left can be filtered and handed over', async ({ page, service }) => {
+  const { ada, linus, project, readOwners, leave } = await makeAbandonedProject(service);
+  await leave();
+  const url = await openEdition(page, service, ada, 'corvano');
+  await page.goto(url + project.path);
+  await expect(titles(page)).toHaveCount(3);
+
+  await button(page, '3 tasks').click();
+  await button(page, 'Add a condition').click();
+  await button(page, 'Assigned to').click();
+  await button(page, 'Add a person').click();
+  await expect(topDialog(page)).toContainText('No longer in the list');
+  await row(page, 'Grace').click();
+  await expect(titles(page)).toHaveText(['Lay the stones']);
+  await page.keyboard.press('Escape');
+
+  await page.getByRole('button', { name: 'List settings' }).click();
+  await button(page, 'Set a value in all shown tasks').click();
+  const dialog = page.getByRole('dialog', { name: 'Change a field' });
+  await dialog.getByRole('button', { name: /^Field/ }).click();
+  await button(page, 'Assigned to').click();
+  await dialog.getByRole('button', { name: /^Action/ }).click();
+  await button(page, 'Replace').click();
+  await dialog.getByText('Add a person').first().click();
+  await row(page, 'Grace').click();
+  await dialog.getByText('Add a person').last().click();
+  await expect(row(page, 'Ada')).toBeVisible();
+  await expect(topDialog(page)).not.toContainText('Linus');
+  await row(page, 'Ada').click();
+  await button(page, 'Change').click();
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Change' }).click();
+  await expect.poll(readOwners).toEqual({ 'Lay the stones': [ada.id], 'Survey the bed': [linus.id], 'Get the permit': [ada.id] });
+});
+
+test('an automation that assigns somebody who has left names them until somebody else is chosen', async ({ page, service }) => {
+  const { ada, grace, project, assignedTo, readOwners, leave } = await makeAbandonedProject(service);
+  const { organizationId } = await ask(ada, 'GET', 'users/me');
+  await ask(ada, 'POST', `organizations/${organizationId}/automations`, {
+    name: 'Assign',
+    trigger: buildCreatedEntryTrigger({ listId: project.id }),
+    actions: [
+      buildUpdateEntryAction({
+        entryIdentifiers: buildAutomationTriggerEntryExpression(),
+        entryPrototype: buildEntryPrototypeExpression([
+          { elementUUID: buildConstantExpression(assignedTo), value: buildPersonsElementValueExpression([grace.id]) },
+        ]),
+      }),
+    ],
+  });
+  await leave();
+  const url = await openEdition(page, service, ada, 'corvano');
+  await page.goto(url + project.path);
+  await page.getByRole('button', { name: 'Automations' }).click();
+  await expect(row(page, 'Assign')).toBeVisible();
+  await clickAndWait(row(page, 'Assign'), 1);
+  await clickAndWait(row(page, 'Change an entry'), 1);
+  const people = topDialog(page).getByRole('group', { name: 'Assigned to', exact: true });
+  await expect(people).toContainText('Grace');
+  await clickAndWait(people.getByRole('button', { name: 'Add a person' }), 1);
+  await clickAndWait(row(page, 'Ada'), -1);
+  await expect(people).toContainText('Ada');
+  await expect(people).not.toContainText('Grace');
+  await clickAndWait(button(page, 'Save'), -1);
+  await clickAndWait(button(page, 'Save'), -1);
+  await project.addTask('Mix the mortar');
+  await expect.poll(readOwners).toMatchObject({ 'Mix the mortar': [ada.id] });
+});
