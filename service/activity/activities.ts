@@ -68,6 +68,8 @@ export interface StoredActivity {
   /** The automation that made the change. */
   automationUUID?: string;
   automationName?: string;
+  /** The id of the comment's copy, if its entry was moved to another list. */
+  movedTo?: number;
 }
 
 export const activities = table<StoredActivity>('activities', {

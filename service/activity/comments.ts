@@ -12,7 +12,7 @@ import { copyFile, deleteFile, files } from '../files/files';
 import { caller } from '../http/caller';
 import { failure, found } from '../http/errors';
 import { fields, integer, oneOf, optional, orNull, record, stamp, text, uuid } from '../http/parameters';
-import { pushToUser, syncFiles } from '../http/pushes';
+import { pushToUser, syncFiles, syncListActivities } from '../http/pushes';
 import { elementsOf, isOfCategory } from '../lists/elements';
 import { activities, addActivity, type StoredActivity, syncActivitiesOf } from './activities';
 import { readable } from './activityResponses';
@@ -174,14 +174,40 @@ export function removeReaction(comment: StoredActivity, reactionUuid: string): S
 
 /* ----------------------------------------------------------- copies, conversions */
 
-/** Copies a comment with its files, so that the people of the new place can open them. */
-export function copyComment(comment: StoredActivity, place: Place, copyUuid: string): StoredActivity {
-  const home = place.list ? { listId: place.list.id } : { workspaceId: place.workspace!.id };
-  const enrichments = comment.enrichments.map((enrichment): Enrichment => {
+/** Copies the attachments of a comment with their files, so that the people of the new place can open them. */
+const copyAttachments = ({ enrichments }: StoredActivity, home: { listId: number } | { workspaceId: number }) =>
+  enrichments.map((enrichment): Enrichment => {
     const file = enrichment.fileId ? files.get(enrichment.fileId) : undefined;
     return { ...enrichment, uuid: crypto.randomUUID(), ...(file ? { fileId: copyFile(file, home).id } : {}) };
   });
-  return makeComment(place, { uuid: copyUuid, message: comment.message ?? '', enrichments });
+
+export function copyComment(comment: StoredActivity, place: Place, copyUuid: string): StoredActivity {
+  const home = place.list ? { listId: place.list.id } : { workspaceId: place.workspace!.id };
+  return makeComment(place, { uuid: copyUuid, message: comment.message ?? '', enrichments: copyAttachments(comment, home) });
+}
+
+/** Copies the conversation about an entry that moves to another list. Authors, times and replies stay, and nobody is notified again. */
+export function copyComments(entry: StoredEntry, moved: StoredEntry): void {
+  const held = activities.where({ listEntryId: entry.id, type: activityTypes.COMMENT });
+  const uuids = new Map(held.map(({ uuid }) => [uuid, crypto.randomUUID() as string]));
+  for (const comment of held) {
+    const { id, uuid, parentUUID, updated_at: _, movedTo: __, ...values } = comment;
+    const copy = activities.insert({
+      ...values,
+      uuid: uuids.get(uuid)!,
+      parentUUID: (parentUUID && uuids.get(parentUUID)) ?? null,
+      listId: moved.listId,
+      listEntryId: moved.id,
+      entry: { uuid: moved.uuid, title: moved.displayString },
+      enrichments: copyAttachments(comment, { listId: moved.listId }),
+    });
+    activities.update(id, { movedTo: copy.id });
+    const receivers = new Set(notifications.where({ activityId: id }).map(({ receiverId }) => receiverId));
+    for (const receiverId of receivers) pushToUser(receiverId, 'notifications', 'update', null);
+  }
+  if (!held.length) return;
+  writeEntry(moved.id, { comment_count: entry.comment_count });
+  syncListActivities(moved.listId, { toSender: true });
 }
 
 /** Makes an entry of a comment: its text, its files and the people whom it names. The comment then leads to the entry, and keeps its content unless the caller could also remove it. */

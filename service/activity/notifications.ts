@@ -38,8 +38,18 @@ export const toMinimalNotification = (notification: StoredNotification): Minimal
 
 /* --------------------------------------------------------------------- responses */
 
+/** Leads to the comment in the list that its entry was moved to, if the caller may read it there. */
+function followMovedComment(stored: StoredNotification): StoredNotification {
+  const comment = activities.get(stored.activityId);
+  const moved = comment?.movedTo && getEntry(comment.listEntryId!)?.deprecated_at ? readable(activities.get(comment.movedTo)) : null;
+  if (!moved) return stored;
+  const { id: activityId, listId, listEntryId } = moved;
+  return followMovedComment({ ...stored, activityId, listId, listEntryId, workspaceId: lists.get(listId)?.workspaceId ?? null });
+}
+
 /** Returns a notification as its receiver sees it now. The receiver must be the caller. Null if its subject is gone or hidden. */
-export function toNotification(stored: StoredNotification): Notification | null {
+export function toNotification(given: StoredNotification): Notification | null {
+  const stored = followMovedComment(given);
   const { elementId, reminderUuid, message, read_at: _, ...notification } = stored;
   const { holder } = caller();
   const activity = stored.activityId ? readable(activities.get(stored.activityId)) : null;

@@ -103,6 +103,29 @@ export function makeReminder(userId: number, given: NewReminder): StoredReminder
   return reminder;
 }
 
+const seesDate = (userId: number, entry: StoredEntry, element?: ListElement): boolean => {
+  const user = users.get(userId);
+  const isSeen = user && seenBy(user, () => visibleOf(entry.listId, [entry]).length > 0);
+  return Boolean(isSeen) && (!element || mayKnow(userId, element));
+};
+
+/** Copies the reminders of an entry that moves to another list, for everybody who can open it there. */
+export function copyReminders(
+  entry: StoredEntry,
+  copy: StoredEntry,
+  fieldFor: (elementId: number | null) => ListElement | undefined,
+): void {
+  for (const { id: _, uuid: __, ...reminder } of reminders.where({ entryId: entry.id })) {
+    const { userId, offset } = reminder;
+    const element = fieldFor(reminder.elementId);
+    if ((reminder.elementId && !element) || !seesDate(userId, copy, element)) continue;
+    const elementId = element?.id ?? null;
+    // the other list can have a reminder for every new date
+    if (element && reminders.first({ userId, entryId: copy.id, elementId })?.offset === offset) continue;
+    pushReminder('create', reminders.insert({ ...reminder, uuid: crypto.randomUUID(), listId: copy.listId, entryId: copy.id, elementId }));
+  }
+}
+
 export interface ReminderChange {
   reminder?: Partial<Pick<StoredReminder, 'offset' | 'alarmDate' | 'isPostponement' | 'checked_at'>>;
   timeToPostpone?: Duration | 'forever';
@@ -152,8 +175,7 @@ function applyTemplate({ userId, listId, elementId, offset }: ReminderTemplate, 
   const [user, element] = [users.get(userId), elements.get(elementId)];
   if (!user || !element || reminders.first({ userId, entryId: entry.id, elementId })) return;
   const alarmDate = alarmFor(dateOf(entry, element), offset, user);
-  const isSeen = seenBy(user, () => visibleOf(listId, [entry]).length > 0) && mayKnow(userId, element);
-  if (!alarmDate || alarmDate <= now() || !isSeen) return;
+  if (!alarmDate || alarmDate <= now() || !seesDate(userId, entry, element)) return;
   makeReminder(userId, { uuid: crypto.randomUUID(), listId, entryId: entry.id, elementId, offset, alarmDate });
 }
 

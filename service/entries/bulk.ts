@@ -2,10 +2,13 @@ import { difference, isEqual, pickBy, union, zip } from 'lodash-es';
 import { v4 as createUuid, v5 as deriveUuid } from 'uuid';
 import { CODES, type FilterTree, type List, type ListElement, type PredefinedCategory, type Uuid } from '../../src/shared/records';
 import { getUniversalMoment } from '../../src/shared/utils/dates/universalMoment';
+import { copyDependencies } from '../../src/shared/utils/entries/dependencies';
 import { getEntryValue, toEntryValues } from '../../src/shared/utils/entries/entryValue';
 import { pairFields } from '../../src/shared/utils/entries/pairFields';
 import type { Grant } from '../access/rights';
 import { recordActivity } from '../activity/activities';
+import { copyComments } from '../activity/comments';
+import { copyReminders } from '../activity/reminders';
 import { copyFile, files } from '../files/files';
 import { caller } from '../http/caller';
 import { failure, found } from '../http/errors';
@@ -14,6 +17,7 @@ import { changeElement } from '../lists/elementChanges';
 import { mappable, rememberMapping, type SuggestionsMap } from '../lists/elementMappings';
 import { categoryOf, elementsOf, isOfCategory, isVisible } from '../lists/elements';
 import { changeEntry, type GivenEntry, makeEntries, type Origin, oneOrMany, removeEntries } from './changes';
+import { moveRecurrences } from './recurrence';
 import { getEntry, getEntryByUuid, type StoredEntry, writeEntry } from './store';
 import { arrangeTree, treesOf } from './trees';
 
@@ -80,6 +84,7 @@ export function changeMany(list: List, grant: Grant, element: ListElement, entri
 
 /* ------------------------------------------------------------------ copying */
 
+const isDependency = isOfCategory('Dependencies');
 const isOfElement = (key: string, { uuid }: ListElement) => key.startsWith(`${uuid}_`);
 
 /**
@@ -112,6 +117,25 @@ function linkCopies(
   }
 }
 
+/** Makes copies depend on each other as their originals do. Dependencies on entries that were not copied are only kept in the same list. */
+function copyDependenciesOf(
+  entries: readonly StoredEntry[],
+  uuids: ReadonlyMap<Uuid, Uuid>,
+  pairs: readonly [ListElement, ListElement][],
+  { keepsOthers = false } = {},
+): void {
+  for (const [from, to] of pairs) {
+    for (const entry of entries) {
+      if (!getEntryValue(entry, from, 'references')?.some((uuid) => uuids.has(uuid))) continue;
+      const copy = found(getEntryByUuid(uuids.get(entry.uuid)!));
+      writeEntry(
+        copy.id,
+        copyDependencies(entry, from, to, (uuid) => uuids.get(uuid) ?? (keepsOthers ? uuid : undefined)),
+      );
+    }
+  }
+}
+
 /** Copies entries within their list, including their places in trees if their parents are copied too. */
 export function copyEntries(list: List, grant: Grant, entries: readonly StoredEntry[], nameCopy: NameCopy): StoredEntry[] {
   const uuids = new Map(entries.map(({ uuid }) => [uuid, nameCopy(uuid)]));
@@ -125,6 +149,13 @@ export function copyEntries(list: List, grant: Grant, entries: readonly StoredEn
     entries,
     (uuid) => uuids.get(uuid),
     trees.map((tree) => [tree, tree]),
+  );
+  const dependencies = elementsOf(list.id).filter(isOfCategory('Dependencies'));
+  copyDependenciesOf(
+    entries,
+    uuids,
+    dependencies.map((element) => [element, element]),
+    { keepsOthers: true },
   );
   return made;
 }
@@ -181,6 +212,22 @@ function copyFiles(ids: readonly number[], element: ListElement): number[] {
   return files.where({ id: ids }).map((file) => copyFile(file, { listId: element.listId, elementId: element.id }).id);
 }
 
+/** Takes along what belongs to the entries, besides their values. */
+function takeAlong(
+  { grant }: Side,
+  entries: readonly StoredEntry[],
+  copies: readonly StoredEntry[],
+  pairs: readonly [ListElement, ListElement][],
+): void {
+  const fieldFor = (elementId: number | null) => pairs.find(([from]) => from.id === elementId)?.[1];
+  const moved = zip(entries, copies) as [StoredEntry, StoredEntry][];
+  for (const [entry, copy] of moved) {
+    if (grant.permissions.includes('getListActivities')) copyComments(entry, copy);
+    copyReminders(entry, copy, fieldFor);
+  }
+  moveRecurrences(moved, fieldFor);
+}
+
 /** Recreates the entries in another list. If they are moved, removes the originals. */
 export function moveToList(source: Side, target: Side, entries: readonly StoredEntry[], move: Move): StoredEntry[] {
   const pairs = mappingFor(source, target, move.suggestionsMap);
@@ -203,7 +250,11 @@ export function moveToList(source: Side, target: Side, entries: readonly StoredE
   const given = entries.map((entry): GivenEntry => {
     const values: Record<string, unknown> = {};
     for (const [from, to] of pairs) {
-      for (const suffix of Object.keys(categoryOf(from).businessDataDefinition)) {
+      // the entries that this one depends on have to exist first
+      const suffixes = Object.keys(categoryOf(from).businessDataDefinition).filter(
+        (suffix) => !isDependency(from) || suffix === 'milestone',
+      );
+      for (const suffix of suffixes) {
         const value = entry[`${from.uuid}_${suffix}`];
         if (value !== undefined) values[`${to.uuid}_${suffix}`] = valueFor(from, to, suffix, value);
       }
@@ -237,7 +288,13 @@ export function moveToList(source: Side, target: Side, entries: readonly StoredE
     (uuid) => uuids.get(uuid),
     zip(trees.filter(areLinkedIn), treesThere).flatMap(([from, to]): [ListElement, ListElement][] => (from && to ? [[from, to]] : [])),
   );
+  copyDependenciesOf(
+    entries,
+    uuids,
+    pairs.filter(([from]) => isDependency(from)),
+  );
   if (move.deprecateSourceEntries) {
+    takeAlong(source, entries, made, pairs);
     removeEntries(list, entries, { removeEntriesFromReferences: true });
     if (entries.length) recordActivity({ type: activityTypes.DEPRECATED_AT, list, ...oneOrMany(entries), changedData });
   }

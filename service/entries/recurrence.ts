@@ -37,6 +37,8 @@ export interface StoredRule extends RecurrenceRule {
   nextAt: Stamp | null;
   /** Occurrences that were detached from the rule. Their entries are independent. */
   released: number[];
+  /** The id of the newest entry, if it was moved to another list. The recurrence went with it, and returns if it is restored. */
+  leftWith?: number;
 }
 
 export const recurrenceRules = table<StoredRule>('recurrenceRules', {
@@ -44,7 +46,14 @@ export const recurrenceRules = table<StoredRule>('recurrenceRules', {
   dated: ['listId'],
 });
 
-export const toRule = ({ userId: _, nextAt: __, nextSequence: ___, released: ____, ...rule }: StoredRule): RecurrenceRule => rule;
+export const toRule = ({
+  userId: _,
+  nextAt: __,
+  nextSequence: ___,
+  released: ____,
+  leftWith: _____,
+  ...rule
+}: StoredRule): RecurrenceRule => rule;
 
 /* ------------------------------------------------------------------------- dates */
 
@@ -126,7 +135,8 @@ function pushRule(action: 'create' | 'delete', rule: StoredRule, held: readonly 
 }
 
 /** Returns the entry that the next occurrence is modelled on: the newest that has not been removed. */
-export const modelOf = (rule: RecurrenceRule) => occurrencesOf(rule).findLast(({ deprecated_at }) => !deprecated_at);
+export const modelOf = (rule: StoredRule): StoredEntry | undefined =>
+  rule.leftWith && getEntry(rule.leftWith)?.deprecated_at ? undefined : occurrencesOf(rule).findLast(({ deprecated_at }) => !deprecated_at);
 
 /** Occurrences are copied completely, whatever the creator of the rule may see by now. */
 const everything: Grant = { roleId: 'listOwner', permissions: roles.listOwner.permissions };
@@ -210,6 +220,30 @@ export function endRule(rule: StoredRule, remove?: (entries: readonly StoredEntr
   const ended = recurrenceRules.update(rule.id, { deprecated_at: rule.deprecated_at ?? now(), nextAt: null });
   pushRule('delete', ended, held);
   return ended;
+}
+
+/**
+ * Continues recurrences in the list that their newest entry moves to. `fieldFor` returns the field there that has the dates. Call this
+ * before the entries are removed from their former list.
+ */
+export function moveRecurrences(
+  moved: readonly [entry: StoredEntry, copy: StoredEntry][],
+  fieldFor: (elementId: number) => ListElement | undefined,
+): void {
+  const copies = new Map(moved.map(([{ id }, copy]) => [id, copy]));
+  for (const ruleId of new Set(moved.flatMap(([{ occurrence }]) => occurrence?.ruleId ?? []))) {
+    const rule = recurrenceRules.get(ruleId);
+    const [model, element] = rule && !rule.deprecated_at ? [modelOf(rule), fieldFor(rule.elementId)] : [];
+    if (!rule || !model || !element || !copies.has(model.id)) continue;
+    const { id: _, created_at: __, updated_at: ___, leftWith: ____, ...values } = rule;
+    const continued = recurrenceRules.insert({ ...values, listId: element.listId, elementId: element.id });
+    const held = occurrencesOf(rule).flatMap(({ id, occurrence }) => {
+      const copy = copies.get(id);
+      return copy ? writeEntry(copy.id, { occurrence: { ...occurrence, ruleId: continued.id, id: copy.id } }) : [];
+    });
+    recurrenceRules.update(rule.id, { leftWith: model.id });
+    pushRule('create', continued, held);
+  }
 }
 
 /* --------------------------------------------------------------- due occurrences */

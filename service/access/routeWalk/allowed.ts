@@ -133,6 +133,9 @@ const ownInList = [
   'POST users/me/lists/:/views',
 ];
 
+/** The member's own list, with comments by others on entries that the member has moved there. */
+const movedComments = ['DELETE deprecated-lists/:'];
+
 /** Records that name the list but are the member's own, and the member's own lists when they are given to the owner. */
 const personal = [
   'PUT */:/owner/:',
@@ -160,7 +163,10 @@ export const allowed = {
     changes: personal,
   },
   visitorOfForm: { succeeds: [...everybody, ...fillForm], changes: addEntries },
-  restrictedInList: { succeeds: [...signedIn, ...readList, ...writeList], changes: [...personal, ...writeList, ...ownInList] },
+  restrictedInList: {
+    succeeds: [...signedIn, ...readList, ...writeList],
+    changes: [...personal, ...writeList, ...ownInList, ...movedComments],
+  },
 } satisfies Record<string, Allowed>;
 
 /** Bodies that cannot be derived from a route's checks. */

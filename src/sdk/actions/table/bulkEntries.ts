@@ -1,6 +1,7 @@
 import { omit, pick, pickBy, sortBy, uniq } from 'lodash-es';
 import { listEntryReorderConfig } from '../../../shared/constants/lists';
 import type { ElementCategory, FilterTree, List, ListElement, ListEntry, Uuid } from '../../../shared/records';
+import { copyDependencies } from '../../../shared/utils/entries/dependencies';
 import { entryValueKey, getEntryValue } from '../../../shared/utils/entries/entryValue';
 import { pairFields } from '../../../shared/utils/entries/pairFields';
 import { putParentsFirst } from '../../../shared/utils/entries/subentries';
@@ -148,7 +149,8 @@ export default (tools: FamilyTools) => {
     const { id, uuid: sourceUuid, shortId, listId: sourceListId, displayString } = source;
     return {
       ...routines.makeNewEntry(data, { listId, uuid }, values),
-      ...pick(source, 'checklists', 'comment_count'),
+      ...pick(source, 'checklists'),
+      ...(move.deprecateSourceEntries ? pick(source, 'comment_count') : {}),
       originData: {
         id,
         uuid: sourceUuid,
@@ -322,7 +324,12 @@ export default (tools: FamilyTools) => {
           );
 
         for (const [index, entry] of moved.entries()) {
-          const values = pairs.map(([source, target]) => transferValue(entry, source, target, routines.getCategoryOfElement(data, source)));
+          const values = pairs.map(([source, target]) => {
+            const category = routines.getCategoryOfElement(data, source);
+            return category.name === 'Dependencies'
+              ? copyDependencies(entry, source, target, (uuid) => newUuids[uuid])
+              : transferValue(entry, source, target, category);
+          });
           const identifiers = { listId: targetListId, uuid: newUuids[entry.uuid] };
           const created: Entry = makeMovedEntry(data, entry, list, identifiers, payload, Object.assign(childrenOf(entry), ...values));
           created.sortOrder = start + index * listEntryReorderConfig.step;

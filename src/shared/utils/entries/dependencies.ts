@@ -1,0 +1,18 @@
+import { mapKeys, uniq } from 'lodash-es';
+import type { ListElement, Uuid } from '../../records';
+import { getEntryValue, toEntryValues } from './entryValue';
+
+/**
+ * Returns the dependencies for the copy of an entry. `nameOf` returns the copy of another entry, or undefined to leave the dependency
+ * out.
+ */
+export function copyDependencies(
+  entry: object,
+  from: Pick<ListElement, 'uuid'>,
+  to: Pick<ListElement, 'uuid'>,
+  nameOf: (uuid: Uuid) => Uuid | undefined,
+): Record<string, unknown> {
+  const references = uniq((getEntryValue(entry, from, 'references') ?? []).flatMap((uuid) => nameOf(uuid) ?? []));
+  const tags = mapKeys(getEntryValue(entry, from, 'tags') ?? {}, (_tag, uuid) => nameOf(uuid) ?? '');
+  return toEntryValues(to, { references, tags: Object.fromEntries(Object.entries(tags).filter(([uuid]) => uuid)) });
+}
