@@ -30,10 +30,9 @@ lazyModule('tavrin.controls.values').directive(
           control,
           [listElement$, listEntry$, userSettings$],
           (listElement, _entry, { decimalFormat = decimalFormats.DECIMAL_POINT }) => {
-            const stored = Number.parseFloat(String(getStored('number')));
-            if (Number.isNaN(stored))
+            const number = Number.parseFloat(String(getStored('number')));
+            if (Number.isNaN(number))
               return control.showElementName ? listElement.name : $translate.instant('CONTROLS.NUMBER.ENTER_A_NUMBER');
-            const number = listElement.elementData.format?.name === 'integer' ? Math.trunc(stored) : stored;
             return getFormattedNumberText({ decimalFormat: Number(decimalFormat), number, listElement });
           },
         );

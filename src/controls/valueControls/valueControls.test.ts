@@ -117,7 +117,7 @@ test('numbers are shown in the format of the field', () => {
     control.release();
     return control.text();
   };
-  expect([show(3.7, 'integer'), show(1234.5, 'decimal'), show(2, 'currency')]).toEqual(['3', '1.234,50', '€ 2,00']);
+  expect([show(3.7, 'integer'), show(1234.5, 'decimal'), show(2, 'currency')]).toEqual(['3,7', '1.234,50', '€ 2,00']);
 });
 
 test('a link is saved if it has changed, and cancelling restores the stored one', async () => {
