@@ -94,6 +94,20 @@ test('enterControlEditMode starts with the typed character; Enter saves the valu
   await userEvent.keyboard('{Escape}');
 });
 
+test('opening a number and closing it again does not cut its decimals', async () => {
+  const { list, listEntry, fieldOf } = await setUp({ Number: { number: 8.9 } });
+  const { element } = await app.draw('<div><div style="width: 200px; height: 32px"></div></div>');
+  const dispatch = vi.spyOn(app.get('TavrinStore'), 'dispatch');
+  const listElement = { ...fieldOf('Number'), elementData: { format: { name: 'integer' } } } as ListElement;
+  app.get('enterControlEditMode')({ list, listEntry, listElement, domElement: element.children(), initialInput: '' });
+  const dialog = page.getByRole('dialog');
+  await expect.element(dialog.getByRole('textbox')).toHaveValue('8.9');
+  await userEvent.keyboard('{Enter}');
+  await expect.element(dialog).not.toBeInTheDocument();
+  expect(dispatch).not.toHaveBeenCalled();
+  dispatch.mockRestore();
+});
+
 test('tavrinValuesCopyAndPaste copies the value of the selected cell, and pastes values that are valid for its field', async () => {
   const { list, listEntry, fieldOf, stored } = await setUp({ Number: { number: 5 }, Date: { date: '2031-03-04', hasTime: false } });
   const onCharacter = vi.fn();

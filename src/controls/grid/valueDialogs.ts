@@ -150,11 +150,12 @@ lazyModule('tavrin.controls.grid').factory(
 
         number: ({ number: initial, ...target }) =>
           showInput<string>(target, 'number', toNumberInput(initial, getDecimalFormat()), (input) => {
+            const stored = getEntryValue(target.listEntry, target.listElement, 'number') ?? null;
+            // Do not parse an unchanged input: a field of whole numbers may still hold 8.9, which would become 8.
+            if (input === toNumberInput(stored, getDecimalFormat())) return undefined;
             const number = readNumberInput(input, getDecimalFormat(), target.listElement);
             // an invalid number changes nothing
-            if (number === undefined) return undefined;
-            const isChanged = number !== (getEntryValue(target.listEntry, target.listElement, 'number') ?? null);
-            return isChanged && save(target, toEntryValues(target.listElement, { number }));
+            return number !== undefined && number !== stored && save(target, toEntryValues(target.listElement, { number }));
           }),
 
         date(target) {
