@@ -3,7 +3,8 @@ import { uniq } from 'lodash-es';
 import type { ElementData, UserSettings } from '../../src/shared/records';
 import { unescapeFormula } from '../../src/shared/utils/csvFormulas';
 import { findDateOrder, readWrittenDate } from '../../src/shared/utils/dates/readDates';
-import { findDecimalFormat, readNumberIn } from '../../src/shared/utils/numbers';
+import { readNumberIn } from '../../src/shared/utils/numbers';
+import { findDecimalFormat } from '../../src/shared/utils/readNumbers';
 
 /** The values of one field, by suffix. */
 type Values = Record<string, string | number | boolean | null>;
@@ -32,7 +33,7 @@ const isCode = (digits: string) => /^(?:\+|-?0\d|-?\.)|\D$|^\d{3}\s\d{3}\s\d{3}$
 function numberColumn(cells: readonly string[], { settings }: Reader): ColumnType {
   const symbol = /[$€£¥]/.exec(cells[0])?.[0];
   const digitsOf = (cell: string) => (symbol ? cell.replace(symbol, '') : cell).trim();
-  const format = findDecimalFormat(cells.map(digitsOf), settings.decimalFormat);
+  const format = findDecimalFormat(cells, settings.decimalFormat);
   return {
     category: 'Number',
     elementData: symbol ? { format: { name: 'currency' }, currencyFormat: { symbol, decimal_digits: 2 } } : {},

@@ -234,6 +234,14 @@ test('edits cells by mouse, and copies and pastes them', async ({ page, service 
   await press(page, 'Enter');
   await expect(cell(1, 'Title')).toHaveText('From a sheet');
 
+  // An empty cell replaces what was copied before.
+  await cell(5, 'Budget').click();
+  await cursor.getByRole('textbox').fill('');
+  await press(page, 'Enter', 'ArrowUp');
+  await expect(cell(5, 'Budget')).toHaveClass(/control-selected/);
+  await press(page, 'ControlOrMeta+c', 'ArrowDown', 'ControlOrMeta+v', 'Enter');
+  await stored(ada, list, 6, 'Budget', 'number').toBe(null);
+
   await page.locator('[virtual-scroller-index="3"] .tavrin-collection-details').click();
   await expect(details(page)).toContainText('Entry 3');
 

@@ -63,7 +63,7 @@ lazyModule('tavrin.controls.grid')
             const readFor = readPasted(event);
             const cell = readFor && takeCell(event);
             const text = cell && readFor(cell.listElement);
-            const values = cell && text && fromClipboardText(text, cell, getFormats());
+            const values = cell && text !== undefined && fromClipboardText(text, cell, getFormats());
             if (!values) return;
             const { id: listId, workspaceId } = scope.list;
             if (!(await TavrinStore.currentUser().hasPermissions({ listId, workspaceId, permissions: ['updateListEntries'] }))) return;

@@ -40,10 +40,39 @@ test.each([
 });
 
 test.each([
+  ['Textfield', { text: '' }],
+  ['Number', { number: null }],
+  ['Date', { date: null, endDate: null }],
+  ['Categories', { categories: [] }],
+] as const)('an empty %s cell replaces the clipboard, and empties the cell into which it is pasted', (categoryName, empty) => {
+  const listElement = makeElement(categoryName);
+  const clipboardData = new DataTransfer();
+  clipboardData.setData('text/plain', 'copied earlier');
+  copyCell(clipboardData, { listElement, categoryName, listEntry: makeEntry(1) }, '');
+  expect(clipboardData.getData('text/plain')).toBe('');
+  const text = readPasted(new ClipboardEvent('paste', { clipboardData }))!(listElement)!;
+  expect(fromClipboardText(text, { listElement, categoryName }, formats)).toMatchObject(toEntryValues(listElement, empty as object));
+});
+
+test('a spreadsheet cell with line breaks is pasted without its quotes', () => {
+  const read = (text: string) => {
+    const clipboardData = new DataTransfer();
+    clipboardData.setData('text/plain', text);
+    return readPasted(new ClipboardEvent('paste', { clipboardData }))!(undefined);
+  };
+  expect(['"two\n""lines"""\r\n', '"one"\n', '"a"\n"b"'].map(read)).toEqual(['two\n"lines"', '"one"', '"a"\n"b"']);
+});
+
+test.each([
   ['Number', '12,5', { number: 12.5 }],
   ['Number', '1.234,50', { number: 1234.5 }],
   ['Date', '01.02.2030', { date: '2030-02-01', hasTime: false }],
   ['Date', '2030-02-01', { date: '2030-02-01', hasTime: false }],
+  ['Number', '25 900,00', { number: 25900 }],
+  ['Number', '3 apples', { number: 3 }],
+  ['Number', '1.2.3', undefined],
+  ['Date', '01.02.2030 - 03.02.2030', { date: '2030-02-01', endDate: '2030-02-03', hasTime: false }],
+  ['Date', '{"a":1}', undefined],
   ['Date', 'Room 5', undefined],
   ['Number', 'Room 5', undefined],
 ] as const)("%s: the pasted text %s is read in the user's format, or not at all", (categoryName, text, value) => {

@@ -1,10 +1,11 @@
-import { isEmpty, isPlainObject, pick, pickBy } from 'lodash-es';
+import { isEmpty, isPlainObject, pickBy } from 'lodash-es';
 import { moment } from '../../shared/dateTime';
 import type { ElementCategoryName, ListElement, ListEntry } from '../../shared/records';
-import { toISODateString } from '../../shared/utils/entries/entryDefaults';
+import { readDateInput } from '../../shared/utils/dates/readDates';
 import { entryValueKey, getEntryValue, toEntryValues, type ValuePart } from '../../shared/utils/entries/entryValue';
 import { unescapeHtml } from '../../shared/utils/html';
-import { readNumberInput, toNumberInput } from '../../shared/utils/numbers';
+import { toNumberInput } from '../../shared/utils/numbers';
+import { readPastedNumber } from '../../shared/utils/readNumbers';
 
 interface Cell {
   listEntry: ListEntry;
@@ -81,14 +82,19 @@ export const toClipboardLines = (cells: readonly Cell[], formats: UserFormats) =
     .map((text) => (text.includes('\n') ? `"${text.replaceAll('"', '""')}"` : text))
     .join('\n');
 
+const emptyLists: readonly ValuePart[] = ['references', 'categories', 'persons', 'files'];
+
 /**
  * Copies the plain text for other applications, and the value itself for this app. Its keys include the field's UUID, so it can
- * only be pasted into the same field.
+ * only be pasted into the same field. An empty cell replaces the clipboard too, so that pasting it empties another one.
  */
-export function copyCell(clipboardData: DataTransfer | null, cell: Cell, text: string) {
-  const keys = ownParts[cell.categoryName]?.map((part) => entryValueKey(cell.listElement, part));
-  if (keys) clipboardData?.setData(OWN_TYPE, JSON.stringify(pick(cell.listEntry, keys)));
-  if (text) clipboardData?.setData('text/plain', text);
+export function copyCell(clipboardData: DataTransfer | null, { categoryName, listElement, listEntry }: Cell, text: string) {
+  const own = (ownParts[categoryName] ?? []).map((part) => [
+    entryValueKey(listElement, part),
+    getEntryValue(listEntry, listElement, part) ?? (emptyLists.includes(part) ? [] : null),
+  ]);
+  clipboardData?.setData(OWN_TYPE, JSON.stringify(Object.fromEntries(own)));
+  clipboardData?.setData('text/plain', text);
 }
 
 function parseObject(text: string): Record<string, unknown> | undefined {
@@ -99,15 +105,6 @@ function parseObject(text: string): Record<string, unknown> | undefined {
     // Most pasted text is not JSON.
     return undefined;
   }
-}
-
-/** Accepts only the user's date format and ISO dates. Browsers would parse 01.02. as the second of January. */
-function readPastedDate(text: string, getFormat: GetDateFormat) {
-  for (const hasTime of [true, false]) {
-    const date = moment(text.trim(), [getFormat(hasTime ? 'full' : 'date'), hasTime ? 'YYYY-MM-DD HH:mm' : 'YYYY-MM-DD'], true);
-    if (date.isValid()) return { date: toISODateString({ date, hasTime }), hasTime, endDate: null };
-  }
-  return undefined;
 }
 
 /** Parses a pasted text in the user's formats and returns the entry update. Undefined if the text is not valid for the field. */
@@ -127,11 +124,11 @@ export function fromClipboardText(
     case 'Link':
       return toEntryValues(listElement, { link: text });
     case 'Number': {
-      const number = readNumberInput(text, decimalFormat, listElement) ?? Number.parseFloat(text);
-      return Number.isFinite(number) ? toEntryValues(listElement, { number }) : undefined;
+      const number = readPastedNumber(text, decimalFormat, listElement);
+      return number === undefined ? undefined : toEntryValues(listElement, { number });
     }
     case 'Date': {
-      const value = readPastedDate(text, getFormat);
+      const value = readDateInput(text, getFormat('date'));
       return value && toEntryValues(listElement, value);
     }
     default:
@@ -139,17 +136,23 @@ export function fromClipboardText(
   }
 }
 
+/** Spreadsheets add a line break after each row, even for a single cell, and quote a cell that has line breaks itself. */
+function readSpreadsheetCell(clipboardText: string): string {
+  const text = clipboardText.replace(/\r?\n$/, '');
+  const quoted = text.includes('\n') && text.startsWith('"') && text.endsWith('"') ? text.slice(1, -1).replaceAll('""', '\0') : '"';
+  return quoted.includes('"') ? text : quoted.replaceAll('\0', '"');
+}
+
 /**
- * Reads the clipboard for a field. If the value was copied from the same field, returns it as JSON, otherwise the plain text.
- * Undefined if the clipboard contains only files, which are handled elsewhere.
+ * Reads the clipboard for a field. If the value was copied from the same field, returns it as JSON, otherwise the plain text, which is
+ * empty if it was copied from an empty cell. Undefined if the clipboard has neither, for example only files, which are handled elsewhere.
  */
-export function readPasted({ clipboardData }: ClipboardEvent): ((listElement: ListElement | undefined) => string) | undefined {
+export function readPasted({ clipboardData }: ClipboardEvent): ((listElement: ListElement | undefined) => string | undefined) | undefined {
   const hasText = [...(clipboardData?.items ?? [])].some(({ kind }) => kind !== 'file');
   if (!clipboardData || !hasText) return undefined;
-  // Spreadsheets add a line break after each row, even for a single cell.
-  const [own, text] = [clipboardData.getData(OWN_TYPE), clipboardData.getData('text/plain').replace(/\r?\n$/, '')];
+  const [own, text] = [clipboardData.getData(OWN_TYPE), readSpreadsheetCell(clipboardData.getData('text/plain'))];
   const ownKeys = Object.keys(parseObject(own) ?? {});
-  return (listElement) => (listElement && ownKeys.some((key) => key.startsWith(listElement.uuid)) ? own : text);
+  return (listElement) => (listElement && ownKeys.some((key) => key.startsWith(listElement.uuid)) ? own : text || (own ? '' : undefined));
 }
 
 /** Returns undefined for keys such as Enter, and for shortcuts. */

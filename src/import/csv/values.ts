@@ -9,7 +9,8 @@ import { getDateDisplayString } from '../../shared/utils/dates/dates';
 import { type DateOrder, findDateOrder, readWrittenDate } from '../../shared/utils/dates/readDates';
 import { toISODateString } from '../../shared/utils/entries/entryDefaults';
 import { entryValueKey } from '../../shared/utils/entries/entryValue';
-import { findDecimalFormat, getFormattedNumberText, readNumberIn } from '../../shared/utils/numbers';
+import { getFormattedNumberText } from '../../shared/utils/numbers';
+import { findDecimalFormat, readWrittenNumber } from '../../shared/utils/readNumbers';
 
 export type EntryRecord = Record<string, string | number | boolean | null>;
 export type Settings = Pick<UserSettings, 'dateFormat' | 'timeFormat' | 'decimalFormat'>;
@@ -21,34 +22,16 @@ export interface ColumnFormats {
   decimalFormat: number;
 }
 
-/**
- * Returns the digits of a cell such as "€ 12.50" or "12 kg". Other texts with more digits behind the number, such as "10:30", are no
- * number.
- */
-function getDigits(cell: string, { elementData }: CellElement): string | undefined {
-  const text = cell.replace(elementData?.currencyFormat?.symbol || /[$€£¥]/, '').trim();
-  const [, digits, unit] = /^([\s\d.,'’+-]*)(.*)$/s.exec(text) ?? [];
-  return !unit || /^[\p{L}\p{Sc}%°](?:\D|(?<=m)[23])*$/u.test(unit) ? digits : undefined;
-}
-
 export function findColumnFormats(
   category: ElementCategoryName,
   element: CellElement,
   cells: readonly string[],
   settings: Settings,
 ): ColumnFormats {
-  const numbers = category === 'Number' ? cells.map((cell) => getDigits(cell, element) ?? '') : [];
   return {
     dateOrder: findDateOrder(category === 'Date' ? cells : [], settings.dateFormat),
-    decimalFormat: findDecimalFormat(numbers, settings.decimalFormat),
+    decimalFormat: findDecimalFormat(category === 'Number' ? cells : [], settings.decimalFormat, element),
   };
-}
-
-function parseNumber(cell: string, element: CellElement, { decimalFormat }: ColumnFormats): number | undefined {
-  // spreadsheets write very large and small numbers as 1.5E+10
-  if (/^\s*[+-]?\d+(?:\.\d+)?e[+-]?\d{1,3}\s*$/i.test(cell)) return Number(cell);
-  const digits = getDigits(cell, element);
-  return digits === undefined ? undefined : readNumberIn(decimalFormat, digits);
 }
 
 const monthName = /\b(?:jan|feb|mar|apr|may|jun|jul|aug|sep|oct|nov|dec)[a-z]*\b/i;
@@ -77,7 +60,7 @@ type Parser = (cell: { element: CellElement; value: string; formats: ColumnForma
 export const VALUE_PARSER_BY_ELEMENTCATEGORY_NAME: Partial<Record<ElementCategoryName, Parser>> = {
   Textfield: ({ element, value }) => ({ [entryValueKey(element, 'text')]: unescapeFormula(value) }),
   Number({ element, value, formats }) {
-    const number = parseNumber(value, element, formats);
+    const number = readWrittenNumber(value, formats.decimalFormat, element);
     return number === undefined ? null : { [entryValueKey(element, 'number')]: number };
   },
   Date({ element, value, formats: { dateOrder } }) {

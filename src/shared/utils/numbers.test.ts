@@ -1,13 +1,11 @@
 import { expect, test, vi } from 'vitest';
 import { decimalFormats } from '../constants/formats';
 import {
-  findDecimalFormat,
   getBytesForFileSizeWithUnit,
   getDecimalPattern,
   getFormattedNumberText,
   getReadableFileSize,
   parseNumberFromInput,
-  readNumberIn,
 } from './numbers';
 
 const { DECIMAL_POINT, DECIMAL_COMMA } = decimalFormats;
@@ -61,16 +59,6 @@ test('parses numbers in the format of the user, or else in the other format', ()
   }
   expect(error).toHaveBeenCalledTimes(3);
   expect([getDecimalPattern().test('1,5'), getDecimalPattern().test('1.5'), getDecimalPattern().test('five')]).toEqual([true, true, false]);
-});
-
-test('a column of numbers has one decimal format', () => {
-  const cases: [string[], number, number][] = [
-    [['1.234', '1.234,50'], DECIMAL_POINT, DECIMAL_COMMA],
-    [['1.234', '2.5'], DECIMAL_COMMA, DECIMAL_POINT],
-    [['1.234', 'soon'], DECIMAL_COMMA, DECIMAL_COMMA],
-  ];
-  for (const [texts, own, format] of cases) expect([texts, findDecimalFormat(texts, own)]).toEqual([texts, format]);
-  expect([readNumberIn(DECIMAL_COMMA, '1.234'), readNumberIn(DECIMAL_POINT, '1.234,50')]).toEqual([1234, undefined]);
 });
 
 test('formats file sizes', () => {

@@ -99,21 +99,6 @@ export function readNumberIn(format: number, text: string): number | undefined {
   return plain === null ? undefined : Number(plain);
 }
 
-/**
- * Returns the decimal format of a column of numbers: the user's own, unless more of them are only valid in the other one. So "1.234"
- * beside "1.234,50" is the same number for all users.
- */
-export function findDecimalFormat(numbers: Iterable<string>, decimalFormat: unknown): number {
-  const own = Number(decimalFormat) === DECIMAL_COMMA ? DECIMAL_COMMA : DECIMAL_POINT;
-  const other = own === DECIMAL_COMMA ? DECIMAL_POINT : DECIMAL_COMMA;
-  let balance = 0;
-  for (const number of numbers) {
-    const [isOwn, isOther] = [own, other].map((format) => toPlainNumberIn(format, number) !== null);
-    if (isOwn !== isOther) balance += isOwn ? 1 : -1;
-  }
-  return balance < 0 ? other : own;
-}
-
 /** Formats the number for an input, with all its digits. */
 export function toNumberInput(number: number | string | null | undefined, decimalFormat: unknown): string {
   const text = String(number ?? '');

@@ -134,7 +134,7 @@ export function followKeyboard($injector: Injector, table: TableNavigationParame
     // keys that are still queued may move the cursor
     enqueue(event, () => {
       const text = readFor(cursor.revealSelected()?.element);
-      return text && cursor.pipeInput(text, true);
+      return text !== undefined && cursor.pipeInput(text, true);
     });
   }
   const toCell = (listEntry: ListEntry, listElement: ListElement) => ({

@@ -83,3 +83,10 @@ export function findDateOrder(texts: Iterable<string>, dateFormat: string | null
   if (balance !== 0) return balance > 0 ? 'day' : 'month';
   return hasDots || dateFormat?.startsWith('D') ? 'day' : 'month';
 }
+
+/** Reads a single date as the user writes it. An empty text is no date, and undefined stands for any other text. */
+export function readDateInput(text: string, dateFormat: string | null | undefined) {
+  if (!text) return { date: null, endDate: null, duration: null, hasTime: null };
+  const date = readWrittenDate(text, { order: findDateOrder([text], dateFormat) });
+  return date && { ...date, duration: null };
+}

@@ -1,10 +1,9 @@
 import { difference } from 'lodash-es';
 import { drawElement } from '../../../binding/utils/drawElement';
 import type { Injector } from '../../../framework/injectables';
-import { moment } from '../../../shared/dateTime';
 import type { ListEntry, User } from '../../../shared/records';
 import { path } from '../../../shared/urls';
-import { toISODateString } from '../../../shared/utils/entries/entryDefaults';
+import { readDateInput } from '../../../shared/utils/dates/readDates';
 import { entryValueKey, type ValueOfPart, type ValuePart } from '../../../shared/utils/entries/entryValue';
 import type { CellEditor, TableCell } from './tableCell';
 
@@ -43,24 +42,20 @@ const openControl = ($injector: Injector, titleId: string, addsIfEmpty: boolean)
 };
 
 export function kelbroUiDateInList($injector: Injector): CellEditor {
-  const getFormat = (hasTime: boolean) => $injector.get('DateControlService').getFormat(hasTime ? 'full' : 'date');
   return {
     tag: 'kelbro-ui-date-in-list',
     setToEdit: (cell) => cell.showDialog($injector.get('ValueDialogs').date),
     pipeInput(cell, input) {
-      const copied = parseValues(input ?? '');
-      if (copied) {
-        const valueOf = <Part extends ValuePart>(part: Part) => (copied[entryValueKey(cell.element, part)] ?? null) as ValueOfPart<Part>;
-        cell.save({ date: valueOf('date'), endDate: valueOf('endDate'), duration: valueOf('duration'), hasTime: valueOf('hasTime') });
-        return false;
-      }
-      for (const hasTime of [true, false]) {
-        const date = moment(input?.trim() ?? '', getFormat(hasTime), true);
-        if (!date.isValid()) continue;
-        cell.save({ date: toISODateString({ date, hasTime }), hasTime });
-        return false;
-      }
-      return true;
+      if (input === null) return true;
+      const copied = parseValues(input);
+      const valueOf = <Part extends ValuePart>(part: Part) => (copied?.[entryValueKey(cell.element, part)] ?? null) as ValueOfPart<Part>;
+      // Other texts may look like JSON too.
+      const isOwn = copied && entryValueKey(cell.element, 'date') in copied;
+      const date = isOwn
+        ? { date: valueOf('date'), endDate: valueOf('endDate'), duration: valueOf('duration'), hasTime: valueOf('hasTime') }
+        : readDateInput(input, $injector.get('DateControlService').getFormat('date'));
+      if (date) cell.save(date);
+      return !date;
     },
   };
 }

@@ -4,6 +4,7 @@ import { textTypes } from '../../../shared/constants/texts';
 import type { TextType } from '../../../shared/records';
 import { isSafeLink } from '../../../shared/urls';
 import { readNumberInput, toNumberInput } from '../../../shared/utils/numbers';
+import { readPastedNumber } from '../../../shared/utils/readNumbers';
 import type { CellEditor, TableCell } from './tableCell';
 
 /** Draws a button without a tab stop, since keyboard users reach the same function through the cell. */
@@ -99,7 +100,7 @@ export function kelbroUiNumbertextfieldInList($injector: Injector): CellEditor {
     pipeInput(cell, input, replace) {
       if (replace) {
         cell.typed = '';
-        const number = parse(cell, input ?? '');
+        const number = readPastedNumber(input ?? '', getDecimalFormat(), cell.element);
         if (number !== undefined) cell.change({ number });
         return input !== null;
       }
