@@ -3,6 +3,7 @@ import { type Browser, chromium, type Page } from '@playwright/test';
 import { findChromium } from '../scripts/chromium.mjs';
 import { makeList, type TestList } from '../tests/fixtures/lists';
 import { startNetwork } from '../tests/fixtures/network';
+import { acceptTokens } from '../tests/fixtures/screens';
 import { signUp, startBuiltService, type TestUser } from '../tests/fixtures/service';
 
 export const environment = 'node';
@@ -32,6 +33,7 @@ async function measureFirstDay(browser: Browser, baseURL: string, { token }: Tes
 
   const page = await newPage();
   const home = await time(async () => {
+    await acceptTokens(page);
     await open(page, `/login?token=${token}`);
     await homeIsThere(page);
   });

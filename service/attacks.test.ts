@@ -524,6 +524,19 @@ describe('foreign pages', () => {
     expect((await send('auth/google?redirectUrl=/login', '', form, 'https://evil.example')).status).toBe(403);
   });
 
+  it("cannot pass on the attacker's sign-in with a link", async () => {
+    const visit = (url: string, cookie = '') => fetch(url, { headers: { cookie }, redirect: 'manual' });
+    const start = `${service.url}/api/v1/auth/handover?key=mine&to=${encodeURIComponent(`${service.url}/`)}`;
+    const getTicket = async () => (await visit(start, `access_token=${eve.token}`)).headers.get('location')!;
+    expect((await visit(await getTicket())).headers.get('set-cookie')).toBeNull();
+    expect((await visit(await getTicket(), 'handover=mine')).headers.get('set-cookie')).toContain(eve.token);
+
+    // the sign-in page uses a token only with this cookie
+    const response = await send('auth/google?redirectUrl=/login', '', 'application/x-www-form-urlencoded', service.url);
+    const token = new URL(response.headers.get('location')!).searchParams.get('token')!;
+    expect(response.headers.get('set-cookie')).toContain(`issued_token=${token.slice(0, 12)};`);
+  });
+
   it('cannot load an uploaded file as a script', async () => {
     const list = await makeList(ada, [{ name: 'Papers', elementcategory: 15 }]);
     const body = new FormData();

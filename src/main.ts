@@ -2,7 +2,7 @@
 import './shell/sdkClient/earlyWorker';
 import './application';
 import { angular } from './framework/angular';
-import { getHandoverUrl } from './shell/authentication/sessionHandover';
+import { beginHandover, getHandoverUrl } from './shell/authentication/sessionHandover';
 
 // a link that was cut in the middle of a character would keep the page empty
 try {
@@ -16,5 +16,5 @@ const start = () => setTimeout(() => setTimeout(() => angular.bootstrap(document
 
 const handoverUrl = getHandoverUrl({ href: location.href, referrer: document.referrer, isInFrame: window.self !== window.top });
 // without the server the page starts with the sign-in that it has
-if (handoverUrl) fetch('/alive').then(() => location.replace(handoverUrl), start);
+if (handoverUrl) fetch('/alive').then(() => beginHandover(handoverUrl), start);
 else start();

@@ -17,16 +17,22 @@ function visit(url: string, cookie = '') {
     }).on('error', reject);
   });
 }
-const handOver = (to: string, cookie = `access_token=${ada.token}`) => visit(`/api/v1/auth/handover?to=${encodeURIComponent(to)}`, cookie);
+const handOver = (to: string, cookie = `access_token=${ada.token}`) =>
+  visit(`/api/v1/auth/handover?to=${encodeURIComponent(to)}&key=abc`, cookie);
+const begun = 'handover=abc';
 
-test('a ticket sets the cookie once, and only on the host for which it was issued', async () => {
+test('a ticket sets the cookie once, only on the host for which it was issued, and only in the browser that has begun', async () => {
   const { location = '' } = await handOver(`${pemmo}/c/a?v=b`);
   expect(location).not.toContain(ada.token);
-  expect(await visit(location)).toMatchObject({ location: `${pemmo}/c/a?v=b`, cookie: expect.stringContaining(ada.token) });
-  expect((await visit(location)).cookie).toBeUndefined();
+  expect(await visit(location, begun)).toMatchObject({ location: `${pemmo}/c/a?v=b`, cookie: expect.stringContaining(ada.token) });
+  expect((await visit(location, begun)).cookie).toBeUndefined();
 
   const { location: second = '' } = await handOver(pemmo);
-  expect((await visit(second.replace('pemmo', 'public'))).cookie).toBeUndefined();
+  expect((await visit(second.replace('pemmo', 'public'), begun)).cookie).toBeUndefined();
+  for (const cookie of ['', 'handover=other']) {
+    const { location: foreign = '' } = await handOver(pemmo);
+    expect(await visit(foreign, cookie)).toEqual({ status: 302, location: '/', cookie: undefined });
+  }
 });
 
 test('redirects visitors without a ticket, and nobody to a URL outside the editions', async () => {

@@ -1,5 +1,6 @@
 import type { IncomingMessage } from 'node:http';
 import type { AppType } from '../../src/shared/records';
+import { handoverCookie } from '../../src/shared/signInCookies';
 import { accesses, type Session, sessions, users } from '../db/tables';
 import type { Caller } from '../http/caller';
 import { failure } from '../http/errors';
@@ -67,6 +68,7 @@ export function identify(request: IncomingMessage, route: Route): Caller {
     sparkId: header(request, 'tavrin-spark-id') || null,
     captcha: { key: header(request, 'tavrin-captcha-key'), solution: header(request, 'tavrin-captcha-solution') },
     signUpProof: cookieOf(request, 'signed_up'),
+    handoverKey: cookieOf(request, handoverCookie),
     appType: appTypes.includes(appType) ? (appType as AppType) : 'fendra',
     language: header(request, 'accept-language').split(/[,;]/)[0] || 'en',
     ip: ipAddressOf(request),

@@ -22,6 +22,8 @@ export interface Caller {
   sparkId: string | null;
   /** The value of the cookie that is set when somebody signs up in this browser. */
   signUpProof?: string;
+  /** The value of the cookie of a page that waits for the sign-in of another edition. */
+  handoverKey?: string;
   /** The captcha that visitors have to solve for some requests. */
   captcha: { key: string; solution: string };
   appType: AppType;

@@ -30,7 +30,7 @@ import { demandCaptcha, makeCaptcha } from '../auth/captcha';
 import { toCurrentUser } from '../auth/people';
 import { isPassword } from '../auth/secrets';
 import { signUpCookie } from '../auth/signUpCookie';
-import { tokenCookie } from '../auth/tokenCookie';
+import { redirectWithToken, tokenCookie } from '../auth/tokenCookie';
 import { demandSecondFactor, endTwoFactor, finishTwoFactor, startTwoFactor } from '../auth/twoFactor';
 import { now } from '../db/database';
 import { accesses, emails, organizations, type StoredEmail, sessions, users } from '../db/tables';
@@ -40,7 +40,7 @@ import { limitTries } from '../http/limits';
 import { isOwnHost } from '../http/ownHost';
 import { boolean, fields, filledText, oneOf, optional, orNull, text } from '../http/parameters';
 import { syncMe, syncOrganization } from '../http/pushes';
-import { plainPage, redirect, withHeaders } from '../http/replies';
+import { plainPage, withHeaders } from '../http/replies';
 import { route } from '../http/route';
 
 const secondFactor = { token: text, password: text };
@@ -151,8 +151,7 @@ function signInThrough(provider: Provider, target: URL) {
     users.update(user.id, { registered_at: now(), providers: [{ uuid: user.uuid, provider, created_at: now() }] });
     target.searchParams.set('didRegister', 'true');
   }
-  target.searchParams.set('token', openSession({ userId: user.id }));
-  return redirect(target.href);
+  return redirectWithToken(openSession({ userId: user.id }), target.href);
 }
 
 export default [

@@ -1,13 +1,14 @@
 /** Single sign-on of an organization. No identity provider is contacted: a local page stands in for it. */
 import { escapeMarkup } from '../../src/shared/utils/html';
 import { findByPassword, findUsers, openSession } from '../auth/accounts';
+import { redirectWithToken } from '../auth/tokenCookie';
 import { demandSecondFactor } from '../auth/twoFactor';
 import { organizations } from '../db/tables';
 import { caller, demandOwnPage } from '../http/caller';
 import { failure, toFailure } from '../http/errors';
 import { limitTries } from '../http/limits';
 import { filledText, optional, text } from '../http/parameters';
-import { plainPage, Reply, redirect } from '../http/replies';
+import { plainPage, Reply } from '../http/replies';
 import { route } from '../http/route';
 
 const signInUrlOf = (organizationId: number) => `${caller().origin}/api/v1/auth/saml/organizations/${organizationId}`;
@@ -61,7 +62,7 @@ export default [
         if (user?.organizationId !== organization.id) throw failure('PASSWORD_MISMATCH');
         demandSecondFactor(user.id, code);
         forgetTries();
-        return redirect(`/login?token=${openSession({ userId: user.id })}`);
+        return redirectWithToken(openSession({ userId: user.id }), '/login');
       } catch (error) {
         if (!toFailure(error)) throw error;
         return signInPage(organization.id, 'Signing in failed. Check the name, the password and the code, or try again later.');

@@ -19,6 +19,16 @@ test('a sign-in link of another account asks before it switches accounts', async
   await expect(page.getByText('List of Eve').last()).toBeVisible();
 });
 
+test("a sign-in link from elsewhere does not sign in a visitor as the link's sender", async ({ browser, service }) => {
+  const mallory = await signUp(service, 'Mallory');
+  const page = await (await browser.newContext({ baseURL: service.url })).newPage();
+  await page.goto(`/login?token=${mallory.token}`);
+  await expect(page.getByLabel('E-mail or user name')).toBeVisible();
+  await page.goto('/');
+  await expect(page.getByLabel('Full name')).toBeVisible();
+  await page.context().close();
+});
+
 test('the sign-in button of a provider opens a page that can be cancelled', async ({ page }) => {
   const google = page.getByRole('button', { name: /Google/ });
   await page.goto('/login');

@@ -1,4 +1,5 @@
 import { baseHostOf, isEditionUrl, isLocalBase } from '../../shared/hosts';
+import { handoverCookie } from '../../shared/signInCookies';
 
 /**
  * Editions share the sign-in through a cookie of their base host, but browsers do not share cookies between subdomains of
@@ -10,4 +11,12 @@ export function getHandoverUrl({ href, referrer, isInFrame }: { href: string; re
   if (isInFrame || !isLocalBase(baseHostOf(host)) || !isEditionUrl(href, origin) || !isEditionUrl(referrer, origin)) return null;
   const source = new URL(referrer).origin;
   return source === origin ? null : `${source}/api/v1/auth/handover?to=${encodeURIComponent(href)}`;
+}
+
+/** Starts the handover. Only the browser that has the cookie gets the sign-in: the other links of this kind could come from anybody. */
+export function beginHandover(handoverUrl: string): void {
+  const key = crypto.randomUUID();
+  // biome-ignore lint/suspicious/noDocumentCookie: the other interface is asynchronous, and the page is left now
+  document.cookie = `${handoverCookie}=${key}; Path=/api/v1/auth/handover; SameSite=Lax; Max-Age=60`;
+  location.replace(`${handoverUrl}&key=${key}`);
 }

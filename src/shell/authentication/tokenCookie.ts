@@ -1,11 +1,18 @@
+import { beginningOfToken, issuedTokenCookie } from '../../shared/signInCookies';
+
 /** The cookie that authorizes the browser's own requests for images and files. */
 const name = 'access_token';
 
-/** Returns null if there is no cookie. */
-export function readTokenCookie(): string | null {
-  const value = new RegExp(`(?:^|;\\s*)${name}=([^;]+)`).exec(document.cookie)?.[1];
+function readCookie(wanted: string): string | null {
+  const value = new RegExp(`(?:^|;\\s*)${wanted}=([^;]+)`).exec(document.cookie)?.[1];
   return value ? decodeURIComponent(value) : null;
 }
+
+/** Returns null if there is no cookie. */
+export const readTokenCookie = () => readCookie(name);
+
+/** Whether the token was issued to this browser. */
+export const isTokenOfThisBrowser = (token: string) => readCookie(issuedTokenCookie) === beginningOfToken(token);
 
 /** Writes or deletes the cookie. `attributes` are in cookie syntax, for example "; Secure". */
 export function writeTokenCookie(token: string | null, attributes: string): void {

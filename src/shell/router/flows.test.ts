@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest';
+import { beginningOfToken, issuedTokenCookie } from '../../shared/signInCookies';
 import { withQueryItem } from '../../shared/urls';
 import { getOwnPath } from './ownPath';
 import { getDockSettingsFromUrl } from './publicPage';
@@ -66,17 +67,26 @@ test('a sign-in link: the token is removed from the URL and signs in; an invalid
     user = ada;
     return ada;
   });
-  const page = await openUrl('/login?token=secret&nextState=oauthClients', { provide: good });
+  // somebody else's link
+  const foreign = await openUrl('/login?token=secret', { provide: good });
+  expect([foreign.state, foreign.dialogs.length, signedIn]).toEqual(['login', 1, []]);
+
+  const openIssued = (token: string, query: string, options: Parameters<typeof openUrl>[1]) => {
+    // biome-ignore lint/suspicious/noDocumentCookie: the other interface is missing in the test's page
+    document.cookie = `${issuedTokenCookie}=${beginningOfToken(token)}`;
+    return openUrl(`/login?token=${token}${query}`, options);
+  };
+  const page = await openIssued('secret', '&nextState=oauthClients', { provide: good });
   expect(signedIn).toEqual(['secret']);
   expect(page.getUrl()).toBe('/login?nextState=oauthClients');
   expect(good.AuthenticationService.onAfterLogin).toHaveBeenCalledWith({ nextState: 'oauthClients' });
 
   user = null;
-  const refused = await openUrl('/login?token=old', { provide: authentication(() => Promise.reject({ code: 'A1', statusCode: 401 })) });
+  const refused = await openIssued('old', '', { provide: authentication(() => Promise.reject({ code: 'A1', statusCode: 401 })) });
   expect([refused.state, refused.getUrl(), refused.dialogs.length, refused.errors]).toEqual(['login', '/login', 1, []]);
 
   // a missing connection does not mean that the token was refused
-  const offline = await openUrl('/login?token=good', {
+  const offline = await openIssued('good', '', {
     provide: authentication(() => Promise.reject({ code: 'S6', statusCode: 503 })),
   });
   expect(offline.errors).toMatchObject([{ code: 'S6' }]);

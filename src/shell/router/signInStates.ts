@@ -9,6 +9,7 @@ import type { CurrentUser } from '../../shared/records';
 import { errorOf } from '../../shared/utils/errorOf';
 import type { DialogOptions } from '../../ui/contracts';
 import { isRefusal } from '../authentication/isRefusal';
+import { isTokenOfThisBrowser } from '../authentication/tokenCookie';
 import type { AuthenticationService, SignInParams } from '../contracts';
 import { serviceSettings } from '../serviceSettings';
 import { makeDialogSlot } from './dialogSlot';
@@ -132,8 +133,8 @@ function loginState(): Ng1StateDeclaration {
     resolve: {
       ...barTitle('Tavrin'),
       attemptLogin: inject(
-        ['$transition$', 'AuthenticationService', 'authenticatedUser'],
-        async ($transition$, AuthenticationService, user) => {
+        ['$transition$', 'AuthenticationService', 'authenticatedUser', 'globals', 'tavrinIsInsideElectron'],
+        async ($transition$, AuthenticationService, user, globals, isInDesktopShell) => {
           const usedToken = token;
           token = null;
           otherAccount = null;
@@ -144,6 +145,8 @@ function loginState(): Ng1StateDeclaration {
             if (owner && owner.id !== user.id) otherAccount = { token: usedToken, owner, current: user };
             if (owner?.id !== user.id) return user;
           }
+          // the apps get the token from a browser, so they have no cookie
+          else if (!globals.isMobileApp && !isInDesktopShell && !isTokenOfThisBrowser(usedToken)) return null;
           try {
             return await AuthenticationService.loginWithToken(usedToken);
           } catch (error) {
