@@ -1,4 +1,4 @@
-import { ACTIONS, type TransactionMember, type TransactionResponse } from '../../src/shared/records';
+import { ACTIONS, type EntryChange, type TransactionMember, type TransactionResponse } from '../../src/shared/records';
 import { grantOf } from '../access/rights';
 import { toCurrentUser } from '../auth/people';
 import { lists, users } from '../db/tables';
@@ -122,6 +122,7 @@ function admitVisitor(members: readonly TransactionMember[]) {
 export function runTransaction(members: readonly TransactionMember[], findRoute: Router, { madeOnly = false } = {}): TransactionResponse {
   const { user, session } = caller();
   if (!user && !session) admitVisitor(members);
+  let hasTextsOfBoth = false;
   for (const member of members) {
     const recipe = recipes.get(member.action);
     if (!recipe) throw failure('API_VALIDATION_FAILED', `There is no action "${member.action}".`);
@@ -129,10 +130,13 @@ export function runTransaction(members: readonly TransactionMember[], findRoute:
     if (!match) throw failure('NOT_FOUND', `The action "${member.action}" is not offered.`);
     const body = member.action === 'ADD_FILES_TO_LIST_ENTRY' ? addedFiles(member, findRoute) : bodyOf(recipe.body, member);
     const { formerValues, unchangedSince } = member;
-    runRoute(match, { query: queryOf(recipe.query, member), body, formerValues, unchangedSince }, findRoute);
+    const given = { query: queryOf(recipe.query, member), body, formerValues, unchangedSince };
+    const result = runRoute(match, given, findRoute) as Partial<EntryChange> | undefined;
+    hasTextsOfBoth ||= Boolean(result?.hasTextsOfBoth);
   }
   return {
     entriesPerList: madeOnly ? madePerList(members.map(({ identifiers }) => String(identifiers.uuid))) : touchedPerList(),
+    ...(hasTextsOfBoth && { hasTextsOfBoth }),
     lists: lists.touched().filter(({ id }) => grantOf(caller().holder, 'list', id)),
     ...(user && users.touched().some(({ id }) => id === user.id) ? { currentUser: toCurrentUser(user.id) } : {}),
   };

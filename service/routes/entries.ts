@@ -1,5 +1,6 @@
 import { CODES, type List } from '../../src/shared/records';
 import { keepChangesOfOthers } from '../../src/shared/utils/entries/mergeChanges';
+import { mergeEntryValues } from '../../src/shared/utils/entries/mergeEntryTexts';
 import { countEntries, filterAndPage, searchEntries } from '../../src/shared/utils/filters/filterAndPage';
 import { buildKanbanTotals, buildKanbanViewData } from '../../src/shared/utils/views/kanbanViewData';
 import { buildListViewData } from '../../src/shared/utils/views/listViewData';
@@ -77,8 +78,10 @@ export default [
     handle({ list, grant, params, query, body, formerValues, demandUnchanged }) {
       const before = findReachable(list, grant, params.entryAllId);
       demandUnchanged(before);
-      const entry = changeEntry(list, grant, before, keepChangesOfOthers(before, body, formerValues));
-      return query.include === 'entries' ? toEntryChange(list, grant, entry.id) : toEntry(entry);
+      const { values, hasTextsOfBoth } = mergeEntryValues(before, body, formerValues);
+      const entry = changeEntry(list, grant, before, values);
+      if (query.include !== 'entries') return toEntry(entry);
+      return { ...toEntryChange(list, grant, entry.id), ...(hasTextsOfBoth && { hasTextsOfBoth }) };
     },
   }),
   route('PUT /api/v1/lists/:listAllId/entries/:entryAllId/checklists', 'list: updateListEntries', {

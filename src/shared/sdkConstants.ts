@@ -158,6 +158,7 @@ export const tavrinSDKConstants = {
     'PLACE_WAS_ARCHIVED',
     'MOVE_WAS_DROPPED',
     'NEWER_VALUES_WERE_KEPT',
+    'TEXTS_OF_BOTH_WERE_KEPT',
   ]),
   /** The kinds of resources. Together with identifiers, they refer to a part of the state. */
   resources: mirrored([

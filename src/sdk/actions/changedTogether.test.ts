@@ -189,6 +189,39 @@ test('an undo keeps values that another user has set since, and reverts the othe
   expect(await read(entry)).toMatchObject({ displayString: 'Old yew', [count]: 7 });
 });
 
+test.each([
+  ['short', ''],
+  ['long', `${'x'.repeat(70_000)}\n`],
+])('a %s text keeps the lines of others, also if they have changed the same one, and after an undo', async (_length, start) => {
+  const entry = await list.add(`${start}one\ntwo`);
+  const identifiers = { listId: list.id, uuid: entry.uuid };
+  const sdk = open(await makeDevice(entry));
+  await sdk.components.optimisticState.initialLoad;
+  const isWarned = () => sdk.events.some(({ error }) => error?.type === 'TEXTS_OF_BOTH_WERE_KEPT');
+  const path = `${list.path}/entries/${entry.uuid}`;
+  const writeAs = async (text: string, former: string) => {
+    const change = { action: 'UPDATE_LIST_ENTRY', identifiers, payload: { [list.title]: start + text }, uuid: uuid() };
+    await sdk.dispatch({ ...change, formerValues: { [list.title]: start + former } });
+    await whenSent(sdk);
+    return change;
+  };
+  const readText = async () => (await read(entry))[list.title].slice(start.length);
+
+  await ask(ada, 'PUT', path, { [list.title]: `${start}ONE\ntwo` });
+  const change = await writeAs('one\ntwo!', 'one\ntwo');
+  expect([await readText(), isWarned()]).toEqual(['ONE\ntwo!', false]);
+  await sdk.command('revertAction', { uuid: change.uuid });
+  await whenSent(sdk);
+  expect(await readText()).toBe('ONE\ntwo');
+
+  await ask(ada, 'PUT', path, { [list.title]: `${start}ONE\ntheirs` });
+  const second = await writeAs('ONE\nmine', 'ONE\ntwo');
+  expect([await readText(), isWarned()]).toEqual(['ONE\ntheirs\nmine', true]);
+  await sdk.command('revertAction', { uuid: second.uuid }).catch(() => {});
+  await whenSent(sdk);
+  expect(await readText()).toContain('theirs');
+});
+
 test('an undo of several changes made in one step keeps later changes of other users', async () => {
   const [low, middle, high] = optionsOf('Priority');
   const entries = [await list.add('Oak', { [count]: 1 }), await list.add('Elm', { [count]: 1, [priority]: [low] })];

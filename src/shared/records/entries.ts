@@ -145,6 +145,8 @@ export interface EntryChange {
   entry: ListEntry | null;
   /** All other entries that have changed. Null means that the client must reload the list. */
   entries: ListEntry[] | null;
+  /** Somebody else has changed the same paragraph of a text. Both versions are stored, one below the other. */
+  hasTextsOfBoth?: boolean;
 }
 
 export interface Totals {

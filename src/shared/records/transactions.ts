@@ -21,6 +21,8 @@ export interface TransactionResponse {
   entriesPerList?: Record<number, ListEntry[] | null>;
   lists?: List[];
   currentUser?: CurrentUser;
+  /** See `EntryChange`. */
+  hasTextsOfBoth?: boolean;
 }
 
 export interface ReleaseNote {

@@ -15,6 +15,7 @@ const {
   PLACE_WAS_ARCHIVED,
   MOVE_WAS_DROPPED,
   NEWER_VALUES_WERE_KEPT,
+  TEXTS_OF_BOTH_WERE_KEPT,
 } = tavrinSDKConstants.workerErrors;
 
 /** Handles errors of the data SDK itself. */
@@ -58,6 +59,7 @@ runBlock(
           [PLACE_WAS_ARCHIVED]: () => warnOf('PLACE_WAS_ARCHIVED'),
           [MOVE_WAS_DROPPED]: () => warnOf('MOVE_WAS_DROPPED'),
           [NEWER_VALUES_WERE_KEPT]: () => warnOf('NEWER_VALUES_WERE_KEPT'),
+          [TEXTS_OF_BOTH_WERE_KEPT]: () => warnOf('TEXTS_OF_BOTH_WERE_KEPT'),
         };
         const options = toasts[type]?.();
         if (options) ToastService.create({ type: ToastService.ERROR, ...options });

@@ -1,6 +1,6 @@
 import { difference, differenceBy, isEqual, isNil, maxBy, takeWhile } from 'lodash-es';
 import { TavrinErrorCodes } from '../../../shared/errorCodes';
-import type { Uuid } from '../../../shared/records';
+import type { EntryChange, Uuid } from '../../../shared/records';
 import { passwordWasNotKept, revertErrors, waitsForOtherTab } from '../../../shared/sdkConstants';
 import { errorOf } from '../../../shared/utils/errorOf';
 import { wait } from '../../../shared/utils/wait';
@@ -169,6 +169,14 @@ export function makeFlush(dependencies: Dependencies) {
     if (warning) warn(warning);
   }
 
+  /** The server keeps both versions of a paragraph that somebody else has changed in the meantime. */
+  function warnOfTextsOfBoth([{ identifiers }]: ActionObject[], response: unknown) {
+    if (!(response as Partial<EntryChange> | null)?.hasTextsOfBoth) return;
+    const { listId = 0, uuid = '' } = identifiers;
+    const entry = resourceHandlers.LIST_ENTRY.get(optimisticData.getData(), { listId, uuid });
+    warn({ type: 'TEXTS_OF_BOTH_WERE_KEPT', displayString: entry?.displayString });
+  }
+
   /** Sends the request, or with `isLookUp` only fetches the response that the server has for it, and merges that response. */
   async function exchange(members: ActionObject[], { isLookUp = false } = {}): Promise<void> {
     const [action] = members;
@@ -180,6 +188,7 @@ export function makeFlush(dependencies: Dependencies) {
         for (const { uuid } of members) onSaved(uuid, response, isRepeated);
         await transactions.mergeResponse(members, response);
         members.forEach(warnIfDifferent);
+        warnOfTextsOfBoth(members, response);
       }
       for (const { uuid } of members) queue.fulfil(uuid, null);
       return;
@@ -191,6 +200,7 @@ export function makeFlush(dependencies: Dependencies) {
     onSaved(action.uuid, response, isRepeated);
     await mergeResponses([action], [response], wasCleared);
     warnIfDifferent(action);
+    warnOfTextsOfBoth(members, response);
     queue.fulfil(action.uuid, response);
   }
 

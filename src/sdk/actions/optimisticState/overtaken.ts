@@ -1,7 +1,8 @@
-import { difference, isEmpty, isEqual, omit, omitBy, pick } from 'lodash-es';
+import { isEmpty, isEqual, omit, omitBy, pick } from 'lodash-es';
 import { TavrinErrorCodes } from '../../../shared/errorCodes';
 import type { Stamp, Uuid } from '../../../shared/records';
 import { areSettingsOvertaken, mergeSettings } from '../../../shared/utils/entries/mergeChanges';
+import { revertTexts } from '../../../shared/utils/entries/mergeEntryTexts';
 import { errorOf } from '../../../shared/utils/errorOf';
 import { wait } from '../../../shared/utils/wait';
 import type { ActionHandler, ActionObject, Identifiers, NewAction, OptimisticStateTools, OwnValues, ResourceHandler } from '../../types';
@@ -123,10 +124,12 @@ export function makeOvertakenCheck(dependencies: Dependencies) {
     const change = leaveOutSettings(given, own, record);
     if (change !== given && isEmpty(change.payload)) return null;
     const isStill = (values: Values, key: string) => key in values && isEqual(orNull(record[key]), orNull(values[key]));
-    const overtaken = getOverwrittenKeys(change).filter((key) => !isStill(own.saved, key) && !isStill(own.written, key));
-    if (overtaken.length === 0) return change;
+    const changed = getOverwrittenKeys(change).filter((key) => !isStill(own.saved, key) && !isStill(own.written, key));
+    if (changed.length === 0) return change;
+    const reverted = revertTexts(own.written, change.payload as Values, record, changed);
+    const overtaken = changed.filter((key) => !(key in reverted));
     const fields = new Set(overtaken.map(fieldOf));
-    const payload = omitBy(change.payload as Values, (_value, key) => fields.has(fieldOf(key)));
+    const payload = omitBy({ ...(change.payload as Values), ...reverted }, (_value, key) => fields.has(fieldOf(key)));
     const isDivisible = overtaken.every((key) => key in (change.payload as Values));
     return isDivisible && !isEmpty(payload) ? { ...change, payload } : null;
   }
@@ -143,7 +146,10 @@ export function makeOvertakenCheck(dependencies: Dependencies) {
       if (keys.length === 0) return undefined;
       const isSameRecord = isEqual(change.identifiers, action.identifiers);
       const written = isSameRecord ? pick({ ...getOverwritingValues({ ...action, formerValues: undefined }), settings }, keys) : {};
-      const saved = pick(findRecord(response, change.identifiers), isRepeated ? difference(keys, Object.keys(written)) : keys);
+      // texts that the server has merged contain the words of others, which the undo must not remove
+      const isMerged = (key: string) => /_text(Type)?$/.test(key) && key in (action.formerValues ?? {});
+      const savedKeys = keys.filter((key) => !isMerged(key) && !(isRepeated && key in written));
+      const saved = pick(findRecord(response, change.identifiers), savedKeys);
       return isEmpty(saved) && isEmpty(written) ? undefined : { saved, written };
     },
 

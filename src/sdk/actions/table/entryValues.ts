@@ -1,6 +1,6 @@
 import { difference, groupBy, isEmpty, isPlainObject, mapValues, pick, pickBy } from 'lodash-es';
 import { moment } from '../../../shared/dateTime';
-import type { EntryChange, ListElement, ListEntry, Uuid } from '../../../shared/records';
+import type { EntryChange, ListElement, ListEntry, TransactionResponse, Uuid } from '../../../shared/records';
 import { shorten } from '../../../shared/utils/text';
 import type { UncheckedPayloads } from '../../contracts/actionPayloads';
 import type { ActionDefinitions, EntryIdentifiers, ErrorMessage, MarkResourceAsUpdated, NewAction, StateTree } from '../../types';
@@ -135,6 +135,19 @@ export default (tools: FamilyTools) => {
     return Object.fromEntries(keys.filter(isAdjusted).map((key) => [key, entry?.[key] ?? null]));
   }
 
+  /** Texts can be too long for a header. In a transaction, the former values are part of the body. */
+  async function saveWithLongFormerValues(identifiers: EntryIdentifiers, payload: Values, formerValues: object): Promise<EntryChange> {
+    const actions = [{ action: 'UPDATE_LIST_ENTRY', identifiers, payload, formerValues }];
+    const response = await tavrinFetch.post<TransactionResponse>('actions', { actions });
+    const changed = response.entriesPerList?.[identifiers.listId];
+    const isThis = ({ uuid }: ListEntry) => uuid === identifiers.uuid;
+    return {
+      entry: changed?.find(isThis) ?? (await tavrinFetch.get<ListEntry>(urlOf(identifiers))),
+      entries: changed ? changed.filter((entry) => !isThis(entry)) : null,
+      hasTextsOfBoth: response.hasTextsOfBoth,
+    };
+  }
+
   return {
     UPDATE_LIST_ENTRY: actionWith<Values>()({
       resource: 'LIST_ENTRY',
@@ -199,11 +212,11 @@ export default (tools: FamilyTools) => {
         return data;
       },
       getFormerValues: findFormerValues,
-      save: (_data, identifiers, payload, _updatePayload, { formerValues }) =>
-        tavrinFetch.put<EntryChange>(urlOf(identifiers), payload, {
-          query: { include: 'entries' },
-          headers: formerValuesHeaders(formerValues),
-        }),
+      save(_data, identifiers, payload, _updatePayload, { formerValues }) {
+        const headers = formerValuesHeaders(formerValues);
+        if (formerValues && !headers['tavrin-former-values']) return saveWithLongFormerValues(identifiers, payload, formerValues);
+        return tavrinFetch.put<EntryChange>(urlOf(identifiers), payload, { query: { include: 'entries' }, headers });
+      },
       updateInMemoryDb({ inMemoryDb, identifiers: { listId }, payload, resource: { entry, entries } }) {
         const listEntries = [entry, ...(entries ?? [])];
         const data = inMemoryDb.getData();

@@ -1,0 +1,52 @@
+import { omit } from 'lodash-es';
+import { textTypes } from '../../constants/texts';
+import type { TextType } from '../../records';
+import { mergeTexts, type TypedText } from '../texts/mergeTexts';
+import { keepChangesOfOthers } from './mergeChanges';
+
+type Values = Readonly<Record<string, unknown>>;
+
+/** A text and its type are separate values of an entry. */
+const textIn = (values: Values, key: string, otherwise: unknown = textTypes.PLAIN): TypedText => ({
+  text: String(values[key] ?? ''),
+  textType: (values[`${key}Type`] ?? otherwise) as TextType,
+});
+
+const isText = (values: Values, key: string) => key.endsWith('_text') && (values[key] === null || typeof values[key] === 'string');
+
+/**
+ * Merges the values of a request with those of the stored entry, for all fields whose former values the sender includes. Of a paragraph
+ * that both have changed, the text then has both versions, one below the other.
+ */
+export function mergeEntryValues<Given extends Values>(stored: Values, given: Given, formerValues: Values) {
+  const keys = Object.keys(formerValues).filter((key) => key in given && isText(given, key) && isText(formerValues, key));
+  const texts: Record<string, unknown> = {};
+  let hasTextsOfBoth = false;
+  for (const key of keys) {
+    const theirs = textIn(stored, key);
+    const mine = textIn(given, key, theirs.textType);
+    const { conflicts, withBoth } = mergeTexts(textIn(formerValues, key, mine.textType), mine, theirs);
+    hasTextsOfBoth ||= conflicts.some((conflict) => conflict.mine && conflict.theirs);
+    texts[key] = withBoth.text;
+    texts[`${key}Type`] = withBoth.textType;
+  }
+  const others = omit(formerValues, Object.keys(texts));
+  return { values: { ...keepChangesOfOthers(stored, given, others), ...texts }, hasTextsOfBoth };
+}
+
+/**
+ * Reverts changes of texts without what others have changed since, also in the same paragraph. Returns the values of those texts in
+ * which something can be reverted.
+ */
+export function revertTexts(written: Values, undone: Values, present: Values, keys: readonly string[]): Record<string, unknown> {
+  const reverted: Record<string, unknown> = {};
+  for (const key of keys) {
+    if (!isText(undone, key) || typeof written[key] !== 'string') continue;
+    const theirs = textIn(present, key);
+    const { withTheirs } = mergeTexts(textIn(written, key, theirs.textType), textIn(undone, key, theirs.textType), theirs);
+    if (withTheirs.text === theirs.text) continue;
+    reverted[key] = withTheirs.text;
+    if (`${key}Type` in undone) reverted[`${key}Type`] = withTheirs.textType;
+  }
+  return reverted;
+}
