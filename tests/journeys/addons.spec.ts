@@ -162,6 +162,19 @@ test('creates and sorts tags, and adds them to an entry', async ({ page, service
   await button(page, 'Enable').click();
   await expect.poll(tagNames).toEqual(['<b>Work</b>', expect.any(String), 'Home']);
 
+  // a change from another browser keeps the name that is being typed
+  await page.locator('.tavrin-addons').getByRole('button', { name: 'Favourites' }).click();
+  const names = page.getByRole('textbox', { name: 'Name', exact: true });
+  await names.last().fill('Hom');
+  const tags: { name: string }[] = (await ask(mara, 'GET', 'users/me/tags-and-assignments')).tags;
+  await ask(mara, 'PUT', 'users/me/tags', { tags: tags.map((tag, index) => (index === 0 ? { ...tag, name: 'Job' } : tag)) });
+  await expect(names.first()).toHaveValue('Job');
+  await expect(names.last()).toHaveValue('Hom');
+  await names.last().press('End');
+  await page.keyboard.type('e');
+  await button(page, 'Done').click();
+  await expect.poll(tagNames).toEqual(['Job', expect.any(String), 'Home']);
+
   await page.goto(list.path);
   await card(page, 'Milk').hover();
   await card(page, 'Milk').getByRole('button', { name: 'Favourites' }).click();

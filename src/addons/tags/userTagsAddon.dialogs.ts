@@ -8,6 +8,7 @@ import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { reasonsToCloseDialog } from '../../shared/constants/dialogs';
 import type { UserTag } from '../../shared/records';
+import { mergeChanges } from '../../shared/utils/entries/mergeChanges';
 import type { Addon } from '../contracts';
 import { isDiscarded } from '../settings/isDiscarded';
 import { pickTagColor } from './tagRules';
@@ -38,14 +39,16 @@ lazyModule('tavrin.dialogs').factory(
           // dropping a tag sorts this array in place
           const tags$ = ObservableValue<EditedTag[]>([...reference]);
           const deleted: EditedTag[] = [];
+          /** The name of the tag that is being renamed. */
+          let formerName = '';
           const areTagsEdited = () => deleted.length > 0 || !isEqual(tags$.getValue(), reference);
 
           onScopeEnd(
             $scope,
             service.onTagsChanged(() => {
-              if (areTagsEdited()) return;
-              reference = service.getTags();
-              tags$.setValue([...reference]);
+              const present = service.getTags();
+              tags$.setValue([...(mergeChanges(reference, tags$.getValue(), present) as EditedTag[])]);
+              reference = present;
             }),
           );
 
@@ -90,9 +93,12 @@ lazyModule('tavrin.dialogs').factory(
               on: { 'drop-model': () => tags$.setValue([...tags$.getValue()]) },
             },
             toggleMultiple: () => addonSettings$.setValue({ ...addonSettings$.getValue(), multiple: !addonSettings$.getValue().multiple }),
+            startRenaming({ name }: EditedTag) {
+              formerName = name;
+            },
             /** Keeps the old name if the new one is empty, because the server would reject it. */
-            rename({ uuid, name }: EditedTag, input: HTMLInputElement) {
-              input.value = input.value.trim() || name;
+            endRenaming({ uuid }: EditedTag, input: HTMLInputElement) {
+              input.value = input.value.trim() || formerName;
               changeTag(uuid, { name: input.value });
             },
             onNewTagKey(event: JQuery.KeyDownEvent) {
