@@ -81,3 +81,14 @@ test.each(['कि', '👨‍👩‍👧', '\u0301'])('moves %s, composed during
   });
   await expect.poll(() => [first.textContent, second.textContent]).toEqual(['above', composed]);
 });
+
+test('fields that react when Enter is released react to a delayed Enter before the next key', async () => {
+  const field = document.body.appendChild(document.createElement('input'));
+  field.focus();
+  const seen: string[] = [];
+  field.addEventListener('keyup', ({ key }) => seen.push(`${key}: ${field.value}`));
+  holdKeysDuring(async () => {});
+  ['a', 'Enter', 'b'].map(press);
+  await expect.poll(() => field.value).toBe('ab');
+  expect(seen).toEqual(['Enter: a']);
+});

@@ -89,7 +89,10 @@ function playKey(held: KeyboardEvent) {
     const target = document.activeElement;
     if (!takesHeldKeys(target) || !target.dispatchEvent(new KeyboardEvent(type, event))) return false;
   }
-  return runDefaultAction(held);
+  const hasChangedText = runDefaultAction(held);
+  // inputs handle Enter and Escape when the key is released, which has already happened
+  if (!isTyped) document.activeElement?.dispatchEvent(new KeyboardEvent('keyup', event));
+  return hasChangedText;
 }
 
 /** Browsers clear the clipboard data after the event. */

@@ -57,6 +57,13 @@ test('a field that is cleared by Enter passes on its text first', async () => {
   input.dispatchEvent(new KeyboardEvent('keyup', { key: 'Enter', keyCode: 13, bubbles: true }));
   expect(onEnter).toHaveBeenCalledOnce();
 
+  // the next letter is often pressed before Enter is released
+  await userEvent.keyboard('de{Enter>}f');
+  expect(onEnter.mock.lastCall).toEqual(['de']);
+  expect(onEnter.mock.calls).toHaveLength(2);
+  await userEvent.keyboard('{/Enter}');
+  expect(onEnter.mock.calls).toHaveLength(2);
+
   // other listeners for the same Escape key still see the text, and ignore the key
   await userEvent.keyboard('x');
   const seen: boolean[] = [];

@@ -75,9 +75,20 @@ module('tavrin.ui.forms').directive(
          */
         const resetLater = () => setTimeout(() => hasEnded || reset());
 
-        /** Listens on the document, because the focus may have moved when the key is released. */
-        const atKeyRelease = (call: (event: JQuery.TriggeredEvent) => void) =>
-          page.one(`keyup${namespace}`, (event: JQuery.TriggeredEvent) => scope.$apply(() => call(event)));
+        /**
+         * Runs when the key is released, or before the next one is handled, which fast typists press earlier. Listens on the document,
+         * because the focus may have moved.
+         */
+        function atKeyRelease(pressed: JQuery.TriggeredEvent, call: (event: JQuery.TriggeredEvent) => void) {
+          const events = `keydown${namespace} keyup${namespace}`;
+          function onKey(event: JQuery.TriggeredEvent) {
+            const key = event.originalEvent as KeyboardEvent | undefined;
+            if (key?.repeat || key === pressed.originalEvent) return;
+            page.off(events, onKey);
+            scope.$apply(() => call(event));
+          }
+          page.on(events, onKey);
+        }
 
         function onKeyDown(event: JQuery.TriggeredEvent) {
           const keyCode = event.keyCode ?? event.which;
@@ -85,13 +96,13 @@ module('tavrin.ui.forms').directive(
           if (keyCode === EventKeyCodes.Enter && !(event.originalEvent as KeyboardEvent | undefined)?.repeat) {
             const { value } = input;
             if (resetOnEnter) resetLater();
-            if (onEnter) atKeyRelease(($event) => onEnter({ $event, value }));
+            if (onEnter) atKeyRelease(event, ($event) => onEnter({ $event, value }));
             if (blurOnEnter) input.blur();
           }
           if (keyCode === EventKeyCodes.ESC) {
             if (resetOnEsc) resetLater();
             if (!onEsc && !blurOnEsc) return;
-            atKeyRelease(($event) => {
+            atKeyRelease(event, ($event) => {
               onEsc?.({ $event, value: input.value });
               if (blurOnEsc) input.blur();
             });
