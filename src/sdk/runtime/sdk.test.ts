@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { signUp, startService, type TestService } from '../../../tests/fixtures/service';
+import { makeList } from '../../../service/testing';
+import { ask, meet, signUp, startService, type TestService } from '../../../tests/fixtures/service';
 import { tavrinSDKConstants } from '../../shared/sdkConstants';
 import { wait } from '../../shared/utils/wait';
 import type { SeenEvent } from '../testing';
@@ -170,10 +171,7 @@ test('only reloads resources that have changed', async () => {
   expect(await sync({})).toEqual([]);
   expect(await sync({ lists: '2' })).toEqual([workspaces]);
 
-  answers[accesses] = [access(2), access(1)];
-  await sdk.command('syncAccesses');
-  expect(asked()).toEqual([accesses]);
-  answers[accesses] = [access(3), access(1)];
+  expect(await sync({ accesses: '2' })).toEqual([accesses, workspaces]);
   await sdk.command('syncAccesses');
   // this call uses the request that has started in the meantime
   await sdk.command('syncWorkspacesWithLists');
@@ -196,6 +194,42 @@ test('only reloads resources that have changed', async () => {
   await sdk.command('syncWorkspacesWithLists');
   expect(asked()).toEqual([accesses, workspaces]);
 });
+
+test('a hidden list disappears, a restored one appears, and a workspace stays that passes to another organization', () =>
+  withService(async (service) => {
+    const [ada, ben, tom] = await Promise.all(['Ada', 'Ben', 'Tom'].map((name) => signUp(service, name)));
+    const [list, single] = [await makeList(ada), await makeList(ada)];
+    const benUuid = await meet(ada, ben);
+    await ask(ada, 'POST', `workspaces/${list.workspaceId}/accesses`, { userUUID: benUuid, roleId: 'workspaceUser' });
+    await ask(ada, 'PUT', `lists/${single.id}/visibility`, { visibility: 0 });
+    await ask(ada, 'POST', `lists/${single.id}/accesses`, { userUUID: benUuid, roleId: 'listUser' });
+    await ask(ada, 'DELETE', `lists/${single.id}`);
+
+    const sdk = start({ url: service.url });
+    await sdk.command('loginViaToken', { token: ben.token });
+    await Promise.all([sdk.command('syncAllUserResources'), sdk.command('getOrganizations')]);
+    await sdk.command('requestSocketRoom', `tavrin_room_user_${ben.id}`);
+    const listIds = () => sdk.components.inMemoryDb.getData().workspacesWithLists?.flatMap(({ lists }) => lists.map(({ id }) => id));
+    await vi.waitFor(() => expect(listIds()).toEqual([list.id]));
+
+    const renamed = () => sdk.components.inMemoryDb.getData().workspacesWithLists?.some(({ name }) => name === 'New');
+    // repeat the change, because the SDK may not have joined the room yet
+    await vi.waitUntil(async () => {
+      await ask(ada, 'PUT', `workspaces/${list.workspaceId}`, { name: 'New' });
+      return renamed();
+    }, 10_000);
+    await ask(ada, 'PUT', `deprecated-lists/${single.id}/restore`);
+    await vi.waitFor(() => expect(listIds()).toEqual([list.id, single.id]), { timeout: 5000 });
+    await ask(ada, 'PUT', `lists/${list.id}/visibility`, { visibility: 0 });
+    await vi.waitFor(() => expect(listIds()).toEqual([single.id]), { timeout: 5000 });
+
+    const isAskedToLoad = ({ name, args }: SeenEvent) => name === 'legacyEvent' && args[0] === 'tavrin-organization-changed';
+    expect(sdk.events.filter(isAskedToLoad)).toEqual([]);
+    // a new owner takes the workspace along if no list is hidden
+    await ask(ada, 'PUT', `lists/${list.id}/visibility`, { visibility: 1 });
+    await ask(ada, 'PUT', `workspaces/${list.workspaceId}/owner/${await meet(ada, tom)}`);
+    await sdk.event(isAskedToLoad);
+  }));
 
 test('ignores accesses that arrive after those of a later request', async () => {
   const path = 'users/me/sync-accesses';

@@ -88,31 +88,32 @@ export default ({ tavrinFetch, inMemoryDb, optimisticState, resourceHandlers, em
       workspacesWithLists = await tavrinFetch.get('users/me/workspacesWithLists');
     } while (former !== inMemoryDb.getData().workspacesWithLists);
     // an empty list is a valid response: the user has no workspaces left
-    if (workspacesWithLists) {
-      await Promise.all([
-        announceUnknownOrganizations(workspacesWithLists),
-        optimisticState.onWorkspacesWithListsArrived({ workspacesWithLists }),
-      ]);
-    }
+    if (workspacesWithLists) await optimisticState.onWorkspacesWithListsArrived({ workspacesWithLists });
     return workspacesWithLists;
   }
 
-  async function announceUnknownOrganizations(workspaces: WorkspaceWithLists[]) {
-    await optimisticState.initialLoad;
-    const known = new Set(inMemoryDb.getData().organizations?.organizations?.map(({ id }) => id));
-    if (workspaces.some(({ organizationId }) => organizationId && !known.has(organizationId))) notifyPages('tavrin-organization-changed');
-  }
+  let checkedWorkspaces: WorkspaceWithLists[] | undefined;
+
+  /** A workspace can pass to an organization that the pages have not loaded. They would hide it. */
+  inMemoryDb.onChange(() => {
+    const { workspacesWithLists = [], organizations } = inMemoryDb.getData();
+    if (!organizations || workspacesWithLists === checkedWorkspaces) return;
+    checkedWorkspaces = workspacesWithLists;
+    const known = new Set(organizations.organizations.map(({ id }) => id));
+    const isUnknown = ({ organizationId }: WorkspaceWithLists) => organizationId && !known.has(organizationId);
+    if (workspacesWithLists.some(isUnknown)) notifyPages('tavrin-organization-changed');
+  });
 
   /** An error has occurred since the lists were last loaded, so the stored accesses do not show whether lists are missing. */
   let mayLackLists = false;
 
-  async function readAccesses() {
+  async function readAccesses(mayHaveOtherLists: boolean) {
     const begunBefore = workspacesUnderWay;
     const isOvertaken = startAccessRequest();
     const accesses: OwnAccess[] = await tavrinFetch.get('/users/me/sync-accesses');
     await inMemoryDb.initialLoad;
     if (isOvertaken()) return inMemoryDb.getData().accesses ?? accesses;
-    if (mayLackLists || !nameTheSame(accesses, inMemoryDb.getData().accesses ?? [])) {
+    if (mayHaveOtherLists || mayLackLists || !nameTheSame(accesses, inMemoryDb.getData().accesses ?? [])) {
       mayLackLists = false;
       // a request that has already started may not include the latest changes
       Promise.resolve(begunBefore)
@@ -128,8 +129,8 @@ export default ({ tavrinFetch, inMemoryDb, optimisticState, resourceHandlers, em
     return accesses;
   }
 
-  const syncAccesses = () =>
-    readAccesses().catch((error) => {
+  const syncAccesses = ({ mayHaveOtherLists = false } = {}) =>
+    readAccesses(mayHaveOtherLists).catch((error) => {
       mayLackLists = true;
       throw error;
     });
@@ -203,7 +204,8 @@ export default ({ tavrinFetch, inMemoryDb, optimisticState, resourceHandlers, em
       await inMemoryDb.update('USER_RESOURCES_SYNC_TIMESTAMPS', {}, timestamps);
       return null;
     },
-    syncAccesses,
+    /** Lists can also appear and disappear while the accesses name the same resources, for example when a list is restored. */
+    syncAccesses: () => syncAccesses({ mayHaveOtherLists: true }),
     async syncWorkspacesWithLists() {
       await requestWorkspacesWithLists();
       return null;
