@@ -10,10 +10,12 @@ const running: TestSdk[] = [];
 let asked: string[];
 /** The responses by path. For all other paths there is no connection. */
 let answers: Record<string, unknown>;
+let isAlive: boolean;
 
 beforeEach(() => {
   for (const method of ['log', 'info', 'debug', 'warn', 'error'] as const) vi.spyOn(console, method).mockImplementation(() => {});
   asked = [];
+  isAlive = true;
   answers = { elementcategories: ELEMENT_CATEGORIES, backgrounds: [{ id: 1 }] };
 });
 afterEach(() => {
@@ -26,7 +28,7 @@ async function start(holdings: Holding[], store = makeStore()) {
     store,
     fetch: async (url, { method = 'get' } = {}) => {
       const path = String(url).replace('http://127.0.0.1:9/api/v1/', '');
-      if (path.includes('/alive')) return new Response(null, { status: 204 });
+      if (path.includes('/alive')) return isAlive ? new Response(null, { status: 204 }) : Response.error();
       if (!(path in { elementcategories: 1, backgrounds: 1 })) asked.push(method === 'get' ? path : `${method} ${path}`);
       if (!(path in answers)) throw new TypeError('Failed to fetch');
       return Response.json(await answers[path]);
@@ -176,7 +178,7 @@ test('entries of several lists: from the offline copies, or all from the server'
 test('a search in several lists: those of the edition, also if not available offline, and only the latest search', async () => {
   const tagged = (id: number, appType: string) => list(id, { resourceTags: [{ appType, tag: 'list' }] });
   const heldLists = [1, 2, 3, 4];
-  const { ask } = await start([
+  const { sdk, ask } = await start([
     ['CURRENT_USER', {}, { id: 7, fullname: 'Ada' }],
     [
       'WORKSPACES_WITH_LISTS',
@@ -209,6 +211,13 @@ test('a search in several lists: those of the edition, also if not available off
     listElements: oneElementOfEachType.map((element) => ({ ...element, listId: 4 })),
   };
   expect(idsOf((await search({})).listEntries)).toEqual([4, 1, 2]);
+  // a connection can be lost without an error
+  answers[asked[0]] = new Promise(() => {});
+  isAlive = false;
+  expect(idsOf((await search({})).listEntries)).toEqual([1, 2]);
+  isAlive = true;
+  sdk.components.connectionChecker.checkConnection();
+  await vi.waitFor(() => expect(sdk.components.connectionChecker.isOnline()).toBe(true));
   // an error must not look like an empty result
   answers = {};
   expect(await search({ listIds: [4] })).toBe('Failed to fetch');

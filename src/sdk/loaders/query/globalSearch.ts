@@ -1,4 +1,5 @@
 import { keyBy, omit, sortBy, uniq, uniqBy } from 'lodash-es';
+import { TavrinErrorCodes } from '../../../shared/errorCodes';
 import type { List, ListElement, ListEntry, SearchResult, Uuid, Workspace, WorkspaceWithLists } from '../../../shared/records';
 import { findHits, getPageOfHits, toSearchWords } from '../../../shared/utils/filters/searchScore';
 import { isOfEdition } from '../../../shared/utils/isOfEdition';
@@ -27,6 +28,8 @@ export const parameters = {
 
 /** The interval in ms at which a search checks whether a newer one has started. */
 const patience = 10;
+/** The time in ms after which a search checks whether the server can still be reached. */
+const SERVER_PATIENCE = 2000;
 const nextTurn = () => new Promise((resolve) => setTimeout(resolve));
 
 /**
@@ -48,6 +51,21 @@ export function makeGlobalSearch(tools: LoaderTools, keep: (result: SearchResult
         (): Promise<SearchResult> => tavrinFetch.get('entries/search', { query: { ...question, query, ...changes } }),
         keep,
       );
+
+    /** A connection that is lost without an error leaves requests pending for a long time. */
+    async function unlessOffline<Result>(response: Promise<Result>): Promise<Result | { error: unknown }> {
+      let end = () => {};
+      const loss = new Promise<{ error: unknown }>((resolve) => {
+        end = connectionChecker.onConnectionChanged(({ onLine }) => {
+          if (!onLine) resolve({ error: TavrinErrorCodes.NOT_AVAILABLE_OFFLINE });
+        });
+      });
+      const timer = setTimeout(connectionChecker.checkConnection, SERVER_PATIENCE);
+      return Promise.race([response, loss]).finally(() => {
+        clearTimeout(timer);
+        end();
+      });
+    }
 
     async function searchHere(checkpoint: () => void): Promise<SearchResult> {
       const workspaces: WorkspaceWithLists[] = rules.peek('WORKSPACES_WITH_LISTS') ?? [];
@@ -107,7 +125,7 @@ export function makeGlobalSearch(tools: LoaderTools, keep: (result: SearchResult
         }
       }
 
-      const elsewhere = await searchElsewhere;
+      const elsewhere = searchElsewhere && (await unlessOffline(searchElsewhere));
       checkpoint();
       if (elsewhere && 'response' in elsewhere) {
         const { listEntries, listElements = [] } = elsewhere.response;
