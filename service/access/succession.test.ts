@@ -1,6 +1,6 @@
-import { afterAll, beforeAll, describe, expect, it } from 'vitest';
+import { afterAll, beforeAll, describe, expect, it, vi } from 'vitest';
 import { password, signUp, type TestService, type TestUser } from '../../tests/fixtures/service';
-import { ask, codeOf, makeList, meet, startWith, uuid } from '../testing';
+import { ask, codeOf, connect, makeList, meet, startWith, uuid } from '../testing';
 
 let service: TestService;
 let max: TestUser;
@@ -21,7 +21,15 @@ it('deleting an account keeps workspaces with lists of other users, and removes 
   await ask(orla, 'POST', `workspaces/${team}/accesses`, { userUUID: await meet(orla, max), roleId: 'workspaceAdmin' });
   await ask(orla, 'PUT', `lists/${handedOver.id}/owner/${max.id}`);
   const made = await ask(max, 'POST', `workspaces/${team}/lists`, { name: 'Plans' });
+  const { socket, messages } = await connect(service, max.token, [`tavrin_room_user_${max.id}`]);
+  await vi.waitFor(async () => {
+    await ask(max, 'PUT', `workspaces/${team}`, { name: 'Team' });
+    expect(messages).not.toEqual([]);
+  });
   expect(await leave(orla)).toBeUndefined();
+  const isGone = ({ action, data }: any) => action === 'delete' && data?.access?.userId === orla.id;
+  await vi.waitFor(() => expect(messages.filter(isGone).map(({ modelName }) => modelName)).toContain('workspace-accesses'));
+  socket.close();
 
   const workspaces = await ask(max, 'GET', 'users/me/workspacesWithLists');
   const kept = workspaces.find(({ id }: { id: number }) => id === team);

@@ -3,10 +3,10 @@ import { deleteUser } from '../auth/accounts';
 import { accesses, lists, type StoredAccess, type StoredUser, users, workspaces } from '../db/tables';
 import { caller } from '../http/caller';
 import { describedFailure } from '../http/errors';
-import { syncAccesses, syncOrganization } from '../http/pushes';
+import { pushListAccess, pushWorkspaceAccess, syncAccesses, syncOrganization } from '../http/pushes';
 import { moveList } from '../lists/lists';
 import { makeWorkspace } from '../lists/workspaces';
-import { holderIdsOf } from './accesses';
+import { holderIdsOf, toAccess } from './accesses';
 import { grantOf } from './rights';
 import { transferTo } from './sharing';
 
@@ -33,7 +33,17 @@ export function deleteAccount(user: StoredUser): void {
     if (!accesses.first({ ...place, userId: heir.id })) accesses.insert({ ...place, userId: heir.id, roleId: 'listAdmin' });
     transferTo(place, heir);
   }
+  tellMembers(user.id);
   deleteUser(user);
+}
+
+/** Tells the other members that the user's accesses end. An activity would keep the name of the deleted person. */
+function tellMembers(userId: number): void {
+  for (const access of accesses.where({ userId })) {
+    const change = { access: toAccess(access), users: [], groups: [] };
+    if (access.listId) pushListAccess('delete', access.listId, change);
+    if (access.workspaceId) pushWorkspaceAccess('delete', access.workspaceId, change);
+  }
 }
 
 type Held = readonly StoredAccess[];
