@@ -3,6 +3,7 @@ import { unescape as decodeLeniently } from 'node:querystring';
 import type { Duplex } from 'node:stream';
 import type { Holder } from './access/rights';
 import { identify } from './auth/identify';
+import { rememberVisit } from './auth/lastSeen';
 import { openDatabase } from './db/database';
 import { ListNotRead } from './entries/keptLists';
 import { readList } from './entries/store';
@@ -99,7 +100,11 @@ export function makeService({ folder, clientFile, indexHtml, withTestSwitches = 
       return { caller, ...runForCaller(caller, handle, canWaitFor) };
     });
     sockets.deliver(pushes, caller);
-    return database.transaction(() => toReply(result, caller.holder));
+    return database.transaction(() => {
+      // not in the first transaction: after a write, a request can no longer wait until a long list is read
+      if (caller.user) rememberVisit(caller.user.id);
+      return toReply(result, caller.holder);
+    });
   }
 
   async function runWhenRead(request: IncomingMessage, response: ServerResponse, match: Match, given: Given): Promise<Reply> {

@@ -13,6 +13,7 @@ import {
 import { isOfEdition } from '../../src/shared/utils/isOfEdition';
 import { recordActivity } from '../activity/activities';
 import { createUser, endSessions, findRecipient, isOwnSession, mailMembership, normalizeEmail } from '../auth/accounts';
+import { lastSeen } from '../auth/lastSeen';
 import { toUser } from '../auth/people';
 import { unseal } from '../auth/secrets';
 import { now } from '../db/database';
@@ -134,6 +135,7 @@ export function toOrganizationUser(user: StoredUser, organizationId: number): Or
     ...toUser(user),
     emails: shown.map(({ email, isPrimary }) => ({ email, isPrimary })),
     appInstances: user.appInstances.map(({ appType }) => ({ appType })),
+    ...(showsAll ? { last_seen: lastSeen(user.id) } : {}),
     ...(roleId ? { roleId } : {}),
   };
 }

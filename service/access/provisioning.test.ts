@@ -38,7 +38,8 @@ async function provision(name: string): Promise<TestUser & { uuid: string; email
 }
 
 it('an identity provider finds, renames and pages through the users, and anything else is refused', async () => {
-  const { uuid: id, email } = await provision('Nia');
+  const nia = await provision('Nia');
+  const { uuid: id, email } = nia;
   const find = async (filter: string, page = '') => {
     const { status, body } = await scim('GET', `?filter=${encodeURIComponent(filter)}${page}`);
     return status === 200 ? body.Resources.map(({ displayName }: any) => displayName) : status;
@@ -48,6 +49,10 @@ it('an identity provider finds, renames and pages through the users, and anythin
   expect(await find('userName eq "new@example.com"')).toEqual([]);
   expect(await Promise.all(['displayName eq "Nia Lee"', 'userName sw "n"', ''].map((filter) => find(filter)))).toEqual([400, 400, 400]);
   expect((await scim('GET', '?startIndex=2&count=1')).body).toMatchObject({ totalResults: 2, Resources: [{ id }] });
+
+  await ask(nia, 'GET', 'users/me');
+  const { users } = await ask(ada, 'GET', `${home}/users`);
+  expect(users.find(({ uuid: found }: any) => found === id)).toMatchObject({ fullname: 'Nia Lee', last_seen: expect.any(String) });
 
   expect((await scim('PUT', `/${id}`, { userName: email, displayName: 'Nia Kim', active: true })).status).toBe(200);
   expect((await scim('GET', `/${id}`)).body).toMatchObject({ userName: email, displayName: 'Nia Kim', active: true });
