@@ -68,6 +68,8 @@ export interface StoredActivity {
   /** The automation that made the change. */
   automationUUID?: string;
   automationName?: string;
+  /** Set for the change of one entry in a step that changed many. Only the history of the entry shows it. */
+  isOneOfMany?: true;
   /** The id of the comment's copy, if its entry was moved to another list. */
   movedTo?: number;
 }
@@ -86,6 +88,7 @@ export const activities = table<StoredActivity>('activities', {
     'listEntryId',
     'elementId',
     'automationUUID',
+    'isOneOfMany',
   ],
   indexes: [
     ['listId', 'created_at'],
@@ -107,6 +110,7 @@ function typeOfMany({ type, changedData }: Change): ActivityType {
 /** The types for many entries do not say whether these were archived or deleted for good, and whether they are new. */
 function dataOfMany(change: Change): Activity['changedData'] {
   if (change.type === activityTypes.DEPRECATED_AT) return { isArchived: true };
+  if (change.type === activityTypes.UPDATED_AT && change.changedData?.persons) return { persons: change.changedData.persons };
   return change.type === activityTypes.CREATED_AT && typeOfMany(change) === activityTypes.BULK_COUNT ? { isAdded: true } : null;
 }
 
@@ -180,6 +184,15 @@ export function recordActivity(change: Change): void {
     elementId: element?.id ?? null,
     bulk_rowcount: count ?? null,
   });
+}
+
+/** Adds a change to the history of one entry only. Notifies nobody: the change of all entries is logged too. */
+export function recordOneOfMany(change: Required<Pick<Change, 'type' | 'list' | 'entry' | 'before' | 'changedKeys'>>): void {
+  const { list, before, entry, changedKeys } = change;
+  for (const { type, changedData, element } of describeChanges(list, before, entry, changedKeys)) {
+    const values = { ...empty, ...currentAuthor(), ...placeOf(change), type, changedData, elementId: element?.id ?? null };
+    activities.insert({ ...values, isOneOfMany: true });
+  }
 }
 
 /** Logs the renaming of a list, workspace or field. */

@@ -79,7 +79,8 @@ export function activityPage(
     ...wanted
   }: Wanted & { skip?: number; limit?: number; includeParentActivities?: boolean },
 ): ActivityPage {
-  const [condition, ...values] = conditionOf(sources, wanted);
+  const [allowed, ...values] = conditionOf(sources, wanted);
+  const condition = sources.listEntryId ? allowed : `${allowed} AND "isOneOfMany" IS NULL`;
   const total = activities.value<number>('count(*)', condition, ...values);
   const held = activities.select(`${condition} ${newestFirst}`, ...values, Math.min(Math.max(limit, 0), 1000), Math.max(skip, 0));
   const page = { activities: toActivities(held), thereAreMoreResults: total > skip + held.length, total };

@@ -191,7 +191,7 @@ function mailNotification(receiver: StoredUser, { notificationType, listShortId,
 
 /** Returns the people who were assigned to an entry by a change, with the field. */
 function addedPeople({ type, listId, listEntryId, elementId, changedData }: StoredActivity): Map<number, number> {
-  if (type === activityTypes.UPDATED_AT && changedData?.persons && elementId) {
+  if ((type === activityTypes.UPDATED_AT || type === activityTypes.BULK_COUNT) && changedData?.persons && elementId) {
     const { valueFrom, valueTo } = changedData.persons as { valueFrom: number[] | null; valueTo: number[] | null };
     return new Map((valueTo ?? []).filter((id) => !valueFrom?.includes(id)).map((id) => [id, elementId]));
   }
@@ -239,7 +239,7 @@ function notifyOf(activity: StoredActivity): void {
 }
 
 /** Subscribes users to the entries that they are assigned to, unless they have turned this off. */
-function followWhenAssigned(userId: number, { listId, listEntryId }: StoredActivity): void {
+export function followWhenAssigned(userId: number, { listId, listEntryId }: Pick<StoredActivity, 'listId' | 'listEntryId'>): void {
   const [user, list] = [users.get(userId), lists.get(listId)];
   if (!user || !list || !listEntryId || !userIdsOf({ listId: list.id }).includes(userId)) return;
   if (settingsOf(user, editionsOf(list.resourceTags).appType).createEntrySubscriptionWhenAssigned) {

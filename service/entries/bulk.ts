@@ -16,8 +16,9 @@ import { syncElements, syncEntries } from '../http/pushes';
 import { changeElement } from '../lists/elementChanges';
 import { mappable, rememberMapping, type SuggestionsMap } from '../lists/elementMappings';
 import { categoryOf, elementsOf, isOfCategory, isVisible } from '../lists/elements';
-import { changeEntry, type GivenEntry, makeEntries, type Origin, oneOrMany, removeEntries } from './changes';
+import { changeEntry, type GivenEntry, makeEntries, type Origin, oneOrMany } from './changes';
 import { moveRecurrences } from './recurrence';
+import { archiveMoved, changeInOneStep } from './steps';
 import { getEntry, getEntryByUuid, type StoredEntry, writeEntry } from './store';
 import { arrangeTree, treesOf } from './trees';
 
@@ -60,7 +61,14 @@ function newValue(current: unknown, { action, value, replaceWith }: BulkChange):
   return isThere ? union(difference(current, given), Array.isArray(replaceWith) ? replaceWith : [replaceWith]) : undefined;
 }
 
-export function changeMany(list: List, grant: Grant, element: ListElement, entries: readonly StoredEntry[], change: BulkChange): void {
+export function changeMany(
+  list: List,
+  grant: Grant,
+  element: ListElement,
+  entries: readonly StoredEntry[],
+  change: BulkChange,
+  stepUuid?: Uuid,
+): void {
   const { canSet, canAdd, canRemove, canReplace } = categoryOf(element);
   const isPossible = { set: canSet, add: canAdd, remove: canRemove, replace: canReplace }[change.action];
   if (!isPossible) throw failure('API_VALIDATION_FAILED', 'This type of field cannot be changed in this way.');
@@ -69,17 +77,14 @@ export function changeMany(list: List, grant: Grant, element: ListElement, entri
   const isDate = isOfCategory('Date')(element);
   const wanted = isDate ? { ...change, value: toDay(change.value), replaceWith: toDay(change.replaceWith) } : change;
   const extras = isDate ? toEntryValues(element, { hasTime: false, endDate: null, duration: null }) : {};
-  let count = 0;
-  for (const entry of entries) {
-    const isList = categoryOf(element).businessDataDefinition[suffix].type === 'array';
-    const value = newValue(entry[key] ?? (isList ? [] : null), wanted);
-    if (value === undefined || isEqual(value, entry[key])) continue;
-    changeEntry(list, grant, entry, { ...extras, [key]: value }, { isOneOfMany: true });
-    count++;
-  }
-  syncEntries(list.id, { toSender: true });
-  if (count)
-    recordActivity({ type: activityTypes.UPDATED_AT, list, element, count, changedData: { bulkAction: change.action, ...wanted } });
+  const isList = categoryOf(element).businessDataDefinition[suffix].type === 'array';
+  changeInOneStep({ list, element, keys: [key, ...Object.keys(extras)], stepUuid }, () => {
+    for (const entry of entries) {
+      const value = newValue(entry[key] ?? (isList ? [] : null), wanted);
+      if (value === undefined || isEqual(value, entry[key])) continue;
+      changeEntry(list, grant, entry, { ...extras, [key]: value }, { isOneOfMany: true });
+    }
+  });
 }
 
 /* ------------------------------------------------------------------ copying */
@@ -166,6 +171,8 @@ export interface Move extends Record<string, unknown> {
   deprecateSourceEntries: boolean;
   nameCopy: NameCopy;
   suggestionsMap?: SuggestionsMap | null;
+  /** Identifies the move if the user undoes it. */
+  stepUuid?: Uuid;
   /** The fields whose targets the user has confirmed, and that are suggested the next time. Null if the user was not asked. */
   confirmedElements?: readonly Uuid[] | null;
 }
@@ -295,7 +302,7 @@ export function moveToList(source: Side, target: Side, entries: readonly StoredE
   );
   if (move.deprecateSourceEntries) {
     takeAlong(source, entries, made, pairs);
-    removeEntries(list, entries, { removeEntriesFromReferences: true });
+    archiveMoved(list, target.list.id, zip(entries, made) as [StoredEntry, StoredEntry][], move.stepUuid);
     if (entries.length) recordActivity({ type: activityTypes.DEPRECATED_AT, list, ...oneOrMany(entries), changedData });
   }
   const isConfirmed = (_target: unknown, source: Uuid) => move.confirmedElements!.includes(source);

@@ -79,3 +79,80 @@ it('takes comments, dependencies, recurrences and reminders along to another lis
   };
   expect([await coming(from), await coming(to)]).toEqual([0, 2]);
 });
+
+it('returns moved entries with their references and places, except those that somebody has used since', async () => {
+  const from = await makeList(ada, [{ name: 'Below', elementcategory: 18 }]);
+  const { uuid: childListUUID } = await ask(ada, 'GET', from.path);
+  const [field] = await ask(ada, 'POST', `${from.path}/elements`, [
+    { uuid: uuid(), name: 'See', elementcategory: 16, elementData: { childListUUID } },
+  ]).then((made) => [made].flat());
+  const to = await makeList(ada);
+  await share(to, ben);
+  const parent = await from.add('Parent');
+  const children = ['One', 'Two', 'Three'].map((title) => ({ uuid: uuid(), [from.title]: title }));
+  const tree = `${from.path}/entries/${parent.uuid}/elements/${from.byName.Below.uuid}/subentries-bulk`;
+  await ask(
+    ada,
+    'POST',
+    tree,
+    children.map((entry) => ({ entry })),
+  );
+  const see = `${field.uuid}_references`;
+  await ask(ada, 'PUT', `${from.path}/entries/${children[1].uuid}`, { [see]: [parent.uuid] });
+  const titles = async (list: TestList) => Object.keys(await list.byTitle()).sort();
+  const below = async () => (await from.byTitle()).Parent[`${from.byName.Below.uuid}_references`];
+  const undo = (undone: string, stepUuid = uuid()) =>
+    ask(ada, 'PUT', `${from.path}/entries/steps/${undone}/undo`, { stepUuid }).then(({ keptCount }) => keptCount);
+
+  const [moved, redone] = [uuid(), uuid()];
+  const listEntryUuids = [children[1].uuid, children[2].uuid];
+  await ask(ada, 'PUT', `${from.path}/moveToList/${to.id}`, { listEntryUuids, stepUuid: moved });
+  expect([await titles(from), await titles(to)]).toEqual([
+    ['One', 'Parent'],
+    ['Three', 'Two'],
+  ]);
+  expect(await undo(moved, redone)).toBe(0);
+  expect([await below(), await titles(to)]).toEqual([children.map((entry) => entry.uuid), []]);
+  expect((await from.byTitle()).Two[see]).toEqual([parent.uuid]);
+
+  const again = uuid();
+  expect(await undo(redone, again)).toBe(0);
+  expect(await titles(to)).toEqual(['Three', 'Two']);
+  const { Two } = await to.byTitle();
+  await ask(ben, 'PUT', `${to.path}/entries/${Two.uuid}`, { [to.title]: 'Second' });
+  expect(await undo(again)).toBe(1);
+  expect([await titles(from), await titles(to)]).toEqual([['One', 'Parent', 'Three'], ['Second']]);
+  expect((await ben.request('PUT', `/api/v1/${to.path}/entries/steps/${moved}/undo`, { stepUuid: uuid() })).status).toBe(404);
+});
+
+it('undoes a value that was set in many entries, keeps it in their histories, and notifies each person once', async () => {
+  const list = await makeList(ada, [{ name: 'Owner', elementcategory: 14 }]);
+  await share(list, ben);
+  await share(list, eve);
+  const key = `${list.byName.Owner.uuid}_persons`;
+  const entries = [];
+  for (const title of ['One', 'Two', 'Three']) entries.push(await list.add(title, { [key]: [ada.id] }));
+  const noticesOf = async (user: TestUser) =>
+    (await ask(user, 'GET', 'users/me/notifications')).notifications.filter(
+      ({ listId, notificationType }: any) => listId === list.id && notificationType === 7,
+    );
+  const stepUuid = uuid();
+  const path = `${list.path}/elements/${list.byName.Owner.id}/entries/filter/set`;
+  await ask(ada, 'PUT', path, { listEntryUuids: [], selectAll: true, value: [ben.id], stepUuid });
+  expect(await noticesOf(ben)).toMatchObject([{ listEntryId: null, elementName: 'Owner' }]);
+
+  const logged = async (place: string) =>
+    (await ask(ada, 'GET', `${place}/activities`)).activities.map(({ changedData }: any) => changedData?.persons);
+  expect((await logged(`${list.path}/entries/${entries[0].uuid}`))[0]).toMatchObject({ valueFrom: [ada.id], valueTo: [ben.id] });
+  expect(await logged(list.path)).toHaveLength((await ask(ada, 'GET', `${list.path}/activities`)).total);
+  expect((await logged(list.path)).filter((persons: any) => persons?.valueFrom)).toEqual([]);
+
+  await ask(ben, 'PUT', `${list.path}/entries/${entries[1].uuid}`, { [key]: [eve.id] });
+  const undone = uuid();
+  const owners = async () => Object.values(await list.byTitle()).map((entry) => entry[key]);
+  expect((await ask(ada, 'PUT', `${list.path}/entries/steps/${stepUuid}/undo`, { stepUuid: undone })).keptCount).toBe(1);
+  expect(await owners()).toEqual([[ada.id], [eve.id], [ada.id]]);
+  expect((await ask(ada, 'PUT', `${list.path}/entries/steps/${undone}/undo`, { stepUuid: uuid() })).keptCount).toBe(0);
+  expect(await owners()).toEqual([[ben.id], [eve.id], [ben.id]]);
+  expect(await noticesOf(ben)).toHaveLength(1);
+});

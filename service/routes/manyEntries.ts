@@ -19,6 +19,7 @@ import {
 import { filterTree, order } from '../entries/queryParameters';
 import { findReachable, findVisible, listRowsOf, selectEntries, toEntries, toEntry, touchedPerList, visibleOf } from '../entries/responses';
 import { adjustDates, criticalPaths } from '../entries/schedule';
+import { undoStep } from '../entries/steps';
 import { entriesOf, getEntry, getEntryByUuid, type StoredEntry, touchedEntries, writeEntry } from '../entries/store';
 import { taskDataOf } from '../entries/tasks';
 import { findRemainingPlace, keepSeenParent, moveInTree, parentIn } from '../entries/trees';
@@ -211,14 +212,22 @@ export default [
       value: optional(json),
       replaceWith: optional(json),
       returnLimit: optional(orNull(integer)),
+      stepUuid: optional(uuid),
     },
-    handle({ list, grant, params, body: { selectAll = false, value, replaceWith, returnLimit, ...wanted } }) {
+    handle({ list, grant, params, body: { selectAll = false, value, replaceWith, returnLimit, stepUuid, ...wanted } }) {
       const action = oneOf(...Object.values(CODES.bulkActions))(params.bulkAction, 'bulkAction');
       const entries = selectEntries(list, wanted, selectAll).filter((entry) => !entry.deprecated_at);
       const change: BulkChange = { action, value: value ?? null, replaceWith: replaceWith ?? null };
-      changeMany(list, grant, findVisibleElement(list.id, params.elementAllId, grant), entries, change);
+      changeMany(list, grant, findVisibleElement(list.id, params.elementAllId, grant), entries, change, stepUuid);
       const changed = touchedEntries().filter(({ listId }) => listId === list.id);
       return toEntries(list.id, visibleOf(list.id, changed.slice(0, returnLimit ?? 100)));
+    },
+  }),
+  route('PUT /api/v1/lists/:listAllId/entries/steps/:undoneUuid/undo', 'list: getListEntries', {
+    body: { stepUuid: uuid },
+    handle({ list, grant, params, body }) {
+      const keptCount = undoStep(list, grant, uuid(params.undoneUuid, 'undoneUuid'), body.stepUuid);
+      return { entries: Object.values(touchedPerList()).flatMap((entries) => entries ?? []), keptCount };
     },
   }),
 
@@ -243,6 +252,7 @@ export default [
       listEntryUuidMap: optional(orNull(record)),
       suggestionsMap: optional(orNull(recordOf(orNull(text)))),
       confirmedElements: optional(orNull(listOf(uuid))),
+      stepUuid: optional(uuid),
     },
     handle({
       list,
@@ -256,6 +266,7 @@ export default [
         listEntryUuidMap,
         suggestionsMap,
         confirmedElements,
+        stepUuid,
         ...wanted
       },
     }) {
@@ -266,7 +277,7 @@ export default [
       const given = new Map(Object.entries(listEntryUuidMap ?? {}).map(([from, to]) => [from, uuid(to, 'listEntryUuidMap')]));
       const nameCopy = nameCopies(request);
       const nameOf = (source: string) => given.get(source) ?? nameCopy(source);
-      const move: Move = { deprecateSourceEntries, nameCopy: nameOf, suggestionsMap, confirmedElements };
+      const move: Move = { deprecateSourceEntries, nameCopy: nameOf, suggestionsMap, confirmedElements, stepUuid };
       // a client can name any entry as a copy: accept only the caller's own entries that were copied from the selected ones
       const isCopy = ({ created_by, originData }: StoredEntry) =>
         created_by === (user?.id ?? null) && selected.some((source) => source.uuid === originData?.uuid);

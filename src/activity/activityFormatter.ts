@@ -316,7 +316,9 @@ function describeNotification(notification: Notification, options: NotificationO
     case notificationTypes.WORKSPACE_SHARE:
       return fromSender('WORKSPACE_SHARE', { workspace: workspaceName });
     case notificationTypes.PERSON_ADDED:
-      return fromSender('PERSON_ADDED', { element: notification.elementName, entry });
+      return notification.listEntryId
+        ? fromSender('PERSON_ADDED', { element: notification.elementName, entry })
+        : fromSender('PERSON_ADDED_TO_ENTRIES', { element: notification.elementName, list: listName });
     case notificationTypes.MENTION:
       return notification.listEntryId ? fromSender('MENTION_ENTRY', { entry, message }) : fromSender('MENTION', { message });
     case notificationTypes.REMINDER:

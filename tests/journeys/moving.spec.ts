@@ -65,3 +65,38 @@ test('an entry that is dragged onto another list keeps its values, and asks only
     .poll(() => readEntries(ada, to))
     .toMatchObject([{ displayString: 'Stand' }, { displayString: 'Posters', ...datesThere, [`${hours.uuid}_number`]: null }]);
 });
+
+test('a move to another list and a value set in many entries can be undone', async ({ page, service }) => {
+  const ada = await signUp(service);
+  const [from, to] = [await makeList(ada, { name: 'Fair' }), await makeList(ada, { name: 'Archive room' })];
+  const hours = await makeField(ada, from, 'Hours', 'Number');
+  const key = `${hours.uuid}_number`;
+  for (const title of ['Stand', 'Posters', 'Lights']) await makeEntry(ada, from, title, title === 'Lights' ? {} : { [key]: 3 });
+  await openAs(page, ada, from.path);
+  await expect(titles(page)).toHaveCount(3);
+  const valuesOf = async () => (await readEntries(ada, from)).map((entry) => entry[key]);
+
+  await page.keyboard.press('Control+a');
+  await page.getByRole('button', { name: 'selected' }).click();
+  await topDialog(page).locator('.tvi-bulk').click();
+  const dialog = page.getByRole('dialog', { name: 'Change a field' });
+  await dialog.getByRole('button', { name: /^Field/ }).click();
+  await topDialog(page).getByRole('button', { name: 'Hours', exact: true }).click();
+  await dialog.getByRole('textbox').fill('8');
+  await topDialog(page).getByRole('button', { name: 'Change', exact: true }).click();
+  await page.getByRole('alertdialog', { name: 'Change 3 entries?' }).getByRole('button', { name: 'Change' }).click();
+  await expect.poll(valuesOf).toEqual([8, 8, 8]);
+  await expect(dialog).toHaveCount(0);
+  await page.keyboard.press('Control+z');
+  await expect.poll(valuesOf).toEqual([3, 3, null]);
+  await page.keyboard.press('Control+y');
+  await expect.poll(valuesOf).toEqual([8, 8, 8]);
+  await page.keyboard.press('Escape');
+
+  await dragToList(page, 'Lights', 'Archive room');
+  await expect(titles(page)).toHaveText(['Stand', 'Posters']);
+  await expect.poll(() => readEntries(ada, to)).toHaveLength(1);
+  await page.keyboard.press('Control+z');
+  await expect(titles(page)).toHaveText(['Stand', 'Posters', 'Lights']);
+  await expect.poll(() => readEntries(ada, to)).toHaveLength(0);
+});

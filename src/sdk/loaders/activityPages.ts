@@ -5,10 +5,12 @@ import type { Activity, ActivityPage } from '../../shared/records';
 const { FILTER, TYPE } = activityTypes;
 
 /** Matches comments, other activities, or both. The text is compared case-insensitively. */
-export function makeActivityTest({ filter, query = '' }: { filter: number; query?: string }) {
+export function makeActivityTest({ filter, query = '', isOfEntry = false }: { filter: number; query?: string; isOfEntry?: boolean }) {
   const text = query.toLowerCase();
-  return ({ type, message }: Activity): boolean =>
-    (filter === FILTER.NONE || (filter === FILTER.COMMENTS) === (type === TYPE.COMMENT)) && (message ?? '').toLowerCase().includes(text);
+  return ({ type, message, isOneOfMany }: Activity): boolean =>
+    (isOfEntry || !isOneOfMany) &&
+    (filter === FILTER.NONE || (filter === FILTER.COMMENTS) === (type === TYPE.COMMENT)) &&
+    (message ?? '').toLowerCase().includes(text);
 }
 
 /** Sorts activities, newest first. Copied activities are sorted by the time of the original. */

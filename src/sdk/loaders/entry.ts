@@ -39,7 +39,7 @@ export default (tools: LoaderTools): Loaders => {
           {
             async offline() {
               const activities: Activity[] = Object.values(await rules.readFromList('ACTIVITIES', { listId }));
-              const matches = makeActivityTest({ filter, query });
+              const matches = makeActivityTest({ filter, query, isOfEntry: true });
               const ofEntry = activities.filter(
                 (activity) => activity.listId === listId && activity.listEntryUUID === uuid && matches(activity),
               );

@@ -24,6 +24,8 @@ export interface Activity {
   elementName?: string;
   elementData?: ElementData;
   isBulk?: boolean;
+  /** Set for the change of one entry in a step that changed many. Only the history of the entry shows it. */
+  isOneOfMany?: true;
   bulk_rowcount?: number;
   /** The comment that this one replies to. */
   parentUUID: Uuid | null;

@@ -160,7 +160,7 @@ describe('changes that only the server can compute', () => {
   ])('%s', async (name, payload, request, response, [merged, events], message) => {
     const held = holdLists({ entries: [makeEntry(1), makeEntry(2)] });
     const trial = await tryAction(name as ActionName, { identifiers, payload, before: held, response });
-    expect([trial.isPossible, trial.undo]).toEqual([false, null]);
+    expect(trial.isPossible).toBe(false);
     expect(trial.requests).toMatchObject([request]);
     expect([entriesIn(trial.merged, ['sortOrder']), formatEvents(trial.mergeEvents), trial.message]).toEqual([merged, events, message]);
   });
@@ -232,11 +232,14 @@ describe('MOVE_LIST_ENTRIES_TO_LIST', () => {
           deprecateSourceEntries: true,
           shouldMoveAll: false,
           filter: null,
+          stepUuid: expect.any(String),
           uuid: 'uuid-of-action',
         },
         isSilent: false,
       },
     ]);
+    const { stepUuid } = trial.requests[0].body;
+    expect(trial.undo).toEqual({ action: 'UNDO_LIST_ENTRIES_STEP', identifiers, payload: { undoneUuid: stepUuid } });
     expect([Object.keys(entriesIn(trial.merged, ['id'], 2)), trial.mergeEvents]).toEqual([['9'], []]);
     expect(trial.message).toEqual({
       translateId: 'LIST_ENTRIES.ERRORS.MOVING_ONE_ENTRY_FAILED',

@@ -1,4 +1,5 @@
-import { omit, pick, pickBy, sortBy, uniq } from 'lodash-es';
+import { groupBy, omit, pick, pickBy, sortBy, uniq } from 'lodash-es';
+import { v4 as createUuid } from 'uuid';
 import { listEntryReorderConfig } from '../../../shared/constants/lists';
 import type { ElementCategory, FilterTree, List, ListElement, ListEntry, Uuid } from '../../../shared/records';
 import { copyDependencies } from '../../../shared/utils/entries/dependencies';
@@ -105,6 +106,21 @@ export default (tools: FamilyTools) => {
       translateValues: pick(namesOf(data, listId), 'entryNamePlural'),
     }),
   });
+  /** The uuid by which the server finds the step again when it is undone. */
+  const stepUuid = {
+    type: 'string',
+    // computed for each dispatch
+    get default() {
+      return createUuid();
+    },
+  } as const;
+  const undoStep = ({ listId }: IdentifiersOf<'LIST_ENTRIES'>, step: { stepUuid: Uuid }) => ({
+    action: 'UNDO_LIST_ENTRIES_STEP',
+    identifiers: { listId },
+    payload: { undoneUuid: step.stepUuid },
+  });
+  /** Undone steps that had to spare entries which others have changed. */
+  const incomplete = new Set<Uuid>();
   const changeMessage = { getErrorMessage: () => ({ translateId: 'BULK_OPERATIONS.CHANGING_VALUES_FAILED' }) };
 
   /* -------------------------------------------------------------- other lists */
@@ -284,7 +300,9 @@ export default (tools: FamilyTools) => {
         shouldMoveAll: flag,
         filter: { ...typed<FilterTree | null>('object', 'null'), default: null },
         listEntryUuids: uuids,
+        stepUuid,
       },
+      getUndoAction: (_data, identifiers, payload) => (payload.deprecateSourceEntries ? undoStep(identifiers, payload) : null),
       isOptimisticUpdatePossible: (data, { listId }, { targetListId, shouldMoveAll, listEntryUuidMap }) =>
         !shouldMoveAll &&
         listEntryUuidMap !== null &&
@@ -396,13 +414,38 @@ export default (tools: FamilyTools) => {
         selectAll: flag,
         listEntryUuids: uuids,
         filter: typed<FilterTree>('object'),
+        stepUuid,
       },
+      getUndoAction: (_data, identifiers, payload) => undoStep(identifiers, payload),
       save(_data, { listId }, payload) {
         const { listElementId, bulkAction } = payload;
         const url = urlOf(listId, 'elements/:elementAllId/entries/filter/:bulkAction', { elementAllId: listElementId, bulkAction });
         return tavrinFetch.put(url, omit(payload, 'listElementId', 'bulkAction'));
       },
       ...mergesEntries,
+      ...changeMessage,
+    }),
+
+    /** Undoes a move to another list or a change of many values. */
+    UNDO_LIST_ENTRIES_STEP: action({
+      resource: 'LIST_ENTRIES',
+      publishType: 'CHANGED',
+      payloadValidation: { undoneUuid: { type: 'string' }, stepUuid },
+      async save(_data, { listId }, payload) {
+        const url = urlOf(listId, 'entries/steps/:undoneUuid/undo', { undoneUuid: payload.undoneUuid });
+        const { entries, keptCount } = await tavrinFetch.put<{ entries: ListEntry[]; keptCount: number }>(url, pick(payload, 'stepUuid'));
+        if (keptCount) incomplete.add(payload.stepUuid);
+        return entries;
+      },
+      ...mergesEntries,
+      publishServerResponseAndReturnResource({ data, serverResponse }) {
+        for (const [listId, entries] of Object.entries(groupBy(serverResponse, 'listId'))) {
+          routines.publishEntriesAsShown(data, Number(listId), entries);
+        }
+        return serverResponse;
+      },
+      getWarning: (_data, _identifiers, payload) => (incomplete.delete(payload.stepUuid) ? { type: 'NEWER_VALUES_WERE_KEPT' } : null),
+      getUndoAction: (_data, identifiers, payload) => undoStep(identifiers, payload),
       ...changeMessage,
     }),
 
