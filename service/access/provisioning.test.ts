@@ -74,7 +74,7 @@ it('a deactivated account cannot be used in any way, and has everything again wh
   expect([await codeOf(kim, 'GET', shared.path), await byKey(), (await peopleOf()).includes(kim.id)]).toEqual([undefined, undefined, true]);
 
   expect((await scim('PUT', `/${kim.uuid}`, { active: false })).body.active).toBe(false);
-  expect((await logIn(kim.email)).error.code).toBe('FORBIDDEN_BY_ORGANIZATION');
+  expect((await logIn(kim.email)).error.code).toBe('ACCOUNT_DEACTIVATED');
   expect(await codeOf(kim, 'GET', shared.path)).toBe('UNAUTHENTICATED');
   expect(await byKey()).toBe('A6');
   expect(await peopleOf()).not.toContain(kim.id);

@@ -19,7 +19,7 @@ import {
 import { accountDeleted, keysEnded } from '../events';
 import { deleteFile, files, type StoredFile } from '../files/files';
 import { caller, isOAuthClient } from '../http/caller';
-import { describedFailure, Failure, failure, found } from '../http/errors';
+import { Failure, failure, found } from '../http/errors';
 import { limitTries } from '../http/limits';
 import { pushList, pushWorkspace, syncOrganization } from '../http/pushes';
 import { plainAppearance } from '../lists/appearance';
@@ -107,9 +107,7 @@ export function openSession(session: Pick<Session, 'userId'> & Partial<Session>)
   const { user, session: current } = caller();
   // otherwise the session would outlive the key
   if (user && !current) throw failure('FORBIDDEN', 'An API key cannot start a session.');
-  if (users.get(session.userId)?.deactivated_at) {
-    throw describedFailure('FORBIDDEN_BY_ORGANIZATION', 'Your organization has deactivated this account.');
-  }
+  if (users.get(session.userId)?.deactivated_at) throw failure('ACCOUNT_DEACTIVATED');
   const token = makeToken();
   // a session that an OAuth client starts for a user ends with the client's own access
   const { clientId, expires_at } = current ?? {};

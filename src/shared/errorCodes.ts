@@ -368,6 +368,13 @@ const table = {
     name: 'Not allowed in organization',
     description: 'The organization does not allow this action.',
   },
+  ACCOUNT_DEACTIVATED: {
+    code: 'ACCOUNT_DEACTIVATED',
+    statusCode: 403,
+    name: 'Account deactivated',
+    description: 'Your organization has deactivated this account.',
+    descriptionTranslateId: 'ERRORS.ACCOUNT_DEACTIVATED.DESCRIPTION',
+  },
   CAMPAIGN_MONITOR_INVALID_ADDRESS: {
     code: 'CAMPMON1',
     statusCode: 400,
