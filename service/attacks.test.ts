@@ -202,14 +202,10 @@ describe('takeovers', () => {
     expect(await organizationOf(vic)).not.toBe(organization);
     expect(await statusOf(eve, 'PUT', `${list.path}/owner/${eve.id}`)).toBe(404);
     expect(await statusOf(eve, 'DELETE', `${organization}/users/${vic.id}`)).toBe(404);
-
-    // being invited to a list does not confirm the account either
-    const invited = `${uuid()}@corp.example`;
-    const person = await ask(eve, 'POST', `${organization}/users`, { name: 'Ina', email: invited });
-    await ask(eve, 'POST', `users/${person.id}/resend-invitation`);
-    const passedUrlParams = Object.fromEntries((await mailedLink(service, invited, '/register')).searchParams);
-    await ask(visitor, 'POST', 'auth/register', { fullname: 'Ina', password, marketingConsent: false, passedUrlParams });
-    expect(await organizationOf(await signInAs(invited, password))).not.toBe(organization);
+    // the organization has asked for the user's consent
+    const [organizationId, hash] = (await mailedLink(service, email, '/organization-acquisition/')).pathname.split('/').slice(2);
+    await ask(vic, 'POST', 'users/me/organization-acquisition/confirm', { organizationId: Number(organizationId), hash });
+    expect(await organizationOf(vic)).toBe(organization);
   });
 
   it.each(['adds', 'signs up with'])(

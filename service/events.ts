@@ -31,5 +31,7 @@ export const activityAdded = makeEvent<[activity: StoredActivity]>();
 export const reminderFired = makeEvent<[reminder: StoredReminder]>();
 /** A user's account is being deleted: whatever acts for the user has to end. */
 export const accountDeleted = makeEvent<[userId: number]>();
+/** A user has taken over the place of an invited person whose account an organization would have managed. */
+export const managedPersonJoined = makeEvent<[organizationId: number, userId: number]>();
 /** Revokes the access of everything that acts for the user without their password. */
 export const keysEnded = makeEvent<[userId: number]>();

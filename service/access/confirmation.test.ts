@@ -1,4 +1,4 @@
-import { afterAll, expect, it } from 'vitest';
+import { afterAll, expect, it, vi } from 'vitest';
 import { confirmEmail, mailedLink, password, request, signUp, type TestUser } from '../../tests/fixtures/service';
 import { ask, makeList, startWith, uuid } from '../testing';
 
@@ -85,4 +85,49 @@ it('the link works for the account of the reader, not for the one for which it w
   expect(await open(await mailedLink(service, email, '/emails/verify/'), vera.readers['signed out here'])).toBe('confirms and signs in');
   expect((await ask(vera.cleo, 'GET', 'users/me')).emails).toMatchObject([{ email, isVerified: true }]);
   expect((await ask(mallory, 'GET', 'users/me')).emails).toEqual([]);
+});
+
+it('an invitation to an organization lasts for 30 days and can be sent again, and who accepts it is managed by the organization', async () => {
+  const { organizationId } = await ask(ada, 'GET', 'users/me');
+  const organization = `organizations/${organizationId}`;
+  await ask(ada, 'PUT', `${organization}/permissions`, { allowManualProvisioning: true });
+  const email = `${uuid()}@example.com`;
+  const invite = async (address: string) => (await ask(ada, 'POST', `${organization}/users`, { name: 'Ina', email: address })).id;
+  const partsOfLink = async (address: string) => {
+    const [userShortId, hash] = (await mailedLink(service, address, '/organization-invite/')).pathname.split('/').slice(2);
+    return { userShortId, hash };
+  };
+  const id = await invite(email);
+  const first = await partsOfLink(email);
+  const post = (path: string, body: object) => request(service.url, 'POST', `/api/v1/${path}`, body);
+
+  const DAY = 24 * 60 * 60 * 1000;
+  const isValidAfter = async (days: number) => {
+    vi.setSystemTime(Date.now() + days * DAY);
+    const { status } = await request(service.url, 'GET', `/api/v1/organization-invites/${first.userShortId}/${first.hash}`);
+    vi.useRealTimers();
+    return status === 200;
+  };
+  expect([await isValidAfter(29), await isValidAfter(31)]).toEqual([true, false]);
+
+  await ask(ada, 'POST', `users/${id}/resend-invitation`);
+  const second = await partsOfLink(email);
+  expect(second.hash).not.toBe(first.hash);
+  // somebody who was invited has no password to forget
+  await post('auth/passwordreset/init', { email });
+  const third = await partsOfLink(email);
+  expect(third.hash).not.toBe(second.hash);
+  expect((await post('organization-invites/confirm', { ...third, password })).status).toBe(200);
+  const { body } = await post('auth/login', { emailOrUsername: email, password });
+  expect(body.user).toMatchObject({ id, organizationId });
+
+  // an account that was signed up with the address before can accept it too
+  const address = `${uuid()}@example.com`;
+  const { cleo } = await claim(address);
+  await invite(address);
+  const link = await partsOfLink(address);
+  expect((await eve.request('POST', '/api/v1/organization-invites/confirm', link)).status).toBe(403);
+  await ask(cleo, 'POST', 'organization-invites/confirm', link);
+  expect((await ask(cleo, 'GET', 'users/me')).emails).toMatchObject([{ email: address, isVerified: true }]);
+  expect((await ask(cleo, 'GET', 'users/me/organizations')).organizations.map((one: { id: number }) => one.id)).toContain(organizationId);
 });

@@ -2,12 +2,13 @@ import { deleteUser, devices, endKeys, givePrivateOrganization, hasConfirmedEmai
 import { hasSignedUpHere } from '../auth/signUpCookie';
 import { forgetTwoFactor } from '../auth/twoFactor';
 import { accesses, emails, lists, type StoredEmail, type StoredUser, users, workspaces } from '../db/tables';
+import { managedPersonJoined } from '../events';
 import { caller } from '../http/caller';
 import { found } from '../http/errors';
 import { syncMe } from '../http/pushes';
 import { changeList } from '../lists/lists';
 import { webhooks } from '../lists/webhooks';
-import { handOverMemberships, removeMember } from './organizations';
+import { handOverMemberships, isManaged, removeMember } from './organizations';
 import { handOverAccesses, type Shared, takeAccess } from './sharing';
 import { handOverOrganizations, moveListsOfOthers } from './succession';
 
@@ -40,6 +41,7 @@ export function confirmEmail({ id, email, userId }: StoredEmail): void {
     } else {
       handOverMemberships(other, userId);
       handOverAccesses(other.id, userId);
+      if (isManaged(other)) managedPersonJoined.emit(other.organizationId!, userId);
       deleteUser(other);
     }
   }

@@ -9,6 +9,7 @@ import {
   lists,
   organizations,
   type Session,
+  type StoredEmail,
   type StoredOrganization,
   type StoredUser,
   sessions,
@@ -227,6 +228,7 @@ export function endManagement(user: StoredUser): void {
 }
 
 const DAY = 24 * 60 * 60 * 1000;
+const INVITATION_TIME = 30 * DAY;
 
 /** Anybody can have mails sent to any e-mail address. */
 export function limitMailsTo(email: string) {
@@ -246,14 +248,19 @@ export function mailVerification(emailId: number, { didRegister = false } = {}) 
 
 /** Mails an invited person the link to sign up. */
 export function mailInvitation(emailId: number) {
-  const { email, shortId } = found(emails.get(emailId));
+  const { email, shortId, invitedBy } = found(emails.get(emailId));
   const timestamp = String(Date.now());
   const link = new URLSearchParams({ verify: shortId, timestamp, hash: sign('verify', email, timestamp) });
-  const inviter = caller().user;
+  const inviter = caller().user ?? users.get(invitedBy);
   emails.update(emailId, { invitedBy: inviter?.id });
   const name = inviter?.fullname ?? 'Somebody';
   const hint = recordsOf(email).length > 1 ? ' If you have signed up with this address already, sign in from there.' : '';
-  sendMail(email, `${name} invites you`, `${name} wants to work with you. Open the link to sign up.${hint}`, `/register?${link}`);
+  sendMail(
+    email,
+    `${name} invites you`,
+    `${name} wants to work with you. Open the link to sign up. It works for 30 days.${hint}`,
+    `/register?${link}`,
+  );
 }
 
 /** Mails the link with which a member of an organization sets the first password, and agrees to be managed by it. */
@@ -264,11 +271,33 @@ export function mailMembership(user: StoredUser, { id, name }: Pick<StoredOrgani
     user.organizationId === id
       ? ` You then agree that "${name}" manages your account: it can change your name, take over your workspaces and delete the account.`
       : '';
-  sendMail(email, `Join ${name}`, `You are invited to "${name}". Open the link to choose a password.${consequence}`, path);
+  sendMail(
+    email,
+    `Join ${name}`,
+    `You are invited to "${name}". Open the link to choose a password. It works for 30 days.${consequence}`,
+    path,
+  );
 }
 
-/** Mails password reset links to the user who has confirmed the e-mail address, else to each account that was signed up with it. */
+/** Mails an invited person a new link. A member of an organization gets the one that also names the consequences. */
+export function mailInvitationAgain(person: StoredUser): void {
+  const organization = organizationThatInvited(person);
+  if (organization) mailMembership(person, organization);
+  else mailInvitation(found(primaryEmailOf(person.id)).id);
+}
+
+export function organizationThatInvited({ id }: StoredUser): StoredOrganization | undefined {
+  const role = accesses.where({ userId: id }).find(({ organizationId, roleId }) => organizationId && roleId !== 'organizationOwner');
+  return organizations.get(role?.organizationId);
+}
+
+/**
+ * Mails password reset links to the user who has confirmed the e-mail address, else to each account that was signed up with it. A person
+ * who was only invited has no password yet, and gets a new invitation.
+ */
 export function mailPasswordLinks(address: string) {
+  const invited = isClaimed(address) ? undefined : users.get(findRecipient(address)?.userId);
+  if (invited) mailInvitationAgain(invited);
   const records = claimsTo(address).filter(({ userId, isPrimary, isVerified }) => isVerified || (isPrimary && !hasConfirmedEmail(userId)));
   for (const { email, userId } of records) {
     const user = found(users.get(userId));
@@ -282,9 +311,9 @@ export function mailPasswordLinks(address: string) {
   }
 }
 
-export function demandVerification(email: string, timestamp: string, hash: string) {
+export function demandVerification({ email, invitedBy }: StoredEmail, timestamp: string, hash: string) {
   if (!isSigned(hash, 'verify', email, timestamp)) throw failure('HASH_INVALID');
-  if (Date.now() - Number(timestamp) > 7 * DAY) throw failure('TIMESTAMP_INVALID');
+  if (Date.now() - Number(timestamp) > (invitedBy ? INVITATION_TIME : 7 * DAY)) throw failure('TIMESTAMP_INVALID');
 }
 
 /** The values that a password link signs. The link works once, and proves ownership of the e-mail address that it was sent to. */
@@ -299,7 +328,8 @@ export function demandPasswordLink(userShortId: string, hash: string): StoredUse
   const user = users.first({ shortId: userShortId });
   const time = Number(hash.split('.')[0]);
   if (!user || !isSigned(hash.split('.')[1] ?? '', ...passwordLinkParts(user, time))) throw failure('HASH_INVALID');
-  if (Date.now() - time > DAY) throw failure('TIMESTAMP_INVALID');
+  // with the first password, an invited person accepts the invitation
+  if (Date.now() - time > (user.registered_at ? DAY : INVITATION_TIME)) throw failure('TIMESTAMP_INVALID');
   return user;
 }
 

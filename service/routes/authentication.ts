@@ -1,7 +1,7 @@
 import { upperFirst } from 'lodash-es';
 import { escapeMarkup } from '../../src/shared/utils/html';
 import { toOwnAccess } from '../access/accesses';
-import { confirmEmail, settleOwner } from '../access/confirmation';
+import { confirmEmail, findClaimOfReader, settleOwner } from '../access/confirmation';
 import { sendMail } from '../activity/mails';
 import {
   createUser,
@@ -23,6 +23,7 @@ import {
   mailVerification,
   normalizeEmail,
   openSession,
+  organizationThatInvited,
   primaryEmailOf,
   setPassword,
 } from '../auth/accounts';
@@ -85,7 +86,7 @@ function acceptInvitation({ fullname, password, marketingConsent, passedUrlParam
 function findInvitation(emailShortId: string, timestamp: string, hash: string) {
   const invited = emails.first({ shortId: emailShortId });
   if (!invited) throw failure('HASH_INVALID');
-  demandVerification(invited.email, timestamp, hash);
+  demandVerification(invited, timestamp, hash);
   return invited;
 }
 
@@ -293,18 +294,25 @@ export default [
   route('GET /api/v1/organization-invites/:userShortId/:hash', 'public', {
     handle({ params }) {
       const user = demandPasswordLink(params.userShortId, params.hash);
-      const role = accesses
-        .where({ userId: user.id })
-        .find(({ organizationId, roleId }) => organizationId && roleId !== 'organizationOwner');
-      const organization = found(organizations.get(role?.organizationId));
-      return { email: primaryEmailOf(user.id)?.email, name: organization.name, isManaged: user.organizationId === organization.id };
+      const organization = found(organizationThatInvited(user));
+      const email = primaryEmailOf(user.id)?.email;
+      const hasAccount = email !== undefined && isClaimed(email);
+      return { email, name: organization.name, isManaged: user.organizationId === organization.id, hasAccount };
     },
   }),
   route('POST /api/v1/organization-invites/confirm', 'public', {
-    body: { hash: text, password: text, userShortId: text },
-    handle({ body }) {
+    body: { hash: text, password: optional(text), userShortId: text },
+    handle({ body, user: reader }) {
       const user = demandPasswordLink(body.userShortId, body.hash);
       if (user.registered_at) throw failure('HASH_INVALID');
+      if (reader) {
+        // accepted with the reader's own account, if it was signed up with the same address
+        const claim = findClaimOfReader(primaryEmailOf(user.id)?.email ?? '');
+        if (!claim) throw failure('FORBIDDEN', 'Sign in to the account of this address.');
+        confirmEmail(claim);
+        return { email: claim.email };
+      }
+      if (!body.password) throw failure('MISSING_PARAMETERS', '"password" is missing.');
       setPassword(user.id, body.password);
       users.update(user.id, { registered_at: now() });
       if (user.organizationId) syncOrganization(user.organizationId);

@@ -33,6 +33,7 @@ import { toUser } from '../auth/people';
 import { isSigned, makeToken, seal, sign } from '../auth/secrets';
 import { now } from '../db/database';
 import { accesses, lists, organizations, type StoredOrganization, type StoredUser, users, workspaces } from '../db/tables';
+import { managedPersonJoined } from '../events';
 import { deleteFile, storeImage } from '../files/files';
 import { caller } from '../http/caller';
 import { describedFailure, Failure, failure, found } from '../http/errors';
@@ -81,6 +82,14 @@ function demandAcquisition(user: StoredUser, organizationId: string | number, ha
   if (Date.now() - Number(time) > 7 * DAY) throw failure('TIMESTAMP_INVALID');
   return organization;
 }
+
+function askToManage({ id, name }: StoredOrganization, person: StoredUser): void {
+  const { email } = toUser(person);
+  if (!email) throw failure('NOT_ELIGIBLE', 'This person has no address.');
+  const link = `/organization-acquisition/${id}/${acquisitionHash(person, id, Date.now())}`;
+  sendMail(email, `${name} wants to manage your account`, `Open the link to agree that "${name}" manages it.`, link);
+}
+managedPersonJoined.listen((organizationId, userId) => askToManage(found(organizations.get(organizationId)), found(users.get(userId))));
 
 /** Members can be added without their consent, so an organization may change the editions only of users whom it manages. */
 function findUserForApps(organization: StoredOrganization, userId: string): StoredUser {
@@ -329,15 +338,7 @@ export default [
           'Another organization manages this account. One of its administrators has to do this.',
         );
       }
-      const link = `/organization-acquisition/${organization.id}/${acquisitionHash(person, organization.id, Date.now())}`;
-      const { email } = toUser(person);
-      if (!email) throw failure('NOT_ELIGIBLE', 'This person has no address.');
-      sendMail(
-        email,
-        `${organization.name} wants to manage your account`,
-        `Open the link to agree that "${organization.name}" manages it.`,
-        link,
-      );
+      askToManage(organization, person);
     },
   }),
   route('GET /api/v1/users/me/organization-acquisition/:organizationId/:hash', 'user', {

@@ -22,6 +22,7 @@ import {
   isEmailTaken,
   limitMailsTo,
   mailInvitation,
+  mailInvitationAgain,
   mailVerification,
   normalizeEmail,
   openSession,
@@ -263,7 +264,7 @@ export default [
       // once an account has confirmed the address, the other accounts have lost it
       const linked = emails.find(params.emailAllId);
       if (!linked) throw failure('HASH_INVALID');
-      demandVerification(linked.email, body.timestamp, body.hash);
+      demandVerification(linked, body.timestamp, body.hash);
       const claim = linked.isVerified ? linked : findClaimOfReader(linked.email);
       if (!claim) throw failure('FORBIDDEN', 'Sign in to the account of this address.');
       if (!claim.isVerified) {
@@ -385,8 +386,7 @@ export default [
   }),
   route('POST /api/v1/users/:userId/resend-invitation', 'user', {
     handle({ user, params }) {
-      const person = unregistered(params.userId, user);
-      mailInvitation(found(emails.first({ userId: person.id })).id);
+      mailInvitationAgain(unregistered(params.userId, user));
     },
   }),
 ];

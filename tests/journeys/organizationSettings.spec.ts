@@ -105,6 +105,11 @@ test('an administrator manages users, nested groups and resources', async ({ pag
   await input(page, 'Full name').fill('Bob Baker');
   await page.keyboard.press('Enter');
   await expect(row(page, 'Bob Baker')).toBeVisible();
+  const getInvitation = async () => (await mailedLink(service, `bob.${ada.id}@example.com`, '/organization-invite/')).href;
+  const firstInvitation = await getInvitation();
+  await row(page, 'Send invitation').click();
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Send invitation' }).click();
+  await expect.poll(getInvitation).not.toBe(firstInvitation);
   await press(page, 'Install');
   await expect(page.getByText('is installed for this user')).toBeVisible();
   await press(page, 'Install');

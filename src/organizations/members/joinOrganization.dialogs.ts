@@ -12,6 +12,8 @@ interface Invitation {
   name: string;
   /** True if accepting lets the organization manage the account. */
   isManaged: boolean;
+  /** Whether somebody has signed up with the address and not confirmed it. Such an account can accept the invitation. */
+  hasAccount: boolean;
 }
 
 lazyModule('tavrin.dialogs')
@@ -19,8 +21,8 @@ lazyModule('tavrin.dialogs')
   .factory(
     'OrganizationInviteDialog',
     inject(
-      ['$state', '$translate', 'TavrinRest', 'TavrinStore', 'TavrinUiDialogService', 'ToastService'],
-      ($state, $translate, TavrinRest, TavrinStore, TavrinUiDialogService, ToastService) =>
+      ['$state', '$translate', 'AuthenticationService', 'TavrinRest', 'TavrinStore', 'TavrinUiDialogService', 'ToastService'],
+      ($state, $translate, AuthenticationService, TavrinRest, TavrinStore, TavrinUiDialogService, ToastService) =>
         ({ hash, userShortId }) =>
           TavrinUiDialogService.createDialog({
             title: $translate.instant('ORGANIZATION_INVITE'),
@@ -38,6 +40,13 @@ lazyModule('tavrin.dialogs')
               });
               const { password$, confirmation$, errorMessage$ } = expose($scope, {
                 invitation$,
+                loginHref: $state.href('login'),
+                signIn(event: JQuery.TriggeredEvent) {
+                  if (!(event.target as Element).closest('a')) return;
+                  event.preventDefault();
+                  AuthenticationService.returnAfterLogin();
+                  $state.go('login', { email: invitation$.getValue()?.email });
+                },
                 password$: ObservableValue(''),
                 confirmation$: ObservableValue(''),
                 isPasswordShown$: ObservableValue(false),

@@ -47,6 +47,7 @@ lazyModule('tavrin.organization.settings').factory(
               'TavrinStore',
               'TavrinUiSelectDialog',
               'TavrinOrganizationService',
+              'tavrinLazyLoad',
             ],
             (
               $dialog,
@@ -61,6 +62,7 @@ lazyModule('tavrin.organization.settings').factory(
               TavrinStore,
               TavrinUiSelectDialog,
               organizations,
+              tavrinLazyLoad,
             ) => {
               const { organization$ } = state;
               const resources$ = computed($scope, [state.resources$], (resources) => resources ?? noResources);
@@ -133,6 +135,7 @@ lazyModule('tavrin.organization.settings').factory(
                   appTypeWithRunningAction$.setValue(null);
                 });
 
+              const isInvited$ = computed($scope, [user$], ({ registered_at, emails }) => !registered_at && Boolean(emails?.length));
               const isGuest$ = computed($scope, [user$], organizations.isUserGuest);
               const isDeletingUser$ = ObservableValue(false);
               // an organization can only delete users whom it manages, and never its owner
@@ -159,6 +162,7 @@ lazyModule('tavrin.organization.settings').factory(
                 canUpdate$,
                 canChangeRole$,
                 canRename$,
+                isInvited$,
                 isGuest$,
                 isManagedElsewhere$,
                 isDeletingUser$,
@@ -216,6 +220,10 @@ lazyModule('tavrin.organization.settings').factory(
                     settings.showError(error?.description || error?.message),
                   );
                   isDeletingUser$.setValue(false);
+                }),
+                sendInvitation: handled(async () => {
+                  const { ShareDialogService } = await tavrinLazyLoad.load('tavrin.dialogs', ['ShareDialogService']);
+                  await ShareDialogService.resendInvitationEmail(user$.getValue());
                 }),
                 addUserToOrganization: onlyIf(isGuest$, async () => {
                   await settings.confirm(['ADD_USER_TO_ORGANIZATION', 'ADD_USER_TO_ORGANIZATION_MESSAGE', 'BUTTONS.ADD']);

@@ -8,7 +8,7 @@ import { oauthAuthorizationState } from './oauthState';
 import { getOwnPath } from './ownPath';
 import { resolvePartials } from './routerService';
 import { dialogPage, lazyLoad, makeDialog, screen } from './screens';
-import { askToSignOut, declareSignInStates } from './signInStates';
+import { acceptInvitation, declareSignInStates } from './signInStates';
 import { verifyEmailState } from './verifyEmailState';
 
 const addEntryClass = 'tavrin-is-on-global-add-entry-state';
@@ -199,11 +199,15 @@ export function declareAccountStates($stateProvider: TypedStateProvider) {
       views: {},
       resolve: titled('Organization Invite'),
       onEnter: inject(['$injector', '$transition$', 'AuthenticationService'], ($injector, $transition$, AuthenticationService) => {
+        const { userShortId, hash } = $transition$.params();
         if (AuthenticationService.isRegistered()) {
-          askToSignOut($injector, 'ORGANIZATION_INVITE_LOGGED_IN_TEXT');
+          void acceptInvitation(
+            $injector,
+            () => $injector.get('TavrinStore').confirmOrganizationInvite({ userShortId, hash }),
+            'ORGANIZATION_INVITE_LOGGED_IN_TEXT',
+          );
           return;
         }
-        const { userShortId, hash } = $transition$.params();
         makeDialog(
           $injector,
           'tavrin.dialogs',

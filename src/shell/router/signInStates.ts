@@ -269,8 +269,11 @@ function registerState(): Ng1StateDeclaration {
         TavrinTitleService.setTitle($translate.instant('NAVIGATION.REGISTER'));
         // after a sign-out elsewhere the user is still known here, and the home screen would redirect back to this state
         if (AuthenticationService.isRegistered() && AuthenticationService.isAuthenticated()) {
-          if (passedUrlParams.verify) acceptInvitation($injector, passedUrlParams).catch((error) => console.error(error));
-          else $state.go('index', {}, { location: 'replace' });
+          const { verify, timestamp, hash } = passedUrlParams;
+          if (verify) {
+            const accept = () => AuthenticationService.verifyEmail({ emailAllId: verify, timestamp: timestamp ?? '', hash: hash ?? '' });
+            void acceptInvitation($injector, accept, 'REGISTER.OPENED_REGISTER_LINK_AS_USER.TEXT');
+          } else $state.go('index', {}, { location: 'replace' });
           return;
         }
         $injector.get('TavrinUserTrackingService').startStatCounter();
@@ -292,19 +295,18 @@ function registerState(): Ng1StateDeclaration {
 }
 
 /** Accepts an invitation with the current account, if it was signed up with the invited e-mail address. */
-async function acceptInvitation($injector: Injector, { verify, timestamp, hash }: SignInParams) {
-  const $state = $injector.get('$state');
+export async function acceptInvitation($injector: Injector, accept: () => PromiseLike<unknown>, otherAccountTextId: string) {
   try {
-    await $injector.get('AuthenticationService').verifyEmail({ emailAllId: verify!, timestamp: timestamp!, hash: hash! });
+    await accept();
   } catch (failure) {
     const error = errorOf(failure);
-    if (error?.code === TavrinErrorCodes.FORBIDDEN.code) return askToSignOut($injector, 'REGISTER.OPENED_REGISTER_LINK_AS_USER.TEXT');
+    if (error?.code === TavrinErrorCodes.FORBIDDEN.code) return askToSignOut($injector, otherAccountTextId);
     // links end when they were used
     if (error?.code !== TavrinErrorCodes.HASH_INVALID.code) {
       await $injector.get('ErrorDialogService').openErrorDialog({ error: error ?? {} });
     }
   }
-  $state.go('index', {}, { location: 'replace' });
+  $injector.get('$state').go('index', {}, { location: 'replace' });
 }
 
 /** Asks a signed-in user to sign out, because they opened a link meant for somebody without an account. */

@@ -125,6 +125,7 @@ export async function openUrl(url: string, { user = null, provide = {}, online =
         }),
         checkAccess: ({ accessAllId }: any) => (accessAllId === 'open' ? resolve(null) : Promise.reject(notFound)),
         getOAuthAuthorizationRequestData: () => resolve({ client: { name: 'Robot' }, redirectUri: 'https://robot.example/back?a=1#b' }),
+        confirmOrganizationInvite: () => new Promise(() => {}),
         getOrganizationAcquisition: () => resolve({ organization: { id: 3, name: 'School' } }),
         requestSocketRoom() {},
         releaseSocketRoom() {},
