@@ -126,7 +126,7 @@ it("the token endpoint accepts the client's credentials from HTTP Basic authenti
   const { client_id, client_secret, ...rest } = body as Record<string, string>;
   const exchange = async (secret: string) =>
     (await request(service.url, 'POST', '/api/v1/oauth/token', rest, { authorization: `Basic ${btoa(`${client_id}:${secret}`)}` })).status;
-  expect([await exchange('wrong'), await exchange(client_secret)]).toEqual([403, 200]);
+  expect([await exchange('wrong'), await exchange(client_secret)]).toEqual([401, 200]);
 });
 
 it('errors have the documented body', async () => {

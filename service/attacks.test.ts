@@ -300,7 +300,7 @@ describe('takeovers', () => {
     }
     await ask(nia, 'PUT', 'users/me/changePassword', change);
     expect(await statusWithKey(api_key)).toBe(401);
-    expect(await codeOf(visitor, 'POST', 'oauth/token', refresh)).toBe('C1');
+    expect(await visitor.request('POST', '/api/v1/oauth/token', refresh)).toMatchObject({ status: 400, body: { error: 'invalid_grant' } });
   });
 
   it('an API key opens no session, also not with a token or a password of somebody else', async () => {

@@ -36,11 +36,12 @@ it('an OAuth client can act for a user who has agreed, until the user revokes ac
     return (await fetch(`${service.url}/api/v1/oauth/token`, { method: 'POST', body })).json();
   };
   const code = { grant_type: 'authorization_code', code: redirect.searchParams.get('code')!, redirect_uri: redirectUri };
-  expect((await exchange({ ...code, code_verifier: 'guessed' })).error.code).toBe('C1');
+  expect(await exchange({ ...code, code_verifier: 'guessed' })).toEqual({ error: 'invalid_grant', error_description: expect.any(String) });
+  expect((await exchange({ grant_type: 'password' })).error).toBe('unsupported_grant_type');
   const first = await exchange({ ...code, code_verifier: verifier });
-  expect((await exchange({ ...code, code_verifier: verifier })).error.code).toBe('C1');
+  expect((await exchange({ ...code, code_verifier: verifier })).error).toBe('invalid_grant');
   const second = await exchange({ grant_type: 'refresh_token', refresh_token: first.refresh_token });
-  expect((await exchange({ grant_type: 'refresh_token', refresh_token: first.refresh_token })).error.code).toBe('C1');
+  expect((await exchange({ grant_type: 'refresh_token', refresh_token: first.refresh_token })).error).toBe('invalid_grant');
 
   const actsFor = async () =>
     (await request(service.url, 'GET', '/api/v1/users/me', undefined, { authorization: `Bearer ${second.access_token}` })).body.id;
@@ -48,7 +49,7 @@ it('an OAuth client can act for a user who has agreed, until the user revokes ac
   expect(await ask(eve, 'GET', 'users/me/oauth/clients-with-access')).toMatchObject([{ id, name: 'Clock' }]);
   await ask(eve, 'DELETE', `users/me/oauth/client-access/${id}`);
   expect(await actsFor()).toBeUndefined();
-  expect((await exchange({ grant_type: 'refresh_token', refresh_token: second.refresh_token })).error.code).toBe('C1');
+  expect((await exchange({ grant_type: 'refresh_token', refresh_token: second.refresh_token })).error).toBe('invalid_grant');
 
   const refused = [
     codeOf(eve, 'PUT', `oauth/clients/${id}`, { clientName: 'Mine' }),
@@ -60,8 +61,8 @@ it('an OAuth client can act for a user who has agreed, until the user revokes ac
   expect(await Promise.all(refused)).toEqual(['C2', 'C2', 'C2', 'C21', 'C21']);
   const { clientSecret } = await ask(ada, 'DELETE', `oauth/secrets/${id}`);
   await ask(ada, 'PUT', `oauth/clients/${id}`, { isPublic: false });
-  const codes = ['', clientSecret].map(async (client_secret) => (await exchange({ ...code, client_secret })).error.code);
-  expect(await Promise.all(codes)).toEqual(['A5', 'C1']);
+  const codes = ['', clientSecret].map(async (client_secret) => (await exchange({ ...code, client_secret })).error);
+  expect(await Promise.all(codes)).toEqual(['invalid_client', 'invalid_grant']);
   await service.close();
 });
 
@@ -98,6 +99,6 @@ it("an OAuth client gains nothing that outlives the user's consent or the accoun
   expect(await exchange({ grant_type: 'refresh_token', refresh_token: onPhone })).toHaveProperty('access_token');
   expect(await actWith(token, 'GET', 'users/me/oauth/clients-with-access')).toMatchObject({ body: [{ id }] });
   expect((await actWith(token, 'DELETE', 'users/me', { password })).status).toBe(204);
-  expect((await exchange({ grant_type: 'refresh_token', refresh_token })).error?.code).toBe('C1');
+  expect((await exchange({ grant_type: 'refresh_token', refresh_token })).error).toBe('invalid_grant');
   await service.close();
 });

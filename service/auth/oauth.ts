@@ -168,13 +168,23 @@ function issueTokens(userId: number, clientId: number, grantId?: number): OAuthT
 }
 
 interface Exchange {
-  grant_type: 'authorization_code' | 'refresh_token';
+  grant_type?: string;
   client_id?: string;
   client_secret?: string;
   code?: string;
   redirect_uri?: string;
   code_verifier?: string;
   refresh_token?: string;
+}
+
+/** An error of the token endpoint (RFC 6749, 5.2), by which OAuth clients decide whether to ask the user again. */
+export class TokenFailure extends Error {
+  constructor(
+    readonly error: 'invalid_request' | 'invalid_client' | 'invalid_grant' | 'unsupported_grant_type',
+    description: string,
+  ) {
+    super(description);
+  }
 }
 
 const isProven = (challenge: string | null, verifier = '') =>
@@ -185,17 +195,20 @@ export function exchange(body: Exchange): OAuthTokens {
   const given = { ...body, client_secret };
   const client = clients.first({ publicId: client_id ?? '' });
   const isKnown = client && (client.isPublic || client.secretHash === hashToken(given.client_secret ?? ''));
-  if (!isKnown) throw failure('FORBIDDEN', 'The client is unknown, or its secret is wrong.');
+  if (!isKnown) throw new TokenFailure('invalid_client', 'The client is unknown, or its secret is wrong.');
   if (given.grant_type === 'refresh_token') {
     const grant = grants.first({ clientId: client.id, refreshHash: hashToken(given.refresh_token ?? '') });
-    if (!grant) throw failure('BAD_REQUEST', 'The refresh token has ended.');
+    if (!grant) throw new TokenFailure('invalid_grant', 'The refresh token has ended.');
     return issueTokens(grant.userId, client.id, grant.id);
+  }
+  if (given.grant_type !== 'authorization_code') {
+    throw new TokenFailure(given.grant_type ? 'unsupported_grant_type' : 'invalid_request', '"grant_type" is missing or unknown.');
   }
   const code = codes.first({ clientId: client.id, hash: hashToken(given.code ?? '') });
   // RFC 6749, 4.1.3: the redirect URI is required only when the authorization request had one
   const redirectUri = given.redirect_uri ?? (code?.isRedirectUriImplied ? code.redirectUri : null);
   const isValid = code && !isOver(code, CODE_TIME) && code.redirectUri === redirectUri && isProven(code.challenge, given.code_verifier);
-  if (!isValid) throw failure('BAD_REQUEST', 'The code has ended, or belongs to another request.');
+  if (!isValid) throw new TokenFailure('invalid_grant', 'The code has ended, or belongs to another request.');
   codes.remove(code.id);
   return issueTokens(code.userId, client.id);
 }

@@ -12,11 +12,13 @@ import {
   removeWhatIsOver,
   renewSecret,
   startRequest,
+  TokenFailure,
   toClient,
 } from '../auth/oauth';
+import { caller } from '../http/caller';
 import { failure } from '../http/errors';
 import { boolean, type Check, filledText, integer, oneOf, optional, orNull, text, type Values } from '../http/parameters';
-import { redirect } from '../http/replies';
+import { Reply, redirect } from '../http/replies';
 import { route } from '../http/route';
 
 export const due = removeWhatIsOver;
@@ -77,7 +79,7 @@ export default [
   route('POST /api/v1/oauth/token', 'public', {
     takesForms: true,
     body: {
-      grant_type: oneOf('authorization_code', 'refresh_token'),
+      grant_type: optional(text),
       client_id: optional(text),
       client_secret: optional(text),
       code: optional(text),
@@ -85,7 +87,20 @@ export default [
       code_verifier: optional(text),
       refresh_token: optional(text),
     },
-    handle: ({ body }) => exchange(body),
+    handle({ body }) {
+      try {
+        return exchange(body);
+      } catch (failure) {
+        if (!(failure instanceof TokenFailure)) throw failure;
+        const { error, message: error_description } = failure;
+        const headers = {
+          'content-type': 'application/json',
+          'cache-control': 'no-store',
+          ...(caller().basicCredentials && error === 'invalid_client' ? { 'www-authenticate': 'Basic' } : {}),
+        };
+        return new Reply(JSON.stringify({ error, error_description }), headers, error === 'invalid_client' ? 401 : 400);
+      }
+    },
   }),
 
   route('POST /api/v1/oauth/clients', 'user', { body: newClient, handle: ({ user, body }) => register(user.id, body, false) }),

@@ -60,7 +60,7 @@ export const routeNotations: Record<string, RouteNotation[]> = {
       call: 'POST oauth/token',
       title: 'Token Exchange Endpoint',
       description: [
-        'Exchanges an authorization code or a refresh token for an access token. A code works once.',
+        'Exchanges an authorization code or a refresh token for an access token. Each of them works once.',
         'The client ID and secret go into the body, or into an HTTP Basic `Authorization` header.',
       ],
       body: {
@@ -76,7 +76,7 @@ export const routeNotations: Record<string, RouteNotation[]> = {
         access_token: ['string', 'Send it in the `Authorization` header.'],
         token_type: ['string', 'Always `Bearer`.', 'Bearer'],
         expires_in: ['number', 'Seconds until the access token expires.', 3600],
-        refresh_token: ['string', 'Gets the next access token.'],
+        refresh_token: ['string', 'Gets the next access token, and replaces the former refresh token.'],
       },
     },
   ],
