@@ -14,8 +14,8 @@ export const views = table<View>('views', {
 });
 
 /** Returns a user's views across lists, which nobody else can see. */
-export const viewsOfUser = (userId: number) =>
-  views.where({ userId, listId: null, workspaceId: null, deprecated_at: null }).sort(bySortOrder);
+export const viewsOfUser = (userId: number, { withRemoved = false } = {}) =>
+  views.where({ userId, listId: null, workspaceId: null, ...(withRemoved ? {} : { deprecated_at: null }) }).sort(bySortOrder);
 
 type Place = { listId: number } | { workspaceId: number };
 

@@ -12,14 +12,15 @@ const values = { name: optional(text), description: optional(orNull(text)), isPu
 
 const isOwn = (filter: ListFilter) => filter.userId === caller().user?.id;
 
-function findFilter(listId: number, allId: string): ListFilter {
+function findFilter(listId: number, allId: string, { withRemoved = false } = {}): ListFilter {
   const filter = found(filters.find(allId));
-  if (filter.listId !== listId || filter.deprecated_at) throw failure('NOT_FOUND');
+  if (filter.listId !== listId || (filter.deprecated_at && !withRemoved)) throw failure('NOT_FOUND');
   return filter;
 }
 
+/** Also returns a filter that somebody else has removed in the meantime. It stays as it is, and the caller has nothing to decide. */
 function findChangeable(listId: number, allId: string): ListFilter {
-  const filter = findFilter(listId, allId);
+  const filter = findFilter(listId, allId, { withRemoved: true });
   if (!filter.isPublic && !isOwn(filter)) throw failure('FORBIDDEN');
   return filter;
 }
@@ -55,13 +56,13 @@ export default [
     body: values,
     handle({ list, params, body }) {
       const before = findChangeable(list.id, params.filterAllId);
-      return changed(filters.update(before.id, body), before);
+      return before.deprecated_at ? before : changed(filters.update(before.id, body), before);
     },
   }),
   route('DELETE /api/v1/lists/:listAllId/filters/:filterAllId', 'list: deprecateListFilters', {
     handle({ list, params }) {
-      const { id } = findChangeable(list.id, params.filterAllId);
-      return changed(filters.update(id, { deprecated_at: now() }));
+      const filter = findChangeable(list.id, params.filterAllId);
+      return filter.deprecated_at ? filter : changed(filters.update(filter.id, { deprecated_at: now() }));
     },
   }),
 ];

@@ -45,11 +45,15 @@ const asSeen = (view: View) => asSetBy(caller().user?.id, view);
 
 const isAllIdOf = (view: View, id: string | number) => [String(view.id), view.uuid, view.shortId].includes(String(id));
 
-/** Finds a view that the caller may see, in the list or workspace of the URL. */
-const findView = (place: { listId: number } | { workspaceId: number }, id: string | number) =>
-  found(visibleViews(place).find((view) => isAllIdOf(view, id)));
+/**
+ * Finds a view that the caller may see, in the list or workspace of the URL. Changes and removals also pass `withRemoved`: if somebody
+ * else has removed the view in the meantime, it stays as it is, and the caller has nothing to decide.
+ */
+const findView = (place: { listId: number } | { workspaceId: number }, id: string | number, options?: { withRemoved: boolean }) =>
+  found(visibleViews(place, options).find((view) => isAllIdOf(view, id)));
 
-const findOwnView = (userId: number, id: string | number) => found(viewsOfUser(userId).find((view) => isAllIdOf(view, id)));
+const findOwnView = (userId: number, id: string | number, options?: { withRemoved: boolean }) =>
+  found(viewsOfUser(userId, options).find((view) => isAllIdOf(view, id)));
 
 /** Makes the user's other devices reload the user's views. */
 function changedForUser<Result>(userId: number, result: Result): Result {
@@ -139,8 +143,9 @@ export default [
   route('PUT /api/v1/lists/:listAllId/views/:viewAllId', 'list: updateListViews', {
     body: changes,
     handle({ list, grant, params, body, formerValues, demandUnchanged }) {
-      const shared = findView({ listId: list.id }, params.viewAllId);
+      const shared = findView({ listId: list.id }, params.viewAllId, { withRemoved: true });
       const before = asSeen(shared);
+      if (before.deprecated_at) return before;
       demandUnchanged(before);
       const changedKeys = (Object.keys(body) as (keyof typeof body)[]).filter((key) => !isEqual(body[key], before[key]));
       if (!changedKeys.length) return before;
@@ -161,7 +166,9 @@ export default [
   }),
   route('DELETE /api/v1/lists/:listAllId/views/:viewAllId', 'list: deprecateListViews', {
     handle({ list, params }) {
-      const { id, isPublic } = findView({ listId: list.id }, params.viewAllId);
+      const former = findView({ listId: list.id }, params.viewAllId, { withRemoved: true });
+      if (former.deprecated_at) return former;
+      const { id, isPublic } = former;
       const others = views.where({ listId: list.id, deprecated_at: null }).filter((view) => view.id !== id);
       if (isPublic && !others.some((view) => view.isPublic)) throw failure('NOT_ELIGIBLE', 'The last view stays.');
       const view = views.update(id, { deprecated_at: now() });
@@ -209,15 +216,16 @@ export default [
   route('PUT /api/v1/workspaces/:workspaceAllId/views/:viewAllId', 'workspace: updateWorkspaceViews', {
     body: changes,
     handle({ workspace, params, body, formerValues, demandUnchanged }) {
-      const view = findView({ workspaceId: workspace.id }, params.viewAllId);
+      const view = findView({ workspaceId: workspace.id }, params.viewAllId, { withRemoved: true });
+      if (view.deprecated_at) return view;
       demandUnchanged(view);
       return changedInWorkspace(workspace.id, changeView(view, body, formerValues));
     },
   }),
   route('DELETE /api/v1/workspaces/:workspaceAllId/views/:viewAllId', 'workspace: deprecateWorkspaceViews', {
     handle({ workspace, params }) {
-      const { id } = findView({ workspaceId: workspace.id }, params.viewAllId);
-      return changedInWorkspace(workspace.id, views.update(id, { deprecated_at: now() }));
+      const view = findView({ workspaceId: workspace.id }, params.viewAllId, { withRemoved: true });
+      return view.deprecated_at ? view : changedInWorkspace(workspace.id, views.update(view.id, { deprecated_at: now() }));
     },
   }),
 
@@ -258,13 +266,16 @@ export default [
   route('PUT /api/v1/users/me/views/:viewAllId', 'user', {
     body: changes,
     handle({ user, params, body, formerValues, demandUnchanged }) {
-      const view = findOwnView(user.id, params.viewAllId);
+      const view = findOwnView(user.id, params.viewAllId, { withRemoved: true });
+      if (view.deprecated_at) return view;
       demandUnchanged(view);
       return changedForUser(user.id, changeView(view, body, formerValues));
     },
   }),
   route('DELETE /api/v1/users/me/views/:viewAllId', 'user', {
-    handle: ({ user, params }) =>
-      changedForUser(user.id, views.update(findOwnView(user.id, params.viewAllId).id, { deprecated_at: now() })),
+    handle({ user, params }) {
+      const view = findOwnView(user.id, params.viewAllId, { withRemoved: true });
+      return view.deprecated_at ? view : changedForUser(user.id, views.update(view.id, { deprecated_at: now() }));
+    },
   }),
 ];

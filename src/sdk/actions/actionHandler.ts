@@ -101,6 +101,9 @@ export function asShown<Response>(kind: ResourceHandler, data: StateTree, identi
   return isNamed ? keepNewer(response, kind.get(data, identifiers)) : response;
 }
 
+/** Users cannot open these kinds after their removal, so a change that returns a removed record has met the removal by another user. */
+const hasNoArchive = (kind: HeldKind) => kind.endsWith('VIEW') || kind === 'LIST_FILTER';
+
 /** Completes the definition of an action with its defaults. */
 export function normalizeActionHandler(definition: ActionDefinition, resourceHandler: ResourceHandler): ActionHandler {
   const { resource: kind, optimistic } = definition;
@@ -148,7 +151,7 @@ export function normalizeActionHandler(definition: ActionDefinition, resourceHan
       const response = serverResponse as { deprecated_at?: Stamp | null };
       const resource = asShown(resourceHandler, data as StateTree, identifiers, response);
       const isRestored = response.deprecated_at && !resource.deprecated_at;
-      const isRemoved = !response.deprecated_at && resource.deprecated_at;
+      const isRemoved = resource.deprecated_at && (!response.deprecated_at || hasNoArchive(kind));
       const type = (isRestored && 'CHANGED') || (isRemoved && 'REMOVED') || (publishType as ActionHandler['publishType']);
       resourceHandler.publish({ identifiers, publishType: type, resource });
       return resource;

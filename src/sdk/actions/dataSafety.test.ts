@@ -565,6 +565,33 @@ const stories: Record<string, (world: World) => Promise<void>> = {
     expect(tab.sdk.events.findLast(({ resource }) => resource === 'LIST_FILTERS')?.changes).toMatchObject({ added: [{ uuid: made.uuid }] });
   },
 
+  async 'views and filters that another user has removed meanwhile can be changed and removed without an error'({ tab, list, view }) {
+    const make = (name: string) => ask(ada, 'POST', `users/me/${list.path}/views`, { name, type: 0 });
+    const filterTree = { AND: { TERMS: [] } };
+    const makeFilter = () => ask(ada, 'POST', `users/me/${list.path}/filters`, { name: 'Filter', isPublic: true, filterTree });
+    const [other, filter, otherFilter] = [await make('Other'), await makeFilter(), await makeFilter()];
+    await tab.synchronize();
+    await tab.sdk.load('LIST_FILTERS', { listId: list.id });
+    await tab.setOnline(false);
+    await tab.dispatch('UPDATE_LIST_VIEW', view.uuid, { name: 'Ada' });
+    await tab.dispatch('DEPRECATE_LIST_VIEW', other.uuid);
+    await tab.dispatch('UPDATE_LIST_FILTER', filter.uuid, { name: 'Ada' });
+    await tab.dispatch('DEPRECATE_LIST_FILTER', otherFilter.uuid, undefined, { waitForServerResponse: false });
+    for (const { uuid: gone } of [view, other]) await ask(ada, 'DELETE', `${list.path}/views/${gone}`);
+    for (const { uuid: gone } of [filter, otherFilter]) await ask(ada, 'DELETE', `${list.path}/filters/${gone}`);
+    tab.sdk.events.length = 0;
+    await tab.setOnline(true);
+    await tab.whenSent();
+    await tab.synchronize();
+    const names = async (kind: string) => (await tab.sdk.load(kind, { listId: list.id })).map(({ name }: any) => name);
+    expect(await names('LIST_FILTERS')).toEqual([]);
+    expect(await names('VIEWS')).not.toEqual(expect.arrayContaining(['Ada']));
+    const published = tab.sdk.events.flatMap(({ resource, changes }) =>
+      resource === 'VIEWS' || resource === 'LIST_FILTERS' ? [...(changes.added ?? []), ...(changes.changed ?? [])] : [],
+    );
+    expect(published).toEqual([]);
+  },
+
   async 'a change of a list that was taken away fails, and the others are sent'({ tab, list, fern }) {
     const other = await ask(ben, 'POST', 'workspaces', { name: 'Of Ben' });
     await ask(ben, 'POST', `workspaces/${other.id}/accesses`, { userUUID: await meet(ben, ada), roleId: 'workspaceAdmin' });
