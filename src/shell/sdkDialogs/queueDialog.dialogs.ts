@@ -30,6 +30,7 @@ lazyModule('tavrin.dialogs').factory(
             'discardAction',
             'getTranslatedErrorMessage',
             'SharedAppLogic',
+            'TavrinConfirmService',
             'TavrinStore',
             'TavrinUrlService',
             'ToastService',
@@ -40,6 +41,7 @@ lazyModule('tavrin.dialogs').factory(
             discardAction,
             getTranslatedErrorMessage,
             SharedAppLogic,
+            TavrinConfirmService,
             TavrinStore,
             TavrinUrlService,
             ToastService,
@@ -63,11 +65,23 @@ lazyModule('tavrin.dialogs').factory(
               if (queue$.getValue().find((action) => action.uuid === uuid)?.error !== error) return;
               errorTexts$.setValue({ ...errorTexts$.getValue(), [uuid]: getTranslatedErrorMessage(details) });
             }
+            /** The names of what the actions change, by the uuid of the action. */
+            const names$ = ObservableValue<Readonly<Record<string, string>>>({});
+            const setName = (uuid: string, name: string) => names$.setValue({ ...names$.getValue(), [uuid]: name });
+            async function findName({ uuid, resource, identifiers, payload }: QueuedAction) {
+              const { name } = (payload ?? {}) as { name?: unknown };
+              if (typeof name === 'string') return setName(uuid, name);
+              const { listId, uuid: entryUuid } = identifiers;
+              if (resource !== 'LIST_ENTRY' || !listId || !entryUuid) return;
+              setName(uuid, (await TavrinStore.entry({ listId, uuid: entryUuid }).load()).displayString ?? '');
+            }
             const explained = new Map<string, unknown>();
             onScopeEnd(
               $scope,
               queue$.stream((queue) => {
                 for (const action of queue) {
+                  // without the name, the row still shows the kind of change
+                  if (!explained.has(action.uuid)) findName(action).catch((error) => console.warn(error));
                   if (explained.get(action.uuid) === action.error) continue;
                   explained.set(action.uuid, action.error);
                   // without the reason, the row still shows that there is an error
@@ -83,25 +97,35 @@ lazyModule('tavrin.dialogs').factory(
             }
 
             expose($scope, {
-              rows$: computed($scope, [queue$, connection$, errorTexts$], (queue, connection, errorTexts) =>
+              rows$: computed($scope, [queue$, connection$, errorTexts$, names$], (queue, connection, errorTexts, names) =>
                 queue.map((action) => ({
                   uuid: action.uuid,
                   title: $translate.instant(`STORE.ACTIONS.${action.action}`),
+                  name: names[action.uuid] ?? '',
                   timestamp: action.timestamp,
                   state: getState(action, queue, connection, errorTexts),
                   hasFailed: Boolean(action.error),
                 })),
               ),
               retry: (uuid: string) => TavrinStore.retryAction({ uuid }).catch((error) => console.warn(error)),
-              drop: (uuid: string) =>
-                discardAction(uuid).catch((error) => {
+              async drop({ uuid, title, name }: { uuid: string; title: string; name: string }) {
+                const isConfirmed = await TavrinConfirmService.confirmAsBoolean({
+                  title: $translate.instant('DISCARD_CHANGE'),
+                  text: name ? `${title}: ${name}` : title,
+                  okButtonText: $translate.instant('BUTTONS.DISCARD'),
+                  okButtonClass: 'tavrin-button-danger',
+                });
+                // the server may have received it in the meantime
+                if (!isConfirmed || !queue$.getValue().some((action) => action.uuid === uuid)) return;
+                await discardAction(uuid).catch((error) => {
                   ToastService.create({
                     type: ToastService.ERROR,
                     title: 'Action could not be dropped.',
                     message: error?.description ?? error?.message,
                     showOkayButton: true,
                   });
-                }),
+                });
+              },
               sendReport: () =>
                 TavrinUrlService.openMail({
                   email: serviceSettings.contactEmail,

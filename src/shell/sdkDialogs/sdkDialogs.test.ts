@@ -11,6 +11,7 @@ afterEach(() => document.body.replaceChildren());
 const action = (uuid: string, more = {}) => ({
   uuid,
   action: 'UPDATE_LIST_ENTRY',
+  identifiers: {},
   timestamp: '2024-05-01T08:05:00',
   priority: 0,
   error: null,
@@ -18,7 +19,13 @@ const action = (uuid: string, more = {}) => ({
 });
 
 test('each queued change shows its state, and can be retried or discarded', async () => {
-  let queue: any[] = [action('a'), action('b'), action('c', { priority: 5 }), action('d', { transactionId: 't', error: {} })];
+  const ofFern = { resource: 'LIST_ENTRY', identifiers: { listId: 1, uuid: 'fern' } };
+  let queue: any[] = [
+    action('a', ofFern),
+    action('b', { payload: { name: 'Plans' } }),
+    action('c', { priority: 5 }),
+    action('d', { transactionId: 't', error: {} }),
+  ];
   const listeners: ((value: any) => void)[] = [];
   const connection = { onLine: true, status: 200 };
   let onConnectionChanged = (_connection: object) => {};
@@ -35,6 +42,7 @@ test('each queued change shows its state, and can be retried or discarded', asyn
     },
     getActionErrorDetails: vi.fn(async ({ uuid }) => ({ translateId: `reason of ${uuid}` })),
     retryAction: vi.fn(async () => {}),
+    entry: ({ uuid }: { uuid: string }) => ({ load: async () => ({ displayString: `Entry ${uuid}` }) }),
   };
   const discardAction = vi.fn(() => Promise.reject({ description: 'It is on its way.' }));
   const kit = lazyDialogKit({
@@ -49,7 +57,12 @@ test('each queued change shows its state, and can be retried or discarded', asyn
   kit.follow(dialog.open());
   const states = () => kit.texts('.tavrin-queue-dialog__state');
   await kit.until(() => expect(states()).toEqual(['SYNCHRONIZING', 'QUEUED', 'SYNCHRONIZING', 'TRANSACTION_IS_PENDING']));
-  expect(kit.rows()[0]).toBe('STORE.ACTIONS.UPDATE_LIST_ENTRY 01.05.2024 08:05 SYNCHRONIZING');
+  await kit.until(() =>
+    expect(kit.rows().slice(0, 2)).toEqual([
+      'STORE.ACTIONS.UPDATE_LIST_ENTRY Entry fern 01.05.2024 08:05 SYNCHRONIZING',
+      'STORE.ACTIONS.UPDATE_LIST_ENTRY Plans 01.05.2024 08:05 QUEUED',
+    ]),
+  );
 
   connection.onLine = false;
   onConnectionChanged(connection);
@@ -60,6 +73,9 @@ test('each queued change shows its state, and can be retried or discarded', asyn
   kit.click('button:has(.tvi-repeat)');
   expect(TavrinStore.retryAction).toHaveBeenCalledWith({ uuid: 'a' });
   kit.click('button:has(.tvi-delete)');
+  await kit.until(() => expect(kit.boxes().length).toBe(2));
+  expect([kit.box().text(), discardAction.mock.calls]).toEqual([expect.stringContaining('UPDATE_LIST_ENTRY: Entry fern'), []]);
+  kit.click('.tavrin-button-danger');
   await kit.until(() =>
     expect(kit.get('ToastService').toasts$.getValue()).toMatchObject([
       { title: 'Action could not be dropped.', message: 'It is on its way.' },
