@@ -793,6 +793,25 @@ describe('a single request', () => {
     await ask(ada, 'PUT', `${list.path}/publish`, { roleId: 'listUser' });
     expect(await statusOf(visitor, 'POST', `${list.path}/entries-bulk`, Array(1001).fill({}))).toBe(400);
     expect(await list.all()).toHaveLength(1);
+
+    await ask(visitor, 'POST', `${list.path}/entries-bulk`, Array(1000).fill({}));
+    expect(await statusOf(visitor, 'POST', `${list.path}/entries/copy/filter`, { listEntryUuids: [], shouldCopyAll: true })).toBe(400);
+    expect(await list.all()).toHaveLength(1001);
+  });
+
+  it('reads each source of a calendar once, and only a limited number of filters for it', async () => {
+    const list = await makeList(ada, [{ name: 'Due', elementcategory: 4 }]);
+    await list.add('One', { [`${list.byName.Due.uuid}_date`]: '2024-03-05' });
+    const source = { listId: list.id, dateElementId: list.byName.Due.id };
+    const filterBy = (count: number, text = 'o') => ({
+      ...source,
+      filter: { AND: { TERMS: Array(count).fill({ elementId: list.byName.Title.id, modus: 'contains', text }) } },
+    });
+    const calendar = (sources: object[]) => ({ sources, dateFrom: '2024-03-01T00:00:00.000Z', dateTo: '2024-03-31T00:00:00.000Z' });
+    const totals = await ask(ada, 'POST', 'users/me/entries/calendar', calendar([...Array(300).fill(source), { ...source, filter: {} }]));
+    expect(totals.listEntriesTotalPerDay).toEqual({ '2024-03-05': 1 });
+    const attempts = [Array.from({ length: 21 }, (_, index) => filterBy(1, `${index}`)), [filterBy(600), filterBy(600, 'n')]];
+    for (const sources of attempts) expect(await statusOf(ada, 'POST', 'users/me/entries/calendar', calendar(sources))).toBe(400);
   });
 
   it('can only have a long body if the user is signed in', async () => {

@@ -1,4 +1,6 @@
+import { groupBy, uniqBy } from 'lodash-es';
 import type { CalendarSource, EntrySource } from '../../src/shared/records';
+import { getAllFilterTerms } from '../../src/shared/utils/filters/filterTrees';
 import { users } from '../db/tables';
 import { chartData } from '../entries/charts';
 import { calendarData, entriesAssignedTo, entriesOfSources, entriesWithTags, searchEverywhere } from '../entries/manyLists';
@@ -20,7 +22,26 @@ const source = fields({
 }) as Check<EntrySource>;
 const calendarSource = fields({ listId: integer, dateElementId: integer, filter }) as Check<CalendarSource>;
 const MAXIMAL_SOURCES = 1000;
-const span = { sources: listOf(calendarSource, MAXIMAL_SOURCES), dateFrom: stamp, dateTo: stamp };
+/** The entries of a list are read once for each filter. */
+const MAXIMAL_FILTERS_PER_FIELD = 20;
+
+/** Merges equal sources. The terms of all filters for one list are limited as if they were one filter. */
+const calendarSources: Check<CalendarSource[]> = (value, name) => {
+  const given = listOf(calendarSource, MAXIMAL_SOURCES)(value, name).map((source) => {
+    const isFiltered = source.filter && getAllFilterTerms(source.filter).length > 0;
+    return { ...source, filter: isFiltered ? source.filter : null };
+  });
+  const sources = uniqBy(given, (source) => JSON.stringify([source.listId, source.dateElementId, source.filter]));
+  for (const ofField of Object.values(groupBy(sources, 'dateElementId'))) {
+    if (ofField.length > MAXIMAL_FILTERS_PER_FIELD)
+      throw failure('API_VALIDATION_FAILED', `"${name}" may have ${MAXIMAL_FILTERS_PER_FIELD} filters at most for each field.`);
+  }
+  for (const ofList of Object.values(groupBy(sources, 'listId'))) {
+    filterTree({ AND: { TERMS: ofList.flatMap(({ filter }) => (filter ? getAllFilterTerms(filter) : [])) } }, `${name}.filter`);
+  }
+  return sources;
+};
+const span = { sources: calendarSources, dateFrom: stamp, dateTo: stamp };
 
 /** Limits the span, since calendars are computed day by day. */
 function demandShortSpan({ dateFrom, dateTo }: { dateFrom: string; dateTo: string }): void {

@@ -197,6 +197,7 @@ export default [
       const selected = selectEntries(list, wanted, shouldCopyAll);
       const nameCopy = nameCopies(request);
       const earlier = request ? findCopies(list.id, selected, nameCopy) : [];
+      if (!earlier.length) demandFew(grant, selected);
       const copies = earlier.length ? earlier : copyEntries(list, grant, withNamed(selected, grant, shouldCopyAll), nameCopy);
       return toEntries(
         list.id,
@@ -283,6 +284,7 @@ export default [
         created_by === (user?.id ?? null) && selected.some((source) => source.uuid === originData?.uuid);
       const earlier = request ? findCopies(target.id, selected, move.nameCopy).filter(isCopy) : [];
       if (earlier.length) return toEntries(target.id, earlier);
+      demandFew(targetGrant, selected);
       return toEntries(
         target.id,
         moveToList({ list, grant }, { list: target, grant: targetGrant }, withNamed(selected, grant, shouldMoveAll), move),
