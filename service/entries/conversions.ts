@@ -2,10 +2,12 @@ import { uniq } from 'lodash-es';
 import { categoryColors } from '../../src/shared/constants/lists';
 import { ELEMENT_CATEGORIES, type ElementCategoryName, type ListElement, type PredefinedCategory } from '../../src/shared/records';
 import { getDateDisplayString } from '../../src/shared/utils/dates/dates';
-import { getUniversalMoment } from '../../src/shared/utils/dates/universalMoment';
+import { readWrittenDate } from '../../src/shared/utils/dates/readDates';
 import { getEntryValue, type ValuePart } from '../../src/shared/utils/entries/entryValue';
-import { parseNumberFromInput } from '../../src/shared/utils/numbers';
+import { toNumberInput } from '../../src/shared/utils/numbers';
+import { findDecimalFormat, readWrittenNumber } from '../../src/shared/utils/readNumbers';
 import { getUserSettingsWithDefaults } from '../../src/shared/utils/settings';
+import { readYesNo } from '../../src/shared/utils/yesNo';
 import { userIdsOf } from '../access/accesses';
 import { toUsers } from '../auth/people';
 import { caller } from '../http/caller';
@@ -23,6 +25,8 @@ export interface ConversionParameters {
 
 const settings = () => getUserSettingsWithDefaults({ userSettings: caller().user?.settings });
 
+const nameOfType = (id: number): ElementCategoryName | undefined => ELEMENT_CATEGORIES.find((category) => category.id === id)?.name;
+
 /** Returns the value of a field as texts, one for each option or person. */
 function textsOf(entry: StoredEntry, element: ListElement): string[] {
   const at = <Part extends ValuePart>(part: Part) => getEntryValue(entry, element, part);
@@ -31,9 +35,9 @@ function textsOf(entry: StoredEntry, element: ListElement): string[] {
     case 'Textfield':
       return filled(searchTextOf(entry, element));
     case 'Number':
-      return filled(at('number'));
+      return filled(toNumberInput(at('number'), settings().decimalFormat));
     case 'Formula':
-      return filled(at('value'));
+      return filled(typeof at('value') === 'number' ? toNumberInput(at('value'), settings().decimalFormat) : at('value'));
     case 'Link':
       return filled(at('link'));
     case 'Checkbox':
@@ -60,63 +64,75 @@ function textsOf(entry: StoredEntry, element: ListElement): string[] {
   }
 }
 
-const datePatterns = {
-  month: ['M/D/YYYY', 'M.D.YYYY', 'M-D-YYYY'],
-  day: ['D/M/YYYY', 'D.M.YYYY', 'D-M-YYYY'],
-  year: ['YYYY/M/D', 'YYYY.M.D', 'YYYY-M-D'],
-};
-
 function toDate(text: string, { dateFormat = 'day', timeFormat = 'no_time' }: ConversionParameters) {
-  const hasTime = timeFormat !== 'no_time';
-  // dates that begin with the year are never ambiguous
-  const patterns = uniq([...datePatterns[dateFormat], ...datePatterns.year]).map((pattern) =>
-    hasTime ? `${pattern} ${timeFormat}` : pattern,
-  );
-  const date = getUniversalMoment(caller().user?.timezone)(text.trim(), patterns, true);
-  return date.isValid() ? { date: hasTime ? date.toISOString() : date.format('YYYY-MM-DD'), hasTime } : null;
+  const date = readWrittenDate(text, { order: dateFormat, timezone: caller().user?.timezone });
+  // without a format for times, they would be lost
+  return date?.hasTime && timeFormat === 'no_time' ? undefined : date;
 }
 
-type Convert = (texts: string[], entry: StoredEntry) => Record<string, unknown> | null;
+/** The converted value, and the texts that are not part of it because they do not fit. */
+interface Converted {
+  values: Record<string, unknown> | null;
+  misfits: string[];
+}
+type Convert = (texts: string[]) => Converted;
 
-/** Returns the conversion from text to a type of field. It gives null for texts that do not fit. */
-function makeConversion(target: ListElement, parameters: ConversionParameters): Convert {
-  const decimalFormat = Number(settings().decimalFormat);
-  switch (categoryOf(target).name) {
+/** Converts the first text, to a field that holds one value. */
+const convertOne =
+  (read: (text: string) => object | undefined): Convert =>
+  ([text]) => {
+    const values = read(text);
+    return values ? { values: { ...values }, misfits: [] } : { values: null, misfits: [text] };
+  };
+
+/** Converts each text to the id of a record. */
+function convertNames(part: 'persons' | 'categories', names: readonly string[], find: (name: string) => number | undefined): Converted {
+  const ids = uniq(names.flatMap((name) => find(name) ?? []));
+  return { values: ids.length > 0 ? { [part]: ids } : null, misfits: names.filter((name) => find(name) === undefined) };
+}
+
+/** Returns the conversion from text to a type of field. `column` contains the texts of all entries. */
+function makeConversion(
+  target: Pick<ListElement, 'elementcategory' | 'elementData' | 'listId'>,
+  column: readonly string[],
+  parameters: ConversionParameters,
+): Convert {
+  switch (nameOfType(target.elementcategory)) {
     case 'Textfield':
-      return (texts) => ({ text: texts.join(', ') });
+      return (texts) => ({ values: { text: texts.join(', ') }, misfits: [] });
     case 'Link':
-      return ([text]) => ({ link: text });
-    case 'Number':
-      return ([text]) => {
-        const isPlain = /^-?\d+(\.\d+)?$/.test(text);
-        const number = isPlain ? Number(text) : parseNumberFromInput({ decimalFormat, numberInput: text, listElement: target });
-        return number === null ? null : { number };
-      };
+      return convertOne((link) => ({ link }));
+    case 'Number': {
+      const format = findDecimalFormat(column, settings().decimalFormat, target);
+      return convertOne((text) => {
+        const number = readWrittenNumber(text, format, target);
+        return number === undefined ? undefined : { number };
+      });
+    }
     case 'Checkbox':
-      return ([text]) => ({ checked: !/^(false|no|0|-|off)?$/i.test(text.trim()) });
+      return convertOne((text) => {
+        const checked = readYesNo(text);
+        return checked === undefined ? undefined : { checked };
+      });
     case 'Date':
-      return ([text]) => toDate(text, parameters);
+      return convertOne((text) => toDate(text, parameters));
     case 'Persons': {
       const people = toUsers(userIdsOf({ listId: target.listId }));
       const find = (text: string) =>
         people.find((person) =>
           [person.displayname, person.username, person.email].some((name) => name?.toLowerCase() === text.trim().toLowerCase()),
-        );
-      return (texts) => {
-        const found = texts.flatMap((text) => text.split(',')).flatMap((text) => find(text)?.id ?? []);
-        return found.length ? { persons: uniq(found) } : null;
-      };
+        )?.id;
+      const split = (text: string) => (find(text) === undefined ? text.split(',').flatMap((name) => name.trim() || []) : [text]);
+      return (texts) => convertNames('persons', texts.flatMap(split), find);
     }
     case 'Categories': {
       const options = target.elementData.predefinedCategories ?? [];
-      return (texts) => ({ categories: texts.flatMap((text) => options.find(({ name }) => name === text.trim())?.id ?? []) });
+      return (texts) => convertNames('categories', texts, (text) => options.find(({ name }) => name === text.trim())?.id);
     }
     default:
       throw failure('MIGRATION_NOT_AVAILABLE');
   }
 }
-
-const nameOfType = (id: number): ElementCategoryName | undefined => ELEMENT_CATEGORIES.find((category) => category.id === id)?.name;
 
 /** Returns an option for each distinct text of a field, for a new Categories field, which has none yet. */
 export function optionsFrom(source: ListElement, elementcategory: number): Partial<PredefinedCategory>[] | undefined {
@@ -125,15 +141,43 @@ export function optionsFrom(source: ListElement, elementcategory: number): Parti
   return names.filter(Boolean).map((name, index) => ({ name, colorHex: categoryColors[index % categoryColors.length].colorHex }));
 }
 
-/** Fills a new field with the converted values of another one. Throws if none of them can be converted. */
-export function convertValues(source: ListElement, target: ListElement, parameters: ConversionParameters): void {
-  const convert = makeConversion(target, parameters);
+function convertAll(source: ListElement, target: Parameters<typeof makeConversion>[0], parameters: ConversionParameters) {
   const filled = [...entriesOf(source.listId).values()].flatMap((entry) => {
     const texts = textsOf(entry, source);
-    return texts.length ? [{ entry, values: convert(texts, entry) }] : [];
+    return texts.length ? [{ entry, texts }] : [];
   });
-  const fitting = filled.filter(({ values }) => values);
-  if (filled.length && !fitting.length) throw failure('MIGRATION_FAILED');
+  const convert = makeConversion(
+    target,
+    filled.flatMap(({ texts }) => texts),
+    parameters,
+  );
+  return filled.map(({ entry, texts }) => ({ entry, ...convert(texts) }));
+}
+
+/** Counts the values that a conversion would lose, without changing anything. */
+export function findMisfits(
+  source: ListElement,
+  { elementcategory, elementData }: { elementcategory: number; elementData?: Partial<ListElement['elementData']> | null },
+  parameters: ConversionParameters,
+) {
+  const given = elementData?.predefinedCategories?.length ? elementData.predefinedCategories : optionsFrom(source, elementcategory);
+  // new options have no ids yet
+  const predefinedCategories = given?.map((option, index) => ({ ...option, id: index })) as PredefinedCategory[] | undefined;
+  const target = {
+    listId: source.listId,
+    elementcategory,
+    elementData: { ...elementData, predefinedCategories } as ListElement['elementData'],
+  };
+  const converted = convertAll(source, target, parameters).filter(({ entry }) => !entry.deprecated_at);
+  const lost = converted.flatMap(({ misfits }) => (misfits.length > 0 ? [misfits.join(', ')] : []));
+  return { total: converted.length, count: lost.length, examples: uniq(lost).slice(0, 3) };
+}
+
+/** Fills a new field with the converted values of another one. Throws if none of them can be converted. */
+export function convertValues(source: ListElement, target: ListElement, parameters: ConversionParameters): void {
+  const converted = convertAll(source, target, parameters);
+  const fitting = converted.filter(({ values }) => values);
+  if (converted.length && !fitting.length) throw failure('MIGRATION_FAILED');
   for (const { entry, values } of fitting) {
     writeEntry(entry.id, Object.fromEntries(Object.entries(values!).map(([suffix, value]) => [`${target.uuid}_${suffix}`, value])));
   }

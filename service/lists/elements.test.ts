@@ -164,6 +164,33 @@ it('converts a field to another type, and rejects types that do not match', asyn
   expect((await convert(16)).body.error.code).toBe('C7');
 });
 
+it('converts only the values that fit, and counts the others in advance', async () => {
+  const list = await makeList(ada, [{ name: 'Note', elementcategory: 1 }]);
+  const { uuid } = list.byName.Note;
+  async function convert(texts: string[], elementcategory: number, suffix: string, migrationParameters = {}) {
+    const entries = await Promise.all(texts.map((text) => list.add(text, { [`${uuid}_text`]: text })));
+    const conversion = { newElementPrototype: { name: 'New', elementcategory }, migrationParameters };
+    const path = `${list.path}/elements/${uuid}/migrate`;
+    const { count, examples } = await ask(ada, 'POST', `${path}/misfits`, conversion);
+    const { createdElement } = await ask(ada, 'PUT', path, conversion);
+    const all = await list.byTitle();
+    const values = texts.map((text) => all[text][`${createdElement.uuid}_${suffix}`] ?? null);
+    for (const { id } of entries) await ask(ada, 'DELETE', `${list.path}/entries/${id}`);
+    return [count, examples, values];
+  }
+  expect(await convert(['Nein', 'unchecked', 'はい', 'x', 'later'], 5, 'checked')).toEqual([
+    1,
+    ['later'],
+    [false, false, true, true, null],
+  ]);
+  expect(await convert(['1.234', '1.234,50', '12 kg', '10:30'], 2, 'number')).toEqual([1, ['10:30'], [1234, 1234.5, 12, null]]);
+  const { id } = await ask(ada, 'GET', 'users/me');
+  expect(await convert(['Ada', 'Ada, Gone'], 14, 'persons')).toEqual([1, ['Gone'], [[id], [id]]]);
+  const dates = ['04.03.2026', '04.03.2026 14:30'];
+  expect(await convert(dates, 4, 'date', { dateFormat: 'day' })).toEqual([1, [dates[1]], ['2026-03-04', null]]);
+  expect(await convert(dates, 4, 'hasTime', { dateFormat: 'day', timeFormat: 'HH:mm' })).toEqual([0, [], [false, true]]);
+});
+
 it('keeps the order of a board, and shows renamed options in the entries', async () => {
   const list = await makeList(ada, [{ name: 'Stage', elementcategory: 6, elementData: options('A', 'B', 'C') }]);
   const stage = list.byName.Stage;

@@ -8,7 +8,7 @@ import { demand } from '../access/rights';
 import { recordActivity, recordRenaming } from '../activity/activities';
 import { now } from '../db/database';
 import { lists } from '../db/tables';
-import { type ConversionParameters, convertValues, optionsFrom } from '../entries/conversions';
+import { type ConversionParameters, convertValues, findMisfits, optionsFrom } from '../entries/conversions';
 import { clearValues, copyValues, fitEntries, refreshFormulasOver, refreshTitles, showValues } from '../entries/fields';
 import { deleteFilesOfField } from '../files/entryFiles';
 import { failure, found } from '../http/errors';
@@ -72,6 +72,15 @@ const conversion = fields({
   timeFormat: optional(text),
 }) as Check<ConversionParameters>;
 
+const conversionRequest = { newElementPrototype: newElement, migrationParameters: optional(orNull(conversion)) };
+
+/** Returns the type into which a field is converted. */
+function demandTarget(source: ListElement, { elementcategory }: { elementcategory: number }) {
+  const target = ELEMENT_CATEGORIES.find(({ id }) => id === elementcategory)?.name;
+  if (!target || !availableMigrations[categoryOf(source).name]?.includes(target)) throw failure('MIGRATION_NOT_AVAILABLE');
+  return target;
+}
+
 export default [
   route('GET /api/v1/elementcategories', 'public', { handle: () => ELEMENT_CATEGORIES }),
 
@@ -117,12 +126,19 @@ export default [
       return changed(list.id);
     },
   }),
-  route('PUT /api/v1/lists/:listAllId/elements/:elementAllId/migrate', 'list: updateListElements', {
-    body: { newElementPrototype: newElement, migrationParameters: optional(orNull(conversion)) },
+  route('POST /api/v1/lists/:listAllId/elements/:elementAllId/migrate/misfits', 'list: updateListElements', {
+    body: conversionRequest,
     handle({ list, params, body: { newElementPrototype: wanted, migrationParameters } }) {
       const source = findOwn(list, params.elementAllId);
-      const target = ELEMENT_CATEGORIES.find(({ id }) => id === wanted.elementcategory)?.name;
-      if (!target || !availableMigrations[categoryOf(source).name]?.includes(target)) throw failure('MIGRATION_NOT_AVAILABLE');
+      demandTarget(source, wanted);
+      return findMisfits(source, wanted, migrationParameters ?? {});
+    },
+  }),
+  route('PUT /api/v1/lists/:listAllId/elements/:elementAllId/migrate', 'list: updateListElements', {
+    body: conversionRequest,
+    handle({ list, params, body: { newElementPrototype: wanted, migrationParameters } }) {
+      const source = findOwn(list, params.elementAllId);
+      const target = demandTarget(source, wanted);
       if (target === categoryOf(source).name) {
         const element = copy(list, source, { name: wanted.name, uuid: wanted.uuid }, true);
         return { elements: changed(list.id), createdElement: findElement(list.id, element.id) };

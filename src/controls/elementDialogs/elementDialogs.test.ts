@@ -20,11 +20,15 @@ let elements: ListElement[];
 let sent: any[];
 let fails: string | null;
 let confirmed: Promise<unknown>;
+let misfits: { total: number; count: number; examples: string[] };
+let confirmAsBoolean: ReturnType<typeof vi.fn>;
 
 beforeEach(() => {
   sent = [];
   fails = null;
   confirmed = Promise.resolve();
+  misfits = { total: 3, count: 0, examples: [] };
+  confirmAsBoolean = vi.fn(async () => false);
   elements = [
     makeField('Textfield', { isPrimary: true }),
     makeField('Date', { uuid: 'date' as never }),
@@ -60,7 +64,8 @@ beforeEach(() => {
     },
     AuthenticationService: { isGuest: () => false, getUserSettings: () => ({}), updateUserSettings: vi.fn() },
     CollectionService: { getIconClassNamesForListElement: () => 'icon' },
-    TavrinConfirmService: { confirmDeleteElement: () => confirmed, confirmDeprecateElement: () => confirmed },
+    TavrinConfirmService: { confirmDeleteElement: () => confirmed, confirmDeprecateElement: () => confirmed, confirmAsBoolean },
+    TavrinRest: { post: async () => misfits },
     tavrinLazyLoad: { load: async () => ({}), makeDialog: () => vi.fn() },
   });
   (kit.injector as any).loadNewModules(['kelbro.list', 'tavrin.dialogs']);
@@ -170,6 +175,25 @@ test.each([
   expect([names(), outcome]).toEqual([expectedNames, expected]);
   expect(sent[0].payload.newElementPrototype).toMatchObject({ elementcategory: idOf('Textfield'), businessData: { textType: 'plain' } });
   dialog.cancel();
+  await kit.closed();
+});
+
+test('a conversion that loses values needs a confirmation', async () => {
+  misfits = { total: 3, count: 1, examples: ['later'] };
+  const listElement = elements[1];
+  const { dialog, outcome } = await open('MigrateListElementDialog', {
+    list,
+    listElement,
+    listElements: elements,
+    elementCategory: ecMap[listElement.elementcategory],
+  });
+  dialog.submit();
+  await vi.waitFor(() => expect(confirmAsBoolean).toHaveBeenCalledOnce());
+  await kit.settle();
+  expect([sent, outcome]).toEqual([[], {}]);
+  confirmAsBoolean.mockResolvedValue(true);
+  dialog.submit();
+  await vi.waitFor(() => expect(names()).toEqual(['migrate']));
   await kit.closed();
 });
 

@@ -5,8 +5,17 @@ import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { availableMigrations } from '../../shared/constants/lists';
 import type { ElementCategory, ListElement } from '../../shared/records';
+import { path } from '../../shared/urls';
+import { shorten } from '../../shared/utils/text';
 import { validateParameters } from '../../shared/utils/validateParameters';
 import { allCategories } from './elementTypes';
+
+/** The values that a conversion would lose. */
+interface ConversionMisfits {
+  total: number;
+  count: number;
+  examples: string[];
+}
 
 lazyModule('tavrin.dialogs').factory(
   'MigrateListElementDialog',
@@ -24,8 +33,8 @@ lazyModule('tavrin.dialogs').factory(
       templateUrl: '/lazy-modules/tavrin.dialogs/migrate-list-element-dialog',
       resolve: { settings: inject([], () => tavrinLazyLoad.load('tavrin.controls.settings')) },
       controller: inject(
-        ['$dialog', '$scope', 'CollectionService', 'ListElementGenerator', 'TavrinStore', 'utils'],
-        ($dialog, $scope, CollectionService, ListElementGenerator, TavrinStore, utils) => {
+        ['$dialog', '$scope', 'CollectionService', 'ListElementGenerator', 'TavrinConfirmService', 'TavrinRest', 'TavrinStore', 'utils'],
+        ($dialog, $scope, CollectionService, ListElementGenerator, TavrinConfirmService, TavrinRest, TavrinStore, utils) => {
           const categories = allCategories(TavrinStore.getEcMap());
           const targets = availableMigrations[elementCategory.name] ?? [];
           const selectableElementCategories = categories.filter(({ id, name }) => id !== elementCategory.id && targets.includes(name));
@@ -55,6 +64,21 @@ lazyModule('tavrin.dialogs').factory(
           const originalElementCanBeDeprecated = !listElement.isPrimary && taskData?.listElement.uuid !== listElement.uuid;
           const deprecateOriginalElement$ = ObservableValue<boolean>(false);
 
+          /** Asks before a conversion that would lose values. */
+          async function acceptsMisfits(conversion: object) {
+            const url = path`lists/${list.id}/elements/${listElement.uuid}/migrate/misfits`;
+            // if this fails, so does the conversion, which reports the reason
+            const misfits = await TavrinRest.post<ConversionMisfits>(url, conversion).catch(() => null);
+            if (!misfits?.count || misfits.count === misfits.total) return true;
+            const { count, total, examples } = misfits;
+            const names = examples.map((text) => `“${shorten(text, 20)}”`).join(', ') + (count > examples.length ? ' …' : '');
+            return TavrinConfirmService.confirmAsBoolean({
+              title: $translate.instant('MIGRATE_ELEMENT_DIALOG.MISFITS.TITLE'),
+              text: $translate.instant('MIGRATE_ELEMENT_DIALOG.MISFITS.TEXT', { count, total, examples: names }),
+              okButtonText: $translate.instant('BUTTONS.CONVERT'),
+            });
+          }
+
           $dialog.setCloseHandler(async ({ isCancel, reasonToClose, resolve, reject }) => {
             if (isCancel) return reject(reasonToClose);
             if (!newElementName$.getValue()?.trim()) return showNameError$.setValue(true);
@@ -67,6 +91,7 @@ lazyModule('tavrin.dialogs').factory(
               businessData,
               elementData,
             };
+            if (!(await acceptsMisfits({ newElementPrototype, migrationParameters }))) return;
             try {
               await TavrinStore.dispatch(source.migrate({ newElementPrototype, migrationParameters }));
             } catch {
