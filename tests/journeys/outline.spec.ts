@@ -436,6 +436,35 @@ test('typed text is not lost by a click, an input method or a colleague who dele
   await expect.poll(notebook.read).toEqual(['Harbour', '  on and on']);
 });
 
+test('links in an edited text follow a renamed page, and undo restores a title that Escape has reset', async ({ page, service }) => {
+  const { user, notebook } = await openPage(page, service, ['see #Quay', 'sent'], { Quay: [] });
+  const quillory = inEdition(user, 'quillory');
+  const entries: Record<string, string>[] = await ask(quillory, 'POST', `lists/${notebook.id}/entries/filter`, {});
+  const rename = (from: string, to: string) => {
+    const { uuid } = entries.find((entry) => entry[notebook.titleKey] === from)!;
+    return ask(quillory, 'PUT', `lists/${notebook.id}/entries/${uuid}`, { [notebook.titleKey]: to });
+  };
+  await row(page, 'see').click({ position: { x: 60, y: 14 } });
+  await write(page, '{End} at noon');
+  // what the client of a colleague sends
+  await rename('Quay', 'Pier');
+  await rename('see #Quay', 'see #Pier');
+  await rename('sent', 'received');
+  await expect(row(page, 'received')).toBeVisible();
+  await write(page, ' or later{Control+Shift+a}');
+  await expectRows(page, ['see Pier at noon or later', 'received']);
+  await expect.poll(notebook.read).toEqual(['Harbour', '  see #Pier at noon or later', '  received', 'Pier']);
+
+  const title = main(page).getByRole('heading', { name: 'Harbour' });
+  await title.click();
+  await write(page, '{End} master{Escape}');
+  await expect(title).toHaveText('Harbour');
+  await write(page, '{Control+z}');
+  await expect(main(page).getByRole('textbox', { name: 'Title of the page' })).toHaveText('Harbour master');
+  await write(page, '{Enter}');
+  await expect.poll(async () => (await notebook.read())[0]).toBe('Harbour master');
+});
+
 test('the other keyboard shortcuts, colours, the date of a diary page, and the rights of a read-only member', async ({ page, service }) => {
   const { user, notebook, path } = await openPage(page, service, ['one', '  two', 'three'], { 'March 3, 2026': [] });
   await button(page, 'More actions').click();

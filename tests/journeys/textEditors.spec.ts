@@ -1,8 +1,10 @@
 import type { Locator, Page } from '@playwright/test';
 import { topDialog } from '../fixtures/dialogs';
+import { inEdition, openEdition } from '../fixtures/editions';
 import { expect, test } from '../fixtures/journey';
 import { makeEntry, makeField, makeList, shareList, type TestList } from '../fixtures/lists';
-import { details, field, openAs, titles } from '../fixtures/screens';
+import { makeNotebook } from '../fixtures/notebook';
+import { field, openAs, titles } from '../fixtures/screens';
 import { ask, signUp, type TestService, type TestUser } from '../fixtures/service';
 
 /**
@@ -10,6 +12,8 @@ import { ask, signUp, type TestService, type TestUser } from '../fixtures/servic
  * by a row in `editors`.
  */
 interface Editor {
+  /** Opens the place of a text that is not in a list. */
+  start?(page: Page, service: TestService, users: Record<'ada' | 'ben', TestUser>): Promise<Place>;
   /** Adds an entry whose text has the lines "one" and "two". Returns functions that read and write the stored lines. */
   prepare(user: TestUser, list: TestList): Promise<StoredText>;
   /** Shows the place of the text, but does not open the editor. */
@@ -20,6 +24,12 @@ interface Editor {
   find(page: Page): Locator;
   /** Ends the edit as users do. */
   leave(page: Page): Promise<void>;
+}
+
+interface Place {
+  stored: StoredText;
+  /** Waits until the page has all changes that Ben has made. */
+  receiveChanges(): Promise<void>;
 }
 
 interface StoredText {
@@ -61,7 +71,46 @@ const textField = (textType: string): Editor => ({
   leave: (page) => page.keyboard.press('Control+Enter'),
 });
 
+const outline = (page: Page) => page.locator('.tavrin-outline-view__scroll-container > .tavrin-outline-view__page');
+const block: Editor = {
+  async start(page, service, users) {
+    const [ada, ben] = [inEdition(users.ada, 'quillory'), inEdition(users.ben, 'quillory')];
+    const notebook = await makeNotebook(ada);
+    const path = await notebook.addPage('Harbour', ['one\ntwo', 'other']);
+    await shareList(ada, notebook, ben);
+    const entries: Record<string, string>[] = await ask(ada, 'POST', `lists/${notebook.id}/entries/filter`, {});
+    const pathOf = (text: string) => {
+      const { uuid } = entries.find((entry) => entry[notebook.titleKey]?.startsWith(text))!;
+      return `lists/${notebook.id}/entries/${uuid}`;
+    };
+    const [own, other] = ['one', 'other'].map(pathOf);
+    await page.goto((await openEdition(page, service, users.ada, 'quillory')) + path);
+    await expect(outline(page).getByText('two')).toBeVisible();
+    return {
+      stored: {
+        read: async () => linesOf((await ask(ada, 'GET', own))[notebook.titleKey]),
+        write: (_user, lines) => ask(ben, 'PUT', own, { [notebook.titleKey]: lines.join('\n') }),
+      },
+      async receiveChanges() {
+        const signal = `Signal ${Math.random()}`;
+        await ask(ben, 'PUT', other, { [notebook.titleKey]: signal });
+        await expect(outline(page).getByText(signal)).toBeVisible();
+      },
+    };
+  },
+  prepare: () => Promise.reject(new Error('A block is not in a list.')),
+  show: (page) => expect(outline(page).getByText('two')).toBeVisible(),
+  async open(page) {
+    await outline(page).getByText('two').click();
+    await expect(this.find(page)).toBeFocused();
+    await page.keyboard.press('Control+End');
+  },
+  find: (page) => outline(page).getByRole('textbox', { name: 'Text of the block' }),
+  leave: (page) => page.keyboard.press('Control+Shift+a'),
+};
+
 const editors: Record<string, Editor> = {
+  'a block of the outline': block,
   'a plain text in the details': textField('plain'),
   'a Markdown text in the details': textField('markdown'),
   'a formatted text in the details': textField('html'),
@@ -69,6 +118,7 @@ const editors: Record<string, Editor> = {
 
 async function start(page: Page, service: TestService, editor: Editor) {
   const [ada, ben] = [await signUp(service, 'Ada'), await signUp(service, 'Ben')];
+  if (editor.start) return { ben, ...(await editor.start(page, service, { ada, ben })) };
   const list = await makeList(ada);
   await shareList(ada, list, ben);
   const stored = await editor.prepare(ada, list);
@@ -108,7 +158,7 @@ for (const [name, editor] of Object.entries(editors)) {
     });
     await test.step('of a line that both have changed, the user chooses a version', async () => {
       await stored.write(ben, ['one', 'two']);
-      await expect(details(page)).not.toContainText('zero');
+      await receiveChanges();
       await editor.open(page);
       await page.keyboard.press('End');
       await page.keyboard.type(' by Ada');

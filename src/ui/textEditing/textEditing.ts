@@ -168,6 +168,7 @@ module('tavrin.ui').factory(
             if (!hasEnded) keepDraft();
           },
           isChanged: () => !hasEnded && isChanged(),
+          hasConflict: () => !hasEnded && !isOneLine && mergeTexts(former, current, stored$.getValue()).conflicts.length > 0,
           end,
           escape,
           discard,

@@ -94,7 +94,7 @@ export interface OutlineService {
   getLatestText(entry: ListEntry): string;
   /** Returns the text with the title of the task after each task reference. */
   getTextForEditing(entry: ListEntry): string;
-  dispatch(action: ActionParams, transactionId?: string): PromiseLike<unknown>;
+  dispatch(action: ActionParams, transactionId?: string, formerValues?: EntryValues): PromiseLike<unknown>;
   updateEntryTitle(parameters: { listEntry: ListEntry; title: string } & InTransaction): Promise<void>;
   updatePageTitle(parameters: { listEntry: ListEntry; title: string }): Promise<void>;
   /** Returns true, and tells the user, if another page has that title. */

@@ -158,6 +158,15 @@ export function getSyntaxForAlias(alias: string) {
   return enclosed.length <= LONGEST_BRACKET ? enclosed : '';
 }
 
+/** Writes the references to renamed pages with their new titles. `getNewTitle` returns undefined for all other titles. */
+export const renamePageReferences = (text: string, getNewTitle: (title: string) => string | undefined) =>
+  replacePageReferences(text, ({ trimmedMatch, title, alias }) => {
+    const renamed = getNewTitle(title) ?? title;
+    if (renamed === title) return trimmedMatch;
+    const write = trimmedMatch.startsWith('#') ? getDefaultSyntaxForPageReference : getSyntaxForPageReferenceWithoutHashtag;
+    return write(renamed) + (alias ? getSyntaxForAlias(alias) : '');
+  });
+
 /* -------------------------------------------------------------- unlinked mentions */
 
 /** Matches the title as whole words, case-insensitively. */

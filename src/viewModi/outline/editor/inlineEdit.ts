@@ -4,8 +4,10 @@ import { hasCommandKey, holdKeysDuring, whenComposed } from '../../../binding/ut
 import type { Injector } from '../../../framework/injectables';
 import { jQuery } from '../../../framework/jquery';
 import type { ListEntry, Uuid } from '../../../shared/records';
+import { findTextChanges, moveCaret } from '../../../shared/utils/texts/textChanges';
 import type { InlineEditHandle } from '../../../ui/contracts';
 import type { Blocks } from './blocks';
+import { makeBlockText, readForEditing } from './blockText';
 import { type EditedText, makeEditedText } from './editedText';
 import { names } from './names';
 import type { Rows } from './rows';
@@ -28,13 +30,17 @@ export interface Edit extends EditedText {
   /** Returns the current version of the entry. */
   getEntry(): ListEntry;
   isChanged(): boolean;
-  /** Shows a text that the caller has saved itself. */
+  /** Whether somebody else has changed the same line, so that saving asks the user. */
+  hasConflict(): boolean;
+  /** Shows a text that the caller saves itself. */
   setSavedText(text: string, caretPosition: number): void;
   /** Saves the typed text without ending the edit. */
   save(): Promise<void>;
   /** Saves the text and closes the editor. */
   end(): void;
   abort(): void;
+  /** Ends the edit, and asks whether to save a changed block. Resolves to false if the user continues writing. */
+  escape(): Promise<boolean>;
   /** Returns true while a dialog has the focus. */
   isKeptOpen(): boolean;
   keepOpenDuring<Result>(run: () => PromiseLike<Result>): Promise<Result>;
@@ -66,47 +72,43 @@ export function makeInlineEdits({ $injector, scope, element, blocks, rows, focus
   const linkEditor = $injector.get('$compile')(editorMarkup);
   let current: Edit | undefined;
 
-  /** Saves the title of a page. Keeps the old title if the new one is empty. */
-  function savePageTitle(listEntry: ListEntry, typed: string) {
-    const title = typed.replace(/\s+/g, ' ');
-    if (!title && OutlineService.getLatestText(listEntry)) return Promise.resolve();
-    return OutlineService.updatePageTitle({
-      listEntry,
-      title: title || [$translate.instant('UNTITLED_PAGE'), listEntry.id].join(' ').trim(),
-    });
-  }
-
   function open(initialEntry: ListEntry, place: HTMLElement, caretPosition: number): Edit {
     const { uuid } = initialEntry;
     const isPage = entries.isListEntryAPage(initialEntry);
     const getEntry = () => entries.find(uuid) ?? initialEntry;
     const ending = new AbortController();
     const host = place.appendChild(document.createElement('div'));
-    let savedText = isPage ? OutlineService.getLatestText(initialEntry) : OutlineService.getTextForEditing(initialEntry);
+    let isKeptOpen = false;
 
-    /** Writes the text only if it has changed, since another user may have edited the block while it only had the caret. */
-    async function saveText(title: string) {
-      if (!mayEdit() || (title === savedText.trim() && !(isPage && !title))) return;
-      const before = savedText;
-      savedText = title;
-      try {
-        await (isPage ? savePageTitle(getEntry(), title) : OutlineService.updateEntryTitle({ listEntry: getEntry(), title }));
-      } catch (error) {
-        // The text is saved again when the edit ends.
-        savedText = before;
-        throw error;
-      }
+    /** Shows a text with the changes of others. During a dialog the focus must stay there, and the texts are merged at the end. */
+    function show(merged: string) {
+      if (isKeptOpen) return false;
+      const [shown, { start, end }] = [text.getText(), text.getSelection()];
+      if (shown === merged) return true;
+      const changes = findTextChanges(shown, merged);
+      handle.setValue(merged);
+      text.select(moveCaret(changes, start), moveCaret(changes, end));
+      return true;
     }
+    const baseScope = scope.$new(true);
+    const blockText = makeBlockText({
+      $injector,
+      scope: baseScope,
+      entry: initialEntry,
+      show,
+      reopen: () => startInlineEditForBlock(uuid),
+    });
 
-    const editScope = Object.assign(scope.$new(true), {
-      text: savedText,
+    const editScope = Object.assign(baseScope, {
+      text: blockText.getText(),
       acceptsKey: (event: JQuery.TriggeredEvent) => !isSelectAllBlocks((event.originalEvent ?? event) as KeyboardEvent),
       onEnd(title: string) {
         current = undefined;
         ending.abort();
-        if (title !== savedText.trim() && !entries.find(uuid)) continueInNewPage(title, isPage);
-        // The store reports a failure.
-        else saveText(title).catch(console.warn);
+        if (blockText.isChanged() && !entries.find(uuid)) {
+          blockText.discard();
+          continueInNewPage(title, isPage);
+        } else void (isPage && !title ? blockText.endUntitled() : blockText.end());
         editScope.$destroy();
         jQuery(host).remove();
         place.closest('[tavrin-inline-edit-container]')?.classList.remove('tavrin-inline-edit-in-progress');
@@ -122,8 +124,8 @@ export function makeInlineEdits({ $injector, scope, element, blocks, rows, focus
     text.select(caretPosition);
     // The text is markdown, so the browser's own bold and underline would be lost.
     text.input.addEventListener('beforeinput', (event) => event.inputType.startsWith('format') && event.preventDefault());
+    text.input.addEventListener('input', () => blockText.setText(text.getText()));
 
-    let isKeptOpen = false;
     // Closing a long text moves the rows below. Keep it open while the mouse is pressed, or the click would miss its target.
     function stayUntilReleased({ button, target }: MouseEvent) {
       if (button !== 0 || host.contains(target as Node)) return;
@@ -145,6 +147,23 @@ export function makeInlineEdits({ $injector, scope, element, blocks, rows, focus
       handle.setKeepOpen(false);
       handle.end({ value });
     }
+    /** Closes the editor without saving. */
+    function abort() {
+      blockText.discard();
+      close(readForEditing($injector, getEntry()).text.trim());
+    }
+    async function keepOpenDuring<Result>(run: () => PromiseLike<Result>) {
+      const { start, end } = text.getSelection();
+      isKeptOpen = true;
+      handle.setKeepOpen(true);
+      try {
+        return await run();
+      } finally {
+        if (!ending.signal.aborted) text.select(start, end);
+        isKeptOpen = false;
+        handle.setKeepOpen(false);
+      }
+    }
     return {
       ...text,
       uuid,
@@ -152,31 +171,29 @@ export function makeInlineEdits({ $injector, scope, element, blocks, rows, focus
       host,
       signal: ending.signal,
       getEntry,
-      isChanged: () => text.getText().trim() !== savedText.trim(),
+      isChanged: blockText.isChanged,
+      hasConflict: blockText.hasConflict,
       setSavedText(value, caret) {
-        savedText = value;
+        blockText.restart();
         handle.setValue(value);
         text.select(caret);
       },
       async save() {
-        await saveText(text.getText().trim());
-        await OutlineService.whenSaved();
+        const before = text.getText();
+        await blockText.save();
+        // The saved text has the changes of others, or is the version that the user has chosen.
+        if (text.getText() !== before) blockText.setText(text.getText());
+        else if (before.trim() !== blockText.getText().trim()) show(blockText.getText());
       },
       end: () => close(),
-      abort: () => close(savedText.trim()),
-      isKeptOpen: () => isKeptOpen,
-      async keepOpenDuring(run) {
-        const { start, end } = text.getSelection();
-        isKeptOpen = true;
-        handle.setKeepOpen(true);
-        try {
-          return await run();
-        } finally {
-          if (!ending.signal.aborted) text.select(start, end);
-          isKeptOpen = false;
-          handle.setKeepOpen(false);
-        }
+      abort,
+      async escape() {
+        const hasEnded = !blockText.isChanged() || (await keepOpenDuring(blockText.escape));
+        if (hasEnded) abort();
+        return hasEnded;
       },
+      isKeptOpen: () => isKeptOpen,
+      keepOpenDuring,
     };
   }
 

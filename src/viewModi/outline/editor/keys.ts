@@ -47,7 +47,13 @@ export function setupKeyListenersForBlock(editor: Editor, edit: Edit) {
   let wasTypedIn = false;
 
   function run(step: () => PromiseLike<unknown>) {
-    holdKeysDuring(step);
+    if (!edit.hasConflict()) holdKeysDuring(step);
+    // The step saves the text. The question which version to keep needs the keys, so it comes first.
+    else
+      edit.keepOpenDuring(edit.save).then(
+        () => holdKeysDuring(step),
+        () => {},
+      );
     return true;
   }
 
@@ -84,21 +90,8 @@ export function setupKeyListenersForBlock(editor: Editor, edit: Edit) {
     return Boolean(next && start === end && end === edit.getText().length) && run(async () => next && steps.joinWithNext(next));
   }
 
-  /** Ends the edit. Asks whether to save the typed text. */
-  async function leave() {
-    const confirm = () => $injector.get('TavrinConfirmService').confirmUnsavedChanges();
-    const isToBeSaved =
-      edit.isChanged() &&
-      (await edit.keepOpenDuring(confirm).then(
-        () => true,
-        () => false,
-      ));
-    if (isToBeSaved) edit.end();
-    else edit.abort();
-    container.focus({ preventScroll: true });
-  }
   function onEscape() {
-    void leave();
+    void edit.escape().then((hasEnded) => hasEnded && container.focus({ preventScroll: true }));
     return true;
   }
 

@@ -69,7 +69,11 @@ export function setupPaste({ $injector, blocks, edits }: Editor, edit: Edit) {
     const text = MarkdownService.extractMarkdownFromClipboard(clipboardData).replace(/\r\n?/g, '\n');
     if (edit.isPage) edit.insert(text.replace(/\s+/g, ' '));
     else if (files.length > 0) pasteFiles(files).catch(console.warn);
-    else if (!MultilineTextService.isMultiline(edit.getText()) && MultilineTextService.isMultilineWithListIndicators(text)) {
+    else if (
+      !edit.hasConflict() &&
+      !MultilineTextService.isMultiline(edit.getText()) &&
+      MultilineTextService.isMultilineWithListIndicators(text)
+    ) {
       holdKeysDuring(() => onMultilineTextPasted(text));
     } else if (text.includes('](data:image/')) pasteWithImages(text).catch(console.warn);
     else edit.insert(text);

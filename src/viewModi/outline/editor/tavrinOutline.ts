@@ -7,6 +7,7 @@ import { lazyModule } from '../../../framework/modules';
 import type { FilterTree, ListEntry, Uuid } from '../../../shared/records';
 import { getEntryValue } from '../../../shared/utils/entries/entryValue';
 import { makeBlocks } from './blocks';
+import { blockTextKey, readForEditing } from './blockText';
 import { makeDragAndDrop } from './dragAndDrop';
 import type { Editor } from './editor';
 import { type Edit, makeInlineEdits } from './inlineEdit';
@@ -125,8 +126,19 @@ lazyModule('tavrin.viewModi.outline').component('tavrinOutline', {
         else createNewBlock();
       });
 
+      /** Continues the edit of a text that was not saved when the page ended. */
+      function resumeDraft() {
+        const [TextDrafts, TextEditing] = [$injector.get('TextDrafts'), $injector.get('TextEditing')];
+        if (!TextDrafts.exist()) return false;
+        const draft = [blocks.rootEntry$.getValue(), ...blocks.visibleListEntries$.getValue()].find((entry) => {
+          const key = entry && blockTextKey($injector, entry);
+          return key && TextDrafts.get(key) && TextEditing.hasDraft(key, readForEditing($injector, entry));
+        });
+        return Boolean(draft && edits.startInlineEditForBlock(draft.uuid));
+      }
+
       function editBlankPage() {
-        if (edits.takeOver()) return;
+        if (edits.takeOver() || resumeDraft()) return;
         const root = blocks.rootEntry$.getValue();
         if (root && entries.isListEntryAPage(root) && !entries.getText(root) && !blocks.hasChildren(root))
           edits.startInlineEditForBlock(root.uuid);

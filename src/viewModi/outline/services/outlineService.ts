@@ -1,4 +1,4 @@
-import { difference, union } from 'lodash-es';
+import { difference, pick, union } from 'lodash-es';
 import { v4 as createUuid } from 'uuid';
 import { ObservableValue } from '../../../binding/observableValue';
 import { inject } from '../../../framework/injectables';
@@ -37,8 +37,8 @@ lazyModule('tavrin.viewModi.outline').factory(
       const findTask = (uuid: Uuid) => entries.taskListEntriesByUuid$.getValue().get(uuid);
 
       // Changes to lists that are not available offline wait for the server's response, but a transaction must not wait.
-      const dispatch = (action: ActionParams, transactionId?: string) =>
-        TavrinStore.dispatch(action, transactionId ? { transactionId, waitForServerResponse: false } : {});
+      const dispatch = (action: ActionParams, transactionId?: string, formerValues?: EntryValues) =>
+        TavrinStore.dispatch(action, { formerValues, ...(transactionId && { transactionId, waitForServerResponse: false }) });
 
       const toNewPage = (uuid: Uuid, title: string) =>
         modelOf(uuid).create({ ...toText(title), ...toEntryValues(getTree(), { connected: true }) });
@@ -100,7 +100,8 @@ lazyModule('tavrin.viewModi.outline').factory(
           uuid: createUuid(),
           listId: getListId(),
         });
-        const finish = (action: ActionParams) => Promise.all([...dispatches, dispatch(action, transactionId)]);
+        const finish = (action: ActionParams, formerValues?: EntryValues) =>
+          Promise.all([...dispatches, dispatch(action, transactionId, formerValues)]);
         return { toValues, toBlock, finish };
       }
 
@@ -127,11 +128,16 @@ lazyModule('tavrin.viewModi.outline').factory(
         await saved;
       }
 
-      const updateEntryTitle: OutlineService['updateEntryTitle'] = ({ listEntry: { uuid }, title, transactionId }) =>
-        saveInTurn(uuid, title, (stored) => {
+      const updateEntryTitle: OutlineService['updateEntryTitle'] = ({ listEntry, title, transactionId }) => {
+        const { uuid } = listEntry;
+        // The new text is based on this one. Others may change it before the save has its turn.
+        const former = toText(getLatestText(listEntry));
+        return saveInTurn(uuid, title, (stored) => {
           const save = startSave(transactionId);
-          return save.finish(modelOf(uuid).update(save.toValues(title, stored)));
+          const values = save.toValues(title, stored);
+          return save.finish(modelOf(uuid).update(values), { ...pick(stored, Object.keys(values)), ...former });
         });
+      };
 
       function refuseDuplicateTitle(title: string, page?: ListEntry) {
         const wanted = title.trim().toLowerCase();
@@ -146,21 +152,21 @@ lazyModule('tavrin.viewModi.outline').factory(
 
       function renamePage(page: ListEntry, title: string) {
         const oldTitle = entries.getText(page);
-        const rewrite = (text: string) =>
-          syntax.replacePageReferences(text, (match) => {
-            if (match.title !== oldTitle) return match.trimmedMatch;
-            const write = match.trimmedMatch.startsWith('#')
-              ? syntax.getDefaultSyntaxForPageReference
-              : syntax.getSyntaxForPageReferenceWithoutHashtag;
-            return write(title) + (match.alias ? syntax.getSyntaxForAlias(match.alias) : '');
-          });
-        const actions = entries.getReferrerUuids(page).flatMap((uuid) => {
+        const rewrite = (text: string) => syntax.renamePageReferences(text, (other) => (other === oldTitle ? title : undefined));
+        const referrers = entries.getReferrerUuids(page).flatMap((uuid) => {
           const referrer = entries.find(uuid);
           if (!referrer) console.warn('Reference not found', uuid);
-          return referrer ? modelOf(uuid).update(toText(rewrite(entries.getText(referrer)))) : [];
+          return referrer ?? [];
         });
-        actions.push(modelOf(page.uuid).update(toText(title)));
-        return TavrinStore.runInTransaction(({ transactionId }) => Promise.all(actions.map((action) => dispatch(action, transactionId))));
+        return TavrinStore.runInTransaction(({ transactionId }) =>
+          Promise.all([
+            ...referrers.map((referrer) => {
+              const text = entries.getText(referrer);
+              return dispatch(modelOf(referrer.uuid).update(toText(rewrite(text))), transactionId, toText(text));
+            }),
+            dispatch(modelOf(page.uuid).update(toText(title)), transactionId),
+          ]),
+        );
       }
 
       const getLatestText = (entry: ListEntry) => pendingTexts$.getValue().get(entry.uuid) ?? entries.getText(entry);
