@@ -14,7 +14,7 @@ import {
 } from '../tests/fixtures/service';
 import { sampleCertificate } from './auth/sampleCertificate';
 import { indexPage } from './http/clientFiles';
-import { ask, codeOf, connect, makeList, meet, startWith, type TestList, uuid } from './testing';
+import { ask, codeOf, connect, makeList, makeVisitor, meet, publish, startWith, type TestList, uuid } from './testing';
 
 let service: TestService;
 let ada: TestUser;
@@ -22,7 +22,7 @@ let eve: TestUser;
 let visitor: TestUser;
 beforeAll(async () => {
   [service, ada, eve] = await startWith('Ada', 'Eve');
-  visitor = { id: 0, token: '', request: (...parameters) => request(service.url, ...parameters) };
+  visitor = makeVisitor(service);
 });
 afterAll(() => service.close());
 
@@ -364,7 +364,7 @@ describe('takeovers', () => {
 describe('rights', () => {
   it('visitors cannot change a view, and read-only members only their own settings of it', async () => {
     const list = await makeList(ada);
-    await ask(ada, 'PUT', `${list.path}/publish`, {});
+    await publish(ada, list, undefined, visitor, eve);
     const { id, name, isPublic, settings } = await ask(ada, 'GET', `users/me/${list.path}/views/preferred`);
     const save = (user: TestUser) =>
       Promise.all(
@@ -406,7 +406,7 @@ describe('rights', () => {
     const entry = await list.add('Hidden');
     const rules = `${list.path}/elements/${list.byName.Due.id}/entries/${entry.id}/recurrence/rules`;
     const rule = `${list.path}/recurrence/rules/${(await ask(ada, 'POST', rules, { frequency: 'daily', interval: 1 })).id}`;
-    await ask(ada, 'PUT', `${list.path}/publish`, { roleId: 'writeOnlyListUser' });
+    await publish(ada, list, 'writeOnlyListUser', visitor, eve);
     expect([await statusOf(visitor, 'DELETE', rule), await statusOf(eve, 'DELETE', rule)]).toEqual([404, 404]);
     await letEveIn(list, withholding(list, 'Hidden'));
     expect([await statusOf(eve, 'DELETE', rule), await statusOf(ada, 'DELETE', rule)]).toEqual([404, 200]);
@@ -429,12 +429,11 @@ describe('rights', () => {
 
   it("does not attach another visitor's upload to a form", async () => {
     const list = await makeList(ada, [{ name: 'Papers', elementcategory: 15 }]);
-    await ask(ada, 'PUT', `${list.path}/publish`, { roleId: 'writeOnlyListUser' });
+    await publish(ada, list, 'writeOnlyListUser', visitor, eve);
     const body = new FormData();
     body.set('file', new File(['passport'], 'passport.txt'));
-    const [sent] = await (
-      await fetch(`${service.url}/api/v1/${list.path}/elements/${list.byName.Papers.id}/files`, { method: 'POST', body })
-    ).json();
+    const uploads = `${service.url}/api/v1/lists/${list.shortId}/elements/${list.byName.Papers.id}/files`;
+    const [sent] = await (await fetch(uploads, { method: 'POST', body })).json();
     const key = `${list.byName.Papers.uuid}_files`;
     const guesses = Array.from({ length: 200 }, (_, id) => id);
     const attached = async (ids: number[]) => (await ask(visitor, 'POST', `${list.path}/entries`, { [key]: ids }))[`${key}Data`];
@@ -451,7 +450,7 @@ describe('forms', () => {
     const settings = { captcha: 'none', pages: [{ key: 'a', title: 'You', controls }] };
     const view = { uuid: uuid(), type: CODES.viewTypes.FORM, name: 'Form', isPublic: true, settings };
     const form = await ask(ada, 'POST', `users/me/${list.path}/views`, view);
-    await ask(ada, 'PUT', `${list.path}/publish`, { roleId: 'writeOnlyListUser' });
+    await publish(ada, list, 'writeOnlyListUser', visitor, eve);
     await letEveIn(list, { roleId: 'writeOnlyListUser' });
 
     const values = { [list.title]: 'Mallory', [`${Approved.uuid}_checked`]: true };
@@ -653,7 +652,7 @@ describe('withheld data', () => {
       expect(JSON.stringify(await ask(ada, method, path, body)), path).toMatch(/marksecret|Quinn/);
     }
     for (const roleId of ['readOnlyListUser', 'listContributor', 'listUser']) {
-      await ask(ada, 'PUT', `${list.path}/publish`, { roleId });
+      await publish(ada, list, roleId, visitor, eve);
       for (const [who, user] of visitors()) {
         for (const [method, path, body] of requests) {
           const { body: response } = await user.request(method, `/api/v1/${path}`, body);
@@ -670,7 +669,7 @@ describe('withheld data', () => {
 
   it('can be archived and restored by visitors, but not permanently deleted', async () => {
     const list = await makeList(ada);
-    await ask(ada, 'PUT', `${list.path}/publish`, { roleId: 'listUser' });
+    await publish(ada, list, 'listUser', visitor, eve);
     for (const [who, user] of visitors()) {
       const { id, uuid } = await list.add('Kept');
       await ask(user, 'DELETE', `${list.path}/entries/${id}`);
@@ -790,7 +789,7 @@ describe('a single request', () => {
     expect(await statusOf(ada, 'POST', `${list.path}/entries/filter`, filter(1001, list.byName.Title.id))).toBe(400);
     expect(await statusOf(ada, 'POST', `${list.path}/entries/filter`, filter(21, CODES.allElementsFilterId))).toBe(400);
     expect(await statusOf(ada, 'POST', subentries, [{ entry: {}, targetDepth: 201 }])).toBe(400);
-    await ask(ada, 'PUT', `${list.path}/publish`, { roleId: 'listUser' });
+    await publish(ada, list, 'listUser', visitor, eve);
     expect(await statusOf(visitor, 'POST', `${list.path}/entries-bulk`, Array(1001).fill({}))).toBe(400);
     expect(await list.all()).toHaveLength(1);
 

@@ -173,23 +173,32 @@ describe('the push socket', () => {
 
   it('tells visitors of a public list who has changed it, without the e-mail address', async () => {
     const { id: workspaceId } = (await ada.request('POST', '/api/v1/workspaces', { name: 'Work' })).body;
-    const { id } = (await ada.request('POST', `/api/v1/workspaces/${workspaceId}/lists`, { name: 'Open' })).body;
+    const { id, shortId } = (await ada.request('POST', `/api/v1/workspaces/${workspaceId}/lists`, { name: 'Open' })).body;
     await ada.request('PUT', `/api/v1/lists/${id}/publish`, {});
-    const visitor = await connect(service, null, [`tavrin_room_list_${id}`]);
+    const cookie = 'visitor=a';
+    await ask('GET', `/api/v1/lists/${shortId}`, undefined, { cookie });
+    const visitor = await connect(service, null, [`tavrin_room_list_${id}`], { cookie });
     await ada.request('PUT', `/api/v1/lists/${id}`, { name: 'Renamed' });
     const { data, user } = await visitor.next();
     expect([data.name, user.fullname, user.email]).toEqual(['Renamed', 'Ada', undefined]);
     visitor.socket.close();
   });
 
-  it('sends visitors only the entries of public lists', async () => {
+  it('sends visitors only the entries of public lists whose link they have opened', async () => {
     const { id: workspaceId } = (await ada.request('POST', '/api/v1/workspaces', { name: 'Work' })).body;
-    const [open, closed] = await Promise.all(
-      ['Open', 'Closed'].map(async (name) => (await ada.request('POST', `/api/v1/workspaces/${workspaceId}/lists`, { name })).body.id),
+    const [open, other, closed] = await Promise.all(
+      ['Open', 'Other', 'Closed'].map(
+        async (name) => (await ada.request('POST', `/api/v1/workspaces/${workspaceId}/lists`, { name })).body,
+      ),
     );
-    await ada.request('PUT', `/api/v1/lists/${open}/publish`, {});
-    const read = (...listIds: number[]) => ask('POST', '/api/v1/users/me/entries', { sources: listIds.map((listId) => ({ listId })) });
-    expect([(await read(open)).status, (await read(closed)).status, (await read(open, closed)).status]).toEqual([200, 404, 404]);
+    for (const { id } of [open, other]) await ada.request('PUT', `/api/v1/lists/${id}/publish`, {});
+    const headers = { cookie: 'visitor=b' };
+    const read = async (...lists: { id: number }[]) =>
+      (await ask('POST', '/api/v1/users/me/entries', { sources: lists.map(({ id }) => ({ listId: id })) }, headers)).status;
+    expect(await read(open)).toBe(404);
+    await ask('GET', `/api/v1/lists/${open.shortId}`, undefined, headers);
+    expect([await read(open), await read(other), await read(closed), await read(open, closed)]).toEqual([200, 404, 404, 404]);
+    expect((await ask('GET', `/api/v1/workspaces/${workspaceId}/lists`, undefined, headers)).body).toMatchObject([{ id: open.id }]);
   });
 });
 

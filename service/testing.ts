@@ -1,6 +1,6 @@
 import { WebSocket } from 'ws';
 import { entryValueKey } from '../src/shared/utils/entries/entryValue';
-import { ask, signUp, startService, type TestService, type TestUser } from '../tests/fixtures/service';
+import { ask, request, signUp, startService, type TestService, type TestUser } from '../tests/fixtures/service';
 // Loaded with the test file: compiling it inside a hook can exceed the hook's timeout while the test runner warms up.
 import './service';
 
@@ -16,6 +16,7 @@ export const codeOf = async (user: TestUser, method: string, path: string, body?
 export interface TestList {
   id: number;
   uuid: string;
+  shortId: string;
   created_at: string;
   workspaceId: number;
   /** "lists/5" */
@@ -57,6 +58,18 @@ export async function makeList(
   };
 }
 
+/** Somebody without an account. The cookie is the one by which the server knows the browser again. */
+export function makeVisitor({ url }: TestService): TestUser {
+  const cookie = `visitor=${uuid()}`;
+  return { id: 0, token: '', request: (method, path, body, headers) => request(url, method, path, body, { cookie, ...headers }) };
+}
+
+/** Publishes a list, and opens its link for these people. */
+export async function publish(owner: TestUser, { id, shortId }: TestList, roleId: string | undefined, ...readers: TestUser[]) {
+  await ask(owner, 'PUT', `lists/${id}/publish`, { roleId });
+  for (const reader of readers) await ask(reader, 'GET', `lists/${shortId}`);
+}
+
 /** Starts a server with some signed-in people, for a whole test file. */
 export async function startWith<const Names extends readonly string[]>(
   ...names: Names
@@ -73,8 +86,8 @@ export async function consent({ url }: TestService, { token }: TestUser, path: s
 }
 
 /** Opens a WebSocket connection that has joined rooms. */
-export async function connect({ url }: TestService, token: string | null, rooms: string[]) {
-  const socket = new WebSocket(`${url.replace('http', 'ws')}/?appType=fendra`);
+export async function connect({ url }: TestService, token: string | null, rooms: string[], headers: Record<string, string> = {}) {
+  const socket = new WebSocket(`${url.replace('http', 'ws')}/?appType=fendra`, { headers });
   const messages: any[] = [];
   const waiting: (() => void)[] = [];
   socket.on('message', (data) => {

@@ -1,8 +1,8 @@
 import { isEqual } from 'lodash-es';
-import type { ElementRestrictions, EntryRestrictions, RoleId } from '../../src/shared/records';
+import type { ElementRestrictions, EntryRestrictions, List, RoleId } from '../../src/shared/records';
 import { getVisitorPermissions, type Permission, roles } from '../../src/shared/roles';
 import { isAmong } from '../auth/ipAddresses';
-import { accesses, groups, lists, organizations, type StoredAccess, users, workspaces } from '../db/tables';
+import { accesses, groups, lists, openedLinks, organizations, type StoredAccess, templates, users, workspaces } from '../db/tables';
 import { caller } from '../http/caller';
 import { describedFailure, failure } from '../http/errors';
 
@@ -21,6 +21,10 @@ export interface Grant {
 export interface Holder {
   userId: number | null;
   accessId?: number | null;
+  /** The hash of a cookie that tells apart the browsers of people who open published lists. */
+  visitorId?: string | null;
+  /** The published lists that this request names by the short ids of their links. */
+  openedNow?: readonly number[];
   /** The holder's IP address. Organizations may restrict access to some IP addresses. */
   ip?: string;
 }
@@ -76,6 +80,28 @@ function otherAccessOf({ userId, accessId }: Holder, resource: Resource, id: num
   return [...byPassword, ...byGroups].map(grant).sort((one, other) => other.permissions.length - one.permissions.length)[0] ?? null;
 }
 
+/** Everybody may look at the templates that the gallery offers. */
+export const isTemplate = ({ id, workspaceId }: List): boolean =>
+  Boolean(templates.first({ listId: id }) ?? templates.first({ workspaceId }));
+
+/** Whether the holder knows the link of a published list. The ids of lists are numbers that anybody can guess. */
+export const hasOpened = ({ userId, visitorId, openedNow }: Holder, listId: number): boolean =>
+  Boolean(
+    openedNow?.includes(listId) ||
+      (userId && openedLinks.first({ listId, userId })) ||
+      (visitorId && openedLinks.first({ listId, visitorId })),
+  );
+
+export const countOpened = ({ userId, visitorId }: Holder): number =>
+  (userId ? openedLinks.where({ userId }).length : 0) + (visitorId ? openedLinks.where({ visitorId }).length : 0);
+
+/** Returns what a published list gives to everybody who has its link. */
+function publicGrantOf(holder: Holder, list: List): Grant | null {
+  const { id, isPublic, publicAccess } = list;
+  if (!isPublic || !publicAccess || isArchived('list', id) || !(hasOpened(holder, id) || isTemplate(list))) return null;
+  return { roleId: publicAccess.roleId, permissions: getVisitorPermissions(publicAccess.roleId), isPublic: true };
+}
+
 function workOut(holder: Holder, resource: Resource, id: number): Grant | null {
   const direct = accessOf(holder, resource, id);
   if (direct || resource === 'organization') return direct;
@@ -84,15 +110,14 @@ function workOut(holder: Holder, resource: Resource, id: number): Grant | null {
     // a user who can see a single list also sees the workspace around it, but nothing else in it
     const around = lists.where({ workspaceId: id, deprecated_at: null });
     const holdsAList = around.some((list) => accessOf(holder, 'list', list.id));
-    if (!holdsAList && !around.some((list) => list.isPublic)) return null;
+    if (!holdsAList && !around.some((list) => publicGrantOf(holder, list))) return null;
     return { roleId: null, permissions: ['getWorkspace'], ...(holdsAList ? {} : { isPublic: true }) };
   }
 
   const list = lists.get(id);
   const throughWorkspace = list?.visibility === 1 && accessOf(holder, 'workspace', list.workspaceId);
   if (throughWorkspace) return throughWorkspace;
-  const roleId = list?.isPublic && !isArchived('list', id) && list.publicAccess?.roleId;
-  return roleId ? { roleId, permissions: getVisitorPermissions(roleId), isPublic: true } : null;
+  return list ? publicGrantOf(holder, list) : null;
 }
 
 const known = new Map<string, Grant | null>();
@@ -110,10 +135,10 @@ function isBarred(ip: string | undefined, resource: Resource, id: number): boole
 
 /** Returns the holder's rights to the resource, or null when the resource does not exist for them. */
 export function grantOf(holder: Holder, resource: Resource, id: number): Grant | null {
-  const state = [accesses, groups, lists, organizations, users, workspaces].map((table) => table.version()).join();
+  const state = [accesses, groups, lists, openedLinks, organizations, users, workspaces].map((table) => table.version()).join();
   if (state !== knownFor) known.clear();
   knownFor = state;
-  const key = `${holder.userId}/${holder.accessId}/${holder.ip}/${resource}/${id}`;
+  const key = `${holder.userId}/${holder.accessId}/${holder.visitorId}/${holder.openedNow}/${holder.ip}/${resource}/${id}`;
   const hasEnd = holder.accessId != null;
   if (hasEnd || !known.has(key)) known.set(key, isBarred(holder.ip, resource, id) ? null : workOut(holder, resource, id));
   return known.get(key)!;

@@ -1,10 +1,10 @@
 import { afterAll, beforeAll, describe, expect, it } from 'vitest';
 import { TavrinErrorCodes } from '../../src/shared/errorCodes';
 import { CODES } from '../../src/shared/records';
-import { request, type TestService, type TestUser } from '../../tests/fixtures/service';
+import type { TestService, TestUser } from '../../tests/fixtures/service';
 import { openDatabase } from '../db/database';
 import { accesses, type StoredAccess } from '../db/tables';
-import { ask, codeOf, makeList, startWith, type TestList, uuid } from '../testing';
+import { ask, codeOf, makeList, makeVisitor, publish, startWith, type TestList, uuid } from '../testing';
 
 let service: TestService;
 let ada: TestUser;
@@ -202,7 +202,7 @@ describe('forbidden requests', () => {
     [list, shared, own] = [await makeList(ada), await makeList(ada), await makeList(eve)];
     entry = await list.add('Private');
     await shared.add('Public');
-    await ask(ada, 'PUT', `lists/${shared.id}/publish`, {});
+    await publish(ada, shared, undefined, eve);
   });
 
   const state = async () =>
@@ -304,7 +304,9 @@ describe('forbidden requests', () => {
   });
 
   it('visitors can only read a public list, and see no e-mail addresses', async () => {
-    const visit = (path: string) => request(service.url, 'GET', `/api/v1/${path}`);
+    const visitor = makeVisitor(service);
+    await publish(ada, shared, undefined, visitor);
+    const visit = (path: string) => visitor.request('GET', `/api/v1/${path}`);
     const [entries, elements, hidden] = [
       await visit(`${shared.path}/entries/search?query=`),
       await visit(`${shared.path}/elements`),

@@ -1,8 +1,8 @@
 import { afterAll, beforeAll, describe, expect, it } from 'vitest';
 import { inEdition } from '../../tests/fixtures/editions';
 import { makeNotebook } from '../../tests/fixtures/notebook';
-import { request, type TestService, type TestUser } from '../../tests/fixtures/service';
-import { ask, codeOf, connect, makeList, meet, startWith, type TestList, uuid } from '../testing';
+import type { TestService, TestUser } from '../../tests/fixtures/service';
+import { ask, codeOf, connect, makeList, makeVisitor, meet, publish, startWith, type TestList, uuid } from '../testing';
 
 let service: TestService;
 let ada: TestUser;
@@ -356,9 +356,10 @@ it('rejects forbidden comments, and stores nothing', async () => {
   expect(await state()).toBe(before);
 
   // visitors can read a public list, but neither the members' e-mail addresses nor their comments
-  await ask(ada, 'PUT', `${list.path}/publish`, {});
+  const visitor = makeVisitor(service);
+  await publish(ada, list, undefined, visitor);
   const visits = await Promise.all(
-    ['activities', 'accesses', 'users'].map((path) => request(service.url, 'GET', `/api/v1/${list.path}/${path}`)),
+    ['activities', 'accesses', 'users'].map((path) => visitor.request('GET', `/api/v1/${list.path}/${path}`)),
   );
   expect(visits.map(({ status }) => status)).toEqual([403, 200, 200]);
   expect(JSON.stringify(visits)).not.toContain('@example.com');

@@ -19,7 +19,7 @@ function tokenOf(request: IncomingMessage, route: Route) {
   return cookieOf(request, 'access_token') ?? null;
 }
 
-const cookieOf = (request: IncomingMessage, name: string) =>
+export const cookieOf = (request: IncomingMessage, name: string) =>
   header(request, 'cookie')
     .split(/;\s*/)
     .find((cookie) => cookie.startsWith(`${name}=`))
@@ -36,6 +36,12 @@ function basicCredentialsOf(request: IncomingMessage): Caller['basicCredentials'
   if (!encoded) return undefined;
   const [id, ...secret] = Buffer.from(encoded, 'base64').toString().split(':');
   return [id, secret.join(':')];
+}
+
+/** Null for a browser that has not opened a published list yet. */
+export function visitorIdOf(request: IncomingMessage): string | null {
+  const token = cookieOf(request, 'visitor');
+  return token ? hashToken(token) : null;
 }
 
 function sessionOf(token: string | null): Session | null {
@@ -63,7 +69,7 @@ export function identify(request: IncomingMessage, route: Route): Caller {
     session,
     token: session && token,
     unknownToken: session ? null : token,
-    holder: { userId: user?.id ?? null, accessId: session?.accessId, ip: ipAddressOf(request) },
+    holder: { userId: user?.id ?? null, accessId: session?.accessId, visitorId: visitorIdOf(request), ip: ipAddressOf(request) },
     basicCredentials: basicCredentialsOf(request),
     sparkId: header(request, 'tavrin-spark-id') || null,
     captcha: { key: header(request, 'tavrin-captcha-key'), solution: header(request, 'tavrin-captcha-solution') },

@@ -11,6 +11,7 @@ import type {
   UserAuthProvider,
   UserSettings,
   UserTag,
+  Uuid,
   Workspace,
 } from '../../src/shared/records';
 import { table } from './database';
@@ -84,4 +85,19 @@ export const workspaces = table<Omit<Workspace, 'lists'>>('workspaces', {
   columns: ['uuid', 'shortId', 'organizationId', 'deprecated_at'],
 });
 export const lists = table<List>('lists', { columns: ['uuid', 'shortId', 'workspaceId', 'deprecated_at', 'isPublic'] });
+/** The published lists that a user, or a browser with this cookie, has opened by their links. */
+export const openedLinks = table<{ id: number; listId: number; userId: number | null; visitorId: string | null }>('openedLinks', {
+  columns: ['listId', 'userId', 'visitorId'],
+});
+/** What the gallery of templates offers: a public list, or all lists of a workspace. */
+export const templates = table<{
+  id: number;
+  uuid: Uuid;
+  name: string;
+  description: string;
+  categoryIds: number[];
+  /** One of both. */
+  listId: number | null;
+  workspaceId: number | null;
+}>('templates', { columns: ['uuid', 'listId', 'workspaceId'] });
 export const userTags = table<UserTag & { userId: number }>('userTags', { columns: ['uuid', 'userId'] });

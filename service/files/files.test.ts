@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { password, request, signUp, type TestService, type TestUser } from '../../tests/fixtures/service';
-import { ask, codeOf, makeList, meet, startWith, type TestList, uuid } from '../testing';
+import { ask, codeOf, makeList, makeVisitor, meet, publish, startWith, type TestList, uuid } from '../testing';
 
 let service: TestService;
 let ada: TestUser;
@@ -142,13 +142,14 @@ it('former members cannot access the files of a list, and visitors can only add 
   await ask(ada, 'DELETE', `${list.path}/accesses/${access.id}`);
   expect([await codeOf(eve, 'GET', `files/${id}`), await codeOf(eve, 'DELETE', `files/${id}`)]).toEqual(['C2', 'C2']);
 
-  await ask(ada, 'PUT', `${list.path}/publish`, { roleId: 'writeOnlyListUser' });
-  const [sent] = (await upload({}, `${filesField(list)}/files`)).body;
-  const submit = (files: number[]) => request(service.url, 'POST', `/api/v1/${list.path}/entries`, { [list.title]: 'Form', [key]: files });
+  const visitor = makeVisitor(service);
+  await publish(ada, list, 'writeOnlyListUser', visitor);
+  const [sent] = (await upload({}, `${filesField(list).replace(list.path, `lists/${list.shortId}`)}/files`)).body;
+  const submit = (files: number[]) => visitor.request('POST', `/api/v1/${list.path}/entries`, { [list.title]: 'Form', [key]: files });
   expect((await submit([sent.id, id])).body[`${key}Data`]).toMatchObject([{ uuid: sent.uuid }]);
   expect((await submit([sent.id])).body[key]).toEqual([]);
-  expect((await request(service.url, 'GET', `/api/v1/files/${sent.id}`)).status).toBe(404);
-  const countForVisitors = async () => (await request(service.url, 'POST', '/api/v1/users/me/files', { listIds: [list.id] })).body.total;
+  expect((await visitor.request('GET', `/api/v1/files/${sent.id}`)).status).toBe(404);
+  const countForVisitors = async () => (await visitor.request('POST', '/api/v1/users/me/files', { listIds: [list.id] })).body.total;
   expect(await countForVisitors()).toBe(0);
   await ask(ada, 'PUT', `${list.path}/publish`, { roleId: 'readOnlyListUser' });
   expect(await countForVisitors()).toBe(1);
@@ -198,9 +199,10 @@ it('creates a background from a picture, which its owner keeps', async () => {
   expect(await codeOf(ada, 'GET', `files/${picture}`)).toBeUndefined();
 
   await ask(eve, 'PUT', `${list.path}/background`, { backgroundId: background.id });
-  const read = () => request(service.url, 'GET', `/api/v1/files/${background.fileId}`);
+  const visitor = makeVisitor(service);
+  const read = () => visitor.request('GET', `/api/v1/files/${background.fileId}`);
   expect((await read()).status).toBe(404);
-  await ask(eve, 'PUT', `${list.path}/publish`, { roleId: 'writeOnlyListUser' });
+  await publish(eve, list, 'writeOnlyListUser', visitor);
   expect((await read()).body).toBe(drawing.text);
 });
 

@@ -15,7 +15,7 @@ import type {
   Workspace,
 } from '../../src/shared/records';
 import type { Permission } from '../../src/shared/roles';
-import { grantOf } from '../access/rights';
+import { grantOf, type Holder } from '../access/rights';
 import { toUser } from '../auth/people';
 import { lists, workspaces } from '../db/tables';
 import { asSetBy } from '../lists/ownViewSettings';
@@ -42,7 +42,7 @@ export interface Push {
   /** Decides for each receiver, who is set as the caller, whether they get the message. */
   mayHear?: () => boolean;
   /** Returns the message that one receiver gets instead. */
-  forUser?: (message: PushMessage, userId: number | null) => PushMessage | null;
+  forUser?: (message: PushMessage, holder: Holder) => PushMessage | null;
 }
 
 type Change = 'create' | 'update' | 'delete';
@@ -127,8 +127,8 @@ export function pushWorkspace(action: Change, workspace: Workspace, { toSender =
     to: { workspaceId: workspace.id },
     message: push('workspace', action, { data: workspace, ...maker() }),
     toSender,
-    forUser(message, userId) {
-      const lists = workspace.lists?.filter(({ id }) => grantOf({ userId }, 'list', id));
+    forUser(message, holder) {
+      const lists = workspace.lists?.filter(({ id }) => grantOf(holder, 'list', id));
       return lists ? { ...message, data: { ...workspace, lists } } : message;
     },
   });
@@ -140,7 +140,7 @@ export const pushViews = (action: Change, listId: number, views: View[]) =>
   queuePush({
     to: { listId },
     message: push('views', action, { listIdentifier: listId, data: views, ...maker() }),
-    forUser(message, userId) {
+    forUser(message, { userId }) {
       const isSeen = (view: View) => view.isPublic || view.userId === userId;
       const seen = views.map((view) => (isSeen(view) ? asSetBy(userId, view) : hidden(view)));
       const isNew = action === 'create' && !views.some(isSeen);

@@ -1,5 +1,6 @@
 import type { List, Stamp, Workspace } from '../../src/shared/records';
 import type { Permission } from '../../src/shared/roles';
+import { openByLink } from '../access/publicLinks';
 import { demand, type Grant, grantOf } from '../access/rights';
 import { now } from '../db/database';
 import { lists, organizations, type StoredOrganization, type StoredUser, workspaces } from '../db/tables';
@@ -157,6 +158,7 @@ export function admit({ access, alsoFor }: Route, params: Record<string, string>
   const [resource, permission] = access.split(': ') as ['list' | 'workspace' | 'organization', Permission];
   const [, id] = Object.entries(params).find(([name]) => new RegExp(`^(source)?${resource}(All)?Id$`, 'i').test(name))!;
   const thing = found(tablesOf[resource].find(id));
+  if (resource === 'list' && (thing as List).shortId === id && !grantOf(caller().holder, 'list', thing.id)) openByLink(thing as List);
   const isException = user !== null && alsoFor(user, params);
   return {
     [resource]: thing,

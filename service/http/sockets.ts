@@ -4,7 +4,7 @@ import { v4 as createUuid } from 'uuid';
 import { type WebSocket, WebSocketServer } from 'ws';
 import type { PushMessage, RoomsMessage } from '../../src/shared/records';
 import { grantOf, type Holder } from '../access/rights';
-import { ipAddressOf } from '../auth/identify';
+import { ipAddressOf, visitorIdOf } from '../auth/identify';
 import { hashToken } from '../auth/secrets';
 import { accesses, sessions, users } from '../db/tables';
 import { stringifyFor } from '../lists/linkSecrets';
@@ -21,6 +21,7 @@ interface Connection {
   id: string;
   socket: WebSocket;
   ip: string;
+  visitorId: string | null;
   rooms: Map<string, Room>;
 }
 
@@ -91,7 +92,7 @@ export function makeSockets(read: <Result>(work: () => Result) => Result) {
   function join(connection: Connection, { rooms, accessToken }: RoomsMessage) {
     const session = accessToken ? sessions.first({ hash: hashToken(accessToken) }) : undefined;
     if (accessToken && !session) return;
-    const holder = { userId: session?.userId ?? null, accessId: session?.accessId, ip: connection.ip };
+    const holder = { userId: session?.userId ?? null, accessId: session?.accessId, visitorId: connection.visitorId, ip: connection.ip };
     for (const name of rooms) {
       if (mayEnter(name, holder)) connection.rooms.set(name, { holder, sessionId: session?.id ?? null });
     }
@@ -133,7 +134,7 @@ export function makeSockets(read: <Result>(work: () => Result) => Result) {
       const rooms = [...connection.rooms];
       if (exceptToken && session && rooms.some(([, room]) => room.sessionId === session.id)) continue;
       const room = rooms.find(([name, { holder }]) => belongs(to, name) && mayHear(to, name, holder) && isFor(holder))?.[1];
-      const own = room && (forUser ? forUser(message, room.holder.userId) : message);
+      const own = room && (forUser ? forUser(message, room.holder) : message);
       if (own) send(connection, own, room.holder);
     }
   }
@@ -144,7 +145,8 @@ export function makeSockets(read: <Result>(work: () => Result) => Result) {
       if (!isOwnHost(request.headers.host ?? '') || !isFromOwnPage(request.headers))
         return socket.on('error', () => socket.destroy()).end('HTTP/1.1 403 Forbidden\r\nConnection: close\r\n\r\n');
       server.handleUpgrade(request, socket, head, (webSocket) => {
-        const connection: Connection = { id: createUuid(), socket: webSocket, ip: ipAddressOf(request), rooms: new Map() };
+        const [ip, visitorId] = [ipAddressOf(request), visitorIdOf(request)];
+        const connection: Connection = { id: createUuid(), socket: webSocket, ip, visitorId, rooms: new Map() };
         connections.add(connection);
         webSocket.on('message', (data) => receive(connection, String(data)));
         webSocket.on('close', () => connections.delete(connection));

@@ -4,7 +4,7 @@ import { request } from '../../tests/fixtures/service';
 import { captchas } from '../auth/captcha';
 import { hashToken } from '../auth/secrets';
 import { openDatabase } from '../db/database';
-import { ask, codeOf, makeList, startWith, uuid } from '../testing';
+import { ask, codeOf, makeList, makeVisitor, publish, startWith, uuid } from '../testing';
 
 it('accepts forms from visitors who have solved the captcha, and sends their answers by e-mail', async () => {
   const [service, ada] = await startWith('Ada');
@@ -35,7 +35,8 @@ it('accepts forms from visitors who have solved the captcha, and sends their ans
     ask(ada, 'POST', `users/me/${list.path}/views`, { uuid: uuid(), type: CODES.viewTypes.FORM, name: 'Form', isPublic: true, settings });
   const form = await makeForm({ pages, confirmationEmail: ['desk@example.com'] });
   const open = await makeForm({ pages, captcha: 'none' });
-  await ask(ada, 'PUT', `${list.path}/publish`, { roleId: 'writeOnlyListUser' });
+  const visitor = makeVisitor(service);
+  await publish(ada, list, 'writeOnlyListUser', visitor);
 
   const solve = async () => {
     const { key } = (await request(service.url, 'GET', '/api/v1/auth/captcha/challenge')).body;
@@ -47,7 +48,7 @@ it('accepts forms from visitors who have solved the captcha, and sends their ans
   };
   const submit = async (view: any, entry: object, headers = {}) => {
     const path = `/api/v1/${list.path}/forms/${view.id}/entries`;
-    const { status, body } = await request(service.url, 'POST', path, { uuid: uuid(), ...entry }, headers);
+    const { status, body } = await visitor.request('POST', path, { uuid: uuid(), ...entry }, headers);
     return status === 200 ? 'taken' : body.error.code;
   };
   const answers = { [`${Title.uuid}_text`]: 'Carl', [`${Mail.uuid}_text`]: 'carl@example.com' };
@@ -59,7 +60,7 @@ it('accepts forms from visitors who have solved the captcha, and sends their ans
   for (const text of ['desk@example.com', 'carl@example.com', 'Your name: Carl']) expect(mails).toContain(text);
 
   // clients send it together with the entries that it refers to
-  const send = (actions: object[], headers = {}) => request(service.url, 'POST', '/api/v1/actions', { actions }, headers);
+  const send = (actions: object[], headers = {}) => visitor.request('POST', '/api/v1/actions', { actions }, headers);
   const submission = (entry: object) => ({
     action: 'SUBMIT_LIST_ENTRY_FORM',
     identifiers: { listId: list.id, uuid: uuid() },
@@ -87,7 +88,10 @@ it('visitors who may only submit can reference entries of the same transaction, 
   const [service, ada] = await startWith('Ada');
   const vessels = await makeList(ada);
   const loans = await makeList(ada, [{ name: 'Vessel', elementcategory: 16, elementData: { childListUUID: vessels.uuid } }]);
-  for (const list of [vessels, loans]) await ask(ada, 'PUT', `${list.path}/publish`, { roleId: 'writeOnlyListUser' });
+  const visitor = makeVisitor(service);
+  // the link of the form also opens the list that it refers to
+  await publish(ada, vessels, 'writeOnlyListUser');
+  await publish(ada, loans, 'writeOnlyListUser', visitor);
   const [unseen, own] = [(await vessels.add('Unseen')).uuid, uuid()];
   const key = `${loans.byName.Vessel.uuid}_references`;
   const elementId = loans.byName.Vessel.id;
@@ -106,7 +110,7 @@ it('visitors who may only submit can reference entries of the same transaction, 
       payload: { formViewId: form.id, entry: { [key]: [unseen, own] } },
     },
   ];
-  expect((await request(service.url, 'POST', '/api/v1/actions', { actions })).body.error).toBeUndefined();
+  expect((await visitor.request('POST', '/api/v1/actions', { actions })).body.error).toBeUndefined();
   expect(await loans.all()).toMatchObject([{ [key]: [own] }]);
   await service.close();
 });

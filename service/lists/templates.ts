@@ -1,10 +1,10 @@
 import type { Gallery, GalleryCategory, GalleryTemplate, List, ListEntry, Uuid, Workspace } from '../../src/shared/records';
 import { entryValueKey } from '../../src/shared/utils/entries/entryValue';
 import { publishList } from '../access/publishing';
-import { grantOf } from '../access/rights';
+import { grantOf, isTemplate } from '../access/rights';
 import { createUser } from '../auth/accounts';
 import { table } from '../db/database';
-import { lists, type StoredUser, workspaces } from '../db/tables';
+import { lists, type StoredUser, templates, workspaces } from '../db/tables';
 import { makeEntries } from '../entries/changes';
 import { storeFile } from '../files/files';
 import { seenBy } from '../http/caller';
@@ -15,17 +15,6 @@ import { makeWorkspace } from './workspaces';
 
 /** Templates for new lists and workspaces: public lists that everybody may view and copy. */
 
-interface StoredTemplate {
-  id: number;
-  uuid: Uuid;
-  name: string;
-  description: string;
-  categoryIds: number[];
-  /** One of both. */
-  listId: number | null;
-  workspaceId: number | null;
-}
-
 interface StoredCategory {
   id: number;
   uuid: Uuid;
@@ -35,14 +24,12 @@ interface StoredCategory {
   listId: number;
 }
 
-const templates = table<StoredTemplate>('templates', { columns: ['uuid', 'listId', 'workspaceId'] });
 const categories = table<StoredCategory>('templateCategories', { columns: ['uuid'] });
 
 /** The list of that id if it is a template, or one of a workspace that is. */
 export function findTemplateList(allId: string): List | undefined {
   const list = lists.find(allId);
-  const isTemplate = list && (templates.first({ listId: list.id }) ?? templates.first({ workspaceId: list.workspaceId }));
-  return isTemplate && !list.deprecated_at ? list : undefined;
+  return list && isTemplate(list) && !list.deprecated_at ? list : undefined;
 }
 
 export function findTemplateWorkspace(allId: string): Omit<Workspace, 'lists'> | undefined {

@@ -1,6 +1,7 @@
 import type { List, ListStatistics } from '../../src/shared/records';
 import { isOfEdition } from '../../src/shared/utils/isOfEdition';
 import { userIdsOf } from '../access/accesses';
+import { forgetOldLinks } from '../access/publicLinks';
 import { publicRoles, publishList, unpublishList } from '../access/publishing';
 import { demand, grantOf, holdsInOrganization } from '../access/rights';
 import { activityStamps } from '../activity/activityPages';
@@ -33,6 +34,8 @@ function transferTags(list: List, appType: List['resourceTags'][number]['appType
   const owner = all.findIndex((tag) => tag.appType === appType);
   return changeList(list, { resourceTags: all.map(({ appType, tag }, index) => ({ appType, tag, isOwner: index === owner })) });
 }
+
+export const seed = forgetOldLinks;
 
 export default [
   route('POST /api/v1/workspaces/:workspaceAllId/lists', 'workspace: createListsInWorkspace', {

@@ -1,7 +1,7 @@
 import { expect, test } from '../fixtures/journey';
 import { makeEntry, makeField, makeList } from '../fixtures/lists';
 import { details, field, openAs, signIn, titles } from '../fixtures/screens';
-import { signUp } from '../fixtures/service';
+import { ask, signUp } from '../fixtures/service';
 
 test('a sign-in link of another account asks before it switches accounts', async ({ page, service }) => {
   const [ada, eve] = [await signUp(service, 'Ada'), await signUp(service, 'Eve')];
@@ -60,4 +60,31 @@ test('HTML in a title or a text cannot cover the app', async ({ page, service })
       return document.elementFromPoint(left + 2, top + 2)?.matches('a.gu-mirror');
     }),
   ).toBe(false);
+});
+
+test('a published list opens by its link, also after a reload, but neither by its number nor through another list', async ({
+  page,
+  browser,
+  service,
+}) => {
+  const ada = await signUp(service);
+  const [open, other] = [await makeList(ada, { titles: ['For Eve'] }), await makeList(ada, { titles: ['For Carl'] })];
+  for (const { id } of [open, other]) await ask(ada, 'PUT', `lists/${id}/publish`, {});
+  const { host } = new URL(service.url);
+  const origin = `http://public.${host}`;
+  await page.goto(origin + open.path);
+  await expect(titles(page)).toHaveText(['For Eve']);
+  await page.reload();
+  await expect(titles(page)).toHaveText(['For Eve']);
+
+  const stranger = await (await browser.newContext()).newPage();
+  for (const visitor of [page, stranger]) {
+    const answer = visitor.waitForResponse((response) => response.url().includes(`/api/v1/lists/${other.id}`));
+    await visitor.goto(`${origin}/c/${other.id}`);
+    expect((await answer).status()).toBe(404);
+    await expect(visitor.getByText('For Carl')).toHaveCount(0);
+  }
+  await stranger.goto(origin + other.path);
+  await expect(titles(stranger)).toHaveText(['For Carl']);
+  await stranger.context().close();
 });
