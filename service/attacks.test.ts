@@ -599,6 +599,64 @@ describe('leaks', () => {
   );
 });
 
+describe('forms and published lists', () => {
+  it('who has sent a form can correct the answers, but neither fill in other fields nor empty a required one', async () => {
+    const list = await makeList(ada, [{ name: 'Approved', elementcategory: 5 }]);
+    const { Title, Approved } = list.byName;
+    const controls = [{ key: 'name', type: 'textInput', elementId: Title.id, required: true }];
+    const settings = { captcha: 'none', confirmationEmail: ['desk@example.com'], pages: [{ key: 'a', title: 'You', controls }] };
+    const view = { uuid: uuid(), type: CODES.viewTypes.FORM, name: 'Form', isPublic: true, settings };
+    const form = await ask(ada, 'POST', `users/me/${list.path}/views`, view);
+    await publish(ada, list, 'writeOnlyListUser', eve, visitor);
+    const { id } = await ask(eve, 'POST', `${list.path}/forms/${form.id}/entries`, { [list.title]: 'Eve' });
+    const entry = `${list.path}/entries/${id}`;
+    await ask(eve, 'PUT', entry, { [list.title]: 'Eva', [`${Approved.uuid}_checked`]: true });
+    expect(await statusOf(eve, 'PUT', entry, { [list.title]: '' })).toBe(400);
+    expect(await ask(ada, 'GET', entry)).toMatchObject({ [list.title]: 'Eva', [`${Approved.uuid}_checked`]: null });
+
+    // the form is all that they see of the views, without those who get the answers
+    for (const user of [eve, visitor]) {
+      const seen = await ask(user, 'GET', `users/me/${list.path}/views`);
+      expect(seen).toMatchObject([{ id: form.id, settings: { pages: settings.pages } }]);
+      expect(JSON.stringify([seen, await ask(user, 'GET', `users/me/${list.path}/views/preferred`)])).not.toContain('desk@example.com');
+    }
+    expect((await ask(ada, 'GET', `users/me/${list.path}/views/preferred?viewType=${form.type}`)).settings).toEqual(settings);
+  });
+
+  it('visitors who may write neither delete files permanently nor change the filters of others', async () => {
+    const list = await makeList(ada, [{ name: 'Papers', elementcategory: 15 }]);
+    const body = new FormData();
+    body.set('file', new File(['plan'], 'plan.txt'));
+    const headers = { authorization: `Bearer ${ada.token}` };
+    const uploads = `${service.url}/api/v1/${list.path}/elements/${list.byName.Papers.id}/files`;
+    const [file] = await (await fetch(uploads, { method: 'POST', body, headers })).json();
+    await list.add('Plan', { [`${list.byName.Papers.uuid}_files`]: [file.id] });
+    const save = (user: TestUser, isPublic: boolean) =>
+      ask(user, 'POST', `users/me/${list.path}/filters`, { name: 'Plans', isPublic, filterTree: {} });
+    const shared = await save(ada, true);
+    await publish(ada, list, 'listContributor', eve);
+    expect(await statusOf(eve, 'GET', `files/${file.id}`)).toBe(200);
+    expect(await statusOf(eve, 'DELETE', `files/${file.id}`)).toBe(403);
+    const change = async (id: number) => [
+      await statusOf(eve, 'PUT', `${list.path}/filters/${id}`, { name: 'Mine' }),
+      await statusOf(eve, 'DELETE', `${list.path}/filters/${id}`),
+    ];
+    expect(await change(shared.id)).toEqual([403, 403]);
+    expect(await change((await save(eve, false)).id)).toEqual([200, 200]);
+  });
+});
+
+it('who archives a workspace does not learn the names of lists that others hide there', async () => {
+  const { id, ...workspace } = await ask(ada, 'POST', 'workspaces', { name: 'Work' });
+  const userUUID = await meet(ada, eve);
+  await ask(ada, 'POST', `workspaces/${id}/accesses`, { userUUID, roleId: 'workspaceAdmin' });
+  const [open, hidden] = [await makeList(eve, [], { workspaceId: id }), await makeList(eve, [], { workspaceId: id })];
+  await ask(eve, 'PUT', `${hidden.path}/visibility`, { visibility: 0 });
+  await ask(ada, 'DELETE', `workspaces/${id}`);
+  const [archived] = await ask(ada, 'GET', 'users/me/deprecated-workspaces');
+  expect([archived.uuid, archived.lists.map((list: TestList) => list.id)]).toEqual([workspace.uuid, [open.id]]);
+});
+
 describe('withheld data', () => {
   const visitors = () =>
     [

@@ -15,6 +15,7 @@ import { caller } from '../http/caller';
 import { failure, found } from '../http/errors';
 import { type Check, number, oneOf, optional, orNull, record, stamp, uuid } from '../http/parameters';
 import { categoryOf, elementsOf, isOfCategory } from '../lists/elements';
+import { toCorrection } from '../lists/forms';
 import { formOfSubmitter } from '../lists/views';
 import { adjustDependencies } from './dependencies';
 import { clearReferences, mirrorReferences, refreshThoseThatShow, removeFromReferrers } from './references';
@@ -237,9 +238,11 @@ export function changeEntry(
   list: List,
   grant: Grant,
   before: StoredEntry,
-  given: Readonly<Record<string, unknown>>,
+  wanted: Readonly<Record<string, unknown>>,
   { isOneOfMany = false } = {},
 ): StoredEntry {
+  const form = formOfSubmitter(list, grant);
+  const given = form ? toCorrection(list, form, before, wanted) : wanted;
   const values = checkValues(list, grant, given, before);
   const own = {
     ...('checklists' in given ? { checklists: checklists(given.checklists ?? [], 'checklists') } : {}),

@@ -11,7 +11,7 @@ import { deletedEntries, getEntry } from '../entries/store';
 import { visibleElements } from '../lists/elements';
 import { filters } from '../lists/filters';
 import { asSetBy } from '../lists/ownViewSettings';
-import { views } from '../lists/views';
+import { isSeenBy, views } from '../lists/views';
 import { caller } from './caller';
 
 interface Named {
@@ -46,7 +46,7 @@ const readers: ((record: Named) => object | null | undefined | false)[] = [
   (record) => {
     const view = rowOf(views, record);
     const isReachable = view && (mayUse('list', view.listId) || mayUse('workspace', view.workspaceId) || view.userId === caller().user?.id);
-    return isReachable && isPublicOrOwn(view) && asSetBy(caller().user?.id, view);
+    return isReachable && isSeenBy(caller().holder, view) && asSetBy(caller().holder, view);
   },
   (record) => {
     const filter = rowOf(filters, record);

@@ -19,6 +19,7 @@ import { grantOf, type Holder } from '../access/rights';
 import { toUser } from '../auth/people';
 import { lists, workspaces } from '../db/tables';
 import { asSetBy } from '../lists/ownViewSettings';
+import { isSeenBy } from '../lists/views';
 import { caller, queuePush } from './caller';
 
 /**
@@ -140,9 +141,9 @@ export const pushViews = (action: Change, listId: number, views: View[]) =>
   queuePush({
     to: { listId },
     message: push('views', action, { listIdentifier: listId, data: views, ...maker() }),
-    forUser(message, { userId }) {
-      const isSeen = (view: View) => view.isPublic || view.userId === userId;
-      const seen = views.map((view) => (isSeen(view) ? asSetBy(userId, view) : hidden(view)));
+    forUser(message, holder) {
+      const isSeen = (view: View) => isSeenBy(holder, view);
+      const seen = views.map((view) => (isSeen(view) ? asSetBy(holder, view) : hidden(view)));
       const isNew = action === 'create' && !views.some(isSeen);
       return isNew ? null : { ...message, data: seen };
     },

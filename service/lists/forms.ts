@@ -1,5 +1,5 @@
 import { pickBy } from 'lodash-es';
-import { CODES, type FormControl, type FormSettings, type List } from '../../src/shared/records';
+import { CODES, type FormControl, type FormSettings, type List, type View } from '../../src/shared/records';
 import { getPrimaryKey } from '../../src/shared/utils/filters/entryMatchers';
 import { toPlainText } from '../../src/shared/utils/plainText';
 import { demandCaptcha } from '../auth/captcha';
@@ -75,4 +75,16 @@ export function demandAnswers(list: List, form: FormSettings, given: Readonly<Re
     if (isEmptyValue(answer) || (control.textType === CODES.textTypes.HTML && isEmptyHtml(answer)))
       throw failure('API_VALIDATION_FAILED', `"${control.title || element.name}" needs an answer.`);
   }
+}
+
+/** Who has sent a form can correct the answers, but neither fill in other fields nor empty a required one. */
+export function toCorrection(
+  list: List,
+  { settings }: View,
+  before: Readonly<Record<string, unknown>>,
+  given: Readonly<Record<string, unknown>>,
+): Readonly<Record<string, unknown>> {
+  const answers = onlyAnswers(list, settings, given);
+  demandAnswers(list, settings, { ...before, ...answers });
+  return answers;
 }

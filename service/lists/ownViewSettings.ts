@@ -1,6 +1,6 @@
-import { isEqual, mapValues, pickBy } from 'lodash-es';
-import type { View } from '../../src/shared/records';
-import { type Grant, grantOf } from '../access/rights';
+import { isEqual, mapValues, omit, pickBy } from 'lodash-es';
+import { CODES, type View } from '../../src/shared/records';
+import { type Grant, grantOf, type Holder } from '../access/rights';
 import { table } from '../db/database';
 
 /** Settings by name: the reader's own value, and the shared value at the time when it was set. */
@@ -18,11 +18,20 @@ const ownSettings = table<{ id: number; listId: number; viewId: number; userId: 
 /** The right to update views lets readers change only their own settings. Changing them for everybody takes the right to add views. */
 export const maySetForAll = ({ permissions }: Grant) => permissions.includes('createListViews');
 
-/** Returns a view of a list with the user's own settings. */
-export function asSetBy(userId: number | null | undefined, view: View): View {
-  if (!userId || !view.isPublic || !view.listId) return view;
-  const found = ownSettings.first({ viewId: view.id, userId });
-  const grant = found && grantOf({ userId }, 'list', view.listId);
+/** Who only fills in a form, or visits a published list, does not learn who gets the answers by e-mail. */
+function withoutMails(view: View, grant: Grant | null): View {
+  const isMember = grant && !grant.isPublic && grant.permissions.includes('getListEntries');
+  if (isMember || view.type !== CODES.viewTypes.FORM) return view;
+  return { ...view, settings: omit(view.settings, ['confirmationEmail', 'confirmationEmailTemplate']) };
+}
+
+/** Returns a view of a list as its holder sees it, with the user's own settings. */
+export function asSetBy(holder: Holder, shared: View): View {
+  const { userId } = holder;
+  if (!shared.isPublic || !shared.listId) return shared;
+  const grant = grantOf(holder, 'list', shared.listId);
+  const view = withoutMails(shared, grant);
+  const found = userId && ownSettings.first({ viewId: view.id, userId });
   if (!found || !grant) return view;
   const updated_at = [found.updated_at, view.updated_at].sort()[1];
   // Keep the later timestamp: clients with the user's own version would ignore an earlier one as outdated.

@@ -3,6 +3,7 @@ import { CODES, type List, type View, type ViewType } from '../../src/shared/rec
 import { type Grant, grantOf, type Holder } from '../access/rights';
 import { table } from '../db/database';
 import { bySortOrder } from '../db/sortOrder';
+import { lists } from '../db/tables';
 import { caller } from '../http/caller';
 import { failure } from '../http/errors';
 import { type DefaultName, defaultName } from './defaultNames';
@@ -19,11 +20,23 @@ export const viewsOfUser = (userId: number, { withRemoved = false } = {}) =>
 
 type Place = { listId: number } | { workspaceId: number };
 
-/** Returns the views of a list or workspace that the caller may see, in their order. Private ones are visible only to their owner. */
+/**
+ * Whether somebody may see a view. Private ones are visible only to their owner. Users who may add entries but not read them see the
+ * list's forms, if there are any.
+ */
+export function isSeenBy(holder: Holder, view: View): boolean {
+  const isOwn = view.userId != null && view.userId === holder.userId;
+  if (!view.isPublic && !isOwn) return false;
+  const list = view.type === CODES.viewTypes.FORM ? undefined : lists.get(view.listId);
+  const grant = list && grantOf(holder, 'list', list.id);
+  return !grant || !formOfSubmitter(list, grant);
+}
+
+/** Returns the views of a list or workspace that the caller may see, in their order. */
 export const visibleViews = (place: Place, { withRemoved = false } = {}) =>
   views
     .where(withRemoved ? place : { ...place, deprecated_at: null })
-    .filter((view) => view.isPublic || (view.userId != null && view.userId === caller().user?.id))
+    .filter((view) => isSeenBy(caller().holder, view))
     .sort(bySortOrder);
 
 /** Returns the form for users who may add entries but not read them. Null if the list has none, or if the role may read entries. */

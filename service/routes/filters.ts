@@ -1,5 +1,7 @@
 import type { ListFilter } from '../../src/shared/records';
+import { may } from '../access/rights';
 import { now } from '../db/database';
+import { lists } from '../db/tables';
 import { filterTree } from '../entries/queryParameters';
 import { caller } from '../http/caller';
 import { failure, found } from '../http/errors';
@@ -24,6 +26,12 @@ function findChangeable(listId: number, allId: string): ListFilter {
   if (!filter.isPublic && !isOwn(filter)) throw failure('FORBIDDEN');
   return filter;
 }
+
+/** Users keep the filters that they have saved, also in published lists where they are no members. */
+const isOwnFilter = (_user: unknown, { listAllId, filterAllId }: Record<string, string>): boolean => {
+  const [list, filter] = [lists.find(listAllId), filters.find(filterAllId)];
+  return filter !== undefined && filter.listId === list?.id && isOwn(filter) && may(caller().holder, 'getListFilters', 'list', list.id);
+};
 
 function changed(after: ListFilter, before?: ListFilter): ListFilter {
   if (after.isPublic || before?.isPublic) syncElements(after.listId);
@@ -53,6 +61,7 @@ export default [
     },
   }),
   route('PUT /api/v1/lists/:listAllId/filters/:filterAllId', 'list: updateListFilters', {
+    alsoFor: isOwnFilter,
     body: values,
     handle({ list, params, body }) {
       const before = findChangeable(list.id, params.filterAllId);
@@ -60,6 +69,7 @@ export default [
     },
   }),
   route('DELETE /api/v1/lists/:listAllId/filters/:filterAllId', 'list: deprecateListFilters', {
+    alsoFor: isOwnFilter,
     handle({ list, params }) {
       const filter = findChangeable(list.id, params.filterAllId);
       return filter.deprecated_at ? filter : changed(filters.update(filter.id, { deprecated_at: now() }));

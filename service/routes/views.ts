@@ -41,7 +41,7 @@ const changeView = (view: View, { settings, ...values }: Partial<View>, formerVa
   views.update(view.id, { ...values, ...(settings && { settings: mergeSettings(formerValues.settings, settings, view.settings) }) });
 
 /** Returns the view with the caller's own settings. */
-const asSeen = (view: View) => asSetBy(caller().user?.id, view);
+const asSeen = (view: View) => asSetBy(caller().holder, view);
 
 const isAllIdOf = (view: View, id: string | number) => [String(view.id), view.uuid, view.shortId].includes(String(id));
 

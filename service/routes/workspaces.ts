@@ -127,7 +127,10 @@ export default [
         .filter(
           ({ id, deprecated_at }) => deprecated_at && grantOf(caller().holder, 'workspace', id)?.permissions.includes('deprecateWorkspace'),
         )
-        .map((workspace) => ({ ...workspace, lists: lists.where({ workspaceId: workspace.id, deprecated_at: workspace.deprecated_at }) }));
+        .map((workspace) => {
+          const gone = lists.where({ workspaceId: workspace.id, deprecated_at: workspace.deprecated_at });
+          return { ...workspace, lists: gone.filter(({ id }) => grantOf(caller().holder, 'list', id)) };
+        });
     },
   }),
 

@@ -289,11 +289,14 @@ const forMembersOnly: Permissions = [
   'createListViews',
   'reorderListViews',
   'deprecateListViews',
+  'updateListFilters',
+  'deprecateListFilters',
+  'deprecateListFiles',
 ];
 
 /**
  * Returns the permissions that a role gives to visitors of a published list. Visitors see the current data, but neither activities,
- * which contain former values, nor comments. They cannot change views that others see.
+ * which contain former values, nor comments. They cannot change views and filters that others see, nor delete files permanently.
  */
 export const getVisitorPermissions = (roleId: RoleId): Permissions =>
   roles[roleId].permissions.filter((permission) => !forMembersOnly.includes(permission));

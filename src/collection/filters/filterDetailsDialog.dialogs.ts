@@ -94,7 +94,8 @@ lazyModule('tavrin.dialogs').factory(
             refused = filter.serializeToJSON();
             try {
               const maySave =
-                !filter.isStatic && (await TavrinStore.currentUser().hasPermissions({ ...place, permissions: ['updateListFilters'] }));
+                !filter.isStatic &&
+                (isOwner || (await TavrinStore.currentUser().hasPermissions({ ...place, permissions: ['updateListFilters'] })));
               return maySave ? await FilterDialogService.updateFilter(filter) : filter;
             } catch (error) {
               if (isEqual(refused, former.serializeToJSON())) return filter;
