@@ -130,6 +130,9 @@ test('replaces a forgotten password through a link in an e-mail', async ({ page,
     .first()
     .getAttribute('href'))!;
   await mails.goto(link);
+  await mails.getByRole('textbox', { name: 'New password' }).fill('short');
+  await mails.keyboard.press('Enter');
+  await expect(mails.getByText('Use 8 characters or more')).toBeVisible();
   await mails.getByRole('textbox', { name: 'New password' }).fill('Harbour-2027y');
   await mails.getByLabel('Once more').fill('Harbour-2027z');
   await mails.getByRole('button', { name: 'Save' }).click();
