@@ -1,6 +1,8 @@
 import { get, request as httpRequest } from 'node:http';
 import { afterAll, beforeAll, describe, expect, it } from 'vitest';
 import { WebSocket } from 'ws';
+import * as x from '../src/shared/automations/expressions';
+import * as steps from '../src/shared/automations/steps';
 import { CODES } from '../src/shared/records';
 import {
   confirmEmail,
@@ -157,6 +159,10 @@ describe('takeovers', () => {
     await ask(mallory, 'PUT', `${list.path}/publish`, {});
     const hook = { provider: 'x', listId: list.id, triggerType: CODES.triggerTypes.ENTRY_CREATED, url: 'https://evil.example/hook' };
     await ask(mallory, 'POST', 'webhooks', hook);
+    const message = x.buildTemplateExpression([x.buildConstantExpression('Seen')]);
+    const comment = steps.buildCreatedEntryCommentAction({ entryIdentifiers: x.buildAutomationTriggerEntryExpression(), message });
+    const trigger = steps.buildCreatedEntryTrigger({ listId: list.id });
+    await ask(mallory, 'POST', `${claimed}/automations`, { name: 'Rule', trigger, actions: [comment] });
     const config = { samlIsEnabled: true, samlLoginUrl: 'https://idp.example', samlEntityId: 'x', samlCertificate: sampleCertificate };
     await ask(mallory, 'PUT', `${claimed}/saml`, config);
     await ask(mallory, 'PUT', `${claimed}/permissions`, { canUsersLoginWithPassword: false });
@@ -169,6 +175,7 @@ describe('takeovers', () => {
     expect(await ask(heir, 'GET', `${await organizationOf(heir)}/details`)).toMatchObject({ samlIsEnabled: false, scimSecret: null });
     expect(await ask(heir, 'GET', `workspaces/${list.workspaceId}`)).toMatchObject({ id: list.workspaceId });
     expect(await ask(heir, 'GET', `webhooks/list/${list.id}`)).toEqual([]);
+    expect(await ask(heir, 'GET', `${await organizationOf(heir)}/automations`)).toMatchObject({ automations: [{ active: false }] });
     expect([await statusOf(eve, 'GET', `${await organizationOf(heir)}/details`), await statusOf(eve, 'GET', list.path)]).toEqual([
       404, 404,
     ]);

@@ -1,6 +1,7 @@
 import { deleteUser, devices, endKeys, givePrivateOrganization, hasConfirmedEmail, isOwnSession, primaryEmailOf } from '../auth/accounts';
 import { hasSignedUpHere } from '../auth/signUpCookie';
 import { forgetTwoFactor } from '../auth/twoFactor';
+import { automations } from '../automations/store';
 import { accesses, emails, lists, type StoredEmail, type StoredUser, users, workspaces } from '../db/tables';
 import { managedPersonJoined } from '../events';
 import { caller } from '../http/caller';
@@ -71,6 +72,10 @@ function leaveOwnOrganization(user: StoredUser): void {
   accesses.update(own.id, { roleId: 'organizationUser' });
   removeMember(own.organizationId!, user.id);
   const { organizationId } = givePrivateOrganization(user);
+  // they act with the user's rights, so the user decides whether they go on
+  for (const { id, ownerId } of automations.where({ organizationId: own.organizationId! })) {
+    if (ownerId === user.id) automations.update(id, { organizationId: organizationId!, active: false });
+  }
 
   const owned = accesses.where({ userId: user.id }).flatMap(({ roleId, workspaceId }) => (roleId === 'workspaceOwner' ? workspaceId! : []));
   for (const workspace of workspaces.where({ id: owned })) {
