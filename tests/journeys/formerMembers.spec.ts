@@ -6,10 +6,12 @@ import {
   buildPersonsElementValueExpression,
 } from '../../src/shared/automations/expressions';
 import { buildCreatedEntryTrigger, buildUpdateEntryAction } from '../../src/shared/automations/steps';
+import { CODES } from '../../src/shared/records';
+import { boardCell } from '../fixtures/board';
 import { clickAndWait, front, row, topDialog } from '../fixtures/dialogs';
 import { openEdition } from '../fixtures/editions';
 import { expect, test } from '../fixtures/journey';
-import { shareList } from '../fixtures/lists';
+import { makeField, makeView, shareList, type TestField } from '../fixtures/lists';
 import { makeProject } from '../fixtures/projects';
 import { titles } from '../fixtures/screens';
 import { ask, signUp, type TestService } from '../fixtures/service';
@@ -24,11 +26,11 @@ async function makeAbandonedProject(service: TestService) {
   await project.addTask('Lay the stones', { people: [grace], hours: 16, days: [0, 1] });
   await project.addTask('Survey the bed', { people: [linus], hours: 9 });
   await project.addTask('Get the permit', { people: [ada], hours: 4 });
-  const fields: { uuid: string; name: string }[] = await ask(ada, 'GET', `lists/${project.id}/elements`);
-  const { uuid: assignedTo } = fields.find(({ name }) => name === 'Assigned to')!;
+  const fields: (TestField & { name: string })[] = await ask(ada, 'GET', `lists/${project.id}/elements`);
+  const assignedTo = fields.find(({ name }) => name === 'Assigned to')!;
   const readOwners = async () => {
     const entries = await ask(ada, 'POST', `lists/${project.id}/entries/filter`, { filter: null });
-    return Object.fromEntries(entries.map((entry: any) => [entry.displayString, entry[`${assignedTo}_persons`]]));
+    return Object.fromEntries(entries.map((entry: any) => [entry.displayString, entry[`${assignedTo.uuid}_persons`]]));
   };
   const leave = async () => {
     for (const { uuid } of accesses) await ask(ada, 'DELETE', `lists/${project.id}/accesses/${uuid}`);
@@ -36,8 +38,8 @@ async function makeAbandonedProject(service: TestService) {
   return { ada, grace, linus, project, assignedTo, readOwners, leave };
 }
 
-test('the work of people who have left keeps their names in charts and in the resource plan', async ({ page, service }) => {
-  const { ada, leave } = await makeAbandonedProject(service);
+test('the work of people who have left keeps their names in charts, plans and boards', async ({ page, service }) => {
+  const { ada, project, assignedTo, leave } = await makeAbandonedProject(service);
   await leave();
   const url = await openEdition(page, service, ada, 'corvano');
   await page.goto(`${url}/bar-chart`);
@@ -47,6 +49,15 @@ test('the work of people who have left keeps their names in charts and in the re
   await page.goto(`${url}/resource-planning`);
   const people = page.locator('.tavrin-resource-planning__rows .tavrin-time-axis__fixed');
   await expect(people).toHaveText([/Not assigned/, /Ada/, /Grace.*16h/s, /Linus.*9h/s]);
+
+  const { viewTypes } = CODES;
+  for (const name of ['Subentries', 'Dependencies']) await makeField(ada, project, name, name);
+  const timeline = await makeView(ada, project, viewTypes.GANTT, 'Timeline', { showResourcePlanning: true });
+  await page.goto(url + timeline);
+  await expect(page.locator('.tavrin-gantt-view .tavrin-workload__user')).toHaveText([/Not assigned/, /Ada/, /Grace/]);
+  const board = await makeView(ada, project, viewTypes.KANBAN, 'Board', { sortByX: assignedTo.shortId });
+  await page.goto(url + board);
+  for (const name of ['Ada', 'Grace', 'Linus']) await expect(boardCell(page, name)).toBeVisible();
 });
 
 test('tasks of somebody who has left can be filtered and handed over', async ({ page, service }) => {
@@ -93,7 +104,7 @@ test('an automation that assigns somebody who has left names them until somebody
       buildUpdateEntryAction({
         entryIdentifiers: buildAutomationTriggerEntryExpression(),
         entryPrototype: buildEntryPrototypeExpression([
-          { elementUUID: buildConstantExpression(assignedTo), value: buildPersonsElementValueExpression([grace.id]) },
+          { elementUUID: buildConstantExpression(assignedTo.uuid), value: buildPersonsElementValueExpression([grace.id]) },
         ]),
       }),
     ],

@@ -11,6 +11,7 @@ import type { UserWithAccess } from '../../shell/contracts';
 import { drawOnChange, makeLayer } from '../timeAxis/drawing';
 import { getWorkloadStatistics, UNASSIGNED_USER_ID, type Work } from '../timeAxis/workload';
 import { makeWorkloadCells } from '../timeAxis/workloadCells';
+import { loadNamedUsers, type NamedUser } from '../userViewShared/namedUsers';
 import { findPart } from './findPart';
 import type { Gantt } from './timeline';
 
@@ -59,38 +60,52 @@ export function drawWorkload(gantt: Gantt) {
     },
   );
 
+  /** People who have left keep their row as long as they have open tasks. */
+  const formerIds$ = computed(
+    scope,
+    [statistics$, users$],
+    (statistics, users) => {
+      const members = new Set([UNASSIGNED_USER_ID, ...users.map(({ id }) => id)]);
+      const withWork = [...statistics].filter(([, { days }]) => [...days.values()].some(({ openEntryUuids }) => openEntryUuids.size > 0));
+      return users.length ? withWork.map(([id]) => id).filter((id) => !members.has(id)) : [];
+    },
+    { distinctUntilChanged: true },
+  );
+  const formerUsers$ = scope.AsyncComputedObservableValue([formerIds$], (ids) => loadNamedUsers($injector, ids), [] as NamedUser[]);
+
   const { fillCell, drawMarkers } = makeWorkloadCells({ $injector, timeline, rules$, entryWords });
   const panel = findPart(element, 'workload');
   const linkProfile = $injector.get('$compile')(
     '<tavrin-user-profile user="user" image-width="20" aria-hidden="true"></tavrin-user-profile>',
   );
-  const drawUsers = makeLayer<{ key: number; name: string; user?: UserWithAccess }>(
-    findPart(panel, 'workload-rows'),
-    ({ key, name, user }) => {
-      const label = drawElement('div', 'tavrin-workload__user', drawElement('span', 'tavrin-one-line-ellipsis', name));
-      const profileScope = Object.assign(scope.$new(), { user });
-      if (user) linkProfile(profileScope, (clone) => clone && label.prepend(clone[0]));
-      else label.prepend(drawElement('span', 'tavrin-user-profile tavrin-user-profile--unassigned', '-'));
-      scope.$applyAsync();
-      const cells = drawElement('div', 'tavrin-gantt-view__cells');
-      return {
-        node: drawElement('div', 'tavrin-workload__row', drawElement('div', 'tavrin-time-axis__fixed', label), cells),
-        destroy: () => profileScope.$destroy(),
-        update() {
-          const ofUser = statistics$.getValue().get(key);
-          if (!ofUser) return cells.replaceChildren();
-          const filled = visibleSections$.getValue().flatMap((column) => {
-            return ofUser.columns.has(column.start) ? fillCell(drawElement('div', ''), ofUser, column) : [];
-          });
-          cells.replaceChildren(...filled, ...drawMarkers(ofUser, name));
-        },
-      };
-    },
-  );
+  const drawUsers = makeLayer<{ key: number; name: string; user?: NamedUser }>(findPart(panel, 'workload-rows'), ({ key, name, user }) => {
+    const label = drawElement('div', 'tavrin-workload__user', drawElement('span', 'tavrin-one-line-ellipsis', name));
+    const profileScope = Object.assign(scope.$new(), { user });
+    if (user) linkProfile(profileScope, (clone) => clone && label.prepend(clone[0]));
+    else label.prepend(drawElement('span', 'tavrin-user-profile tavrin-user-profile--unassigned', '-'));
+    scope.$applyAsync();
+    const cells = drawElement('div', 'tavrin-gantt-view__cells');
+    return {
+      node: drawElement('div', 'tavrin-workload__row', drawElement('div', 'tavrin-time-axis__fixed', label), cells),
+      destroy: () => profileScope.$destroy(),
+      update() {
+        const ofUser = statistics$.getValue().get(key);
+        if (!ofUser) return cells.replaceChildren();
+        const filled = visibleSections$.getValue().flatMap((column) => {
+          return ofUser.columns.has(column.start) ? fillCell(drawElement('div', ''), ofUser, column) : [];
+        });
+        cells.replaceChildren(...filled, ...drawMarkers(ofUser, name));
+      },
+    };
+  });
 
-  drawOnChange(scope, [statistics$, users$, axis$, visibleDays$], () => {
+  drawOnChange(scope, [statistics$, users$, formerUsers$, axis$, visibleDays$], () => {
     const unassigned = { key: UNASSIGNED_USER_ID, name: $translate.instant('WIKI_VIEW.UNASSIGNED') };
-    const people = users$.getValue().map((user) => ({ key: user.id, name: user.fullname || user.displayname || '', user }));
+    const people = [...users$.getValue(), ...formerUsers$.getValue()].map((user) => ({
+      key: user.id,
+      name: user.fullname || user.displayname || '',
+      user,
+    }));
     drawUsers(isShown$.getValue() ? [unassigned, ...people] : []);
   });
   drawOnChange(scope, [isShown$, scrollerLogic.canvasWidth$, scrollerLogic.scrollLeft$], () => {

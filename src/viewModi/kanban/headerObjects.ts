@@ -1,3 +1,4 @@
+import { memoize } from 'lodash-es';
 import { ObservableValue } from '../../binding/observableValue';
 import { onScopeEnd } from '../../binding/screen';
 import type { Injector } from '../../framework/injectables';
@@ -15,9 +16,9 @@ function followUsers($injector: Injector, { scope, list$ }: BoardOptions) {
   const [listUsers, workspaceUsers] = [TavrinStore.listUsers({ listId }), TavrinStore.workspaceUsers({ workspaceId })];
   /** Null while the users are loading. */
   const users$ = ObservableValue<User[] | null>(null);
-  const known: { list?: User[]; workspace?: User[] } = {};
-  const publish = () => users$.setValue([...(known.list ?? []), ...(known.workspace ?? [])]);
-  const replace = (source: keyof typeof known) => (users: User[]) => {
+  const known: { list?: User[]; workspace?: User[]; former: User[] } = { former: [] };
+  const publish = () => users$.setValue([...(known.list ?? []), ...(known.workspace ?? []), ...known.former]);
+  const replace = (source: 'list' | 'workspace') => (users: User[]) => {
     known[source] = users;
     publish();
   };
@@ -33,7 +34,19 @@ function followUsers($injector: Injector, { scope, list$ }: BoardOptions) {
     known.workspace ??= workspace;
     publish();
   });
-  return users$;
+  /** Only entries name people who have left. Each is loaded once, when a column needs the name. */
+  const loadUser = memoize((id: number) =>
+    TavrinStore.users()
+      .loadByIds([id])
+      .then(
+        (users) => {
+          known.former.push(...users);
+          publish();
+        },
+        () => {}, // shown as unknown
+      ),
+  );
+  return { users$, loadUser };
 }
 
 /** Provides the names of columns and sections, and finds cells by these names. */
@@ -41,7 +54,9 @@ export function makeHeaderObjectsHandler($injector: Injector, options: BoardOpti
   const $translate = $injector.get('$translate');
   const { cells, orders, getElement } = model;
   const isPersons = (element: ListElement | undefined) => element !== undefined && model.categoryOf(element).name === 'Persons';
-  const users$ = [getElement('x'), getElement('y')].some(isPersons) ? followUsers($injector, options) : ObservableValue<User[] | null>([]);
+  const { users$, loadUser } = [getElement('x'), getElement('y')].some(isPersons)
+    ? followUsers($injector, options)
+    : { users$: ObservableValue<User[] | null>([]), loadUser: () => {} };
 
   function getAxis({ uuid }: ListElement): Axis {
     const axis = (['x', 'y'] as const).find((candidate) => getElement(candidate)?.uuid === uuid);
@@ -53,6 +68,7 @@ export function makeHeaderObjectsHandler($injector: Injector, options: BoardOpti
     if (isPersons(element)) {
       const users = users$.getValue();
       const user = users?.find(({ id }) => id === identifier);
+      if (users && !user) void loadUser(identifier);
       return { identifier, user, name: user?.displayname ?? (users ? $translate.instant('UNKNOWN_USER') : '…') };
     }
     const category = element?.elementData?.predefinedCategories?.find(({ id }) => id === identifier);
