@@ -18,7 +18,9 @@ it('an OAuth client can act for a user who has agreed, until the user revokes ac
   };
   const start = (values: Record<string, string>) =>
     fetch(`${service.url}/api/v1/oauth/authorize?${new URLSearchParams(values)}`, { redirect: 'manual' });
-  expect((await start({ ...question, redirect_uri: 'https://evil.example.com' })).status).toBe(400);
+  for (const unknown of [{ redirect_uri: 'https://evil.example.com' }, { client_id: 'deleted' }]) {
+    expect((await start({ ...question, ...unknown })).headers.get('location')).toBe('/authorize');
+  }
   const { code_challenge: _, ...unproven } = question;
   expect((await start(unproven)).status).toBe(400);
   const requestKey = (await start(question)).headers.get('location')!.split('requestKey=')[1];

@@ -115,9 +115,8 @@ interface Question {
 /** Returns the URL of the consent page. */
 export function startRequest({ client_id, redirect_uri, state = '', code_challenge, prompt = '' }: Question): string {
   const client = clients.first({ publicId: client_id });
-  // never redirect to a URL that is not the registered one
-  if (!client || client.redirectUri !== (redirect_uri ?? client.redirectUri))
-    throw failure('API_VALIDATION_FAILED', 'The client or its address is unknown.');
+  // Never redirect to a URL that is not the registered one. Without a request, our page says that it cannot be answered.
+  if (!client || client.redirectUri !== (redirect_uri ?? client.redirectUri)) return '/authorize';
   if (client.isPublic && !code_challenge) throw failure('API_VALIDATION_FAILED', '"code_challenge" is missing.');
   const requestKey = makeToken();
   requests.insert({

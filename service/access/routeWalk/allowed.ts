@@ -27,6 +27,7 @@ const everybody = [
   'GET icons',
   'GET backgrounds',
   'GET backgrounds/:',
+  'GET oauth/authorize',
   'GET auth/captcha/challenge',
   'GET auth/:',
   'GET auth/handover/:',
