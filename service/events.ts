@@ -25,8 +25,8 @@ export const entryWritten = makeEvent<[entry: StoredEntry, before?: StoredEntry]
 export const entryDeleted = makeEvent<[entryId: number]>();
 /** A task was finished or reopened. */
 export const taskToggled = makeEvent<[entry: StoredEntry, isDone: boolean]>();
-/** A change was logged, or a comment written. */
-export const activityAdded = makeEvent<[activity: StoredActivity]>();
+/** A change was logged, or a comment written. `entryIds` are the entries concerned, also if the activity only has their number. */
+export const activityAdded = makeEvent<[activity: StoredActivity, entryIds: readonly number[]]>();
 /** The alarm of an entry that is not archived went off. */
 export const reminderFired = makeEvent<[reminder: StoredReminder]>();
 /** A user's account is being deleted: whatever acts for the user has to end. */

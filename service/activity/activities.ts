@@ -32,8 +32,9 @@ export interface Change {
   changedKeys?: readonly string[];
   /** The changed field, or the one field of a bulk change. */
   element?: ListElement;
-  /** How many entries a bulk change touched. */
+  /** How many entries a bulk change touched, and which. */
   count?: number;
+  entryIds?: readonly number[];
   /** Details of the change. The shape depends on the type. */
   changedData?: Record<string, unknown>;
 }
@@ -158,16 +159,19 @@ function currentAuthor() {
 }
 
 /** Stores the activity, updates clients that show the list or workspace, and notifies its followers. */
-export function addActivity(values: Partial<StoredActivity> & Pick<StoredActivity, 'type' | 'created_in'>): StoredActivity {
+export function addActivity(
+  values: Partial<StoredActivity> & Pick<StoredActivity, 'type' | 'created_in'>,
+  entryIds: readonly number[] = values.listEntryId ? [values.listEntryId] : [],
+): StoredActivity {
   const activity = activities.insert({ ...empty, ...currentAuthor(), ...values });
   syncActivitiesOf(activity);
-  activityAdded.emit(activity);
+  activityAdded.emit(activity, entryIds);
   return activity;
 }
 
 /** Logs a change. Call this for every change that belongs in a change log. */
 export function recordActivity(change: Change): void {
-  const { type, list, entry, before, changedKeys, element, count, changedData = null } = change;
+  const { type, list, entry, before, changedKeys, element, count, entryIds, changedData = null } = change;
   const place = placeOf(change);
   if (list && entry && before && changedKeys) {
     for (const logged of describeChanges(list, before, entry, changedKeys)) {
@@ -176,14 +180,15 @@ export function recordActivity(change: Change): void {
     return;
   }
   const isBulk = count !== undefined;
-  addActivity({
+  const values = {
     ...place,
     // a single copied or imported entry counts as a new one
     type: isBulk ? typeOfMany(change) : entry && isMadeFromOthers(type) ? activityTypes.CREATED_AT : type,
     changedData: isBulk ? dataOfMany(change) : changedData,
     elementId: element?.id ?? null,
     bulk_rowcount: count ?? null,
-  });
+  };
+  addActivity(values, entryIds);
 }
 
 /** Adds a change to the history of one entry only. Notifies nobody: the change of all entries is logged too. */

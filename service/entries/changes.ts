@@ -182,7 +182,9 @@ export function makeSubentries(
 
 /** Logs a change of one entry with that entry, and a change of several with their number. */
 export const oneOrMany = (entries: readonly StoredEntry[]): Partial<Change> =>
-  entries.length === 1 ? { entry: getEntry(entries[0].id) ?? entries[0] } : { count: entries.length };
+  entries.length === 1
+    ? { entry: getEntry(entries[0].id) ?? entries[0] }
+    : { count: entries.length, entryIds: entries.map(({ id }) => id) };
 
 export interface ManyOptions {
   /** Keeps the given places instead of going to the end. */

@@ -110,7 +110,8 @@ export function changeInOneStep({ list, element, keys, stepUuid, isUndo = false 
     }
   }
   const persons = assigned.size ? { persons: { valueFrom: null, valueTo: [...assigned] } } : null;
-  recordActivity({ type: activityTypes.UPDATED_AT, list, element, count: changed.length, changedData: persons ?? undefined });
+  const entryIds = entries.map(({ id }) => id);
+  recordActivity({ type: activityTypes.UPDATED_AT, list, element, count: changed.length, entryIds, changedData: persons ?? undefined });
 }
 
 /** Returns the entries that have changed since, and therefore keep their values. */

@@ -1,5 +1,7 @@
 import { expect, it } from 'vitest';
-import { ask, codeOf, makeList, startWith } from '../testing';
+import { CODES } from '../../src/shared/records';
+import type { TestUser } from '../../tests/fixtures/service';
+import { ask, codeOf, makeList, meet, startWith } from '../testing';
 
 it('stores the URLs that are notified of changes in a list, for members who may manage them', async () => {
   const [service, ada, eve] = await startWith('Ada', 'Eve');
@@ -26,5 +28,42 @@ it('stores the URLs that are notified of changes in a list, for members who may 
 
   await ask(ada, 'DELETE', `webhooks/${webhook.id}`);
   expect(await codeOf(ada, 'GET', `webhooks/${webhook.id}`)).toBe('C2');
+  await service.close();
+});
+
+it('are called for each entry, however it came, and once for a request that changes several fields', async () => {
+  const [service, ada, ben] = await startWith('Ada', 'Ben');
+  const list = await makeList(ada, [{ name: 'Count', elementcategory: 2 }]);
+  const count = `${list.byName.Count.uuid}_number`;
+  const access = { uuid: crypto.randomUUID(), userUUID: await meet(ada, ben), roleId: 'listAdmin' };
+  await ask(ada, 'POST', `${list.path}/accesses`, access);
+  const hook = (user: TestUser, triggerType: number) =>
+    ask(user, 'POST', 'webhooks', { provider: 'own', listId: list.id, triggerType, url: 'https://example.com/hook' });
+  await hook(ada, CODES.triggerTypes.ENTRY_CREATED);
+  await hook(ada, CODES.triggerTypes.ENTRY_UPDATED);
+  const ofBen = await hook(ben, CODES.triggerTypes.ENTRY_DEPRECATED);
+  await expect(hook(ada, CODES.triggerTypes.NEW_NOTIFICATIONS)).rejects.toThrow('C21');
+  let seen = 0;
+  const calls = async () => {
+    const page = await (await fetch(`${service.url}/webhook-deliveries`)).text();
+    const all = (page.match(/<b>\w+/g) ?? []).map((name) => name.slice(3));
+    const fresh = all.length - seen;
+    seen = all.length;
+    return all.slice(0, fresh);
+  };
+
+  const made: any[] = await ask(ada, 'POST', `${list.path}/entries-bulk`, [{}, {}, {}]);
+  expect(await calls()).toEqual(Array(3).fill('ENTRY_CREATED'));
+  const listEntryUuids = made.slice(0, 2).map((entry) => entry.uuid);
+  await ask(ada, 'POST', `${list.path}/entries/copy/filter`, { listEntryUuids });
+  expect(await calls()).toEqual(Array(2).fill('ENTRY_CREATED'));
+  await ask(ada, 'PUT', `${list.path}/entries/${made[0].uuid}`, { [count]: 2, [list.title]: 'Two' });
+  expect(await calls()).toEqual(['ENTRY_UPDATED']);
+
+  await ask(ada, 'DELETE', `${list.path}/accesses/${access.uuid}`);
+  await ask(ada, 'DELETE', `${list.path}/entries/${made[0].uuid}`, {});
+  expect(await calls()).toEqual([]);
+  const ended = (await ask(ada, 'GET', `webhooks/list/${list.id}`)).filter(({ hasEnded }: any) => hasEnded);
+  expect(ended.map(({ id }: any) => id)).toEqual([ofBen.id]);
   await service.close();
 });

@@ -1,3 +1,4 @@
+import { without } from 'lodash-es';
 import { CODES, type Webhook } from '../../src/shared/records';
 import { demand } from '../access/rights';
 import { lists } from '../db/tables';
@@ -5,7 +6,10 @@ import { failure, found } from '../http/errors';
 import { type Check, filledText, integer, oneOf, optional, text } from '../http/parameters';
 import { syncWebhooks } from '../http/pushes';
 import { route } from '../http/route';
-import { webhooks } from '../lists/webhooks';
+import { hasEnded, webhooks } from '../lists/webhooks';
+
+/** Notifications belong to a user, and webhooks to a list. */
+const supportedTriggers = without(Object.values(CODES.triggerTypes), CODES.triggerTypes.NEW_NOTIFICATIONS);
 
 const httpsUrl: Check<string> = (value, name) => {
   const url = text(value, name);
@@ -20,7 +24,7 @@ export default [
     body: {
       provider: filledText,
       listId: integer,
-      triggerType: oneOf(...Object.values(CODES.triggerTypes)),
+      triggerType: oneOf(...supportedTriggers),
       locale: optional(text),
       url: httpsUrl,
     },
@@ -37,9 +41,11 @@ export default [
       const mayManage = grant.permissions.includes('createWebhooksForList');
       const isShown = ({ created_by }: Webhook) => mayManage || created_by === user?.id;
       // the complete URL is enough to send to it, so other users see only the host
-      return webhooks
-        .where({ listId: list.id })
-        .map((webhook) => (isShown(webhook) ? webhook : { ...webhook, url: new URL(webhook.url).origin }));
+      return webhooks.where({ listId: list.id }).map((webhook) => ({
+        ...webhook,
+        ...(isShown(webhook) ? {} : { url: new URL(webhook.url).origin }),
+        ...(hasEnded(webhook) ? { hasEnded: true } : {}),
+      }));
     },
   }),
 

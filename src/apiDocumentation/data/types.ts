@@ -1,4 +1,4 @@
-import { range, upperFirst } from 'lodash-es';
+import { omit, range, upperFirst } from 'lodash-es';
 import { TavrinErrorCodes } from '../../shared/errorCodes';
 import { CODES } from '../../shared/records';
 import { roles } from '../../shared/roles';
@@ -373,7 +373,7 @@ export const typeNotations: Record<string, TypeNotation> = {
       ...timestamps,
     },
   },
-  WebhookTriggerType: enumOf('What fires a webhook.', CODES.triggerTypes),
+  WebhookTriggerType: enumOf('What fires a webhook.', omit(CODES.triggerTypes, 'NEW_NOTIFICATIONS')),
   Webhook: {
     description: 'A URL that is called when something happens in a list.',
     is: {
@@ -384,6 +384,7 @@ export const typeNotations: Record<string, TypeNotation> = {
       listId: ['ID', 'The list that it watches.', 5],
       url: ['string', 'What is called.', 'https://app.example/hooks/tavrin'],
       locale: ['string', 'The language of the texts that it gets.', 'en'],
+      'hasEnded?': ['boolean', 'Whether it is no longer called, because its creator has left the list.', false],
     },
   },
 };

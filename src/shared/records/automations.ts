@@ -63,4 +63,6 @@ export interface Webhook {
   locale: string;
   url: string;
   created_by: number;
+  /** Set if the webhook is not called any more, because its creator cannot open the list. */
+  hasEnded?: boolean;
 }

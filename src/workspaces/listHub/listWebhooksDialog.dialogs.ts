@@ -6,14 +6,19 @@ import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { type Injector, inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { triggerTypes } from '../../shared/constants/integrations';
-import type { User, Webhook } from '../../shared/records';
+import type { List, User, Webhook } from '../../shared/records';
 import { groupWebhooks, unknownProviderId, type WebhookGroup } from './webhookGroups';
 
 type Creator = Pick<User, 'id'> & Partial<User>;
 type Remaining = Pick<WebhookGroup, 'id' | 'webhooks'>;
 
 /** Shows the webhooks of one provider. If any were deleted, resolves with the remaining ones. */
-function makeProviderDialog($injector: Injector, group: WebhookGroup, groups$: ReadOnlyObservableValue<readonly WebhookGroup[]>) {
+function makeProviderDialog(
+  $injector: Injector,
+  list: List,
+  group: WebhookGroup,
+  groups$: ReadOnlyObservableValue<readonly WebhookGroup[]>,
+) {
   const $translate = $injector.get('$translate');
   const titleOf = (provider: string) => $translate.instant('LIST_SETTINGS_DIALOG.WEBHOOKS.TITLE_PROVIDER', { provider });
 
@@ -29,6 +34,15 @@ function makeProviderDialog($injector: Injector, group: WebhookGroup, groups$: R
           const { webhooks = [] } = groups.find(({ id }) => id === group.id) ?? {};
           return webhooks.filter(({ id }) => !deleted.some((webhook) => webhook.id === id));
         });
+
+        const mayManage$ = ObservableValue<boolean>(false);
+        const { id: listId, workspaceId } = list;
+        TavrinStore.currentUser()
+          .checkPermissions({ listId, workspaceId, permissions: ['createWebhooksForList'] })
+          .then(
+            () => mayManage$.setValue(true),
+            () => {},
+          );
 
         const loadCreator = (id: number): angular.IPromise<Creator> =>
           TavrinStore.user({ id })
@@ -71,8 +85,11 @@ function makeProviderDialog($injector: Injector, group: WebhookGroup, groups$: R
             creator?.displayname
               ? $translate.instant('LIST_SETTINGS_DIALOG.WEBHOOKS.CREATED_BY', { user: creator.displayname })
               : $translate.instant('LIST_SETTINGS_DIALOG.WEBHOOKS.CREATED_BY_UNKNWON'),
-          canDeleteWebhook: ({ created_by }: Webhook) =>
-            !AuthenticationService.isGuest() && AuthenticationService.getCurrentUserId() === created_by,
+          mayManage$,
+          // nobody else could remove a webhook whose creator has left
+          canDeleteWebhook: ({ created_by, hasEnded }: Webhook, mayManage: boolean) =>
+            !AuthenticationService.isGuest() &&
+            (AuthenticationService.getCurrentUserId() === created_by || (hasEnded === true && mayManage)),
           deleteWebhook,
         });
         $dialog.setCloseHandler(({ resolve, reject }) =>
@@ -111,7 +128,7 @@ lazyModule('tavrin.dialogs').factory(
               providers$,
               hasFailed$,
               load,
-              ProviderDetailsDialog: (group: WebhookGroup) => makeProviderDialog($injector, group, providers$),
+              ProviderDetailsDialog: (group: WebhookGroup) => makeProviderDialog($injector, list, group, providers$),
               updateProvider(result?: Remaining) {
                 providers$.setValue(providers$.getValue().map((group) => (group.id === result?.id ? { ...group, ...result } : group)));
               },
