@@ -72,6 +72,29 @@ it('copies a list without any references to the original', async () => {
   expect(await codeOf(eve, 'POST', path, {})).toBe('C2');
 });
 
+it('a task edition uses the fields that a template has, and adds only those that are missing', async () => {
+  const { templates } = await ask(ada, 'GET', 'templates');
+  async function fieldsOf(name: string, appType: string) {
+    const headers = { 'tavrin-app-type': appType };
+    const { id } = await ask(ada, 'POST', 'workspaces', { name: 'Home' }, headers);
+    const { listToClone } = templates.find((template: any) => template.name === name);
+    const list = await ask(ada, 'POST', `clone/template/list/${listToClone.id}/workspace/${id}`, {}, headers);
+    const elements = await ask(ada, 'GET', `lists/${list.id}/elements`, undefined, headers);
+    const tagsOf = ({ resourceTags }: any) => resourceTags.map(({ tag }: any) => tag).join();
+    const named = (all: any[]) => all.filter(tagsOf).map((one) => `${one.name}: ${tagsOf(one)}`);
+    const stage = elements.find((element: any) => tagsOf(element) === 'stage');
+    return [...named(elements), ...named(stage.elementData.predefinedCategories)];
+  }
+  expect(await fieldsOf('Project plan', 'corvano')).toEqual([
+    ...['Title: title', 'Stage: stage', 'Due: dueDate', 'Responsible: assignments', 'Notes: notes', 'Files: files'],
+    ...['Planned: todo', 'In progress: inProgress', 'Finished: done'],
+  ]);
+  expect(await fieldsOf('Packing list', 'pemmo')).toEqual([
+    ...['Title: title', 'Status: stage', 'Due date: dueDate', 'Assigned to: assignments', 'Notes: notes', 'Files: files'],
+    ...['To do: todo', 'Done: done'],
+  ]);
+});
+
 it('creates lists from templates, for the edition that the user is using', async () => {
   const { templates, categoryDetails } = await ask(ada, 'GET', 'templates');
   const picture = `lists/${categoryDetails[0].listId}/files/${categoryDetails[0].icon[0]}`;
