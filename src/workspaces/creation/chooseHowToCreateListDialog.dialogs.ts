@@ -13,30 +13,35 @@ lazyModule('tavrin.dialogs').factory(
       isForm: true,
       dialogClassNames: ['tavrin-ui-dialog--medium'],
       templateUrl: '/lazy-modules/tavrin.dialogs/choose-how-to-create-list-dialog',
-      controller: inject(['$dialog', '$scope', '$state', 'TavrinUrlService'], ($dialog, $scope, $state, TavrinUrlService) => {
-        const { containerKey } = $dialog;
-        expose($scope, {
-          hasTemplates: Boolean($state.get('templates')),
-          openTemplates: () => $state.go('templates', { currentWorkspace: workspace }),
-          createList: () =>
-            $injector
-              .get('CreateListDialog')({ workspace })
-              .open({ containerKey, isWizard: true })
-              .then(
-                // a list that is still being filled cannot be shown yet
-                (list: List) => (list.isBuilding === true ? null : TavrinUrlService.goToListState({ listShortId: list.shortId })),
-                () => {},
-              ),
-          importList: () =>
-            $injector
-              .get('ListImportDialog')({ workspace })
-              .open({ containerKey })
-              .then(
-                () => $dialog.submit(),
-                () => {},
-              ),
-        });
-      }),
+      controller: inject(
+        ['$dialog', '$scope', '$state', 'appConfig', 'TavrinUrlService'],
+        ($dialog, $scope, $state, appConfig, TavrinUrlService) => {
+          const { containerKey } = $dialog;
+          expose($scope, {
+            // an edition with importers has at least this one
+            hasImporters: appConfig.get('supportsListImporter')({ id: 'csv' }),
+            hasTemplates: Boolean($state.get('templates')),
+            openTemplates: () => $state.go('templates', { currentWorkspace: workspace }),
+            createList: () =>
+              $injector
+                .get('CreateListDialog')({ workspace })
+                .open({ containerKey, isWizard: true })
+                .then(
+                  // a list that is still being filled cannot be shown yet
+                  (list: List) => (list.isBuilding === true ? null : TavrinUrlService.goToListState({ listShortId: list.shortId })),
+                  () => {},
+                ),
+            importList: () =>
+              $injector
+                .get('ListImportDialog')({ workspace })
+                .open({ containerKey })
+                .then(
+                  () => $dialog.submit(),
+                  () => {},
+                ),
+          });
+        },
+      ),
     });
   }),
 );

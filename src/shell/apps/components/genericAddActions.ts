@@ -16,9 +16,20 @@ module('kelbro').component('tavrinGenericAddActions', {
       'TavrinStore',
       'TavrinUrlService',
       'WorkspacesAndListsLiveCache',
+      'appConfig',
       'tavrinLazyLoad',
     ],
-    ($injector, $scope, $state, TavrinOrganizationService, TavrinStore, TavrinUrlService, { lists$, workspaces$ }, tavrinLazyLoad) => {
+    (
+      $injector,
+      $scope,
+      $state,
+      TavrinOrganizationService,
+      TavrinStore,
+      TavrinUrlService,
+      { lists$, workspaces$ },
+      appConfig,
+      tavrinLazyLoad,
+    ) => {
       const makeCreateListDialog = tavrinLazyLoad.makeDialog('tavrin.dialogs', 'CreateListDialog');
 
       const mayAddEntries$ = $scope.setupObservableValue<boolean>((mayAdd$) => {
@@ -35,6 +46,8 @@ module('kelbro').component('tavrinGenericAddActions', {
         workspaces$,
         organization$: TavrinOrganizationService.organizationOfCurrentUser$,
         hasTemplates: Boolean($state.get('templates')),
+        // an edition with importers has at least this one
+        hasImporters: appConfig.get('supportsListImporter')({ id: 'csv' }),
         ListImportDialog: tavrinLazyLoad.makeDialog('tavrin.dialogs', 'ListImportDialog'),
         TavrinUserAddonsDialog: tavrinLazyLoad.makeDialog('tavrin.dialogs', 'TavrinUserAddonsDialog'),
 
