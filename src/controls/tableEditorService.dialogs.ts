@@ -43,11 +43,11 @@ lazyModule('tavrin.dialogs').factory(
     ({ makeDialog }): TavrinTableEditorService => ({
       convertMarkdownTableToArray,
       convertArrayToMarkdownTable,
-      modifyMarkdownTable: ({ markdownTable, initialCell }) =>
+      modifyMarkdownTable: ({ markdownTable, initialCell, onChange }) =>
         makeDialog(
           'tavrin.dialogs.tableEditor',
           'TavrinUiTableEditorDialog',
-        )({ ...readTable(markdownTable), initialCell })
+        )({ ...readTable(markdownTable), initialCell, onChange: onChange && ((value) => onChange(writeTable(value))) })
           .then((dialog) => dialog.open())
           .then(writeTable),
     }),

@@ -465,6 +465,33 @@ test('links in an edited text follow a renamed page, and undo restores a title t
   await expect.poll(async () => (await notebook.read())[0]).toBe('Harbour master');
 });
 
+test('a table is merged with the text that a colleague writes around it, and Escape keeps its changes', async ({ page, service }) => {
+  const table = (cell: string) => `| Boat |\n| --- |\n| ${cell} |`;
+  const { user, notebook } = await openPage(page, service, [`In port:\n\n${table('Ada')}`, 'sent']);
+  const quillory = inEdition(user, 'quillory');
+  const entries: Record<string, string>[] = await ask(quillory, 'POST', `lists/${notebook.id}/entries/filter`, {});
+  const write = (start: string, text: string) => {
+    const { uuid } = entries.find((entry) => entry[notebook.titleKey].startsWith(start))!;
+    return ask(quillory, 'PUT', `lists/${notebook.id}/entries/${uuid}`, { [notebook.titleKey]: text });
+  };
+  const cell = page.getByLabel('Row 2, column 1');
+  await main(page).getByRole('cell', { name: 'Ada' }).click();
+  await expect(cell).toBeFocused();
+  await cell.fill('Ada and Ben');
+  await write('In port', `In port today:\n\n${table('Ada')}`);
+  await write('sent', 'received');
+  await expect(row(page, 'received')).toBeAttached();
+  await page.keyboard.press('Escape');
+  await expect(page.getByRole('alertdialog')).toBeVisible();
+  await page.keyboard.press('Escape');
+  await expect(page.getByRole('alertdialog')).toHaveCount(0);
+  await expect(cell).toHaveValue('Ada and Ben');
+  await page.keyboard.press('Escape');
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Save' }).click();
+  await expect.poll(async () => (await notebook.read())[1]).toBe(`  In port today:\n\n${table('Ada and Ben')}`);
+  await expect(row(page, 'In port today')).toContainText('Ada and Ben');
+});
+
 test('the other keyboard shortcuts, colours, the date of a diary page, and the rights of a read-only member', async ({ page, service }) => {
   const { user, notebook, path } = await openPage(page, service, ['one', '  two', 'three'], { 'March 3, 2026': [] });
   await button(page, 'More actions').click();

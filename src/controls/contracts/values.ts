@@ -173,6 +173,8 @@ export interface TavrinTableEditorService {
   modifyMarkdownTable(parameters: {
     markdownTable: string;
     initialCell?: { rowIndex: number; columnIndex: number };
+    /** Receives the table after every change, for a draft. */
+    onChange?: (markdownTable: string) => void;
   }): angular.IPromise<string>;
 }
 

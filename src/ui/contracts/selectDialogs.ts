@@ -136,7 +136,10 @@ declare module '../../framework/injectables' {
     }) => DialogHandle<{ file: File }>;
     /** Provided by the lazy module "tavrin.dialogs.tableEditor". */
     TavrinUiTableEditorDialog: (
-      params?: Partial<TableEditorValue> & { initialCell?: { rowIndex: number; columnIndex: number } },
+      params?: Partial<TableEditorValue> & {
+        initialCell?: { rowIndex: number; columnIndex: number };
+        onChange?: (value: TableEditorValue) => void;
+      },
     ) => DialogHandle<TableEditorValue>;
   }
 }

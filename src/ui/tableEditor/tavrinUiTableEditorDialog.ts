@@ -19,7 +19,7 @@ lazyModule('tavrin.dialogs.tableEditor').factory(
   inject(
     ['$translate', 'TavrinConfirmService', 'TavrinUiDialogService'],
     ($translate, TavrinConfirmService, TavrinUiDialogService) =>
-      ({ initialCell, headerRow = false, ...given } = {}) =>
+      ({ initialCell, headerRow = false, onChange, ...given } = {}) =>
         TavrinUiDialogService.createDialog<TableEditorValue>({
           title: $translate.instant('TABLE_EDITOR'),
           windowClassNames: ['tavrin-ui-dialog-window--full-screen'],
@@ -52,7 +52,7 @@ lazyModule('tavrin.dialogs.tableEditor').factory(
                 { id: 'right', title: 'TABLE_EDITOR.ALIGN_RIGHT', icon: 'fa fa-align-right' },
               ],
 
-              onCellEditEnd(edit: Cell & { newValue: string }) {
+              onCellEdited(edit: Cell & { newValue: string }) {
                 const cells = table$.getValue().lines[edit.rowIndex]?.cells;
                 if (cells && cells[edit.columnIndex] !== edit.newValue) table$.setValue(changes.editCell(table$.getValue(), edit));
               },
@@ -95,13 +95,18 @@ lazyModule('tavrin.dialogs.tableEditor').factory(
               });
             }
 
+            const readValue = () => changes.toValue(table$.getValue(), headerRow$.getValue());
+            if (onChange) for (const changed$ of [table$, headerRow$]) changed$.onChange(() => onChange(readValue()));
+
             $dialog.setCloseHandler(({ isCancel, reasonToClose, resolve, reject }) => {
-              const result = changes.toValue(table$.getValue(), headerRow$.getValue());
-              const isLeft = reasonToClose === $dialog.reasonsToClose.clickOutside;
+              const result = readValue();
+              const { clickOutside, escKeyPress } = $dialog.reasonsToClose;
+              const isLeft = reasonToClose === clickOutside || reasonToClose === escKeyPress;
               if (isLeft && !isEqual(result, changes.toValue(initial, headerRow))) {
                 return TavrinConfirmService.confirmUnsavedChanges().then(
                   () => resolve(result),
-                  () => reject(reasonToClose),
+                  // if the user closes the question without an answer, the table stays open
+                  (reason) => reason !== escKeyPress && reject(reasonToClose),
                 );
               }
               return isCancel ? reject(reasonToClose) : resolve(result);

@@ -11,10 +11,10 @@ interface Options {
   $injector: Injector;
   scope: angular.IScope;
   entry: ListEntry;
-  /** Shows a text with the changes of others in the open editor. */
+  /** Shows a text with the changes of others in the open editor. Returns false if that is not possible now. */
   show(text: string): unknown;
-  /** Starts the edit again, with the user's draft. */
-  reopen(): void;
+  /** Starts the edit of a title again, if the user undoes the Escape that has reset it. */
+  reopen?(): void;
 }
 
 export type BlockText = ReturnType<typeof makeBlockText>;
@@ -135,11 +135,11 @@ export function makeBlockText({ $injector, scope, entry, show, reopen }: Options
     },
     escape: () => current.escape(),
     discard: () => current.discard(),
-    /** Saves the text after its editor was closed. That opens again if the user wants to continue writing instead of choosing a version. */
+    /** Saves the text. Resolves to false if the user wants to continue writing instead of choosing a version. */
     async end() {
       hasFailed = false;
       // The store reports a failure. The text stays as a draft.
-      if (!(await current.end()) && !hasFailed) reopen();
+      return (await current.end()) || hasFailed;
     },
     /** Gives a page without a title its first one. */
     async endUntitled() {

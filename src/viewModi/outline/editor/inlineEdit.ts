@@ -90,13 +90,14 @@ export function makeInlineEdits({ $injector, scope, element, blocks, rows, focus
       text.select(moveCaret(changes, start), moveCaret(changes, end));
       return true;
     }
+    const reopen = () => startInlineEditForBlock(uuid);
     const baseScope = scope.$new(true);
     const blockText = makeBlockText({
       $injector,
       scope: baseScope,
       entry: initialEntry,
       show,
-      reopen: () => startInlineEditForBlock(uuid),
+      reopen,
     });
 
     const editScope = Object.assign(baseScope, {
@@ -108,7 +109,8 @@ export function makeInlineEdits({ $injector, scope, element, blocks, rows, focus
         if (blockText.isChanged() && !entries.find(uuid)) {
           blockText.discard();
           continueInNewPage(title, isPage);
-        } else void (isPage && !title ? blockText.endUntitled() : blockText.end());
+        } else if (isPage && !title) void blockText.endUntitled();
+        else void blockText.end().then((hasEnded) => hasEnded || reopen());
         editScope.$destroy();
         jQuery(host).remove();
         place.closest('[tavrin-inline-edit-container]')?.classList.remove('tavrin-inline-edit-in-progress');

@@ -3,6 +3,7 @@ import type { PreviewParameters } from '../../../files/contracts';
 import type { Injector } from '../../../framework/injectables';
 import type { FileRecord, ListEntry } from '../../../shared/records';
 import { getEntryValue } from '../../../shared/utils/entries/entryValue';
+import { makeBlockText } from './blockText';
 import { uploadFiles } from './paste';
 
 /** Opens images and tables of a rendered text in their own editors. */
@@ -52,10 +53,23 @@ export async function editTable($injector: Injector, listEntry: ListEntry, table
   const hasHeader = [...table.querySelectorAll('th')].some(({ textContent }) => textContent?.trim());
   const rowIndex =
     ((cell?.parentElement as HTMLTableRowElement | null)?.sectionRowIndex ?? 0) + Number(hasHeader && cell?.localName === 'td');
-  const lines = $injector.get('OutlineService').getLatestText(listEntry).split('\n');
-  const markdownTable = lines.slice(startLine, endLine).join('\n');
   const initialCell = { rowIndex, columnIndex: cell?.cellIndex ?? 0 };
-  const edited = await ignoreCancel($injector.get('TavrinTableEditorService').modifyMarkdownTable({ markdownTable, initialCell }));
-  if (edited === undefined) return;
-  await changeText($injector, listEntry, () => [lines.slice(0, startLine).join('\n'), edited, lines.slice(endLine).join('\n')].join('\n'));
+  const scope = $injector.get('$rootScope').$new(true);
+  // Others may change the block while the table is open. Their changes are merged at the end.
+  const blockText = makeBlockText({ $injector, scope, entry: listEntry, show: () => false });
+  const lines = blockText.getText().split('\n');
+  let markdownTable = lines.slice(startLine, endLine).join('\n');
+  function onChange(changed: string) {
+    markdownTable = changed;
+    blockText.setText([...lines.slice(0, startLine), changed, ...lines.slice(endLine)].join('\n'));
+  }
+  let hasEnded = false;
+  while (!hasEnded) {
+    const edited = await ignoreCancel(
+      $injector.get('TavrinTableEditorService').modifyMarkdownTable({ markdownTable, initialCell, onChange }),
+    );
+    if (edited === undefined) blockText.discard();
+    hasEnded = await blockText.end();
+  }
+  scope.$destroy();
 }
