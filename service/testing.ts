@@ -59,8 +59,7 @@ export async function makeList(
 }
 
 /** Somebody without an account. The cookie is the one by which the server knows the browser again. */
-export function makeVisitor({ url }: TestService): TestUser {
-  const cookie = `visitor=${uuid()}`;
+export function makeVisitor({ url }: TestService, cookie = `visitor=${uuid()}`): TestUser {
   return { id: 0, token: '', request: (method, path, body, headers) => request(url, method, path, body, { cookie, ...headers }) };
 }
 

@@ -73,8 +73,9 @@ export default [
   route('GET /api/v1/users/me/accesses/:accessAllId', 'public', {
     handle({ user, params }) {
       const access = found(accesses.find(params.accessAllId));
+      const { holder, session } = caller();
       const isHeld =
-        access.id === caller().session?.accessId ||
+        (access.id === session?.accessId && access.listId && grantOf(holder, 'list', access.listId)) ||
         (user && (access.userId === user.id || (access.groupId && groupIdsOf(user.id).includes(access.groupId))));
       if (!isHeld) throw failure('NOT_FOUND');
       return toAccess(access);

@@ -151,6 +151,10 @@ const personal = [
 export const allowed = {
   visitor: { succeeds: everybody, changes: [] },
   stranger: { succeeds: signedIn, changes: [] },
+  /** Keeps the notifications of that time. */
+  formerMember: { succeeds: signedIn, changes: ['PUT users/me/notifications'] },
+  /** Has a token that opened a list with a password, and opens nothing now. */
+  formerGuest: { succeeds: [...everybody, 'GET users/me/workspacesWithLists'], changes: [] },
   readOnlyInList: { succeeds: [...signedIn, ...readList], changes: personal },
   readOnlyInWorkspace: {
     succeeds: [

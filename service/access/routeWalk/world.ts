@@ -15,11 +15,11 @@ export const WITHHELD = 'markwithheld';
 /** When the withheld entry is due. */
 export const WITHHELD_DAY = '2091-02-03';
 
-export async function upload({ url }: TestService, token: string | null, method: string, path: string, name = 'picture.png') {
+export async function upload({ url }: TestService, headers: Record<string, string>, method: string, path: string, name = 'picture.png') {
   const body = new FormData();
   const bytes = Buffer.from('iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==', 'base64');
   body.set('file', new File([bytes], name, { type: 'image/png' }));
-  const response = await fetch(url + path, { method, body, headers: token ? { authorization: `Bearer ${token}` } : {} });
+  const response = await fetch(url + path, { method, body, headers });
   return { status: response.status, body: await response.json().catch(() => null) };
 }
 
@@ -65,7 +65,15 @@ export async function makeWorld(service: TestService) {
   await ask(owner, 'PUT', list.path, { name: SHARED });
   await ask(owner, 'PUT', `${list.path}/visibility`, { visibility: 1 });
   const { Due, Note, Papers, Waits } = list.byName;
-  const [file] = (await upload(service, owner.token, 'POST', `/api/v1/${list.path}/elements/${Papers.id}/files`, `${SHARED}.png`)).body;
+  const [file] = (
+    await upload(
+      service,
+      { authorization: `Bearer ${owner.token}` },
+      'POST',
+      `/api/v1/${list.path}/elements/${Papers.id}/files`,
+      `${SHARED}.png`,
+    )
+  ).body;
   const hidden = await post(`lists/${secret.id}/entries`, { checklists: [{ uuid: uuid(), name: PRIVATE, items: [] }] });
   const entry = await list.add(SHARED, {
     [entryValueKey(Due, 'date')]: '2090-01-01',
@@ -100,9 +108,9 @@ export async function makeWorld(service: TestService) {
   await post('users/me/emails', { email: `${PRIVATE}@example.com`, password });
 
   const { access } = await post(`${list.path}/accesses`, { provider: 'PASSWORD', providerData: { name: SHARED, password } });
-  await post(`${list.path}/accesses`, { userUUID: await meet(owner, listReader), roleId: 'readOnlyListUser' });
+  const { access: ofReader } = await post(`${list.path}/accesses`, { userUUID: await meet(owner, listReader), roleId: 'readOnlyListUser' });
   const term = { elementId: list.byName.Title.id, modus: 'contains', negated: true, text: 'Hush' };
-  await post(`${list.path}/accesses`, {
+  const { access: ofRestricted } = await post(`${list.path}/accesses`, {
     userUUID: await meet(owner, restricted),
     roleId: 'listUser',
     elementRestrictions: { mode: 'DENY_LIST', elementIds: [Note.id] },
@@ -139,7 +147,18 @@ export async function makeWorld(service: TestService) {
     [list.id, secret.id].includes(row.listId) ||
     row.workspaceId === workspace.id ||
     row.organizationId === me.organizationId;
-  return { owner, stranger, listReader, groupReader, restricted, withheld, ids, values, belongs };
+  const people = { owner, stranger, listReader, groupReader, restricted };
+  return {
+    ...people,
+    list,
+    workspace,
+    organization,
+    accesses: { password: access, ofReader, ofRestricted },
+    withheld,
+    ids,
+    values,
+    belongs,
+  };
 }
 
 /** Returns a function that names the tables in which records that `belongs` picks have changed since its last call. */

@@ -1,0 +1,159 @@
+import { expect, it } from 'vitest';
+import { mailedLink, password, request, startService, type TestService, type TestUser } from '../../../tests/fixtures/service';
+import { openDatabase } from '../../db/database';
+import { users } from '../../db/tables';
+import { ask, makeVisitor, meet, publish } from '../../testing';
+import type { allowed } from './allowed';
+import { bearer, HELP, makeWalk } from './walk';
+import { authorizeClient, makeWorld, PRIVATE, SHARED, WITHHELD, WITHHELD_DAY, watchRecords } from './world';
+
+type World = Awaited<ReturnType<typeof makeWorld>>;
+
+/** Somebody whose access has ended, with what is left of it. */
+interface Former {
+  /** Null if the account cannot be used any more. */
+  user: TestUser | null;
+  headers?: Record<string, string>;
+  who: keyof typeof allowed;
+  hiddenMarks: string[];
+}
+const formerMember = (user: TestUser): Former => ({ user, who: 'formerMember', hiddenMarks: [SHARED, PRIVATE] });
+const visitor = (headers: Record<string, string>): Former => ({ user: null, headers, who: 'visitor', hiddenMarks: [SHARED, PRIVATE] });
+/** Still sees the workspace or the organization, whose names are marked like the list. */
+const withoutList = (user: TestUser): Former => ({ user, who: 'readOnlyInWorkspace', hiddenMarks: [PRIVATE, WITHHELD, WITHHELD_DAY] });
+const restricted = (user: TestUser): Former => ({ user, who: 'restrictedInList', hiddenMarks: [PRIVATE, WITHHELD, WITHHELD_DAY] });
+
+/** Makes sure that there is something to lose. */
+async function reading<Headers extends Record<string, string>>({ url }: TestService, { list }: World, headers: Headers): Promise<Headers> {
+  expect((await request(url, 'GET', `/api/v1/${list.path}/elements`, undefined, headers)).status).toBe(200);
+  return headers;
+}
+
+async function visitPublished(service: TestService, world: World) {
+  const cookie = 'visitor=former';
+  await publish(world.owner, world.list, 'listUser', makeVisitor(service, cookie));
+  return reading(service, world, { cookie });
+}
+
+async function openByPassword(service: TestService, world: World) {
+  const path = `/api/v1/auth/accesses/${world.accesses.password.id}/password`;
+  return reading(service, world, bearer((await request(service.url, 'PUT', path, { password })).body.token));
+}
+
+/** Each brings about one end, and returns who must not profit from it. To cover another end, add it here. */
+const ends: Record<string, (service: TestService, world: World) => Promise<Former>> = {
+  async 'has left a list'(_, { listReader, list, accesses }) {
+    await ask(listReader, 'DELETE', `${list.path}/accesses/${accesses.ofReader.id}`);
+    return formerMember(listReader);
+  },
+  async 'was removed from a list'(_, { owner, restricted, list, accesses }) {
+    await ask(owner, 'DELETE', `${list.path}/accesses/${accesses.ofRestricted.id}`);
+    return formerMember(restricted);
+  },
+  async 'has left a workspace'(_, { owner, stranger: member, workspace }) {
+    const place = `workspaces/${workspace.id}`;
+    await ask(owner, 'POST', `${place}/accesses`, { userUUID: await meet(owner, member), roleId: 'workspaceAdmin' });
+    await ask(member, 'DELETE', `${place}/users/${member.id}`);
+    return formerMember(member);
+  },
+  async 'has left an organization with its groups'(_, { owner, groupReader, organization }) {
+    await ask(owner, 'DELETE', `${organization}/members/${groupReader.id}`);
+    return formerMember(groupReader);
+  },
+  async 'has left a group, but not its organization'(_, { owner, groupReader, organization, ids }) {
+    await ask(owner, 'DELETE', `${organization}/groups/${ids.group}/users/${groupReader.id}`);
+    return withoutList(groupReader);
+  },
+  async 'reads a workspace that a list has left'(_, { owner, groupReader, list }) {
+    const { id } = await ask(owner, 'POST', 'workspaces', { name: PRIVATE });
+    await ask(owner, 'PUT', `${list.path}/move/${id}`, {});
+    return withoutList(groupReader);
+  },
+  async 'may only read a list since'(_, { owner, restricted, list, accesses }) {
+    const changes = { roleId: 'readOnlyListUser', elementRestrictions: null, entryRestrictions: null };
+    await ask(owner, 'PUT', `${list.path}/accesses/${accesses.ofRestricted.id}`, changes);
+    return { user: restricted, who: 'readOnlyInList', hiddenMarks: [PRIVATE] };
+  },
+  async 'cannot see a field that was archived since'(_, { owner, restricted: member, list }) {
+    await ask(owner, 'DELETE', `${list.path}/elements/${list.byName.Note.id}`);
+    return restricted(member);
+  },
+  async 'cannot see a field that was deleted permanently since'(_, { owner, restricted: member, list }) {
+    await ask(owner, 'DELETE', `${list.path}/elements/${list.byName.Note.id}`);
+    await ask(owner, 'DELETE', `${list.path}/deprecated-elements/${list.byName.Note.id}`);
+    return restricted(member);
+  },
+  async 'visits a list that is not published any more'(service, world) {
+    const headers = await visitPublished(service, world);
+    await ask(world.owner, 'PUT', `${world.list.path}/unpublish`);
+    return visitor(headers);
+  },
+  async 'visits a published list that was archived'(service, world) {
+    const headers = await visitPublished(service, world);
+    await ask(world.owner, 'DELETE', world.list.path);
+    return visitor(headers);
+  },
+  async 'visits a published list whose workspace was archived'(service, world) {
+    const headers = await visitPublished(service, world);
+    await ask(world.owner, 'DELETE', `workspaces/${world.workspace.id}`);
+    return visitor(headers);
+  },
+  async 'has the password of a list that was archived'(service, world) {
+    const headers = await openByPassword(service, world);
+    await ask(world.owner, 'DELETE', world.list.path);
+    return { ...visitor(headers), who: 'formerGuest' };
+  },
+  async 'has a password that was withdrawn'(service, world) {
+    const headers = await openByPassword(service, world);
+    await ask(world.owner, 'DELETE', `${world.list.path}/accesses/${world.accesses.password.id}`);
+    return visitor(headers);
+  },
+  async 'has deleted the account'(_, { listReader }) {
+    await ask(listReader, 'DELETE', 'users/me', { password });
+    return visitor(bearer(listReader.token));
+  },
+  async 'was signed out by a new password'(service, { owner }) {
+    const { emails } = await ask(owner, 'GET', 'users/me');
+    await request(service.url, 'POST', '/api/v1/auth/passwordreset/init', { email: emails[0].email });
+    const [userShortId, hash] = (await mailedLink(service, emails[0].email, '/passwordreset')).pathname.split('/').slice(-2);
+    const newPassword = 'another engine 1844';
+    const body = { userShortId, hash, newPassword, newPasswordConfirmation: newPassword };
+    await request(service.url, 'PUT', '/api/v1/auth/passwordreset/finish', body);
+    return visitor(bearer(owner.token));
+  },
+  async 'was deactivated by the organization'(service, world) {
+    const { owner, listReader: member, ids, organization } = world;
+    const headers = await reading(service, world, bearer(member.token));
+    const database = openDatabase(service.folder);
+    database.transaction(() => users.update(member.id, { organizationId: Number(ids.organization) }));
+    database.close();
+    const { scimSecret } = await ask(owner, 'PUT', `${organization}/scim`, { scimIsEnabled: true });
+    const { uuid } = await ask(member, 'GET', 'users/me');
+    const path = `/api/scim/v2/${organization}/Users/${uuid}`;
+    expect((await request(service.url, 'PUT', path, { active: false }, bearer(scimSecret))).status).toBe(200);
+    return visitor(headers);
+  },
+  async 'has an API key that was renewed'(service, world) {
+    const renew = async () => (await ask(world.owner, 'PUT', 'users/me/apikey')).api_key;
+    const headers = await reading(service, world, { 'tavrin-api-key': await renew() });
+    await renew();
+    return visitor(headers);
+  },
+  async 'is a client that the user has disconnected'(service, world) {
+    const headers = await reading(service, world, bearer(await authorizeClient(service, world.owner)));
+    for (const { id } of await ask(world.owner, 'GET', 'users/me/oauth/clients'))
+      await ask(world.owner, 'DELETE', `users/me/oauth/client-access/${id}`);
+    return visitor(headers);
+  },
+};
+
+it.each(Object.entries(ends))('who %s gets no more than the remaining accesses give', { timeout: 180_000 }, async (_name, end) => {
+  const service = await startService();
+  const world = await makeWorld(service);
+  const { user, headers = bearer(user!.token), who, hiddenMarks } = await end(service, world);
+  const records = watchRecords(service, world.belongs);
+  const problems = await makeWalk(service, world, records).walk(user, headers, who, hiddenMarks);
+  records.close();
+  await service.close();
+  expect(problems.length, [HELP, '', ...problems, ''].join('\n')).toBe(0);
+});
