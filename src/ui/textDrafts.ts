@@ -67,10 +67,10 @@ module('tavrin.ui').factory(
         waiting.delete(fullKey);
         storage.removeItem(fullKey);
       },
-      exist() {
+      getKeys() {
         store();
         const own = ownPrefix();
-        return own !== null && keysOf(own).length > 0;
+        return own ? keysOf(own).map((key) => key.slice(own.length)) : [];
       },
       removeAll() {
         waiting.clear();

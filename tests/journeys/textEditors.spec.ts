@@ -4,7 +4,7 @@ import { inEdition, openEdition } from '../fixtures/editions';
 import { expect, test } from '../fixtures/journey';
 import { makeEntry, makeField, makeList, shareList, type TestList } from '../fixtures/lists';
 import { makeNotebook } from '../fixtures/notebook';
-import { field, openAs, titles } from '../fixtures/screens';
+import { details, field, openAs, titles } from '../fixtures/screens';
 import { ask, signUp, type TestService, type TestUser } from '../fixtures/service';
 
 /**
@@ -14,6 +14,8 @@ import { ask, signUp, type TestService, type TestUser } from '../fixtures/servic
 interface Editor {
   /** Opens the place of a text that is not in a list. */
   start?(page: Page, service: TestService, users: Record<'ada' | 'ben', TestUser>): Promise<Place>;
+  /** Titles and other values of one line. Their text is "two". */
+  isOneLine?: boolean;
   /** Adds an entry whose text has the lines "one" and "two". Returns functions that read and write the stored lines. */
   prepare(user: TestUser, list: TestList): Promise<StoredText>;
   /** Shows the place of the text, but does not open the editor. */
@@ -44,12 +46,12 @@ const linesOf = (text: string) =>
     .trim()
     .split('\n');
 
-async function storeInEntry(user: TestUser, list: TestList, key: string, textType: string): Promise<StoredText> {
+async function storeInEntry(user: TestUser, list: TestList, key: string, textType: string, first = ['one', 'two']): Promise<StoredText> {
   const toValues = (lines: string[]) => ({
     [key]: textType === 'html' ? lines.map((line) => `<div>${line}</div>`).join('\n') : lines.join('\n'),
     [`${key}Type`]: textType,
   });
-  const { uuid } = await makeEntry(user, list, 'Clock', toValues(['one', 'two']));
+  const { uuid } = await makeEntry(user, list, 'Clock', toValues(first));
   const path = `lists/${list.id}/entries/${uuid}`;
   return {
     read: async () => linesOf((await ask(user, 'GET', path))[key] ?? ''),
@@ -109,11 +111,48 @@ const block: Editor = {
   leave: (page) => page.keyboard.press('Control+Shift+a'),
 };
 
+const findInlineEdit = (page: Page) => page.locator('.tavrin-inline-edit-input');
+
+const checklistItem: Editor = {
+  async prepare(user, list) {
+    const { uuid } = await makeEntry(user, list, 'Clock');
+    const path = `lists/${list.id}/entries/${uuid}`;
+    const checklist = { uuid: crypto.randomUUID(), name: 'Steps', shouldCheckedItemsBeHidden: false };
+    const write = (other: TestUser, lines: string[]) => {
+      const items = ['before', lines.join('\n'), 'after'].map((text) => ({ text, checked: false }));
+      return ask(other, 'PUT', `${path}/checklists`, { checklists: [{ ...checklist, items }] });
+    };
+    await write(user, ['one', 'two']);
+    return { write, read: async () => (await ask(user, 'GET', path)).checklists[0].items[1].text.split('\n') };
+  },
+  show: (page) => titles(page).first().click(),
+  open: (page) => details(page).locator('.tavrin-entry-details-checklist-item-text').nth(1).click(),
+  find: findInlineEdit,
+  leave: (page) => page.keyboard.press('Enter'),
+};
+
+const titleOf = (place: Pick<Editor, 'show' | 'open'>): Editor => ({
+  isOneLine: true,
+  prepare: (user, list) => storeInEntry(user, list, list.titleKey, 'plain', ['two']),
+  find: findInlineEdit,
+  leave: (page) => page.keyboard.press('Enter'),
+  ...place,
+});
+
 const editors: Record<string, Editor> = {
   'a block of the outline': block,
   'a plain text in the details': textField('plain'),
   'a Markdown text in the details': textField('markdown'),
   'a formatted text in the details': textField('html'),
+  'an item of a checklist': checklistItem,
+  'a title in the details': titleOf({
+    show: (page) => titles(page).first().click(),
+    open: (page) => details(page).getByRole('heading').click(),
+  }),
+  'a title on a card': titleOf({
+    show: (page) => expect(titles(page).first()).toBeVisible(),
+    open: (page) => titles(page).first().click({ button: 'right' }),
+  }),
 };
 
 async function start(page: Page, service: TestService, editor: Editor) {
@@ -133,7 +172,59 @@ async function start(page: Page, service: TestService, editor: Editor) {
   return { ben, stored, receiveChanges };
 }
 
-for (const [name, editor] of Object.entries(editors)) {
+/** Ends the page without a warning, as phones do, and opens it again. */
+async function endPage(page: Page, typed: string) {
+  await expect.poll(() => page.evaluate(() => JSON.stringify(localStorage))).toContain(typed);
+  const [context, url] = [page.context(), page.url()];
+  await page.close();
+  const later = await context.newPage();
+  await later.goto(url);
+  return later;
+}
+
+const rows = Object.entries(editors);
+
+for (const [name, editor] of rows.filter(([, { isOneLine }]) => isOneLine)) {
+  test(`${name}: the later change wins, and Escape and the end of the page lose nothing`, async ({ page, service }) => {
+    const { ben, stored, receiveChanges } = await start(page, service, editor);
+    await test.step('an untouched editor follows, and writes nothing', async () => {
+      await editor.open(page);
+      await stored.write(ben, ['two by Ben']);
+      await expect(editor.find(page)).toHaveText('two by Ben');
+      await editor.leave(page);
+      await expect(editor.find(page)).toHaveCount(0);
+      expect(await stored.read()).toEqual(['two by Ben']);
+    });
+    await test.step('if both have typed, the later change wins', async () => {
+      await editor.open(page);
+      await page.keyboard.press('End');
+      await page.keyboard.type(' and Ada');
+      await stored.write(ben, ['two']);
+      await receiveChanges();
+      await editor.leave(page);
+      await expect.poll(stored.read).toEqual(['two by Ben and Ada']);
+    });
+    await test.step('Escape restores the title, and Ctrl+Z brings the typed one back', async () => {
+      await expect(editor.find(page)).toHaveCount(0);
+      await editor.open(page);
+      await page.keyboard.press('End');
+      await page.keyboard.type(' typed');
+      await page.keyboard.press('Escape');
+      await expect(editor.find(page)).toHaveCount(0);
+      await page.keyboard.press('Control+z');
+      await expect(editor.find(page)).toHaveText('two by Ben and Ada typed');
+      expect(await stored.read()).toEqual(['two by Ben and Ada']);
+    });
+    await test.step('what was typed when the page ended is there again', async () => {
+      const later = await endPage(page, 'Ada typed');
+      await expect(editor.find(later)).toHaveText('two by Ben and Ada typed');
+      await editor.leave(later);
+      await expect.poll(stored.read).toEqual(['two by Ben and Ada typed']);
+    });
+  });
+}
+
+for (const [name, editor] of rows.filter(([, { isOneLine }]) => !isOneLine)) {
   test(`${name}: nothing is lost if a colleague changes the text during an edit`, async ({ page, service }) => {
     const { ben, stored, receiveChanges } = await start(page, service, editor);
     await test.step('an untouched editor follows, and writes nothing', async () => {
@@ -185,13 +276,7 @@ for (const [name, editor] of Object.entries(editors)) {
     await expect(topDialog(page)).toContainText('Save');
     await page.keyboard.press('Escape');
     await expect(editor.find(page)).toContainText('two typed');
-    await expect.poll(() => page.evaluate(() => JSON.stringify(localStorage))).toContain('two typed');
-
-    // the system ends the page without a warning
-    const [context, url] = [page.context(), page.url()];
-    await page.close();
-    const later = await context.newPage();
-    await later.goto(url);
+    const later = await endPage(page, 'two typed');
     await expect(editor.find(later)).toContainText('two typed');
     expect(await stored.read()).toEqual(['one', 'two']);
     await editor.leave(later);

@@ -2,11 +2,11 @@ import { noop } from 'lodash-es';
 import type { ReadOnlyObservableValue, Unsubscribe } from '../../binding/contracts';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, onScopeEnd } from '../../binding/screen';
+import { replaceText } from '../../binding/utils/replaceText';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { textTypes } from '../../shared/constants/texts';
 import type { TextType } from '../../shared/records';
-import { findTextChanges, moveCaret } from '../../shared/utils/texts/textChanges';
 import { validateParameters } from '../../shared/utils/validateParameters';
 import type { TypedText } from '../contracts';
 import type { RichTextButtonApi, UploadFile } from './buttonApi';
@@ -175,21 +175,11 @@ lazyModule('tavrin.controls.richTextEditor').directive(
           }),
         );
         const autofocus = bindings.autofocus ?? true;
-        function showMergedPlainText(text: string) {
-          const input = findPlainInput();
-          const before = plainText$.getValue();
-          // the line break that was typed last is not part of the stored text
-          const merged = text + before.slice(before.trimEnd().length);
-          const caret = input.is(':focus') ? utils.getCaretPositionInElement(input) : undefined;
-          plainText$.setValue(merged);
-          if (caret === undefined) return;
-          utils.setCaretPositionInContentEditableElement(input, moveCaret(findTextChanges(before, merged), caret));
-        }
         function initializePlainButtonApi() {
           const api: RichTextButtonApi = {
             focus: () => void findPlainInput().trigger('focus'),
             isFocused: () => findPlainInput().is(':focus'),
-            showMerged: showMergedPlainText,
+            showMerged: (text) => plainText$.setValue(replaceText(utils, findPlainInput(), text)),
           };
           buttonApi$.setValue(api);
           // the template is linked, but not inserted into the page yet

@@ -216,9 +216,9 @@ lazyModule('tavrin.controls.values').directive(
           });
         ObservableValue.when(control.canEdit$, () => {
           prefetchEditor();
-          // the details listen once they are shown
-          if (TextEditing.hasDraft(getDraftKey(), stored$.getValue()))
-            setTimeout(() => control.$emit('tavrin-entry-details-draft-found', element));
+          TextEditing.resume(getDraftKey(), stored$.getValue(), () =>
+            control.$emit('tavrin-entry-arrow-navigation-set-control-to-edit', element),
+          );
         });
         control.controlMode$.onChange((mode) => {
           if (mode === ControlModi.EDIT) {

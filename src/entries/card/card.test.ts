@@ -6,6 +6,7 @@ import '../../collection/selection/selectedEntries';
 import '../../controls/controlService';
 import '../../controls/dateControlService';
 import '../../shell/apps';
+import '../../ui/textEditing/later';
 import '../../ui/widgets/choices';
 import '../../ui/widgets/inlineEdit/later';
 import '../../ui/widgets/scrollpane';
@@ -246,7 +247,7 @@ test('a new title shows as soon as the change is published, even if storing it t
   change({ changed: [{ ...entry, comment_count: 1 }] });
   expect(card().find('.tavrin-inline-edit-input').text()).toBe('Buy milk');
   change({ changed: [makeEntry(1, { displayString: 'Buy milk', Textfield_text: 'Buy milk' })] });
-  expect(textsOf('.tavrin-badge-heading')).toEqual(['Buy milk']);
+  await vi.waitFor(() => expect(textsOf('.tavrin-badge-heading')).toEqual(['Buy milk']));
   expect(card().find('.tavrin-inline-edit-input').length).toBe(0);
 });
 

@@ -5,6 +5,7 @@ import { isAttributeTruthy, isSwitchedOn } from '../../binding/utils/attributes'
 import { type Injector, inject } from '../../framework/injectables';
 import { jQuery } from '../../framework/jquery';
 import { module } from '../../framework/modules';
+import { secondPart } from '../../framework/secondPart';
 import type { ListEntry } from '../../shared/records';
 import { makeCardContent } from './cardContent';
 import { type CardScope, makeCardScopes } from './cardScope';
@@ -27,6 +28,14 @@ function makeCards($injector: Injector) {
   const clickCard = makeCardClicks($injector, images.onClick);
   const setUp = makeCardScopes($injector);
   const byElement = new WeakMap<Element, CardScope>();
+  const whenComplete = () => secondPart($injector) ?? $injector.get('$q').resolve();
+  /** Read once, since there are many cards and hardly ever a draft. Their keys begin with the entry's uuid. */
+  const entriesWithDrafts = new Set(
+    $injector
+      .get('TextDrafts')
+      .getKeys()
+      .map((key) => key.split('_')[0]),
+  );
   let linkButtons: angular.ITemplateLinkingFunction | undefined;
 
   function getTitleEdit(this: CardScope) {
@@ -126,6 +135,7 @@ function makeCards($injector: Injector) {
         stopFittingValues(element.children('.tavrin-badge-content')[0]);
         CardLists.release(card);
       });
+      if (entriesWithDrafts.has(card.listEntry$.getValue()?.uuid)) void whenComplete().then(() => card.getTitleEdit().resumeDraft());
       if (isSwitchedOn(attributes.startInEditMode)) setTimeout(() => inDigest(card, () => card.getTitleEdit().startWithoutMenu()));
     },
   };

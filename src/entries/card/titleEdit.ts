@@ -1,12 +1,12 @@
 import type { ObservableValue as Observable } from '../../binding/contracts';
 import { inDigest } from '../../binding/digest';
 import { ObservableValue } from '../../binding/observableValue';
-import { onScopeEnd } from '../../binding/scopeEnd';
+import { computed, onScopeEnd } from '../../binding/screen';
 import type { Injector } from '../../framework/injectables';
 import { userAddons } from '../../shared/constants/addons';
 import { textTypes } from '../../shared/constants/texts';
 import type { ListElement, User, ValuesByKey } from '../../shared/records';
-import { entryValueKey } from '../../shared/utils/entries/entryValue';
+import { entryTextKey, entryValueKey, getEntryValue } from '../../shared/utils/entries/entryValue';
 import { escapeMarkup } from '../../shared/utils/html';
 import { toPlainText } from '../../shared/utils/plainText';
 import type { InlineEditHandle } from '../../ui/contracts';
@@ -52,6 +52,12 @@ export function makeTitleEdit({ $injector, scope, badgeIsInEditMode$ }: Options)
 
   const findPrimaryElement = () => listElements$.getValue()?.find(({ isPrimary }) => isPrimary);
   const keyOfTitle = () => entryValueKey(findPrimaryElement()!, 'text');
+  const title$ = computed(scope, [listEntry$, listElements$], (entry) => {
+    const text = getEntryValue(entry, findPrimaryElement(), 'text') ?? '';
+    // formatted titles are edited as plain text, otherwise their tags would become text
+    const isFormatted = getEntryValue(entry, findPrimaryElement(), 'textType') === textTypes.HTML;
+    return isFormatted ? toPlainText(text, textTypes.HTML) : text;
+  });
 
   function isAllowed() {
     const [list, listElement, listEntry] = [list$.getValue(), findPrimaryElement(), listEntry$.getValue()];
@@ -162,6 +168,10 @@ export function makeTitleEdit({ $injector, scope, badgeIsInEditMode$ }: Options)
       skipsMenu = false;
     });
 
+  const getDraftKey = () => entryTextKey(listEntry$.getValue(), findPrimaryElement()!);
+  const resumeDraft = () =>
+    whenFieldsAreKnown(() => $injector.get('TextEditing').resume(getDraftKey(), title$.getValue(), () => inDigest(scope, start)));
+
   async function getOrCreateElement(kind: 'getOrCreateFileElementForList' | 'getOrCreatePersonElementForList'): Promise<ListElement> {
     const elementcategories = Object.values(TavrinStore.getEcMap());
     return $injector.get('ListElementGenerator')[kind]({ list: list$.getValue(), elementcategories });
@@ -217,6 +227,7 @@ export function makeTitleEdit({ $injector, scope, badgeIsInEditMode$ }: Options)
   return {
     assignUser,
     isAllowed,
+    resumeDraft,
     setEditState,
     startInlineEdit,
     startWithoutMenu,
@@ -226,9 +237,7 @@ export function makeTitleEdit({ $injector, scope, badgeIsInEditMode$ }: Options)
       // on phones a tap opens the entry, but new entries (such as nodes of a mind map) can be named right away
       if ((isOnMobile && !skipsMenu) || !isAllowed()) return false;
       setEditState(true);
-      const { [keyOfTitle()]: text, [`${keyOfTitle()}Type` as const]: textType } = listEntry$.getValue() as ValuesByKey;
-      // formatted titles are edited as plain text, otherwise their tags would become text
-      return { value: textType === textTypes.HTML ? toPlainText(text ?? '', textType) : (text ?? '') };
+      return { key: getDraftKey(), stored$: title$, isOneLine: true };
     },
 
     onInlineEditEnd(newText: string, oldText: string) {

@@ -204,13 +204,6 @@ lazyModule('tavrin.dialogs').directive(
         scope.$on('tavrin-entry-arrow-navigation-set-control-to-edit', (_event, place: JQLite) => {
           void setToEdit(place.find('.tavrin-control').addBack('.tavrin-control').first());
         });
-        let hasResumed = false;
-        scope.$on('tavrin-entry-details-draft-found', (_event, place: JQLite) => {
-          // only one field is edited at a time; the others show their drafts when the user opens them
-          if (hasResumed || controls.selectedControl) return;
-          hasResumed = true;
-          void setToEdit(place.find('.tavrin-control').first());
-        });
 
         scope.$on('tavrin-entry-details-entry-deleted', (_event, { displayString }: ListEntry) => {
           const selected = controls.selectedControl;

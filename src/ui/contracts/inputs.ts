@@ -23,6 +23,17 @@ export interface TavrinInlineEditInterface {
   readonly data: { readonly api: 'tavrinInlineEditApi' };
 }
 
+/**
+ * The result of `on-edit-start` for a text that others may change during the edit. It then follows the rules of `TextEditing`, and its
+ * draft is kept under the key.
+ */
+export interface InlineEditText {
+  key: string;
+  stored$: ReadOnlyObservableValue<string>;
+  /** For titles and other values of one line. */
+  isOneLine?: boolean;
+}
+
 export interface InlineEditHandle {
   getValue(options?: { trim?: boolean }): string;
   setValue(value: string): JQLite;

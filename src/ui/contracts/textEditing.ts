@@ -18,15 +18,16 @@ export interface TextDrafts {
   /** Is stored shortly after, and at the latest when the page is hidden. */
   set(key: string, draft: TextDraft): void;
   remove(key: string): void;
-  /** Whether the signed-in user has drafts. */
-  exist(): boolean;
+  /** The keys of all drafts of the signed-in user. */
+  getKeys(): string[];
   removeAll(): void;
 }
 
 export interface TextEditOptions {
   /** The place of the text, for its draft: `textKeyOf(entry, element)` for a field of an entry. */
   key: string;
-  stored$: ReadOnlyObservableValue<TypedText>;
+  /** A string is a plain text. */
+  stored$: ReadOnlyObservableValue<TypedText | string>;
   /** For titles and other values of one line. The later change wins, and Escape restores the stored value. */
   isOneLine?: boolean;
   /** `former` is the stored text that the new one is based on. Pass it on as `formerValues`, so that the server merges texts too. */
@@ -62,8 +63,13 @@ export interface TextEdit {
 export interface TextEditing {
   /** Call this when an editor opens, and show `getText()`. The draft stays if the scope ends before the edit. */
   start(scope: angular.IScope, options: TextEditOptions): TextEdit;
-  /** Whether the user has typed a text here and has not saved it. If so, open the editor when the place is shown. */
-  hasDraft(key: string, stored: TypedText): boolean;
+  /** Whether the user has typed a text here and has not saved it. */
+  hasDraft(key: string, stored: TypedText | string): boolean;
+  /**
+   * Call this when the place of a text is shown. If the user has typed something here that is not saved, it calls back to open the editor,
+   * unless the user is writing elsewhere.
+   */
+  resume(key: string, stored: TypedText | string, open: () => void): void;
 }
 
 declare module '../../framework/injectables' {

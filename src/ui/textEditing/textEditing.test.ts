@@ -112,12 +112,16 @@ test('a typed text is there again in a new page, merged with the changes of othe
   expect(edit('a\nb').getText()).toEqual(plain('a\nb'));
   userId = 1;
   const injector = openPage();
-  expect(injector.get('TextEditing').hasDraft('place', plain('a\nB'))).toBe(true);
+  const openEditor = vi.fn();
+  // only one editor can have the focus
+  for (let count = 0; count < 2; count++) injector.get('TextEditing').resume('place', 'a\nB', openEditor);
+  injector.get('TextEditing').resume('elsewhere', 'a\nB', openEditor);
+  await vi.waitFor(() => expect(openEditor).toHaveBeenCalledOnce());
   const resumed = edit('a\nB', { injector });
   expect(resumed.getText()).toEqual(plain('a!\nB'));
   await resumed.end();
   expect(resumed.save).toHaveBeenCalledWith(plain('a!\nB'), plain('a\nB'));
-  expect(edit('a\nB').injector.get('TextDrafts').exist()).toBe(false);
+  expect(edit('a\nB').injector.get('TextDrafts').getKeys()).toEqual([]);
 });
 
 test('drafts end after 30 days, and a full storage is no error', () => {
@@ -129,5 +133,5 @@ test('drafts end after 30 days, and a full storage is no error', () => {
   vi.spyOn(console, 'warn').mockReturnValue();
   const full = edit('a');
   full.type('x'.repeat(6_000_000));
-  expect(openPage().get('TextDrafts').exist()).toBe(false);
+  expect(openPage().get('TextDrafts').getKeys()).toEqual([]);
 });

@@ -1,9 +1,14 @@
 import { onScopeEnd } from '../../binding/screen';
+import { isTextField } from '../../binding/utils/focus';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 import { reasonsToCloseDialog } from '../../shared/constants/dialogs';
+import { textTypes } from '../../shared/constants/texts';
 import { mergeTexts, type TypedText } from '../../shared/utils/texts/mergeTexts';
 import type { TextEditing } from '../contracts';
+
+/** Time in milliseconds after which an editor has loaded and has the focus. */
+const timeToOpen = 2000;
 
 interface State {
   /** The stored text that the user's text is based on. */
@@ -11,6 +16,7 @@ interface State {
   current: TypedText;
 }
 
+const toTypedText = (text: TypedText | string): TypedText => (typeof text === 'string' ? { text, textType: textTypes.PLAIN } : text);
 const isSame = (a: TypedText, b: TypedText) => a.text === b.text && a.textType === b.textType;
 
 /** Adds the changes of others, unless they are in the same paragraph as the user's own. Then the user chooses at the end. */
@@ -22,6 +28,14 @@ function takeChanges({ former, current }: State, stored: TypedText): State {
 module('tavrin.ui').factory(
   'TextEditing',
   inject(['$injector', 'ShortcutService', 'TextDrafts'], ($injector, ShortcutService, TextDrafts): TextEditing => {
+    function hasDraft(key: string, given: TypedText | string): boolean {
+      const stored = toTypedText(given);
+      const { former, current } = open(key, stored);
+      return !isSame(former, current) && !isSame(current, stored);
+    }
+
+    let resumedUntil = 0;
+
     /** Calls back if the next key undoes the last action. */
     function onUndo(callback: () => void) {
       const ended = new AbortController();
@@ -57,12 +71,20 @@ module('tavrin.ui').factory(
     }
 
     return {
-      hasDraft(key, stored) {
-        const { former, current } = open(key, stored);
-        return !isSame(former, current) && !isSame(current, stored);
+      hasDraft,
+      resume(key, stored, openEditor) {
+        if (!hasDraft(key, stored)) return;
+        // the place may still have to be linked
+        setTimeout(() => {
+          // opening a second editor would end the first one
+          if (Date.now() < resumedUntil || (document.activeElement && isTextField(document.activeElement))) return;
+          resumedUntil = Date.now() + timeToOpen;
+          openEditor();
+        });
       },
       start(scope, { key, stored$, isOneLine = false, save, show, reopen }) {
-        let { former, current } = open(key, stored$.getValue(), isOneLine);
+        const getStored = () => toTypedText(stored$.getValue());
+        let { former, current } = open(key, getStored(), isOneLine);
         let hasEnded = false;
         let ending: Promise<boolean> | undefined;
         let isComposing = false;
@@ -75,14 +97,14 @@ module('tavrin.ui').factory(
 
         function follow() {
           if (hasEnded || ending || isComposing || (isOneLine && isChanged())) return;
-          const state = takeChanges({ former, current }, stored$.getValue());
+          const state = takeChanges({ former, current }, getStored());
           if (!isSame(state.current, current) && show(state.current) === false) return;
           ({ former, current } = state);
           keepDraft();
         }
 
         async function saveText(): Promise<boolean> {
-          const stored = stored$.getValue();
+          const stored = getStored();
           let text = current;
           try {
             if (!isOneLine) {
@@ -94,11 +116,13 @@ module('tavrin.ui').factory(
             // The store reports a failure, or the user has decided to continue. The text stays in the editor.
             return false;
           }
+          former = text;
           discard();
           return true;
         }
 
         function discard() {
+          current = former;
           hasEnded = true;
           stopFollowing();
           TextDrafts.remove(key);
@@ -168,7 +192,7 @@ module('tavrin.ui').factory(
             if (!hasEnded) keepDraft();
           },
           isChanged: () => !hasEnded && isChanged(),
-          hasConflict: () => !hasEnded && !isOneLine && mergeTexts(former, current, stored$.getValue()).conflicts.length > 0,
+          hasConflict: () => !hasEnded && !isOneLine && mergeTexts(former, current, getStored()).conflicts.length > 0,
           end,
           escape,
           discard,

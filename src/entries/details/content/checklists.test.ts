@@ -44,6 +44,7 @@ beforeAll(async () => {
     provide: {
       ...({ translateFilter: (id: string) => id } as object),
       $sanitize: (html: string) => html,
+      TextEditing: { resume: () => {} },
       TavrinStore: {
         currentUser: () => ({ setupObservablePermissions: () => (permitted$: any) => permitted$.setValue(true) }),
         entry: () => ({ updateChecklists: (checklists: Checklist[]) => checklists }),
@@ -96,10 +97,20 @@ test('quick changes build on each other; a failed one leaves the stored value', 
   await vi.waitFor(() => expect(shown()).toEqual(['a+ b c']));
 });
 
+test('an item that is being edited follows the changes of others, and is saved in their place', () => {
+  const { listEntry$, scope, checklist } = drawChecklist('a b c');
+  const { stored$ } = scope.onItemInlineEditStart({ checklist, itemIndex: 1 });
+  listEntry$.setValue({ ...listEntry$.getValue(), checklists: [makeChecklist('one', 'new a B c')] });
+  expect(stored$.getValue()).toBe('B');
+  scope.onItemInlineEditEnd({ checklist, itemIndex: 1, newText: 'B!', oldText: 'B' });
+  expect(sent.map(({ checklists, former }) => [former, checklists].map(([one]) => write(one)))).toEqual([['new a B c', 'new a B! c']]);
+  sent[0].complete();
+});
+
 test('an item that is being edited stays when somebody else removes it or one above it', () => {
   const { listEntry$, scope, checklist, shown } = drawChecklist('a b c');
   const arrive = (items: string) => listEntry$.setValue({ ...listEntry$.getValue(), checklists: [makeChecklist('one', items)] });
-  scope.onItemInlineEditStart();
+  scope.onItemInlineEditStart({ checklist, itemIndex: 1 });
   arrive('c');
   expect(shown()).toEqual(['a b c']);
   const keys = () => scope.checklists$.getValue()[0].rows.map(({ key }: { key: string }) => key);

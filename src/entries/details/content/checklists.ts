@@ -6,7 +6,8 @@ import { expose, onScopeEnd } from '../../../binding/screen';
 import { inject } from '../../../framework/injectables';
 import { lazyModule } from '../../../framework/modules';
 import type { Checklist, List, ListEntry } from '../../../shared/records';
-import type { DragAndDropConfiguration, ModelDrop } from '../../../ui/contracts';
+import { compareLines, movedLine } from '../../../shared/utils/texts/compareLines';
+import type { DragAndDropConfiguration, InlineEditText, ModelDrop } from '../../../ui/contracts';
 import { getPercentageOfItems } from './checklistProgress';
 import { observeMayEdit } from './observeMayEdit';
 
@@ -51,8 +52,8 @@ export function moveItem(
 lazyModule('tavrin.collection.entry').component('tavrinEntryDetailsDialogChecklists', {
   templateUrl: '/lazy-modules/tavrin.collection.entry/tavrin-entry-details-dialog-checklists',
   controller: inject(
-    ['$attrs', '$injector', '$scope', 'TavrinStore', 'tavgularComponentBindings', 'tavrinLazyLoad'],
-    ($attrs, $injector, $scope, TavrinStore, tavgularComponentBindings, tavrinLazyLoad) => {
+    ['$attrs', '$element', '$injector', '$scope', 'TavrinStore', 'TextEditing', 'tavgularComponentBindings', 'tavrinLazyLoad'],
+    ($attrs, $element, $injector, $scope, TavrinStore, TextEditing, tavgularComponentBindings, tavrinLazyLoad) => {
       const bindings = tavgularComponentBindings<Bindings>($scope, $attrs, { list$: '<', listEntry$: '<', implicit: '!' });
       /** A task has exactly one checklist: the first one, which is stored with its first item. */
       const isImplicit = bindings.implicit;
@@ -107,6 +108,34 @@ lazyModule('tavrin.collection.entry').component('tavrinEntryDetailsDialogCheckli
           items: items.map((item, index) => (index === itemIndex ? modify(item) : item)),
         }));
 
+      /* ------------------------------------------------------------ editing an item, while others change the checklist */
+
+      const findItems = (checklists: readonly Checklist[], { uuid }: Pick<Checklist, 'uuid'>) =>
+        checklists.find((checklist) => checklist.uuid === uuid)?.items ?? [];
+      /**
+       * Finds the shown item among the stored ones. Items have no id, so a changed item is found by its neighbours. Returns undefined if it
+       * was removed, or if the stored checklist does not have the latest changes yet.
+       */
+      function findStoredIndex({ checklist, itemIndex }: Place): number | undefined {
+        if (changesUnderWay > 0) return undefined;
+        const [shown, stored] = [current, getStored()].map((checklists) => findItems(checklists, checklist).map(({ text }) => text));
+        const changes = compareLines(shown, stored);
+        const isRemoved = changes.some(
+          ({ from, to, start, end }) => itemIndex < to && itemIndex - from >= end - start && itemIndex >= from,
+        );
+        return isRemoved ? undefined : movedLine(changes, itemIndex);
+      }
+      const draftKeyOf = ({ uuid }: Pick<Checklist, 'uuid'>, text: string) => `${listEntry$.getValue().uuid}_${uuid}_${text}`;
+      function followItem(place: Place, text: string): Observable<string> {
+        const text$ = ObservableValue(text);
+        const end = listEntry$.onChange(() => {
+          if (!itemInlineEditInProgress$.getValue()) return end();
+          const item = findItems(getStored(), place.checklist)[findStoredIndex(place) ?? -1];
+          if (item) text$.setValue(item.text);
+        });
+        return text$.readOnly();
+      }
+
       /* ------------------------------------------------------------ dragging */
 
       const setTransition = (row: JQLite, transition: string) =>
@@ -132,10 +161,21 @@ lazyModule('tavrin.collection.entry').component('tavrinEntryDetailsDialogCheckli
         },
       };
 
+      const canEdit$ = observeMayEdit($scope, TavrinStore, list$, listEntry$);
+      function resumeDrafts() {
+        const items = checklists$.getValue().flatMap((checklist) => checklist.rows.map(({ text }) => ({ checklist, text })));
+        for (const [index, { checklist, text }] of items.entries()) {
+          TextEditing.resume(draftKeyOf(checklist, text), text, () => {
+            $element.find('.tavrin-entry-details-checklist-item-text').eq(index).data('tavrinInlineEditApi')?.start();
+          });
+        }
+      }
+      onScopeEnd($scope, ObservableValue.when(canEdit$, resumeDrafts));
+
       expose($scope, {
         checklists$,
         isImplicit,
-        canEdit$: observeMayEdit($scope, TavrinStore, list$, listEntry$),
+        canEdit$,
         itemInlineEditInProgress$,
         detailsViewChecklistDragAndDrop,
         dndScope: $scope.$new(),
@@ -157,18 +197,21 @@ lazyModule('tavrin.collection.entry').component('tavrinEntryDetailsDialogCheckli
             deleteChecklist: () => change((checklists) => checklists.filter((checklist) => checklist.uuid !== uuid)),
           }),
 
-        onItemInlineEditStart() {
+        onItemInlineEditStart(place: Place): InlineEditText {
           itemInlineEditInProgress$.setValue(true);
-          return true;
+          const { text } = findItems(current, place.checklist)[place.itemIndex];
+          return { key: draftKeyOf(place.checklist, text), stored$: followItem(place, text) };
         },
         onItemInlineEditEnd({ newText, oldText, ...place }: Place & { newText: string; oldText: string }) {
           itemInlineEditInProgress$.setValue(false);
-          if (!newText || newText === oldText) {
-            showStored();
-            return undefined;
-          }
-          formerTexts.set(newText, formerTexts.get(oldText) ?? oldText);
-          return changeItem(place, (item) => ({ ...item, text: newText }));
+          const itemIndex = findStoredIndex(place);
+          const shownText = findItems(current, place.checklist)[place.itemIndex]?.text ?? oldText;
+          const isChanged = newText && newText !== oldText;
+          // an item that somebody else has removed is added again by its change
+          if (!isChanged || itemIndex !== undefined) showStored();
+          if (!isChanged) return undefined;
+          formerTexts.set(newText, formerTexts.get(shownText) ?? shownText);
+          return changeItem({ ...place, itemIndex: itemIndex ?? place.itemIndex }, (item) => ({ ...item, text: newText }));
         },
         toggleItemIsChecked: (place: Place) => changeItem(place, (item) => ({ ...item, checked: !item.checked })),
         removeItemFromChecklist: ({ checklist, itemIndex }: Place) =>

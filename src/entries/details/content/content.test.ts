@@ -38,6 +38,7 @@ beforeAll(async () => {
       $sanitize: (html: string) => html,
       $translate: { instant: (id: string) => id },
       AuthenticationService: {},
+      TextEditing: { resume: () => {} },
       CollectionService: {
         getDisplayString: () => 'Entry 7',
         getListEntryUpdateOrCreateParams: ({ text }: any) => ({ title_text: text.trim() }),
@@ -105,7 +106,7 @@ test('plain titles are edited as stored, and read without the entities of older 
   const plain = { title_text: 'R&amp;D <b>', title_textType: 'plain' };
   const title = showTitle(plain);
   expect(title.html$.getValue()).toBe('linked: R&D <b>');
-  expect(title.onPrimaryValueInlineEditStart()).toEqual({ value: 'R&amp;D <b>' });
+  expect(title.onPrimaryValueInlineEditStart().stored$.getValue()).toBe('R&amp;D <b>');
   await title.onPrimaryValueInlineEditEnd({ newText: 'same', oldText: 'same' });
   expect(log).toEqual([]);
   await title.onPrimaryValueInlineEditEnd({ newText: 'new ', oldText: 'same' });

@@ -5,7 +5,7 @@ import { inject } from '../../../framework/injectables';
 import { lazyModule } from '../../../framework/modules';
 import { textTypes } from '../../../shared/constants/texts';
 import type { List, ListElement, ListEntry, TextType } from '../../../shared/records';
-import { entryValueKey, getEntryValue } from '../../../shared/utils/entries/entryValue';
+import { entryTextKey, entryValueKey, getEntryValue } from '../../../shared/utils/entries/entryValue';
 import { unescapeHtml } from '../../../shared/utils/html';
 import { observeMayEdit } from './observeMayEdit';
 
@@ -47,6 +47,7 @@ lazyModule('tavrin.collection.entry').component('tavrinEntryDetailsDialogDisplay
       '$scope',
       'CollectionService',
       'TavrinStore',
+      'TextEditing',
       'TextfieldControlService',
       'replaceUrlsWithLinksFilter',
       'tavgularComponentBindings',
@@ -58,6 +59,7 @@ lazyModule('tavrin.collection.entry').component('tavrinEntryDetailsDialogDisplay
       $scope,
       CollectionService,
       TavrinStore,
+      TextEditing,
       TextfieldControlService,
       replaceUrlsWithLinks,
       tavgularComponentBindings,
@@ -93,20 +95,24 @@ lazyModule('tavrin.collection.entry').component('tavrinEntryDetailsDialogDisplay
           allowSwitchingTextType: true,
         });
         const result = await dialog.open();
-        const current = textAndTextType$.getValue();
-        if (result.text === current.text && result.textType === current.textType) return;
+        // somebody else may have changed the title meanwhile
+        if (result.text === (text ?? '') && result.textType === (textType ?? textTypes.HTML)) return;
         await update({ [entryValueKey(element, 'textType')]: result.textType, [entryValueKey(element, 'text')]: result.text });
       }
 
       const canEdit$ = observeMayEdit($scope, TavrinStore, list$, listEntry$);
-      if (bindings.startsInEdit && !textAndTextType$.getValue().text) {
-        const startEdit = () => $element.find('[tavrin-inline-edit]').data('tavrinInlineEditApi')?.start();
-        // the editor exists once the template has been linked
-        onScopeEnd(
-          $scope,
-          ObservableValue.when(canEdit$, () => setTimeout(startEdit)),
-        );
-      }
+      const text$ = computed($scope, [textAndTextType$], ({ text }) => text ?? '');
+      const getDraftKey = (element: ListElement) => entryTextKey(listEntry$.getValue(), element);
+      const startEdit = () => $element.find('[tavrin-inline-edit]').data('tavrinInlineEditApi')?.start();
+      onScopeEnd(
+        $scope,
+        ObservableValue.when(canEdit$, () => {
+          const element = primaryElement$.getValue();
+          // the editor exists once the template has been linked
+          if (bindings.startsInEdit && !text$.getValue()) setTimeout(startEdit);
+          else if (element) TextEditing.resume(getDraftKey(element), text$.getValue(), startEdit);
+        }),
+      );
 
       expose($scope, {
         canEdit$,
@@ -140,8 +146,8 @@ lazyModule('tavrin.collection.entry').component('tavrinEntryDetailsDialogDisplay
         onPrimaryValueInlineEditStart() {
           const element = primaryElement$.getValue();
           if (!element || !canEdit$.getValue()) return false;
-          const { text, textType } = textAndTextType$.getValue();
-          if (textType === textTypes.PLAIN) return { value: text ?? '' };
+          if (textAndTextType$.getValue().textType === textTypes.PLAIN)
+            return { key: getDraftKey(element), stored$: text$, isOneLine: true };
           // closing the editor changes nothing, and the store reports failures itself
           editInDialog(element).catch(() => {});
           return false;

@@ -1,16 +1,25 @@
+import { noop } from 'lodash-es';
 import { onScopeEnd } from '../../../binding/screen';
 import { jQuery } from '../../../framework/jquery';
 import '../inlineEditInterface';
 import { isAttributeTruthy, isSwitchedOn } from '../../../binding/utils/attributes';
+import { replaceText } from '../../../binding/utils/replaceText';
 import { inject } from '../../../framework/injectables';
 import { module } from '../../../framework/modules';
 import { TavrinSharedUtils } from '../../../shared/utils';
-import type { InlineEditHandle } from '../../contracts';
+import type { InlineEditHandle, InlineEditText, TextEdit } from '../../contracts';
 
 interface Edit {
   input?: JQLite;
   oldValue: string;
+  /** Only for texts that others may change. */
+  text?: TextEdit;
+  /** The text that was passed on last. */
+  knownValue?: string;
   isStopping?: boolean;
+  hasReported?: boolean;
+  /** Details of the end, for the owner. */
+  circumstances?: { caretPosition?: number; keyCode?: number };
   /** Functions that clean up after the edit: key listeners, the confirmation before leaving the page, and the scroll bar. */
   release: (() => void)[];
 }
@@ -65,7 +74,7 @@ module('tavrin.ui').directive(
 
         const readValue = ({ trim = true } = {}) =>
           edit?.input ? utils.getPlainTextValueOfContentEditableElement({ element: edit.input, trim }) : '';
-        const isChanged = () => readValue() !== edit?.oldValue;
+        const isChanged = () => edit?.text?.isChanged() ?? readValue() !== edit?.oldValue;
         const hasKeys = (event?: JQuery.TriggeredEvent) =>
           Boolean(edit) && TavrinGlobalEventService.hasKeyListenerAccess(identifier, event);
 
@@ -85,6 +94,53 @@ module('tavrin.ui').directive(
           return () => page().off(name);
         }
 
+        /** Keeps all keys for this edit, and asks before its text is lost. */
+        function hold({ release }: Edit) {
+          TavrinGlobalEventService.requestExclusiveKeyListenerAccess(identifier, (event) =>
+            attributes.acceptKeyEvent ? evaluate('acceptKeyEvent', { event }) : true,
+          );
+          release.push(() => TavrinGlobalEventService.releaseExclusiveKeyListenerAccess(identifier), askBeforeLeaving());
+          // phones may close hidden pages without a warning, so end the edit when the page is hidden
+          if (tavrinIsOnMobile) release.push(TavrinGlobalEventService.documentIsVisible$.onChange((isVisible) => isVisible || stop()));
+        }
+
+        /** Tells the owner the result. */
+        function report(ending: Edit, newValue: string, oldValue: string): unknown {
+          if (ending.hasReported) return undefined;
+          ending.hasReported = true;
+          return evaluate('onEditEnd', { newValue, oldValue, ...ending.circumstances });
+        }
+
+        function startText(starting: Edit, { key, stored$, isOneLine }: InlineEditText): TextEdit {
+          return $injector.get('TextEditing').start(scope, {
+            key,
+            isOneLine,
+            stored$,
+            // the code that saves the text reports its errors, and an error must not keep the editor open
+            save: ({ text }, former) => $q((resolve) => resolve(report(starting, text, former.text))).catch(noop),
+            show({ text }) {
+              if (!starting.input) return false;
+              replaceText(utils, starting.input, text);
+              starting.knownValue = readValue();
+              return true;
+            },
+            reopen: () => start(),
+          });
+        }
+
+        /** Tells the owner that nothing had to be saved. */
+        function reportStored(ending: Edit) {
+          const { text = '' } = ending.text?.getText() ?? {};
+          return report(ending, text, text);
+        }
+
+        /** Passes on what the user has typed. */
+        function takeText(value = readValue()) {
+          if (!edit?.text || value === edit.knownValue) return;
+          edit.knownValue = value;
+          edit.text.setText({ text: value });
+        }
+
         /** Returns an empty string if the element shows its placeholder. */
         function readShownText() {
           const isPlaceholder = attributes.valueIsPlaceholder
@@ -99,16 +155,12 @@ module('tavrin.ui').directive(
           const starting: Edit = { oldValue: readShownText(), release: [] };
           edit = starting;
 
-          TavrinGlobalEventService.requestExclusiveKeyListenerAccess(identifier, (event) =>
-            attributes.acceptKeyEvent ? evaluate('acceptKeyEvent', { event }) : true,
-          );
-          starting.release.push(() => TavrinGlobalEventService.releaseExclusiveKeyListenerAccess(identifier), askBeforeLeaving());
-          // phones may close hidden pages without a warning, so end the edit when the page is hidden
-          if (tavrinIsOnMobile)
-            starting.release.push(TavrinGlobalEventService.documentIsVisible$.onChange((isVisible) => isVisible || stop()));
-
-          const result = evaluate('onEditStart');
-          if (result && typeof result === 'object') starting.oldValue = result.value ?? '';
+          hold(starting);
+          const result: boolean | { value?: string } | InlineEditText | undefined = evaluate('onEditStart');
+          if (result && typeof result === 'object') {
+            if ('stored$' in result) starting.text = startText(starting, result);
+            starting.oldValue = starting.text?.getText().text ?? (result as { value?: string }).value ?? '';
+          }
           if (!$rootScope.$$phase) $rootScope.$digest();
 
           const { oldValue } = starting;
@@ -144,6 +196,7 @@ module('tavrin.ui').directive(
           if (isMultiline) input.addClass(classes.multiline);
           element.after(input).hide();
           starting.input = input;
+          starting.knownValue = readValue();
 
           if (!isMultiline || !isSwitchedOn(attributes.overflowScroll)) return;
           const paneScope = scope.$new(true);
@@ -159,10 +212,12 @@ module('tavrin.ui').directive(
         function stop({ value, keyCode }: { value?: string; keyCode?: number } = {}) {
           if (!edit?.input || edit.isStopping || keepOpen) return;
           const stopping = edit;
-          const { input, oldValue } = stopping as { input: JQLite } & Edit;
+          const { input, oldValue, text } = stopping as { input: JQLite } & Edit;
           const newValue = value ?? readValue();
           const caretPosition = utils.getCaretPositionInRawTextForElement({ element: input, rawText: newValue });
+          takeText(value);
           stopping.isStopping = true;
+          stopping.circumstances = { caretPosition, ...(keyCode !== undefined && { keyCode }) };
           letGo(stopping);
 
           const close = () => {
@@ -171,10 +226,34 @@ module('tavrin.ui').directive(
             input.remove();
             element.show();
           };
-          const locals = { newValue, oldValue, caretPosition, ...(keyCode !== undefined && { keyCode }) };
+          const continueEdit = () => {
+            stopping.isStopping = false;
+            hold(stopping);
+            input[0].focus();
+          };
+          const end = () => {
+            if (!text) return report(stopping, newValue, oldValue);
+            const isUnchanged = !text.isChanged();
+            const ended = text.end();
+            if (isUnchanged) return reportStored(stopping);
+            return ended.then((hasEnded) => (hasEnded ? reportStored(stopping) : false));
+          };
           // the code that saves the text reports its errors, and an error must not keep the editor open
-          $q((resolve) => resolve(evaluate('onEditEnd', locals))).then(close, close);
+          $q((resolve) => resolve(end())).then(
+            (result) => (text && result === false && !scope.$$destroyed ? continueEdit() : close()),
+            close,
+          );
           scope.$applyAsync();
+        }
+
+        async function escapeText(text: TextEdit, keyCode: number) {
+          const wasKeptOpen = keepOpen;
+          // the question takes the focus
+          keepOpen = true;
+          const hasEnded = await text.escape();
+          keepOpen = wasKeptOpen;
+          if (hasEnded) stop({ keyCode });
+          else handle.focus();
         }
 
         async function escape() {
@@ -184,6 +263,7 @@ module('tavrin.ui').directive(
             stop({ keyCode });
           };
           if (!isChanged()) return stop({ keyCode });
+          if (edit?.text) return escapeText(edit.text, keyCode);
           if (!is('confirmResetOnEscape')) return discard();
 
           const wasKeptOpen = keepOpen;
@@ -232,7 +312,10 @@ module('tavrin.ui').directive(
               } else if (event.keyCode === EventKeyCodes.ESC) void escape();
             })
             .on('paste', paste)
-            .on('input', () => scope.$applyAsync(() => edit && evaluate('onEdit', { value: readValue() })));
+            .on('input', () => {
+              takeText();
+              scope.$applyAsync(() => edit && evaluate('onEdit', { value: readValue() }));
+            });
         }
 
         const handle: InlineEditHandle = {
@@ -242,7 +325,10 @@ module('tavrin.ui').directive(
           hasKeyListenerAccess: hasKeys,
           start,
           end: stop,
-          abort: () => stop({ value: edit?.oldValue }),
+          abort() {
+            edit?.text?.discard();
+            stop({ value: edit?.oldValue });
+          },
           setKeepOpen(isKeptOpen) {
             keepOpen = isKeptOpen;
           },

@@ -129,7 +129,7 @@ lazyModule('tavrin.viewModi.outline').component('tavrinOutline', {
       /** Continues the edit of a text that was not saved when the page ended. */
       function resumeDraft() {
         const [TextDrafts, TextEditing] = [$injector.get('TextDrafts'), $injector.get('TextEditing')];
-        if (!TextDrafts.exist()) return false;
+        if (TextDrafts.getKeys().length === 0) return false;
         const draft = [blocks.rootEntry$.getValue(), ...blocks.visibleListEntries$.getValue()].find((entry) => {
           const key = entry && blockTextKey($injector, entry);
           return key && TextDrafts.get(key) && TextEditing.hasDraft(key, readForEditing($injector, entry));
