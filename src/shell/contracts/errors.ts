@@ -12,7 +12,11 @@ export interface ShownError {
 /** Shows error dialogs one at a time, for states, lazy modules and responses that affect the whole client. */
 export interface ErrorDialogService {
   /** Returns undefined if the dialog must not be shown. Otherwise, the promise resolves when the dialog is closed. */
-  openErrorDialog(params: { error: ShownError }): angular.IPromise<unknown> | undefined;
+  openErrorDialog(params: {
+    error: ShownError;
+    /** Called if the connection returns while the dialog is open. The dialog then closes. */
+    onConnected?(): void;
+  }): angular.IPromise<unknown> | undefined;
   openApiLimitExceededDialog(params: { error: ShownError }): unknown;
 }
 

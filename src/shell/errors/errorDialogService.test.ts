@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { testInjector } from '../../framework/testing';
 import { type ErrorCodeKey, TavrinErrorCodes } from '../../shared/errorCodes';
+import { ChangeCallbackMixin } from '../../shared/utils/changeCallback';
 import { windowAt } from '../testing/windowAt';
 import './errorDialogService';
 
@@ -21,6 +22,12 @@ function open({ isOnline = true, isGuest = false, isInsideAFrame = false, state 
     (name: string) =>
     async (...values: unknown[]) =>
       void calls.push([name, ...values]);
+  function ask(question: object) {
+    questions.push(question);
+    answers.push($q.defer());
+    return answers.at(-1)!.promise;
+  }
+  const connection = ChangeCallbackMixin<any>();
   const injector = testInjector({
     modules: ['kelbro.errors', 'kelbro.utils'],
     provide: {
@@ -29,15 +36,12 @@ function open({ isOnline = true, isGuest = false, isInsideAFrame = false, state 
       $translate: { instant: (id: string) => id },
       AuthenticationService: { isGuest: () => isGuest, logout: call('logout') },
       TavrinConfirmService: {
-        confirm(question: object) {
-          questions.push(question);
-          answers.push($q.defer());
-          return answers.at(-1)!.promise;
-        },
+        confirm: ask,
+        getConfirmDialog: (question: object) => ({ open: () => ask(question), cancel: () => answers.at(-1)!.reject() }),
       },
       tavrinIsInsideAnIframe: isInsideAFrame,
       TavrinLanguageService: { isReady: async () => true },
-      TavrinStore: { isOnline: () => isOnline },
+      TavrinStore: { isOnline: () => isOnline, onConnectionChanged: connection.onChange },
       TavrinUrlService: { openMail: call('openMail') },
     },
   });
@@ -46,6 +50,7 @@ function open({ isOnline = true, isGuest = false, isInsideAFrame = false, state 
     errors,
     questions,
     calls,
+    connect: (onLine: boolean) => connection.triggerChange({ onLine }),
     async ask(name: ErrorCodeKey, changes = {}) {
       const closed = errors.openErrorDialog({ error: { ...TavrinErrorCodes[name], ...changes } });
       await vi.waitFor(() => expect(answers).toHaveLength(1));
@@ -112,6 +117,17 @@ test('the buttons lead to the right screen', async () => {
   const offline = open();
   await (await offline.ask('NOT_AVAILABLE_OFFLINE')).answer(false);
   expect(offline.calls).toEqual([]);
+});
+
+test('an error that needs a connection ends when there is one', async () => {
+  const { errors, questions, calls, connect } = open({ isOnline: false });
+  const onConnected = vi.fn();
+  void errors.openErrorDialog({ error: TavrinErrorCodes.NOT_AVAILABLE_OFFLINE, onConnected });
+  await vi.waitFor(() => expect(questions).toHaveLength(1));
+  connect(false);
+  connect(true);
+  await vi.waitFor(() => expect(onConnected).toHaveBeenCalledTimes(1));
+  expect(calls).toEqual([]);
 });
 
 test('shows one dialog of each type at a time, and none for unsupported browsers', async () => {

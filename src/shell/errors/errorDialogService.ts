@@ -70,28 +70,36 @@ module('kelbro.errors').factory(
       }
     }
 
-    async function showError(error: ShownError) {
+    async function showError(error: ShownError, onConnected?: () => void) {
       await $injector.get('TavrinLanguageService').isReady();
       const code = error.code ?? '';
       const offersSignIn = code === UNAUTHENTICATED.code && $injector.get('AuthenticationService').isGuest();
       const offersRetry = !withoutRetry.has(code);
 
-      const isConfirmed = await $injector
-        .get('TavrinConfirmService')
-        .confirm({
-          title: (nameThemselves.has(code) && error.name) || 'Something went wrong',
-          text: explain(error),
-          okButtonText: translate(offersSignIn ? 'BUTTONS.LOGIN' : 'BUTTONS.BACK'),
-          // a page that embeds a list has no home screen to return to
-          showOkayButton: offersSignIn || !isInsideAFrame,
-          cancelButtonText: translate('BUTTONS.RETRY'),
-          showCancelButton: offersRetry,
-        })
-        .then(
-          () => true,
-          () => false,
-        );
-      if (isConfirmed) {
+      const dialog = $injector.get('TavrinConfirmService').getConfirmDialog({
+        title: (nameThemselves.has(code) && error.name) || 'Something went wrong',
+        text: explain(error),
+        okButtonText: translate(offersSignIn ? 'BUTTONS.LOGIN' : 'BUTTONS.BACK'),
+        // a page that embeds a list has no home screen to return to
+        showOkayButton: offersSignIn || !isInsideAFrame,
+        cancelButtonText: translate('BUTTONS.RETRY'),
+        showCancelButton: offersRetry,
+      });
+      let isConnected = false;
+      const stopWaiting =
+        onConnected &&
+        $injector.get('TavrinStore').onConnectionChanged(({ onLine }) => {
+          if (!onLine) return;
+          isConnected = true;
+          dialog.cancel();
+        });
+      const isConfirmed = await dialog.open().then(
+        () => true,
+        () => false,
+      );
+      stopWaiting?.();
+      if (isConnected) onConnected?.();
+      else if (isConfirmed) {
         if (offersSignIn) void signIn();
         else $injector.get('$state').go('index', {}, { reload: true });
       } else if (offersRetry) {
@@ -114,12 +122,12 @@ module('kelbro.errors').factory(
     }
 
     /** Shows one dialog of each kind at a time, because errors that occur in the meantime usually have the same cause. */
-    const oneAtATime = (show: (error: ShownError) => Promise<void>) => {
+    const oneAtATime = (show: (error: ShownError, onConnected?: () => void) => Promise<void>) => {
       let isOpen = false;
-      return ({ error }: { error: ShownError }) => {
+      return ({ error, onConnected }: { error: ShownError; onConnected?(): void }) => {
         if (isOpen) return undefined;
         isOpen = true;
-        return $q.when(show(error)).finally(() => {
+        return $q.when(show(error, onConnected)).finally(() => {
           isOpen = false;
         });
       };

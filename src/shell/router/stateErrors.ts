@@ -59,7 +59,8 @@ export const followStateErrors = inject(
         }
 
         console.error('StateChangeError', error);
-        ErrorDialogService.openErrorDialog({ error });
+        const needsConnection = error.code === TavrinErrorCodes.NOT_AVAILABLE_OFFLINE.code;
+        ErrorDialogService.openErrorDialog({ error, ...(needsConnection && { onConnected: () => void $state.go(to.name, toParams) }) });
 
         // a token in the URL is a credential, so leave it out
         const failedUrl = $state.href(to.name, omit(toParams, 'token'), { absolute: true });
