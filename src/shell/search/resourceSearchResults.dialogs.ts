@@ -78,6 +78,7 @@ lazyModule('tavrin.dialogs').component('tavrinGlobalResourceSearchResults', {
       const entriesAreLoading$ = ObservableValue<boolean>(false);
       const moreEntriesAreLoading$ = ObservableValue<boolean>(false);
       const answeredQuery$ = ObservableValue<string>('');
+      const searchHasFailed$ = ObservableValue<boolean>(false);
       /** The latest entry search. Responses to earlier ones are ignored, and the next page is loaded for this one. */
       let latest = { number: 0, query: '' };
 
@@ -101,6 +102,7 @@ lazyModule('tavrin.dialogs').component('tavrinGlobalResourceSearchResults', {
         latest = search;
         moreEntriesAreLoading$.setValue(false);
         entriesAreLoading$.setValue(true);
+        searchHasFailed$.setValue(false);
         try {
           const result = query ? await searchEntries(query) : undefined;
           if (search === latest) {
@@ -108,8 +110,12 @@ lazyModule('tavrin.dialogs').component('tavrinGlobalResourceSearchResults', {
             answeredQuery$.setValue(query);
           }
         } catch (error) {
-          // keep the previous results; a search that was replaced by a newer one is not an error
-          if (search === latest) console.warn(error);
+          // a search that was replaced by a newer one is not an error
+          if (search === latest) {
+            console.warn(error);
+            entrySearchResults$.setValue(undefined);
+            searchHasFailed$.setValue(true);
+          }
         }
         if (search === latest) entriesAreLoading$.setValue(false);
       }
@@ -212,6 +218,7 @@ lazyModule('tavrin.dialogs').component('tavrinGlobalResourceSearchResults', {
         workspacesById$,
         listsById$,
         entrySearchResults$,
+        searchHasFailed$,
         entriesAreLoading$,
         moreEntriesAreLoading$,
         activitySearchResults$,

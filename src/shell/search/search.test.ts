@@ -179,8 +179,8 @@ test('"no results" is shown after everything was searched, and not after a failu
   kit.type('xyzz');
   await kit.until(() => expect([kit.searches.length, isSaid()]).toEqual([2, false]));
   kit.searches[1].fail();
-  await kit.until(() => expect(kit.rows()).not.toContain('GLOBAL_SEARCH.SEARCHING'));
-  expect(isSaid()).toBe(false);
+  await kit.until(() => expect(kit.box().text()).toContain('GLOBAL_SEARCH.ERRORS.SEARCH_FAILED'));
+  expect([kit.rows(), isSaid()]).toEqual([[], false]);
 });
 
 test('the search for entries: typing, Enter, archive, next page, external changes, and selecting an entry', async () => {

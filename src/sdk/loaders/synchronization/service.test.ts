@@ -572,6 +572,15 @@ test('the offline copies match the requested lists and workspaces, also after a 
   expect(activeLists()).toEqual([wanted.id]);
   expect(await recordOf(sdk, wanted)).toMatchObject({ wasCreatedAutomatically: true, wasSynchronizedAtLeastOnce: true });
   expect(await sdk.command('getActiveWorkspaceSynchronizations')).toEqual({});
+
+  // if the store rejects a single write, the lists are matched again later
+  const timers = vi.spyOn(globalThis, 'setTimeout');
+  vi.spyOn(inMemoryDb, 'modify').mockRejectedValueOnce(new Error('No room'));
+  await expect(ensure({ listIds: [wanted.id, unwanted.id] })).rejects.toMatchObject({ message: 'No room' });
+  expect(activeLists()).toEqual([wanted.id]);
+  const [tryAgain] = timers.mock.calls.findLast(([, delay]) => delay === 10_000)!;
+  (tryAgain as () => void)();
+  await vi.waitFor(() => expect(activeLists()).toEqual([wanted.id, unwanted.id]));
 });
 
 test.each(['is too long for an automatic copy', 'is no longer kept offline'])(

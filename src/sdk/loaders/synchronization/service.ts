@@ -135,6 +135,8 @@ export function makeSynchronization(tools: SynchronizationTools): Synchronizatio
   }
 
   let lastMatching: Promise<unknown> = Promise.resolve();
+  let failedMatches = 0;
+  let latestWanted: Parameters<Synchronization['ensureSynchronizations']>[0] | undefined;
 
   async function ensureSynchronizations(wanted: Parameters<Synchronization['ensureSynchronizations']>[0]) {
     await inMemoryDb.initialLoad;
@@ -144,7 +146,20 @@ export function makeSynchronization(tools: SynchronizationTools): Synchronizatio
     // run one after the other, even if one fails
     const matching = lastMatching.then(() => matchRecords(wanted));
     lastMatching = matching.catch(noop);
-    await matching;
+    latestWanted = wanted;
+    const userId = inMemoryDb.getData().currentUser?.id;
+    const tryAgain = () => {
+      const isStillWanted = wanted === latestWanted && inMemoryDb.getData().currentUser?.id === userId;
+      if (isStillWanted) ensureSynchronizations(wanted).catch(noop);
+    };
+    try {
+      await matching;
+      failedMatches = 0;
+    } catch (error) {
+      // The store may have rejected a single write, and the pages only call this again after a change of the lists.
+      setTimeout(tryAgain, Math.min(BEFORE_FIRST_RETRY * 2 ** failedMatches++, BETWEEN_BACKGROUND_PASSES));
+      throw error;
+    }
   }
 
   /* ------------------------------------------------------------ who queues */
