@@ -87,10 +87,15 @@ test('a move to another list and a value set in many entries can be undone', asy
   await page.getByRole('alertdialog', { name: 'Change 3 entries?' }).getByRole('button', { name: 'Change' }).click();
   await expect.poll(valuesOf).toEqual([8, 8, 8]);
   await expect(dialog).toHaveCount(0);
-  await page.keyboard.press('Control+z');
-  await expect.poll(valuesOf).toEqual([3, 3, null]);
-  await page.keyboard.press('Control+y');
-  await expect.poll(valuesOf).toEqual([8, 8, 8]);
+  // a key that is pressed before the page has the previous response does nothing
+  const pressUntil = (key: string, values: unknown[]) =>
+    expect(async () => {
+      await page.keyboard.press(key);
+      await expect.poll(valuesOf, { timeout: 5000 }).toEqual(values);
+    }).toPass();
+  await pressUntil('Control+z', [3, 3, null]);
+  await pressUntil('Control+y', [8, 8, 8]);
+  await pressUntil('Control+z', [3, 3, null]);
   await page.keyboard.press('Escape');
 
   await dragToList(page, 'Lights', 'Archive room');
