@@ -332,3 +332,30 @@ it('a restricted member of the workspace cannot leave the list to see everything
   await ask(ada, 'DELETE', path);
   expect(JSON.stringify(await ask(eve, 'GET', `${list.path}/elements`))).toContain('Salary');
 });
+
+it('a formula shows an error once the owner of its list may not read the field that it adds up', async () => {
+  const salaries = await makeList(ada, [{ name: 'Salary', elementcategory: 2 }]);
+  const { Salary } = salaries.byName;
+  const person = await salaries.add('Carl', { [`${Salary.uuid}_number`]: 4711 });
+  give({ listId: salaries.id, userId: eve.id, roleId: 'listUser' });
+  const own = await makeList(eve, [{ name: 'Link', elementcategory: 16, elementData: { childListUUID: salaries.uuid } }]);
+  const [total] = await ask(eve, 'POST', `${own.path}/elements`, [
+    { name: 'Total', elementcategory: 17, elementData: { formula: 'sum({Link:Salary})' } },
+  ]);
+  const { id } = await own.add('All', { [`${own.byName.Link.uuid}_references`]: [person.uuid] });
+  const read = async () => {
+    const entry = await ask(eve, 'GET', `${own.path}/entries/${id}`);
+    const [row] = await ask(eve, 'POST', `${own.path}/entries/filter`, { filter: null });
+    expect(row[`${total.uuid}_value`]).toBe(entry[`${total.uuid}_value`]);
+    return [entry[`${total.uuid}_value`], Boolean(entry[`${total.uuid}_valueErrorMessage`])];
+  };
+  expect(await read()).toEqual([4711, false]);
+  const { accesses: held } = await ask(ada, 'GET', `${salaries.path}/accesses`);
+  const access = `${salaries.path}/accesses/${held.find(({ userId }: any) => userId === eve.id).id}`;
+  await ask(ada, 'PUT', access, { elementRestrictions: { mode: 'DENY_LIST', elementIds: [Salary.id] } });
+  expect(await read()).toEqual([null, true]);
+  await ask(ada, 'PUT', access, { elementRestrictions: null });
+  expect(await read()).toEqual([4711, false]);
+  await ask(ada, 'DELETE', access);
+  expect(await read()).toEqual([null, true]);
+});

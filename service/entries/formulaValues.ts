@@ -1,7 +1,9 @@
 import type { ListElement, Uuid } from '../../src/shared/records';
 import { entryValueKey, getEntryValue } from '../../src/shared/utils/entries/entryValue';
+import { grantOf } from '../access/rights';
+import { lists, users } from '../db/tables';
 import { type Failure, failure } from '../http/errors';
-import { allElementsOf, elementsOf, elementsReferringTo, isOfCategory } from '../lists/elements';
+import { allElementsOf, elementsOf, elementsReferringTo, isOfCategory, isVisible } from '../lists/elements';
 import { evaluateFormula, formulaFailure, operandsOf, readStored } from '../lists/formulas';
 
 type Values = Readonly<Record<string, unknown>>;
@@ -67,6 +69,30 @@ function findGap(formula: ListElement, seen = new Set<Uuid>()): Failure | undefi
     if (!read || read.deprecated_at) return formulaFailure('FORMULA_UNKNOWN_ELEMENT_IN_REFERENCE', read?.name ?? '?', own.name);
     const gap = isFormula(read) && !seen.has(read.uuid) ? findGap(read, seen) : undefined;
     if (gap) return gap;
+  }
+  return undefined;
+}
+
+/**
+ * Returns an error if a formula aggregates a field of another list that the owner of the formula's list may not read. Results are stored,
+ * so this is checked whenever they are shown: the owner may have lost the right since.
+ */
+export function findWithheldSource(formula: ListElement, seen = new Set<Uuid>()): Failure | undefined {
+  seen.add(formula.uuid);
+  const owner = users.get(lists.get(formula.listId)?.created_by);
+  for (const operand of operandsOfField(formula)) {
+    const own = findField(formula.listId, operand.kind === 'aggregation' ? operand.reference : operand.uuid);
+    const targetId = own && isOfCategory('References')(own) ? own.elementData.childList?.id : undefined;
+    const read = operand.kind === 'aggregation' ? findField(targetId ?? formula.listId, operand.field) : own;
+    if (!own || !read) continue;
+    // the lists of a deactivated owner go on working for the others
+    if (targetId && owner && !owner.deactivated_at) {
+      const grant = grantOf({ userId: owner.id }, 'list', targetId);
+      const isReadable = grant?.permissions.includes('getListEntries') && isVisible(read, grant);
+      if (!isReadable) return formulaFailure('FORMULA_UNKNOWN_ELEMENT_IN_REFERENCE', '?', own.name);
+    }
+    const inner = isFormula(read) && !seen.has(read.uuid) ? findWithheldSource(read, seen) : undefined;
+    if (inner) return inner;
   }
   return undefined;
 }

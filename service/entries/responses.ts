@@ -24,6 +24,7 @@ import { caller } from '../http/caller';
 import { failure, found } from '../http/errors';
 import { keepText } from '../http/json';
 import { categoryOf, elementsOf, isVisible } from '../lists/elements';
+import { findWithheldSource } from './formulaValues';
 import { keepRows } from './keptRows';
 import { type Readers, storedEntryOf, toRows } from './rows';
 import {
@@ -177,6 +178,13 @@ function readersOfElement(
     case 'Categories': {
       const options = keyBy(element.elementData.predefinedCategories as PredefinedCategory[], 'id');
       resolve<number>('categories', 'categories_sort', (ids) => ids.flatMap((id) => options[id] ?? []));
+      break;
+    }
+    case 'Formula': {
+      const error = findWithheldSource(element);
+      if (!error) break;
+      readers[entryValueKey(element, 'value')] = () => null;
+      readers[entryValueKey(element, 'valueErrorMessage')] = () => error.message;
       break;
     }
     case 'Persons':
