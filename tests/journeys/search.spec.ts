@@ -128,6 +128,8 @@ test('changes that the server has not received yet are listed, and can be discar
   await expect(queue.getByText('Waiting')).toBeVisible();
   await expect(page.getByText('Winter talks').first()).toBeVisible();
   await queue.getByRole('button', { name: 'Delete' }).click();
+  await expect(topDialog(page)).toContainText('Change a list: Winter talks');
+  await topDialog(page).getByRole('button', { name: 'Discard' }).click();
   await expect(queue.getByText('Done')).toBeVisible();
   await expect(page.getByText('Winter lectures').first()).toBeVisible();
 });
