@@ -8,5 +8,5 @@ it('contains all actions except the last step of setting up two-factor authentic
   const names = Object.keys(makeActionHandlers({ resourceHandlers, tavrinFetch: {}, tavrinFetchPreventSockets: {} } as any));
   const { FINISH_2FA_SETUP, ...others } = tavrinSDKConstants.actions;
   expect(names.sort()).toEqual(Object.keys(others).sort());
-  expect(names).toHaveLength(154);
+  expect(names).toHaveLength(155);
 });
