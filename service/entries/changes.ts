@@ -1,9 +1,9 @@
-import { isEqual, max, min, partition, sortBy } from 'lodash-es';
+import { isEqual } from 'lodash-es';
 import { CODES, type List, type ListElement, type ListEntry, type Stamp, type Uuid } from '../../src/shared/records';
 import { getUniversalMoment } from '../../src/shared/utils/dates/universalMoment';
 import { getEntryDefaultsForElement } from '../../src/shared/utils/entries/entryDefaults';
 import { entryValueKey, getEntryValue } from '../../src/shared/utils/entries/entryValue';
-import { makeRoomBehind } from '../../src/shared/utils/entries/makeRoom';
+import { findPlaceBetween, planMove, type WantedPlace } from '../../src/shared/utils/entries/manualOrder';
 import { putParentsFirst } from '../../src/shared/utils/entries/subentries';
 import { subentryPathToDepth } from '../../src/shared/utils/entries/subentryPaths';
 import { isTaskDone, type TaskData } from '../../src/shared/utils/entries/tasks';
@@ -26,6 +26,8 @@ import {
   getEntry,
   getEntryByUuid,
   insertEntry,
+  isPlaceTaken,
+  nextPlace,
   outermostPlace,
   type StoredEntry,
   writeEntry,
@@ -81,8 +83,23 @@ function defaultsOf(element: ListElement): Record<string, unknown> {
     : defaults;
 }
 
+/**
+ * Returns the wanted place, or one right behind it if another entry has it, also a removed one. Devices choose places without knowing
+ * what others add at the same time.
+ */
+function findFreePlace(listId: number, wanted: number, entryId?: number): number {
+  let free = wanted;
+  while (isPlaceTaken(listId, free, entryId)) {
+    const next = findPlaceBetween(free, nextPlace(listId, free));
+    // the numbers in between are used up
+    if (next === free) break;
+    free = next;
+  }
+  return free;
+}
+
 function placeOf(list: List, wanted: GivenEntry['sortOrder']): number {
-  if (typeof wanted === 'number') return wanted;
+  if (typeof wanted === 'number') return findFreePlace(list.id, wanted);
   const end = wanted ?? caller().user?.settings.defaultSortOrderForNewEntries;
   const outermost = outermostPlace(list.id, end === 'highest' ? 'highest' : 'lowest');
   if (outermost === undefined) return places.defaultStart;
@@ -248,7 +265,7 @@ export function changeEntry(
   const values = checkValues(list, grant, given, before);
   const own = {
     ...('checklists' in given ? { checklists: checklists(given.checklists ?? [], 'checklists') } : {}),
-    ...(typeof given.sortOrder === 'number' ? { sortOrder: number(given.sortOrder, 'sortOrder') } : {}),
+    ...(typeof given.sortOrder === 'number' ? { sortOrder: findFreePlace(list.id, number(given.sortOrder, 'sortOrder'), before.id) } : {}),
   };
   const after = writeEntry(before.id, { ...values, ...own, ...writtenBy() });
   followUp(list, before, after);
@@ -332,47 +349,12 @@ export function deleteForGood(list: List, entries: readonly StoredEntry[]): void
 
 /* ----------------------------------------------------------------- ordering */
 
-export interface Place {
-  /** The entry directly before. */
-  beforeAnchorUuid: Uuid | null;
-  shouldBeLastInGroup: boolean;
-}
-
-/**
- * Finds a place in the manual order: halfway to the next live entry, or one step outside the first or last one.
- * Never reuses the place of a removed entry: once that is restored, nothing could be moved between the two.
- */
-export function findPlace(all: Iterable<StoredEntry>, entry: StoredEntry, wanted: Place): number {
-  const others = [...all].filter(({ id }) => id !== entry.id);
-  const [removed, live] = partition(others, 'deprecated_at').map((entries) => entries.map(({ sortOrder }) => sortOrder));
-  const { neighbor, place } = findPlaceAmong(live, entry, wanted);
-  const taken = new Set(removed);
-  let free = place;
-  // Each place is tried once, so this ends where the numbers cannot be halved any more.
-  while (taken.delete(free)) free = (neighbor + free) / 2;
-  return free;
-}
-
-/** Moves entries with exactly the same place as the anchor behind it, so that the entry fits in between. */
-export function separateFrom(listId: number, entry: StoredEntry, anchorUuid: Uuid | null): void {
-  const others = [...entriesOf(listId).values()].filter(({ id, deprecated_at }) => id !== entry.id && !deprecated_at);
-  const anchor = others.find(({ uuid }) => uuid === anchorUuid);
-  // it is the only one in nearly all lists, and those can be long
-  if (others.filter(({ sortOrder }) => sortOrder === anchor?.sortOrder).length < 2) return;
-  for (const [{ id }, sortOrder] of makeRoomBehind(sortBy(others, 'id'), anchor, (other) => other.sortOrder)) writeEntry(id, { sortOrder });
-}
-
-/** The place, and that of the entry which it is meant to be next to. */
-function findPlaceAmong(sortOrders: number[], entry: StoredEntry, { beforeAnchorUuid, shouldBeLastInGroup }: Place) {
-  const beside = (neighbor: number, step: number) => ({ neighbor, place: neighbor + step });
-  if (!beforeAnchorUuid) {
-    if (!sortOrders.length) return beside(places.defaultStart - places.step, places.step);
-    return shouldBeLastInGroup ? beside(max(sortOrders)!, places.step) : beside(min(sortOrders)!, -places.step);
-  }
-  const anchor = getEntryByUuid(beforeAnchorUuid);
-  if (!anchor || anchor.listId !== entry.listId) throw failure('NOT_FOUND', 'The entry before the new place is not there.');
-  const [own = anchor.sortOrder, next] = sortOrders.filter((sortOrder) => sortOrder >= anchor.sortOrder).sort((one, other) => one - other);
-  return next === undefined ? beside(own, places.step) : { neighbor: own, place: (own + next) / 2 };
+/** Finds the place of an entry in the manual order. Moves others if there is no room for it. */
+export function makePlace(listId: number, entry: StoredEntry, wanted: WantedPlace): number {
+  const move = planMove(entriesOf(listId).values(), entry.uuid, wanted);
+  if (!move) throw failure('NOT_FOUND', 'The entry before the new place is not there.');
+  for (const [{ id }, sortOrder] of move.shifted) writeEntry(id, { sortOrder });
+  return move.sortOrder;
 }
 
 /** The key that a move on a board writes. */

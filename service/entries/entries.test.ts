@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, expect, it } from 'vitest';
+import { compareInManualOrder } from '../../src/shared/utils/entries/manualOrder';
 import type { TestService, TestUser } from '../../tests/fixtures/service';
 import { ask as askAs, codeOf as codeFor, makeList as makeListOf, startWith, uuid } from '../testing';
 
@@ -70,6 +71,26 @@ it.each([
   await ask('DELETE', `${list.path}/entries/${entries[removedTitle].uuid}`);
   const { entry } = await ask('PUT', `${list.path}/entries/${moved.uuid}/reorder?include=entries`, placeOf(entries.A.uuid));
   expect(entry.sortOrder).toBe(expected);
+});
+
+it('gives each entry a place of its own, and keeps an order that somebody has made', async () => {
+  const list = await makeList();
+  const live = async () => (await list.all()).filter(({ deprecated_at }: any) => !deprecated_at);
+  const order = async () => (await live()).toSorted(compareInManualOrder).map(({ displayString }: any) => displayString);
+  const add = (title: string, sortOrder: number) => list.add(title, { sortOrder });
+  // two devices have chosen the same places, and one of the entries was removed since
+  const jim = await add('Jim', 1);
+  const door = await add('Door', 1.5);
+  await ask('DELETE', `${list.path}/entries/${door.uuid}`);
+  const timber = await add('Timber', 1.5);
+  const paint = await add('Paint', 1);
+  expect(new Set((await live()).map(({ sortOrder }: any) => sortOrder)).size).toBe(3);
+  expect(await order()).toEqual(['Jim', 'Paint', 'Timber']);
+
+  await ask('PUT', `${list.path}/entries/${jim.uuid}`, { sortOrder: timber.sortOrder });
+  expect(await order()).toEqual(['Paint', 'Timber', 'Jim']);
+  await ask('PUT', `${list.path}/entries/${paint.uuid}/reorder`, { beforeAnchorUuid: timber.uuid });
+  expect(await order()).toEqual(['Timber', 'Paint', 'Jim']);
 });
 
 it('rejects a uuid that exists already, and creates nothing twice', async () => {

@@ -49,19 +49,13 @@ it('creates trees of subentries, and moves entries within them', async () => {
 it('gives entries from another list positions of their own, also archived ones', async () => {
   const [from, to] = [await makeList(ada), await makeList(ada)];
   const [a, b] = [await from.add('A', { sortOrder: 1 }), await from.add('B', { sortOrder: 2 })];
-  const [c, d] = [await to.add('C', { sortOrder: 1 }), await to.add('D', { sortOrder: 2 })];
+  for (const title of ['C', 'D']) await to.add(title, { sortOrder: 'highest' });
   await ask(ada, 'DELETE', `${from.path}/entries/${b.uuid}`, {});
   const copy = { listEntryUuids: [b.uuid, a.uuid], deprecateSourceEntries: false };
   await ask(ada, 'PUT', `${from.path}/moveToList/${to.id}`, copy);
   const order = async (list = to) =>
     sortBy(Object.values(await list.byTitle()), ['sortOrder', 'id']).map(({ displayString }) => displayString);
   expect(await order()).toEqual(['C', 'D', 'A', 'B']);
-
-  // copies used to be stored like this
-  await to.add('E', { sortOrder: 1 });
-  await to.add('F', { sortOrder: 1 });
-  await ask(ada, 'PUT', `${to.path}/entries/${d.uuid}/reorder`, { beforeAnchorUuid: c.uuid });
-  expect(await order()).toEqual(['C', 'D', 'E', 'F', 'A', 'B']);
 });
 
 it('keeps the tree of entries that are moved to another list together', async () => {

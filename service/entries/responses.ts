@@ -1,4 +1,4 @@
-import { groupBy, keyBy, mapValues, once, sortBy } from 'lodash-es';
+import { groupBy, keyBy, mapValues, once } from 'lodash-es';
 import {
   ELEMENT_CATEGORIES,
   type EntryChange,
@@ -12,6 +12,7 @@ import {
   type Uuid,
 } from '../../src/shared/records';
 import { entryValueKey } from '../../src/shared/utils/entries/entryValue';
+import { compareInManualOrder } from '../../src/shared/utils/entries/manualOrder';
 import { getTaskData } from '../../src/shared/utils/entries/tasks';
 import { isFilterEmpty } from '../../src/shared/utils/filters/filterTrees';
 import { filterEntries, isLive, type ListData } from '../../src/shared/utils/views/listData';
@@ -380,5 +381,5 @@ export function selectEntries(
   const data = listRowsOf(list);
   const candidates = data.listEntries.filter(({ uuid }) => listed.has(uuid) !== isInverted);
   const matching = filter && !isFilterEmpty(filter) ? filterEntries(data, candidates, filter) : candidates;
-  return sortBy(matching.map(storedEntryOf), ['sortOrder', 'id']);
+  return matching.map(storedEntryOf).sort(compareInManualOrder);
 }

@@ -61,6 +61,13 @@ export const touchedEntries = () => entries.touched();
 export const outermostPlace = (listId: number, end: 'highest' | 'lowest'): number | undefined =>
   entries.select(`"listId" = ? ORDER BY "sortOrder" ${end === 'highest' ? 'DESC' : 'ASC'} LIMIT 1`, listId)[0]?.sortOrder;
 
+export const isPlaceTaken = (listId: number, place: number, exceptId = 0): boolean =>
+  entries.value<number>('count(*)', '"listId" = ? AND "sortOrder" = ? AND id <> ?', listId, place, exceptId) > 0;
+
+/** Returns the next position in use after this one, removed entries included. */
+export const nextPlace = (listId: number, place: number): number | undefined =>
+  entries.value<number | null>('min("sortOrder")', '"listId" = ? AND "sortOrder" > ?', listId, place) ?? undefined;
+
 /** Columns, and the values of fields. */
 type Values = Readonly<ValuesByKey & Record<string, unknown>>;
 

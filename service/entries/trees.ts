@@ -1,5 +1,6 @@
-import { isEqual, maxBy, pick, sortBy } from 'lodash-es';
+import { isEqual, maxBy, pick } from 'lodash-es';
 import type { ListElement, Uuid } from '../../src/shared/records';
+import { compareInManualOrder } from '../../src/shared/utils/entries/manualOrder';
 import { evaluateSubentryPathsForElement } from '../../src/shared/utils/entries/subentries';
 import { subentryPathToDepth } from '../../src/shared/utils/entries/subentryPaths';
 import { failure, found } from '../http/errors';
@@ -115,7 +116,7 @@ export function arrangeTree(element: ListElement, topPlaces?: TopPlaces): void {
 
 /** Connects the existing entries of the list, in their order. Otherwise its first timeline or mind map would be empty. */
 export function arrangeNewTree(element: ListElement): void {
-  const inOrder = sortBy([...entriesOf(element.listId).values()].filter(isLive), ['sortOrder', 'id']);
+  const inOrder = [...entriesOf(element.listId).values()].filter(isLive).sort(compareInManualOrder);
   arrangeTree(element, new Map(inOrder.map(({ id }, index) => [id, { connected: true, sortOrder: index + 1 }])));
 }
 

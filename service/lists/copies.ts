@@ -9,6 +9,7 @@ import {
   type WorkspaceWithLists,
 } from '../../src/shared/records';
 import { entryValueKey, getEntryValue } from '../../src/shared/utils/entries/entryValue';
+import { separatePlaces } from '../../src/shared/utils/entries/manualOrder';
 import { demand, grantOf } from '../access/rights';
 import { type StoredUser, workspaces } from '../db/tables';
 import { type GivenEntry, makeEntries } from '../entries/changes';
@@ -91,6 +92,8 @@ function copyEntriesOf(list: List, copy: List, pairs: readonly [ListElement, Lis
   // entries that refer to each other have to exist first
   const isInner = ([from]: [ListElement, ListElement]) =>
     isOfCategory('Subentries', 'Dependencies')(from) || from.elementData.childList?.id === list.id;
+  // entries with equal places are ordered by uuid, and the copies get new ones
+  const places = separatePlaces(entries);
   const given = entries.map((entry): GivenEntry => {
     const values: Record<string, unknown> = {};
     for (const pair of pairs) {
@@ -106,7 +109,7 @@ function copyEntriesOf(list: List, copy: List, pairs: readonly [ListElement, Lis
         } else if (value !== undefined) values[key] = value;
       }
     }
-    return { ...values, uuid: replacements.texts.get(entry.uuid), sortOrder: entry.sortOrder, checklists: entry.checklists };
+    return { ...values, uuid: replacements.texts.get(entry.uuid), sortOrder: places.get(entry), checklists: entry.checklists };
   });
   const made = makeEntries(copy, grant, given, { keepPlaces: true, activity: { type: CODES.activityTypes.COPIED_AT } });
 

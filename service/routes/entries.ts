@@ -12,18 +12,17 @@ import {
   changeEntry,
   deleteForGood,
   demandFew,
-  findPlace,
   followUp,
   givenEntry,
   makeEntries,
   makeEntry,
+  makePlace,
   removeEntries,
   restoreEntries,
-  separateFrom,
 } from '../entries/changes';
 import { filterTree, order } from '../entries/queryParameters';
 import { findReachable, listRowsOf, toEntries, toEntry, toEntryChange, toResponses, visibleOf } from '../entries/responses';
-import { entriesByUuid, entriesOf, getEntry, writeEntry, writtenBy } from '../entries/store';
+import { entriesByUuid, getEntry, writeEntry, writtenBy } from '../entries/store';
 import { taskDataOf } from '../entries/tasks';
 import { checklists, checkValues } from '../entries/values';
 import { boolean, fields, integer, listOf, number, optional, orNull, record, recordOf, stamp, text, uuid } from '../http/parameters';
@@ -138,8 +137,7 @@ export default [
         ...(elementIdX ? { [boardKey(list.id, elementIdX)]: valuesX ?? [] } : {}),
         ...(elementIdY ? { [boardKey(list.id, elementIdY)]: valuesY ?? [] } : {}),
       };
-      separateFrom(list.id, before, beforeAnchorUuid);
-      const sortOrder = findPlace(entriesOf(list.id).values(), before, { beforeAnchorUuid, shouldBeLastInGroup });
+      const sortOrder = makePlace(list.id, before, { beforeAnchorUuid, shouldBeLastInGroup });
       const after = writeEntry(before.id, { ...checkValues(list, grant, values, before), sortOrder, ...writtenBy() });
       followUp(list, before, after);
       if (Object.keys(values).length) {

@@ -73,6 +73,42 @@ test('drags cards and columns, also offline, and Escape cancels a drag', { tag: 
   network.close();
 });
 
+test('two users see the same order, which keeps a card below the one that it was dropped on', async ({ page, browser, service }) => {
+  const ada = await signUp(service);
+  const ben = await signUp(service);
+  const board = await makeBoard(ada, {});
+  await shareList(ada, board.list, ben);
+  await openAs(page, ada, board.path);
+  const other = await (await browser.newContext()).newPage();
+  await openAs(other, ben, service.url + board.path);
+  const add = async (on: Page, text: string) => {
+    await boardCell(on, 'To do').getByRole('textbox').click();
+    await on.keyboard.type(`${text}\n`);
+  };
+  await add(page, 'Call Jim');
+  for (const each of [page, other]) await expect(boardCard(each, 'Call Jim')).toBeVisible();
+  // both devices choose the same place
+  await Promise.all([add(page, 'Buy paint'), add(other, 'Fix door')]);
+  const titles = (on: Page) => boardCell(on, 'To do').locator('.tavrin-badge-heading');
+  for (const each of [page, other]) await expect(titles(each)).toHaveCount(3);
+  await isSaved(page);
+  await isSaved(other);
+  const [, second, third] = await titles(page).allTextContents();
+  await expect(titles(other)).toHaveText(['Call Jim', second, third]);
+
+  for (const [dropped, order] of [
+    [second, [second, 'Call Jim', third]],
+    [third, [second, third, 'Call Jim']],
+  ] as const) {
+    await drag(page, await pointOf(boardCard(page, 'Call Jim')), await pointOf(boardCard(page, dropped), { y: 30 }));
+    await isSaved(page);
+    for (const each of [page, other]) await expect(titles(each)).toHaveText([...order]);
+  }
+  await page.reload();
+  await expect(titles(page)).toHaveText([second, third, 'Call Jim']);
+  await other.context().close();
+});
+
 test('selects, moves and adds cards across columns and swimlanes by keyboard', async ({ page, service }) => {
   const ada = await signUp(service);
   const board = await makeBoard(ada, { ...cards, Lights: { stage: 'To do', owners: [ada.id] } }, { sections: 'owner' });

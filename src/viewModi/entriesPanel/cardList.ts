@@ -5,6 +5,7 @@ import { computed, onScopeEnd } from '../../binding/screen';
 import type { Injector } from '../../framework/injectables';
 import type { FilterTree, List, ListElement, ListEntry, OrderTerm } from '../../shared/records';
 import { findPlaceAmongOthers } from '../../shared/utils/entries/findPlaceAmongOthers';
+import { compareInManualOrder } from '../../shared/utils/entries/manualOrder';
 import type { EntriesModel } from '../../shell/contracts';
 
 interface Options {
@@ -113,4 +114,4 @@ export const makeFilterTest =
     return kept.length > 0;
   };
 
-export const isLaterInManualOrder = (other: ListEntry, entry: ListEntry) => Number(other.sortOrder) > Number(entry.sortOrder);
+export const isLaterInManualOrder = (other: ListEntry, entry: ListEntry) => compareInManualOrder(other, entry) > 0;

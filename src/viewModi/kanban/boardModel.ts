@@ -3,7 +3,7 @@ import { onScopeEnd } from '../../binding/screen';
 import type { Injector } from '../../framework/injectables';
 import { filterTermModi } from '../../shared/constants/filters';
 import type { FilterTree, ListElement, ListEntry } from '../../shared/records';
-import { compareSortKeys, getListEntrySortingHandler, getPrimaryColumn } from '../../shared/utils/entries/sorting';
+import { compareEntries, getListEntrySortingHandler, getPrimaryColumn } from '../../shared/utils/entries/sorting';
 import { isFilterEmpty, makeFilterTreeBuilder } from '../../shared/utils/filters/filterTrees';
 import { COUNT } from '../../shared/utils/views/boards';
 import { manualOrder } from '../../shared/utils/views/listData';
@@ -54,10 +54,7 @@ export function makeBoardModel($injector: Injector, options: BoardOptions, onOrd
     getListEntrySortingHandler({ orderBy, listElements: listElements$.getValue(), elementcategories, timezone: currentUser?.timezone });
   let sorting = makeSorting();
 
-  function compare(one: ListEntry, other: ListEntry) {
-    const [getKey] = sorting.functions;
-    return getKey ? compareSortKeys(getKey(one), getKey(other)) * (sorting.directions[0] === 'desc' ? -1 : 1) : 0;
-  }
+  const compare = (one: ListEntry, other: ListEntry) => compareEntries(one, other, sorting);
 
   function matchesFilter(listEntry: ListEntry) {
     if (!isFiltered) return true;

@@ -5,6 +5,7 @@ import { inDigest } from '../../binding/digest';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, onScopeEnd } from '../../binding/screen';
 import type { EntrySource, FilterTree, List, ListElement, ListEntry, Uuid } from '../../shared/records';
+import { placeOf } from '../../shared/utils/entries/manualOrder';
 import { isFilterEmpty } from '../../shared/utils/filters/filterTrees';
 import { toExcerpts } from '../../shared/utils/views/valueColumns';
 import { distinct, holdUserEntriesRoom, type ListWithElements, type Screen, type UserViewFrame } from '../userViewShared/userViewFrame';
@@ -63,10 +64,7 @@ interface Placed {
   entry: ListEntry;
   position: number;
 }
-function place(entry: ListEntry): Placed {
-  const position = Number.parseFloat(String(entry.sortOrder));
-  return { entry, position: Number.isNaN(position) ? Number.MAX_VALUE : position };
-}
+const place = (entry: ListEntry): Placed => ({ entry, position: placeOf(entry) });
 const compare = (one: Placed, other: Placed) => one.position - other.position || (one.entry.uuid < other.entry.uuid ? -1 : 1);
 
 const readsFewValues = (sources: EntrySource[]) => sources.every(({ valueKeys }) => valueKeys);

@@ -1,6 +1,7 @@
 import { sortBy } from 'lodash-es';
 import { listEntryReorderConfig } from '../../shared/constants/lists';
 import type { ListEntry } from '../../shared/records';
+import { compareInManualOrder } from '../../shared/utils/entries/manualOrder';
 import type { Column, GroupKey, SecondaryGroup } from './contracts';
 
 /** The column, or secondary group, for entries with an empty field. */
@@ -34,6 +35,6 @@ export function toSecondaryGroups(listEntries: readonly ListEntry[], getGroup: (
   }
   return sortBy([...groups.values()], 'sortOrder').map((group) => ({
     ...group,
-    listEntries: sortBy(group.listEntries, ({ sortOrder }) => Number(sortOrder), 'uuid'),
+    listEntries: group.listEntries.toSorted(compareInManualOrder),
   }));
 }

@@ -1,15 +1,16 @@
-import { groupBy, omit, pick, pickBy, sortBy, uniq } from 'lodash-es';
+import { groupBy, omit, pick, pickBy, uniq } from 'lodash-es';
 import { v4 as createUuid } from 'uuid';
 import { listEntryReorderConfig } from '../../../shared/constants/lists';
 import type { ElementCategory, FilterTree, List, ListElement, ListEntry, Uuid } from '../../../shared/records';
 import { copyDependencies } from '../../../shared/utils/entries/dependencies';
 import { entryValueKey, getEntryValue } from '../../../shared/utils/entries/entryValue';
+import { compareInManualOrder } from '../../../shared/utils/entries/manualOrder';
 import { pairFields } from '../../../shared/utils/entries/pairFields';
 import { putParentsFirst } from '../../../shared/utils/entries/subentries';
 import { getPrimaryKey } from '../../../shared/utils/filters/entryMatchers';
 import { getListEntryNameForList } from '../../../shared/utils/text';
 import { typed } from '../../../shared/utils/validateParameters';
-import { getPlaceRange, placeOf } from '../../runtime/state/entryIndex';
+import { getPlaceRange } from '../../runtime/state/entryIndex';
 import type { ActionDefinition, ActionDefinitions, IdentifiersOf, StateTree } from '../../types';
 import { action, type FamilyTools, stampParameter } from '../actionHandler';
 import type { Entry } from '../entryRoutines/derivedKeys';
@@ -312,10 +313,9 @@ export default (tools: FamilyTools) => {
         const newUuids = listEntryUuidMap ?? {};
         const listed = new Set(listEntryUuids);
         // Include entries that another user has archived in the meantime: they were selected, and their copies may have been changed since.
-        const moved = sortBy(
-          Object.values(entriesOf(data, listId)).filter(({ uuid }) => listed.has(uuid)),
-          [placeOf, 'id'],
-        );
+        const moved = Object.values(entriesOf(data, listId))
+          .filter(({ uuid }) => listed.has(uuid))
+          .sort(compareInManualOrder);
         const list = LIST.get(data, { id: listId });
         if (!list || moved.length !== Object.keys(newUuids).length) return data;
 

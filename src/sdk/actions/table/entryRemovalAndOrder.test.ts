@@ -124,9 +124,9 @@ describe('REORDER_LIST_ENTRY', () => {
   it.each([
     ['halfway to the next', { beforeAnchorUuid: uuidOf(2) }, places({ 1: 9, 2: 2, 3: 3, 4: 4 }), 2.5],
     ['behind the last', { beforeAnchorUuid: uuidOf(4) }, places({ 1: 1, 2: 2, 4: '4' }), 5],
-    ['past removed ones', { beforeAnchorUuid: uuidOf(2) }, places({ 1: 1, 2: 2, 3: 3, 4: 4 }, [3]), 3],
+    ['past removed ones', { beforeAnchorUuid: uuidOf(2) }, places({ 1: 1, 2: 2, 3: 3, 4: 4 }, [3]), 2.5],
     ['first', {}, places({ 1: 9, 2: 2, 3: 3 }), 1],
-    ['last', { shouldBeLastInGroup: true }, places({ 1: 0, 2: 2, 3: 3, 4: 4 }, [4]), 4],
+    ['last', { shouldBeLastInGroup: true }, places({ 1: 0, 2: 2, 3: 3, 4: 4 }, [4]), 3.5],
     ['alone', { shouldBeLastInGroup: true }, places({ 1: 9, 2: 2 }, [2]), 1],
   ])('%s', async (_case, payload, entries, expected) => {
     const trial = await reorder(payload, entries);

@@ -1,18 +1,15 @@
-import { listEntryReorderConfig } from '../../../shared/constants/lists';
 import type { EntryChange, ListElement, ListEntry, OrderTerm, Uuid } from '../../../shared/records';
 import { entryValueKey } from '../../../shared/utils/entries/entryValue';
-import { makeRoomBehind } from '../../../shared/utils/entries/makeRoom';
+import { compareInManualOrder, planMove } from '../../../shared/utils/entries/manualOrder';
 import { getListEntrySortingHandler, sortListEntries } from '../../../shared/utils/entries/sorting';
 import { getListEntryNameForList, shorten } from '../../../shared/utils/text';
 import { typed } from '../../../shared/utils/validateParameters';
-import { entriesById, placeOf } from '../../runtime/state/entryIndex';
+import { entriesById } from '../../runtime/state/entryIndex';
 import type { ActionDefinition, ActionDefinitions, EntryIdentifiers, StateTree } from '../../types';
 import { action, type FamilyTools, stampParameter } from '../actionHandler';
 import type { Entry } from '../entryRoutines/derivedKeys';
 import { movesBackBelowParents } from '../entryRoutines/formerPlaces';
 import { makeEntryRoutines } from '../entryRoutines/makeEntryRoutines';
-
-const { defaultStart, step } = listEntryReorderConfig;
 
 const idOfElement = { type: ['string', 'number', 'null'], default: null } as const;
 const ids = { ...typed<number[]>('array'), default: [] };
@@ -24,41 +21,13 @@ interface Cell {
   valuesY: number[];
 }
 
-/** Returns the manual position after the anchor, or at the start or end of the whole list. */
-function findSortOrder(
-  entries: readonly ListEntry[],
-  { uuid, beforeAnchorUuid, shouldBeLastInGroup }: { uuid: Uuid; beforeAnchorUuid: Uuid | null; shouldBeLastInGroup: boolean },
-): number {
-  const anchor = beforeAnchorUuid ? entries.find((entry) => entry.uuid === beforeAnchorUuid) : undefined;
-  // the server assigns the last position to a new subentry, which has none until then
-  if (anchor && placeOf(anchor) === Infinity) return findSortOrder(entries, { uuid, beforeAnchorUuid: null, shouldBeLastInGroup: true });
-  const start = beforeAnchorUuid ? placeOf(anchor ?? {}) : -Infinity;
-  let [first, second, last] = [Infinity, Infinity, -Infinity];
-  for (const entry of entries) {
-    const sortOrder = placeOf(entry);
-    if (sortOrder < start || sortOrder === Infinity || entry.deprecated_at || entry.uuid === uuid) continue;
-    last = Math.max(last, sortOrder);
-    if (sortOrder < first) [first, second] = [sortOrder, first];
-    else if (sortOrder < second) second = sortOrder;
-  }
-  if (beforeAnchorUuid) {
-    if (first === Infinity) throw new Error(`Item not found. ${beforeAnchorUuid}`);
-    return second === Infinity ? first + step : (first + second) / 2;
-  }
-  if (first === Infinity) return defaultStart;
-  return shouldBeLastInGroup ? last + step : first - step;
-}
-
-/** Returns the live entry directly before this one in the manual order. Of entries with the same position, the older comes first. */
+/** Returns the live entry directly before this one in the manual order. */
 function findPredecessor(entries: readonly ListEntry[], moved: Entry | undefined): Uuid | null {
-  const own = placeOf(moved ?? {});
+  if (!moved) return null;
   let found: ListEntry | undefined;
-  let hasPassed = false;
   for (const entry of entries) {
-    if (entry.deprecated_at && entry !== moved) continue;
-    const place = placeOf(entry);
-    if (entry === moved) hasPassed = true;
-    else if ((place < own || (place === own && !hasPassed)) && (!found || place >= placeOf(found))) found = entry;
+    if (entry.deprecated_at || compareInManualOrder(entry, moved) >= 0) continue;
+    if (!found || compareInManualOrder(found, entry) < 0) found = entry;
   }
   return found?.uuid ?? null;
 }
@@ -193,16 +162,16 @@ export default (tools: FamilyTools) => {
         const oldListEntry = findEntry(data, listId, uuid);
         if (!oldListEntry) return data;
         const { beforeAnchorUuid, shouldBeLastInGroup } = payload;
-        const others = entriesById(data, listId).filter((entry) => entry.uuid !== uuid && !entry.deprecated_at);
-        const anchor = beforeAnchorUuid ? others.find((entry) => entry.uuid === beforeAnchorUuid) : undefined;
-        for (const [entry, sortOrder] of makeRoomBehind(others, anchor, placeOf)) {
+        const move = planMove(entriesById(data, listId), uuid, { beforeAnchorUuid, shouldBeLastInGroup });
+        if (!move) throw new Error(`Item not found. ${beforeAnchorUuid}`);
+        for (const [entry, sortOrder] of move.shifted) {
           routines._markListEntryAsUpdated(data, { ...entry, sortOrder }, 'CHANGED', markResourceAsUpdated);
         }
         const values = valuesOfCell(data, listId, payload);
         const updatedListEntry: Entry = {
           ...oldListEntry,
           ...routines.computeListEntryPropertiesForOptimisticUpdate(data, identifiers, values),
-          sortOrder: findSortOrder(entriesById(data, listId), { uuid, beforeAnchorUuid, shouldBeLastInGroup }),
+          sortOrder: move.sortOrder,
         };
         routines._markListEntryAsUpdated(data, updatedListEntry, 'CHANGED', markResourceAsUpdated);
 

@@ -1,5 +1,6 @@
 import { chunk } from 'lodash-es';
 import type { ListEntry, Uuid } from '../../../shared/records';
+import { placeOf } from '../../../shared/utils/entries/manualOrder';
 import type { StateTree } from '../../types';
 import { type Layered, layersOf, onJoin, writable } from './workingCopy';
 
@@ -75,12 +76,6 @@ export function summarizeEntries<Summary>(
 ) {
   const { base, changes, isBaseFinal } = entriesIn(data, listId);
   return { summary: cached(cache, base, isBaseFinal, () => summarize(Object.values(base))), base, changes };
-}
-
-/** Returns the position of an entry in the manual order. Entries without a position come last. */
-export function placeOf({ sortOrder }: { sortOrder?: number | string | null }): number {
-  const place = typeof sortOrder === 'number' ? sortOrder : Number.parseFloat(sortOrder ?? '');
-  return Number.isNaN(place) ? Infinity : place;
 }
 
 /** `lowest` is Infinity if no entry has a position. */

@@ -1,4 +1,4 @@
-import { isEmpty, keyBy } from 'lodash-es';
+import { isEmpty, keyBy, maxBy } from 'lodash-es';
 import type { ElementCategory, ElementCategoryName, ListElement, ListEntry, OrderTerm } from '../../records';
 import { getUniversalMoment } from '../dates/universalMoment';
 import { getPrimaryKey } from '../filters/entryMatchers';
@@ -136,7 +136,7 @@ function makeColumnKey(column: string | undefined, { taskData, sourceIndex }: So
   return (entry) => toSortKey(entry[column as string]);
 }
 
-/** Returns the sort keys for the entries of one list. */
+/** Returns the sort keys for the entries of one list. In the manual order, those with equal positions are sorted by uuid. */
 export function getListEntrySortingHandler(options: SortingOptions): EntrySortingHandler {
   const { orderBy, listElements, elementcategories, timezone } = options;
   const records = Array.isArray(orderBy) ? orderBy : [orderBy || { column: 'sortOrder', direction: 'asc' }];
@@ -149,6 +149,11 @@ export function getListEntrySortingHandler(options: SortingOptions): EntrySortin
     const direction = (record.direction ?? '').toLowerCase();
     if (!Number.isFinite(record.elementId) && record.elementShortId === undefined) {
       handler.functions.push(makeColumnKey(record.column, options));
+      // as compareInManualOrder
+      if (record.column === 'sortOrder') {
+        handler.functions.push(({ uuid }) => uuid);
+        handler.directions.push(direction);
+      }
     } else {
       const element = elementsById[record.elementId as number] ?? elementsByShortId[record.elementShortId as string];
       const category = element && categoriesById[element.elementcategory];
@@ -189,16 +194,13 @@ export function getListEntrySortingHandlerForSources({
   );
   const functionsByListId = new Map(sources.map(({ listId }, index) => [listId, handlers[index].functions]));
 
-  let longest = 0;
-  sources.forEach(({ orderBy }, index) => {
-    if (orderBy.length > sources[longest].orderBy.length) longest = index;
-  });
+  const longest = maxBy(handlers, ({ functions }) => functions.length);
   return {
-    functions: (sources[longest]?.orderBy ?? []).map((_, index) => (entry) => {
+    functions: (longest?.functions ?? []).map((_, index) => (entry) => {
       const getKey = functionsByListId.get(entry.listId)?.[index];
       return getKey ? getKey(entry) : -1;
     }),
-    directions: handlers[longest]?.directions ?? [],
+    directions: longest?.directions ?? [],
   };
 }
 
@@ -220,6 +222,15 @@ export function compareSortKeys(one: SortKey, other: SortKey): number {
     if (one! > other!) return 1;
   }
   return getRank(one) - getRank(other);
+}
+
+/** Compares two entries by all keys of the handler. */
+export function compareEntries(one: ListEntry, other: ListEntry, { functions, directions }: EntrySortingHandler): number {
+  for (const [index, getKey] of functions.entries()) {
+    const difference = compareSortKeys(getKey(one), getKey(other));
+    if (difference !== 0) return directions[index] === 'desc' ? -difference : difference;
+  }
+  return 0;
 }
 
 /** Returns the keys as numbers. Returns null if one is neither a number nor a boolean, or if there are both. */
@@ -271,11 +282,15 @@ function sortByNumbers<Entry>(
   return sorted;
 }
 
-function isInOrder(entries: readonly ListEntry[], getKey: EntrySortingHandler['functions'][number], sign: number): boolean {
+function isInOrder(
+  entries: readonly ListEntry[],
+  { getKey, sign }: { getKey: EntrySortingHandler['functions'][number]; sign: number },
+  { isDistinct = false } = {},
+): boolean {
   let last = entries.length ? getKey(entries[0]) : undefined;
   for (let index = 1; index < entries.length; index++) {
     const key = getKey(entries[index]);
-    if (key !== last && sign * compareSortKeys(last, key) > 0) return false;
+    if (key === last ? isDistinct : sign * compareSortKeys(last, key) > 0) return false;
     last = key;
   }
   return true;
@@ -295,8 +310,10 @@ export function sortUnlessInOrder<Entry extends ListEntry>(
       sign: directions[index] === 'desc' ? -1 : 1,
     };
   });
+  // the other keys only matter for ties
+  if (columns.length > 1 && isInOrder(entries, columns[0], { isDistinct: true })) return entries;
   // the sort is stable, so the last key can be skipped if the entries are already in its order
-  for (let last = columns.at(-1); last && isInOrder(entries, last.getKey, last.sign); last = columns.at(-1)) columns.pop();
+  for (let last = columns.at(-1); last && isInOrder(entries, last); last = columns.at(-1)) columns.pop();
   if (columns.length === 0) return entries;
 
   const [first, ...others] = columns;
@@ -327,19 +344,8 @@ export function sortListEntries<Entry extends ListEntry>(entries: readonly Entry
 const idOf = ({ id }: ListEntry) => id ?? Number.MAX_SAFE_INTEGER;
 
 /** Returns the index of an entry among sorted ones. Entries with equal keys are ordered by id. */
-export function findPlaceInOrder<Entry extends ListEntry>(
-  sorted: readonly Entry[],
-  entry: Entry,
-  { functions, directions }: EntrySortingHandler,
-): number {
-  const keys = functions.map((getKey) => getKey(entry));
-  function isBefore(other: Entry): boolean {
-    for (const [index, getKey] of functions.entries()) {
-      const difference = compareSortKeys(getKey(other), keys[index]);
-      if (difference !== 0) return difference < 0 === (directions[index] !== 'desc');
-    }
-    return idOf(other) <= idOf(entry);
-  }
+export function findPlaceInOrder<Entry extends ListEntry>(sorted: readonly Entry[], entry: Entry, handler: EntrySortingHandler): number {
+  const isBefore = (other: Entry) => (compareEntries(other, entry, handler) || idOf(other) - idOf(entry)) <= 0;
   let [low, high] = [0, sorted.length];
   while (low < high) {
     const middle = (low + high) >> 1;
