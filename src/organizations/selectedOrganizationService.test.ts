@@ -11,7 +11,7 @@ const workspace = (id: number, organizationId: number) =>
 const allWorkspaces = [workspace(1, 8), workspace(2, 3), workspace(3, 5)];
 const shared = { id: -1, isSharedListsWorkspace: true, lists: [{ id: 70, workspaceId: 3 }] };
 
-function setUp({ isEnabled = true, registered_at = '2024-01-01T00:00:00.000Z', ownId = 8, ids = [3, 5, 8, 9] } = {}) {
+function setUp({ isEnabled = true, ids = [3, 5, 8, 9] } = {}) {
   const organizationsById$ = ObservableValue(Object.fromEntries(ids.map((id) => [id, { id } as Organization])));
   const streams: { query: any; answer: (value: boolean) => void; ended: boolean }[] = [];
   const injector = testInjector({
@@ -19,9 +19,8 @@ function setUp({ isEnabled = true, registered_at = '2024-01-01T00:00:00.000Z', o
     provide: {
       LocalStorageService: makeStorage(() => localStorage, 'probe'),
       $translate: { instant: (id: string, { users }: any) => `${id} ${users}` },
-      appConfig: { get: (key: string) => (key.endsWith('isEnabled') ? isEnabled : '2023-03-31') },
-      AuthenticationService: { currentUser$: ObservableValue({ registered_at }) },
-      TavrinOrganizationService: { organizationsById$, primaryOrganizationId$: ObservableValue(ownId), isLoading$: ObservableValue(false) },
+      appConfig: { get: () => isEnabled },
+      TavrinOrganizationService: { organizationsById$, primaryOrganizationId$: ObservableValue(8), isLoading$: ObservableValue(false) },
       TavrinRecentListsService: { recentLists$: ObservableValue([{ workspaceId: 3 }, { workspaceId: 1 }] as List[]) },
       WorkspacesAndListsLiveCache: {
         workspaces$: ObservableValue(allWorkspaces),
@@ -52,44 +51,44 @@ function setUp({ isEnabled = true, registered_at = '2024-01-01T00:00:00.000Z', o
 beforeEach(() => localStorage.clear());
 const idsOf = (items: { id: number }[]) => items.map(({ id }) => id);
 
-test("the user's own organization comes first, and is selected by default; the displayed lists depend on the selection", async () => {
+test('all workspaces are shown until the user chooses an organization, and again when one of another organization is opened', async () => {
   const { service } = setUp();
-  expect(idsOf(service.selectableOrganizations$.getValue())).toEqual([8, 3, 5]);
-  expect(service.selectedOrganizationId$.getValue()).toBe(8);
-  expect(idsOf(service.workspacesWithSharedLists$.getValue())).toEqual([1]);
-
+  const shownWorkspaces = () => idsOf(service.workspaces$.getValue());
+  expect([service.selectedOrganizationId$.getValue(), shownWorkspaces()]).toEqual([null, [1, 2, 3]]);
   service.setSelectedOrganizationIdIfNeeded(5);
-  expect(idsOf(service.workspaces$.getValue())).toEqual([3]);
+  expect(shownWorkspaces()).toEqual([1, 2, 3]);
+
+  service.setSelectedOrganizationId(5);
+  expect(shownWorkspaces()).toEqual([3]);
   expect(idsOf(service.lists$.getValue())).toEqual([30]);
   expect(idsOf(service.workspacesWithSharedLists$.getValue())).toEqual([-1]);
   expect(service.recentLists$.getValue()).toEqual([{ workspaceId: 3 }]);
   expect(idsOf(await service.getWorkspacesWithLists())).toEqual([3]);
   expect(localStorage.getItem('tavrin-selected-organization')).toBe('{"value":5}');
+
+  service.setSelectedOrganizationIdIfNeeded(5);
+  expect(shownWorkspaces()).toEqual([3]);
+  service.setSelectedOrganizationIdIfNeeded(8);
+  expect(shownWorkspaces()).toEqual([1, 2, 3]);
 });
 
-test('users without workspaces in their own organization start in another one', () => {
-  expect(setUp({ ownId: 9 }).service.selectedOrganizationId$.getValue()).toBe(3);
+test("the user's own organization comes first, and is selected if it is the only one", () => {
+  expect(idsOf(setUp().service.selectableOrganizations$.getValue())).toEqual([8, 3, 5]);
+  const { service } = setUp({ ids: [8] });
+  expect(service.selectedOrganizationId$.getValue()).toBe(8);
+  // organizations that are not known yet hide nothing
+  expect(service.workspaces$.getValue()).toEqual(allWorkspaces);
 });
 
 test('a stored selection that is not available is kept but ignored', () => {
   const { service, organizationsById$ } = setUp();
   service.setSelectedOrganizationId(9);
-  expect(service.selectedOrganizationId$.getValue()).toBe(8);
+  expect(service.selectedOrganizationId$.getValue()).toBeNull();
   service.setSelectedOrganizationId(77);
   expect(localStorage.getItem('tavrin-selected-organization')).toBe('{"value":9}');
   service.setSelectedOrganizationId(3);
   organizationsById$.setValue({ 5: { id: 5 } as Organization });
   expect(service.selectedOrganizationId$.getValue()).toBe(5);
-});
-
-test('early users can see all organizations at once, if there are several', () => {
-  const old = { registered_at: '2023-03-29T00:00:00.000Z' };
-  const { service } = setUp(old);
-  expect([service.isLegacyModeAvailable$.getValue(), service.selectedOrganizationId$.getValue()]).toEqual([true, null]);
-  expect(service.workspaces$.getValue()).toEqual(allWorkspaces);
-  service.setSelectedOrganizationIdIfNeeded(5);
-  expect(service.selectedOrganizationId$.getValue()).toBeNull();
-  expect(setUp({ ...old, ids: [8] }).service.selectedOrganizationId$.getValue()).toBe(8);
 });
 
 test('an edition without this selection shows everything and grants no permissions', () => {
@@ -105,6 +104,7 @@ test('an edition without this selection shows everything and grants no permissio
 
 test('permissions are queried again for each selected organization', () => {
   const { service, streams, $rootScope } = setUp();
+  service.setSelectedOrganizationId(8);
   const scope = $rootScope.$new();
   const isPermitted$ = scope.setupObservableValue(service.setupOrganizationPermissions({ permissions: ['updateOrganization'] }));
   const seen = vi.fn();

@@ -24,7 +24,6 @@ module('tavrin.organizations').factory(
       '$rootScope',
       '$translate',
       'appConfig',
-      'AuthenticationService',
       'TavrinOrganizationService',
       'TavrinRecentListsService',
       'TavrinStore',
@@ -35,7 +34,6 @@ module('tavrin.organizations').factory(
       $rootScope,
       $translate,
       appConfig,
-      AuthenticationService,
       TavrinOrganizationService,
       TavrinRecentListsService,
       TavrinStore,
@@ -44,18 +42,9 @@ module('tavrin.organizations').factory(
     ) => {
       const { organizationsById$, primaryOrganizationId$ } = TavrinOrganizationService;
       const isEnabled = appConfig.get('SelectedOrganizationService.isEnabled') === true;
-      const legacyDate = appConfig.get('SelectedOrganizationService.useLegacyModeForUsersRegisteredBefore');
-      // the start of that day in the browser's time zone
-      const legacyModeEndsAt = legacyDate ? new Date(`${legacyDate}T00:00`).getTime() : 0;
 
       /** The user's choice. It only applies if the organization can still be selected. */
       const storedChoice$ = $rootScope.PersistedObservableValue<number | null>({ key: 'tavrin-selected-organization', value: null });
-
-      const isLegacyModeAvailable$ = computed(
-        $rootScope,
-        [AuthenticationService.currentUser$],
-        (user) => isEnabled && !!user && legacyModeEndsAt > new Date(user.registered_at ?? Date.now()).getTime(),
-      );
 
       const selectableOrganizations$ = computed(
         $rootScope,
@@ -67,24 +56,19 @@ module('tavrin.organizations').factory(
         },
       );
 
-      const selectedOrganizationId$ = computed(
-        $rootScope,
-        [storedChoice$, selectableOrganizations$, primaryOrganizationId$, isLegacyModeAvailable$, WorkspacesAndListsLiveCache.workspaces$],
-        (storedChoice, organizations, ownId, isLegacyModeAvailable, workspaces): number | null => {
-          if (!isEnabled) return null;
-          const isSelectable = (wanted: number | null | undefined) => organizations.some(({ id }) => id === wanted);
-          if (isSelectable(storedChoice)) return storedChoice;
-          if (isLegacyModeAvailable && organizations.length > 1) return null;
-          // Prefer the user's own organization, unless it is empty, as for people who only work in other organizations.
-          const withWorkspaces = organizations.find(({ id }) => workspaces.some(({ organizationId }) => organizationId === id));
-          return (withWorkspaces ?? organizations[0])?.id ?? null;
-        },
+      /** Null shows the workspaces of all organizations. */
+      const chosenOrganizationId$ = computed($rootScope, [storedChoice$, selectableOrganizations$], (storedChoice, organizations) =>
+        isEnabled && organizations.some(({ id }) => id === storedChoice) ? storedChoice : null,
       );
+      const selectedOrganizationId$ = computed($rootScope, [chosenOrganizationId$, selectableOrganizations$], (chosenId, organizations) => {
+        const onlyId = isEnabled && organizations.length === 1 ? organizations[0].id : null;
+        return chosenId ?? onlyId;
+      });
       const selectedOrganization$ = computed($rootScope, [organizationsById$, selectedOrganizationId$], (organizationsById, id) =>
         id === null ? null : (organizationsById[id] ?? null),
       );
 
-      const workspaces$ = computed($rootScope, [WorkspacesAndListsLiveCache.workspaces$, selectedOrganizationId$], narrow);
+      const workspaces$ = computed($rootScope, [WorkspacesAndListsLiveCache.workspaces$, chosenOrganizationId$], narrow);
       const workspacesById$ = computed($rootScope, [workspaces$], (workspaces): ById<WorkspaceWithLists> => keyBy(workspaces, 'id'));
 
       function setSelectedOrganizationId(organizationId: number | null | undefined) {
@@ -95,7 +79,6 @@ module('tavrin.organizations').factory(
 
       return {
         isEnabled: () => isEnabled,
-        isLegacyModeAvailable$,
         selectableOrganizations$,
         selectedOrganizationId$,
         selectedOrganization$,
@@ -119,16 +102,16 @@ module('tavrin.organizations').factory(
         setSelectedOrganizationId,
 
         setSelectedOrganizationIdIfNeeded(organizationId) {
-          const selectedId = selectedOrganizationId$.getValue();
-          if (organizationId != null && selectedId !== null && selectedId !== organizationId) setSelectedOrganizationId(organizationId);
+          // the stored choice also counts while the organizations are still loading
+          if (organizationId != null && storedChoice$.getValue() !== organizationId) setSelectedOrganizationId(null);
         },
 
         getWorkspacesWithLists: async () =>
-          narrow(await WorkspacesAndListsLiveCache.getWorkspacesWithLists(), selectedOrganizationId$.getValue()),
+          narrow(await WorkspacesAndListsLiveCache.getWorkspacesWithLists(), chosenOrganizationId$.getValue()),
         getWorkspacesWithPermissions: (parameters) =>
-          narrow(WorkspacesAndListsLiveCache.getWorkspacesWithPermissions(parameters), selectedOrganizationId$.getValue()),
+          narrow(WorkspacesAndListsLiveCache.getWorkspacesWithPermissions(parameters), chosenOrganizationId$.getValue()),
         getWorkspacesInWhichWeCanCreateLists: () =>
-          narrow(WorkspacesAndListsLiveCache.getWorkspacesInWhichWeCanCreateLists(), selectedOrganizationId$.getValue()),
+          narrow(WorkspacesAndListsLiveCache.getWorkspacesInWhichWeCanCreateLists(), chosenOrganizationId$.getValue()),
 
         getOrganizationInfos: (organization) =>
           organization ? $translate.instant('USER_COUNT', { users: organization.volumeDetails?.userIds?.length || 1 }) : '',

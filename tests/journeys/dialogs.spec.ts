@@ -208,14 +208,22 @@ test('a guest switches to the other organization, links a file to an entry and t
   await shareList(bob, list, ada);
   await signIn(page, ada);
   await page.getByRole('button', { name: 'Lists and views' }).click();
-  // Her own organization is empty, so Bob's is shown first.
-  await button(page, /^Bob\s+1 member/).click();
+  // All workspaces are shown until she chooses an organization, and the settings ask for one that she manages.
+  const errands = page.getByRole('main').getByText('Errands');
+  await expect(errands).toBeVisible();
+  await button(page, /^All organizations/).click();
   await expectAccessible(page);
+  await button(page, 'Organization settings').click();
+  await expect(topDialog(page)).not.toContainText('Bob');
+  await button(page, 'Ada').click();
+  await expect(topDialog(page)).toContainText('Sign-in and security');
+  await page.keyboard.press('Escape');
+
   await button(page, /^Ada\s+1 member/).click();
   await expect(page.getByText('You have no workspace yet').first()).toBeVisible();
   await button(page, /^Ada\s+1 member/).click();
-  await button(page, /^Bob\s+1 member/).click();
-  await expect(page.getByRole('main').getByText('Errands')).toBeVisible();
+  await button(page, /^All organizations/).click();
+  await expect(errands).toBeVisible();
 
   await page.goto(`/i/${list.shortId}/${entry.shortId}`);
   await field(page, 'Papers').getByRole('button', { name: 'Add files' }).click();

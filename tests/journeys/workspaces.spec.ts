@@ -50,9 +50,14 @@ test('creates a list with a second member, who sees it immediately, and invites 
   await expect(page).toHaveURL(/\/c\//);
   await expect(page.getByRole('dialog')).toHaveCount(0);
 
-  // Jon sees Mara's organization, because his own is empty.
-  await other.getByRole('button', { name: 'Lists and views' }).click();
-  await expect(other.locator('.tavrin-workspaces').getByRole('link', { name: 'Object loans' })).toBeVisible();
+  // Jon still sees Mara's workspace after he has made one of his own.
+  const shown = other.locator('.tavrin-workspaces');
+  await expect(shown.getByRole('link', { name: 'Object loans' })).toBeVisible();
+  await other.getByRole('button', { name: 'New workspace' }).last().click();
+  await other.getByLabel('Name', { exact: true }).fill('My own');
+  await other.keyboard.press('Enter');
+  await expect(shown.getByRole('button', { name: 'My own' })).toBeVisible();
+  await expect(shown.getByRole('link', { name: 'Object loans' })).toBeVisible();
 
   const [, shortId] = /\/c\/(\w+)/.exec(page.url())!;
   const { body } = await mara.request('GET', `/api/v1/lists/${shortId}/accesses`);

@@ -13,9 +13,8 @@ import type { OrganizationSettingTab } from './organizations';
 export interface SelectedOrganizationService {
   /** Returns whether the current edition shows one organization at a time. */
   isEnabled(): boolean;
-  /** True if the user may see the workspaces of all organizations at once. */
-  isLegacyModeAvailable$: ReadOnlyObservableValue<boolean>;
   selectableOrganizations$: ReadOnlyObservableValue<Organization[]>;
+  /** The user's choice, or the only organization. Null while the workspaces of several organizations are shown. */
   selectedOrganizationId$: ReadOnlyObservableValue<number | null>;
   selectedOrganization$: ReadOnlyObservableValue<Organization | null>;
   isLoading$: ReadOnlyObservableValue<boolean>;
@@ -27,7 +26,7 @@ export interface SelectedOrganizationService {
 
   /** Null selects all organizations. */
   setSelectedOrganizationId(organizationId: number | null | undefined): void;
-  /** Selects the organization of something that the user has opened or created. */
+  /** Shows all organizations if the chosen one does not contain what the user has opened or created. */
   setSelectedOrganizationIdIfNeeded(organizationId: number | null | undefined): void;
   getWorkspacesWithLists(): angular.IPromise<WorkspaceWithLists[]>;
   getWorkspacesWithPermissions(parameters: { permissions: readonly Permission[] }): WorkspaceWithLists[];

@@ -24,7 +24,8 @@ function open({ isOnPhone = false } = {}) {
       tavrinIsOnMobile: false,
       tavrinIsOnTouchScreen: false,
       tavrinIsOnMobilePhone: isOnPhone,
-      TavrinOrganizationService: { organizationSettingTabs: { users: 'users' } },
+      TavrinOrganizationService: { organizationSettingTabs: { users: 'users' }, canCurrentUserManageOrganization: async () => false },
+      tavrinLazyLoad: { makeDialog: () => () => {} },
       TavrinUiDialogService: {
         createDialog(given: DialogOptions) {
           options = given;
@@ -33,7 +34,6 @@ function open({ isOnPhone = false } = {}) {
       SelectedOrganizationService: {
         selectedOrganizationId$,
         selectedOrganization$,
-        isLegacyModeAvailable$: ObservableValue(true),
         setupOrganizationPermissions: () => (isPermitted$: Observable<boolean>) => {
           isPermitted$.setValue(false);
           return () => {};

@@ -68,7 +68,6 @@ export const makeDefaultFlags = (): AppFlags => ({
   'tavrinHomeScreenWorkspaceLists.showCreateListButton': true,
   'InviteToOrganizationResourceDialog.offerListAccesses': true,
   'SelectedOrganizationService.isEnabled': false,
-  'SelectedOrganizationService.useLegacyModeForUsersRegisteredBefore': null,
 
   supportsCustomEntryNames: true,
   supportsDefaultListView: true,

@@ -96,7 +96,6 @@ export interface AppFlags {
   'tavrinHomeScreenWorkspaceLists.showCreateListButton': boolean;
   'InviteToOrganizationResourceDialog.offerListAccesses': boolean;
   'SelectedOrganizationService.isEnabled': boolean;
-  'SelectedOrganizationService.useLegacyModeForUsersRegisteredBefore': string | null;
 
   supportsCustomEntryNames: boolean;
   supportsDefaultListView: boolean;

@@ -38,7 +38,6 @@ export function configureFendra(provider: AppConfigProvider) {
     'supportsListAddon.colorfulEntries': true,
     trackEventsAPIUrlPath: 'users/me/fendra/onboarding/events',
     'SelectedOrganizationService.isEnabled': true,
-    'SelectedOrganizationService.useLegacyModeForUsersRegisteredBefore': '2023-03-31',
     isListViewTypeSupported: (viewType) => viewType !== listViewModi.OUTLINE,
   });
 
