@@ -47,6 +47,11 @@ module('tavrin.ui').factory(
     document.addEventListener('visibilitychange', () => document.hidden && store());
     addEventListener('pagehide', store);
 
+    function remove(fullKey: string) {
+      waiting.delete(fullKey);
+      storage.removeItem(fullKey);
+    }
+
     const keysOf = (start: string) => storage.getKeys().filter((key) => key.startsWith(start));
     for (const key of keysOf(prefix)) if (!((read(key)?.at ?? 0) > Date.now() - lifetime)) storage.removeItem(key);
 
@@ -58,14 +63,13 @@ module('tavrin.ui').factory(
       set(key, draft) {
         const fullKey = fullKeyOf(key);
         if (!fullKey) return;
+        if (!draft.text && !draft.former) return remove(fullKey);
         waiting.set(fullKey, { ...draft, at: Date.now() });
         storeSoon();
       },
       remove(key) {
         const fullKey = fullKeyOf(key);
-        if (!fullKey) return;
-        waiting.delete(fullKey);
-        storage.removeItem(fullKey);
+        if (fullKey) remove(fullKey);
       },
       getKeys() {
         store();

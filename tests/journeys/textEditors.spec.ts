@@ -4,7 +4,7 @@ import { inEdition, openEdition } from '../fixtures/editions';
 import { expect, test } from '../fixtures/journey';
 import { makeEntry, makeField, makeList, shareList, type TestList } from '../fixtures/lists';
 import { makeNotebook } from '../fixtures/notebook';
-import { details, field, openAs, titles } from '../fixtures/screens';
+import { addLine, details, field, openAs, titles } from '../fixtures/screens';
 import { ask, signUp, type TestService, type TestUser } from '../fixtures/service';
 
 /**
@@ -286,3 +286,27 @@ for (const [name, editor] of rows.filter(([, { isOneLine }]) => !isOneLine)) {
     await expect(editor.find(later)).toHaveCount(0);
   });
 }
+
+test('typed texts that were not sent are kept for the same user, until they sign out', async ({ page, service }) => {
+  const [ada, ben] = [await signUp(service, 'Ada'), await signUp(service, 'Ben')];
+  const list = await makeList(ada, { titles: ['Clock'] });
+  await shareList(ada, list, ben);
+  await openAs(page, ada, list.path);
+  await addLine(page).click();
+  await page.keyboard.type('Buy a present for B');
+  const later = await endPage(page, 'present for B');
+  await expect(addLine(later)).toHaveText('Buy a present for B');
+
+  const signOut = () => later.goto('/logout');
+  await signOut();
+  await topDialog(later).getByRole('button', { name: 'Cancel' }).click();
+  await later.goto(list.path);
+  await expect(addLine(later)).toHaveText('Buy a present for B');
+  await signOut();
+  await topDialog(later).getByRole('button', { name: 'Sign out' }).click();
+  await later.waitForURL(/login/);
+  expect(await later.evaluate(() => JSON.stringify([localStorage, sessionStorage]))).not.toContain('present');
+  await openAs(later, ben, list.path);
+  await expect(titles(later)).toHaveText('Clock');
+  await expect(addLine(later)).toHaveText('');
+});

@@ -118,6 +118,7 @@ function makeBrowser({ token = null as string | null, stored = {} as Record<stri
         TavrinDesktopService: { isDesktopApp: () => false },
         TavrinGlobalEventService: { documentHasFocus$: hasFocus$ },
         TavrinHistoryService: { goBackToLastState },
+        TextDrafts: { removeAll: vi.fn() },
         tavrinIsInsideAnIframe: false,
         tavrinIsInsideElectron: false,
         TavrinStore,

@@ -212,6 +212,7 @@ module('kelbro.authentication').factory(
         logout(options) {
           const request = logoutRequest(options);
           return asOwnChange(() => TavrinStore.logout(request)).then(() => {
+            $injector.get('TextDrafts').removeAll();
             const desktop = $injector.get('TavrinDesktopService');
             if (desktop.isDesktopApp()) desktop.closeOtherWindows();
             return null;

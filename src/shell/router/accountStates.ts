@@ -1,4 +1,5 @@
 import type { Transition } from '@uirouter/angularjs';
+import { noop } from 'lodash-es';
 import { ignoreCancel } from '../../binding/ignoreCancel';
 import { type Injector, inject } from '../../framework/injectables';
 import type { TypedStateProvider } from '../../framework/states';
@@ -254,7 +255,7 @@ export function declareAccountStates($stateProvider: TypedStateProvider) {
     .state('oauthAuthorization', oauthAuthorizationState);
 }
 
-/** Signing out discards unsent changes. Waits a moment for them to be sent, and then asks the user. */
+/** Signing out discards unsent changes and drafts. Waits a moment for them to be sent, and then asks the user. */
 async function maySignOut($injector: Injector): Promise<boolean> {
   const TavrinStore = $injector.get('TavrinStore');
   // the data SDK reports its queue before it returns the token
@@ -264,7 +265,9 @@ async function maySignOut($injector: Injector): Promise<boolean> {
   for (let patience = 20; patience > 0 && TavrinStore.isOnline() && TavrinStore.getQueue().some(({ error }) => !error); patience--) {
     await wait(100);
   }
-  const amount = TavrinStore.getQueue().length;
+  // drafts belong to a user, who may still be loading
+  await Promise.resolve($injector.get('AuthenticationService').requestCurrentUser()).catch(noop);
+  const amount = TavrinStore.getQueue().length + $injector.get('TextDrafts').getKeys().length;
   if (amount === 0) return true;
   const $translate = $injector.get('$translate');
   await $translate.onReady();

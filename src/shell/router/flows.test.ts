@@ -188,6 +188,7 @@ test('states wait until the edition is installed, except signing out', async () 
   const logout = vi.fn(pending);
   const notInstalled = { SharedAppLogic: { installApp: pending, getCurrentAppName: () => 'Tavrin' } };
   const AuthenticationService = {
+    getCurrentUserId: () => ada.id,
     isGuest: () => false,
     isRegistered: () => true,
     isCurrentAppInstalled: () => false,

@@ -4,7 +4,9 @@ import type { TypedText } from '../../shared/utils/texts/mergeTexts';
 
 export type { TypedText };
 
-export interface TextDraft extends TypedText {
+export interface TextDraft {
+  text: string;
+  textType?: TypedText['textType'];
   /** The stored text that the draft is based on. Absent for inputs that add something new, such as a comment. */
   former?: TypedText;
 }
@@ -15,7 +17,7 @@ export interface TextDraft extends TypedText {
  */
 export interface TextDrafts {
   get(key: string): TextDraft | null;
-  /** Is stored shortly after, and at the latest when the page is hidden. */
+  /** Is stored shortly after, and at the latest when the page is hidden. An empty draft without a former text is removed. */
   set(key: string, draft: TextDraft): void;
   remove(key: string): void;
   /** The keys of all drafts of the signed-in user. */

@@ -17,7 +17,7 @@ export function kitInjector(provide: NonNullable<Options['provide']> = {}, more:
       tavrinIsInsideAnIframe: false,
       TavrinMobileHapticFeedbackService: { isSupported: () => false },
       TavrinFileService: { shouldPastedTextBeIgnored: () => false },
-      SessionStorageService: { getItem: () => null, setItem: () => {} },
+      TextDrafts: { get: () => null, set: () => {} },
       ...provide,
     },
   });

@@ -65,7 +65,7 @@ module('tavrin.ui').factory(
     function open(key: string, stored: TypedText, isOneLine = false): State {
       const draft = TextDrafts.get(key);
       if (!draft) return { former: stored, current: stored };
-      const { former = stored, text, textType } = draft;
+      const { former = stored, text, textType = former.textType } = draft;
       const state = { former, current: { text, textType } };
       return isOneLine ? state : takeChanges(state, stored);
     }

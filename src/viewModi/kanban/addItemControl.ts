@@ -91,7 +91,7 @@ export function makeAddItemControl(context: BoardContext, { scope, cell, column,
     expose(controlScope, { list, storageKey, filter: model.buildFilterTree(cell), createListEntryPrototype, followNewCard });
     context.link.addItemControl(controlScope, (clone) => clone?.appendTo(container));
     // keep the input visible while it has a draft
-    column.toggleClass(classes.focusedColumn, Boolean($injector.get('SessionStorageService').getItem(storageKey)));
+    column.toggleClass(classes.focusedColumn, Boolean($injector.get('TextDrafts').get(storageKey)));
   }
   onScopeEnd(scope, context.offerInlineCreationOfEntries$.stream(build));
 

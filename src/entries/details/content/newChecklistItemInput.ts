@@ -20,8 +20,8 @@ lazyModule('tavrin.collection.entry').component('tavrinEntryDetailsDialogNewChec
       '$scope',
       '$translate',
       'MultilineTextService',
-      'SessionStorageService',
       'TavrinConfirmService',
+      'TextDrafts',
       'tavgularComponentBindings',
       'tavrinIsOnMobile',
     ],
@@ -31,16 +31,16 @@ lazyModule('tavrin.collection.entry').component('tavrinEntryDetailsDialogNewChec
       $scope,
       $translate,
       MultilineTextService,
-      SessionStorageService,
       TavrinConfirmService,
+      TextDrafts,
       tavgularComponentBindings,
       isOnMobile,
     ) => {
       const { createItems, storageKey } = tavgularComponentBindings<Bindings>($scope, $attrs, { createItems: '&', storageKey: '*' });
-      const text$ = ObservableValue(SessionStorageService.getItem(storageKey) ?? '');
+      const text$ = ObservableValue(TextDrafts.get(storageKey)?.text ?? '');
       onScopeEnd(
         $scope,
-        text$.onChange((text) => (text ? SessionStorageService.setItem(storageKey, text) : SessionStorageService.removeItem(storageKey))),
+        text$.onChange((text) => TextDrafts.set(storageKey, { text })),
       );
       const hasFocus$ = ObservableValue(false);
 

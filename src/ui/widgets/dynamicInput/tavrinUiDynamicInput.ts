@@ -26,20 +26,20 @@ module('tavrin.ui.forms').directive(
   inject(
     [
       'EventKeyCodes',
-      'SessionStorageService',
       'ShortcutService',
       'TavrinFileService',
       'TavrinGlobalEventService',
+      'TextDrafts',
       'tavgularComponentBindings',
       'tavrinIsOnMobile',
       'utils',
     ],
     (
       EventKeyCodes,
-      SessionStorageService,
       ShortcutService,
       TavrinFileService,
       TavrinGlobalEventService,
+      TextDrafts,
       tavgularComponentBindings,
       tavrinIsOnMobile,
       utils,
@@ -85,7 +85,7 @@ module('tavrin.ui.forms').directive(
           if (isFirst && !text) return;
           if (text !== readText()) element.text(text);
           scope.$applyAsync(() => onChange({ value: text }));
-          if (storageKey) SessionStorageService.setItem(storageKey, text);
+          if (storageKey) TextDrafts.set(storageKey, { text });
         }
 
         function onKeyDown(event: JQuery.TriggeredEvent) {
@@ -143,7 +143,7 @@ module('tavrin.ui.forms').directive(
         }
         if (attributes.placeholder && !attributes.ariaLabel) element.attr('aria-label', attributes.placeholder);
 
-        const firstValue = (storageKey && SessionStorageService.getItem(storageKey)) || initialValue;
+        const firstValue = (storageKey && TextDrafts.get(storageKey)?.text) || initialValue;
         if (firstValue) model$.setValue(firstValue);
         let isFirst = true;
         const unsubscribe = model$.stream((value) => {

@@ -17,9 +17,9 @@ function setUp(provide = {}) {
       releaseExclusiveKeyListenerAccess: (identifier: unknown) => accesses.delete(identifier),
       hasKeyListenerAccess: (identifier: unknown, event: any) => Boolean(accesses.get(identifier)?.(event)),
     },
-    SessionStorageService: {
-      getItem: (key: string) => stored.get(key) ?? null,
-      setItem: (key: string, text: string) => stored.set(key, text),
+    TextDrafts: {
+      get: (key: string) => (stored.has(key) ? { text: stored.get(key) } : null),
+      set: (key: string, { text }: { text: string }) => stored.set(key, text),
     },
     TavrinFileService: { shouldPastedTextBeIgnored: (data: DataTransfer) => data.types.includes('Files') },
     utils: {
