@@ -2,7 +2,7 @@ import type { ReadOnlyObservableValue } from '../../binding/contracts';
 import type { ListFilterTerm, ListFilterTermModus } from '../../collection/contracts';
 import type { Moment } from '../../shared/dateTime';
 import type { Duration, ElementCategory, FileRecord, FilterTree, List, ListElement, ListEntry, TextType, Uuid } from '../../shared/records';
-import type { DialogHandle, TypedText } from '../../ui/contracts';
+import type { DialogHandle, TextEdit, TypedText } from '../../ui/contracts';
 import type { ViewModel } from '../../workspaces/contracts';
 import type { DateEditResult } from './values';
 
@@ -24,6 +24,11 @@ export interface DateEditParameters {
 
 export interface RichTextParameters {
   title: string;
+  /**
+   * Starts to edit a stored text (`TextEditing`) when the dialog opens. The dialog then saves the text itself, and shows the changes of
+   * others with the given function. Without it, the caller passes the text and saves the result.
+   */
+  startEdit?: (scope: angular.IScope, show: (text: TypedText) => void) => TextEdit;
   text?: string | null;
   textType?: TextType;
   defaultTextType: TextType;

@@ -1,3 +1,4 @@
+import { noop } from 'lodash-es';
 import { expose, onScopeEnd } from '../../binding/screen';
 import { isForInputMethod } from '../../binding/utils/focus';
 import { inject } from '../../framework/injectables';
@@ -6,6 +7,7 @@ import { reasonsToCloseDialog } from '../../shared/constants/dialogs';
 import { textTypes } from '../../shared/constants/texts';
 import type { TextType } from '../../shared/records';
 import { validateParameters } from '../../shared/utils/validateParameters';
+import type { TextEdit, TypedText } from '../../ui/contracts';
 
 const { escKeyPress, clickOutside, stateChange, swipeToDismiss } = reasonsToCloseDialog;
 
@@ -14,6 +16,7 @@ const parameterDescriptions = {
   textType: { type: 'string', default: textTypes.PLAIN },
   defaultTextType: { type: 'string' },
   title: { type: 'string' },
+  startEdit: { type: ['function', 'undefined'] },
   allowSwitchingTextType: { type: 'boolean', default: true },
   uploadFile: { type: ['function', 'undefined'] },
   addText: { type: ['function', 'undefined'] },
@@ -25,21 +28,34 @@ const parameterDescriptions = {
   },
 } as const;
 
-interface Result {
-  text: string;
-  textType: TextType;
+interface Result extends TypedText {
   defaultTextType: TextType;
 }
 
-/** Edits a text in its own window. The caller has to save the result. */
+type Edit = Pick<TextEdit, 'getText' | 'setText' | 'isChanged' | 'discard'> & Partial<Pick<TextEdit, 'end'>>;
+
+/** Edits a text that the caller saves. */
+function makeResultEdit(given: TypedText): Edit {
+  let current = given;
+  return {
+    getText: () => current,
+    setText(change) {
+      current = { ...current, ...change };
+    },
+    isChanged: () => current.text !== given.text || current.textType !== given.textType,
+    discard: noop,
+  };
+}
+
+/** Edits a text in its own window. */
 lazyModule('tavrin.dialogs').factory(
   'RichTextEditorDialog',
   inject(['tavrinLazyLoad', 'TavrinUiDialogService'], (tavrinLazyLoad, TavrinUiDialogService) => (parameters) => {
-    const { title, text, textType, defaultTextType, allowSwitchingTextType, uploadFile, addText, ...look } = validateParameters(
+    const { title, startEdit, text, textType, defaultTextType, allowSwitchingTextType, uploadFile, addText, ...look } = validateParameters(
       parameters,
       parameterDescriptions,
     );
-    const given: Result = { text: text ?? '', textType, defaultTextType };
+    const given: TypedText = { text: text ?? '', textType };
     const isOneLine = look.hideHeaderForSingleLinePlainText && textType === textTypes.PLAIN && !given.text.includes('\n');
 
     const dialog = TavrinUiDialogService.createDialog<Result>({
@@ -49,30 +65,36 @@ lazyModule('tavrin.dialogs').factory(
       templateUrl: '/lazy-modules/tavrin.dialogs/rich-text-editor-dialog',
       resolve: { editorModule: () => tavrinLazyLoad.load('tavrin.controls.richTextEditor') },
       controller: inject(['$dialog', '$element', '$scope', 'TavrinConfirmService'], ($dialog, $element, $scope, TavrinConfirmService) => {
-        const result = { ...given };
+        let showMerged: (text: TypedText) => void = noop;
+        const edit: Edit = startEdit?.($scope, (merged) => showMerged(merged)) ?? makeResultEdit(given);
         let isHandedOver = false;
-        const isChanged = () => result.text !== given.text || result.textType !== given.textType;
 
         $dialog.setCloseHandler(async ({ reasonToClose, isSubmit, resolve, reject }) => {
-          const handOver = () => {
+          const handOver = async () => {
+            // without a stored text, the dialog closes at once
+            if (edit.end && !(await edit.end())) return;
             isHandedOver = true;
-            resolve(result);
+            resolve({ ...edit.getText(), defaultTextType });
+          };
+          const discard = () => {
+            edit.discard();
+            reject();
           };
           if (reasonToClose === escKeyPress) {
-            if (!isChanged()) return reject();
+            if (!edit.isChanged()) return discard();
             return TavrinConfirmService.confirmUnsavedChanges().then(
               handOver,
               // if the user closes the question without an answer, the text is kept
-              (reason) => reason !== escKeyPress && reject(),
+              (reason) => reason !== escKeyPress && discard(),
             );
           }
           if (isSubmit || [clickOutside, stateChange, swipeToDismiss].includes(reasonToClose as never)) return handOver();
-          return reject();
+          return discard();
         });
 
         /** Without the header there is no button for saving. Shift+Enter still adds a line. */
         function submitOnEnter(event: KeyboardEvent) {
-          const isInText = (event.target as Element).matches('textarea, [contenteditable]') && result.textType === textTypes.PLAIN;
+          const isInText = (event.target as Element).matches('textarea, [contenteditable]') && edit.getText().textType === textTypes.PLAIN;
           if (event.key !== 'Enter' || event.shiftKey || isForInputMethod(event) || event.repeat || !isInText) return;
           event.preventDefault();
           event.stopPropagation();
@@ -80,7 +102,8 @@ lazyModule('tavrin.dialogs').factory(
         }
         if (isOneLine) $element[0].addEventListener('keydown', submitOnEnter, { capture: true });
 
-        const submit = () => $dialog.submit(stateChange);
+        // stored texts have a draft
+        const submit = () => edit.end || $dialog.submit(stateChange);
         addEventListener('beforeunload', submit);
         onScopeEnd($scope, () => removeEventListener('beforeunload', submit));
 
@@ -89,13 +112,15 @@ lazyModule('tavrin.dialogs').factory(
           uploadFile,
           showButtons: look.showButtons,
           textApi: {
-            getText: () => result.text,
-            setText(changed: string) {
-              result.text = changed;
-            },
-            getTextType: () => result.textType,
-            setTextType(changed: TextType) {
-              result.textType = changed;
+            getText: () => edit.getText().text,
+            setText: (changed: string) => edit.setText({ text: changed }),
+            getTextType: () => edit.getText().textType,
+            setTextType: (changed: TextType) => edit.setText({ textType: changed }),
+            onMerged(show: (text: TypedText) => void) {
+              showMerged = show;
+              return () => {
+                showMerged = noop;
+              };
             },
             addText: (markdown: string) => isHandedOver && addText?.(markdown),
           },

@@ -16,8 +16,8 @@ beforeEach(() => {
   (kit.injector as any).loadNewModules(['kelbro.ui.controls', 'tavrin.dialogs']);
 });
 
-async function open(text: string | null = 'one') {
-  const dialog = kit.injector.get('RichTextEditorDialog')({ title: 'Notes', text, defaultTextType: 'html' });
+async function open(text: string | null = 'one', more = {}) {
+  const dialog = kit.injector.get('RichTextEditorDialog')({ title: 'Notes', text, defaultTextType: 'html', ...more });
   const outcome: { result?: unknown; reason?: unknown } = {};
   dialog.open().then(
     (result) => Object.assign(outcome, { result }),
@@ -66,4 +66,30 @@ test('without a change, Escape closes the dialog; leaving the page returns the t
   window.dispatchEvent(new Event('beforeunload'));
   await kit.closed();
   expect(left.outcome).toEqual({ result: edited });
+});
+
+test('a stored text is saved by the dialog, which stays open if that is not possible', async () => {
+  const edit = { getText: () => edited, setText: vi.fn(), isChanged: () => true, end: vi.fn(async () => false), discard: vi.fn() };
+  let show: (text: object) => void = () => {};
+  const startEdit = (_scope: unknown, showMerged: typeof show) => {
+    show = showMerged;
+    return edit;
+  };
+  const { dialog, outcome, textApi } = await open(null, { startEdit });
+  const showInEditor = vi.fn();
+  textApi.onMerged(showInEditor);
+  show(edited);
+  expect(showInEditor).toHaveBeenCalledWith(edited);
+  dialog.submit();
+  await kit.settle();
+  expect([edit.end.mock.calls.length, outcome]).toEqual([1, {}]);
+  edit.end.mockResolvedValue(true);
+  dialog.submit();
+  await kit.closed();
+  expect(outcome).toEqual({ result: edited });
+
+  const discarded = await open(null, { startEdit });
+  discarded.dialog.cancel(cancelButtonClicked);
+  await kit.closed();
+  expect(edit.discard).toHaveBeenCalledOnce();
 });

@@ -7,14 +7,14 @@ import { ecMap } from '../../shared/testing/ecMap';
 import { controlInjector } from './controlKit';
 
 /**
- * Creates an injector with the text editors. Each dialog resolves to the next item of `results`. `opened` records its name and
+ * Creates an injector with the text editors. Each dialog resolves to the result of the next function in `results`. `opened` records its name and
  * parameters, and then where it was opened.
  */
 export async function editorKit(
   { $sanitize, ...patterns }: { $sanitize: (html: unknown) => string } & Partial<TavrinUrlService>,
   provide: Parameters<typeof controlInjector>[0] = {},
 ) {
-  const results: (() => Promise<any>)[] = [];
+  const results: ((parameters: any) => Promise<any>)[] = [];
   const opened: any[] = [];
   const loadModule = async (_modules: unknown, names: string[] = []) =>
     Object.fromEntries(names.map((name) => [name, injector.get(name as 'makeMarkdownRenderer')]));
@@ -42,7 +42,7 @@ export async function editorKit(
       makeDialog: (_module: string, name: string) => (parameters: object) => {
         const $q = injector.get('$q');
         opened.push([name, parameters]);
-        return $q.resolve({ open: (place: object) => $q.when(results.shift()!()).finally(() => opened.push(place)) });
+        return $q.resolve({ open: (place: object) => $q.when(results.shift()!(parameters)).finally(() => opened.push(place)) });
       },
     },
     globals: { appType: 'fendra', serverUrl: 'https://app.test' },

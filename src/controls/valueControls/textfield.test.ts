@@ -215,13 +215,24 @@ test('the full-size window continues with the typed text, which is saved once or
   const control = show({ text: 'one', textType: 'plain' });
   await control.edit();
   await userEvent.keyboard(' two');
-  kit.results.push(() => Promise.reject(new Error('cancelled')));
+  kit.results.push(async ({ startEdit }) => {
+    const edit = startEdit(control.control, () => {});
+    expect(edit.getText().text).toBe('one two');
+    edit.discard();
+  });
   await control.control.openFullscreen(new Event('click'));
   await control.isAtRest();
-  expect([kit.opened[0][1].text, saved]).toEqual(['one two', []]);
-  kit.results.push(async () => ({ text: '*three*', textType: 'markdown' }));
+  expect(saved).toEqual([]);
+  const showMerged = vi.fn();
+  kit.results.push(async ({ startEdit }) => {
+    const edit = startEdit(control.control, showMerged);
+    edit.setText({ text: '*three*' });
+    control.listEntry$.setValue({ ...control.listEntry$.getValue(), ...keysOf({ text: 'one\nmore' }) });
+    await edit.end();
+  });
   await control.control.openFullscreen();
-  expect(saved).toEqual([keysOf({ text: '*three*', textType: 'markdown' })]);
+  expect(showMerged.mock.calls).toEqual([[{ text: '*three*\nmore', textType: 'plain' }]]);
+  expect(saved).toEqual([keysOf({ text: '*three*\nmore', textType: 'plain' })]);
 });
 
 test('the full-size window opens with the stored text, not with that of the last edit', async () => {
@@ -230,9 +241,13 @@ test('the full-size window opens with the stored text, not with that of the last
   await userEvent.keyboard(' two{Control>}{Enter}{/Control}');
   await control.isAtRest();
   control.listEntry$.setValue({ ...control.listEntry$.getValue(), ...keysOf({ text: 'changed by others' }) });
-  kit.results.push(async () => ({ text: 'changed by others', textType: 'plain' }));
+  kit.results.push(async ({ startEdit }) => {
+    const edit = startEdit(control.control, () => {});
+    expect(edit.getText().text).toBe('changed by others');
+    await edit.end();
+  });
   await control.control.openFullscreen();
-  expect([kit.opened[0][1].text, saved]).toEqual(['changed by others', [keysOf({ text: 'one two', textType: 'plain' })]]);
+  expect(saved).toEqual([keysOf({ text: 'one two', textType: 'plain' })]);
 });
 
 test('the typed text is saved if the full-size window fails to load', async () => {

@@ -1,6 +1,7 @@
 import { kebabCase, noop, once } from 'lodash-es';
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
 import { ObservableValue } from '../../binding/observableValue';
+import { ignoreCancel } from '../../binding/ignoreCancel';
 import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { isTextField } from '../../binding/utils/focus';
 import { holdKeysDuring } from '../../binding/utils/typeAhead';
@@ -11,7 +12,6 @@ import type { FileRecord, TextType } from '../../shared/records';
 import { getElementCategoryName } from '../../shared/utils/elementCategoryName';
 import { entryTextKey, entryValueKey, getEntryValue } from '../../shared/utils/entries/entryValue';
 import type { TextEdit, TypedText } from '../../ui/contracts';
-import type { RichTextParameters } from '../contracts';
 import type { RichTextButtonApi } from '../richTextEditor/buttonApi';
 import type { RichTextApi } from '../richTextEditor/richTextEditor';
 import { type ControlLabel, controlDirective } from './valueControl';
@@ -111,15 +111,15 @@ lazyModule('tavrin.controls.values').directive(
         /** The text in the open editor. */
         let edit: TextEdit | undefined;
         let showMerged: (text: TypedText) => void = noop;
-        /** Whether the text is being edited in a large window. */
-        let isInDialog = false;
+        /** Shows the changes of others in the large window, while the text is edited there. */
+        let showInDialog: typeof showMerged | undefined;
 
         function startEdit(): TextEdit {
           const { listId, uuid } = listEntry$.getValue();
           const started = TextEditing.start(control, {
             key: getDraftKey(),
             stored$,
-            show: (text) => edit === started && !isInDialog && showMerged(text),
+            show: (text) => edit === started && (showInDialog ?? showMerged)(text),
             save({ text, textType }, former) {
               isDiscarded = false;
               return TavrinStore.dispatch(
@@ -264,7 +264,7 @@ lazyModule('tavrin.controls.values').directive(
           },
 
           focusMe: () => buttonApi$.getValue()?.focus(true),
-          update: () => isInDialog || edit?.end(),
+          update: () => Boolean(showInDialog) || edit?.end(),
           async reset() {
             isDiscarded = true;
             const hasEnded = await edit?.escape();
@@ -279,28 +279,25 @@ lazyModule('tavrin.controls.values').directive(
             // prevents the entry details from starting an edit
             event?.preventDefault();
             // the dialog continues with the typed text
-            isInDialog = true;
+            showInDialog = noop;
             $timeout(() => control.$emit('tavrin-entry-arrow-navigation-set-selected-to-read'));
-            let hasEnded = false;
-            while (!hasEnded) {
-              const typed = edited.getText();
-              const parameters: RichTextParameters = {
-                ...typed,
+            try {
+              const dialog = await openEditorDialog({
                 title: name,
                 defaultTextType: (businessData as { textType?: TextType }).textType ?? textTypes.PLAIN,
                 uploadFile,
                 addText,
-              };
-              const result = await openEditorDialog(parameters).then(
-                (dialog) => dialog.open().catch(() => null),
-                // the loader has reported the failure; save the typed text, as at the end of any edit
-                () => typed,
-              );
-              if (result) edited.setText({ text: result.text, textType: result.textType });
-              else edited.discard();
-              hasEnded = await edited.end();
+                startEdit(_scope, show) {
+                  showInDialog = show;
+                  return edited;
+                },
+              });
+              await ignoreCancel(dialog.open());
+            } catch {
+              // The loader has reported the failure. Save the typed text, as at the end of any edit.
+              await edited.end();
             }
-            isInDialog = false;
+            showInDialog = undefined;
           },
         });
       }),
