@@ -111,6 +111,70 @@ const block: Editor = {
   leave: (page) => page.keyboard.press('Control+Shift+a'),
 };
 
+const textsOf = (page: Page) => page.locator('.tavrin-rich-text-dialog, .tavrin-entry-details__field').locator('[contenteditable="true"]');
+
+const largeEditor: Editor = {
+  ...textField('markdown'),
+  async open(page) {
+    await field(page, 'Notes').hover();
+    await field(page, 'Notes').getByTitle('Edit in a large window').click();
+    await expect(this.find(page)).toBeFocused();
+    await page.keyboard.press('Control+End');
+  },
+  // after the page has ended, the text is in the field
+  find: textsOf,
+  async leave(page) {
+    const done = page.locator('.tavrin-rich-text-dialog').getByRole('button', { name: 'Done' });
+    await ((await done.isVisible()) ? done.click() : page.keyboard.press('Control+Enter'));
+  },
+};
+
+const wiki = (place: 'page' | 'start page'): Editor => ({
+  ...textField('markdown'),
+  async start(page, _service, { ada, ben }) {
+    const list = await makeList(ada);
+    await shareList(ada, list, ben);
+    const { uuid } = await makeField(ada, list, 'Text', 'Textfield');
+    const settings = place === 'page' ? {} : { mainTextData: { text: 'one\ntwo', textType: 'markdown' } };
+    const view = await ask(ada, 'POST', `users/me/lists/${list.id}/views`, {
+      uuid: crypto.randomUUID(),
+      type: 13,
+      name: 'Wiki',
+      isPublic: true,
+      settings,
+    });
+    const entry = await storeInEntry(ada, list, `${uuid}_text`, 'markdown');
+    const pathOfView = `lists/${list.id}/views/${view.uuid}`;
+    const startPage: StoredText = {
+      async read() {
+        const views: { uuid: string; settings: typeof settings }[] = await ask(ada, 'GET', `users/me/lists/${list.id}/views`);
+        return linesOf(views.find(({ uuid: id }) => id === view.uuid)!.settings.mainTextData!.text);
+      },
+      write: async (user, lines) =>
+        ask(user, 'PUT', pathOfView, { settings: { ...settings, mainTextData: { text: lines.join('\n'), textType: 'markdown' } } }),
+    };
+    await openAs(page, ada, `${list.path}?v=${view.shortId}`);
+    const navigation = page.getByRole('navigation', { name: 'Pages', exact: true });
+    if (place === 'page') await navigation.getByText('Clock').click();
+    return {
+      stored: place === 'page' ? entry : startPage,
+      async receiveChanges() {
+        const title = `Signal ${Math.random()}`;
+        await makeEntry(ben, list, title);
+        await expect(navigation).toContainText(title);
+      },
+    };
+  },
+  show: (page) => expect(page.locator('.tavrin-wiki-view__body')).toContainText('two'),
+  async open(page) {
+    await page.locator('.tavrin-wiki-view__body').getByText('two').click();
+    await expect(this.find(page)).toBeFocused();
+    await page.keyboard.press('Control+End');
+  },
+  find: (page) => page.locator('.tavrin-wiki-view__editor').getByRole('textbox'),
+  leave: (page) => page.getByRole('button', { name: 'Save' }).click(),
+});
+
 const findInlineEdit = (page: Page) => page.locator('.tavrin-inline-edit-input');
 
 const checklistItem: Editor = {
@@ -144,6 +208,9 @@ const editors: Record<string, Editor> = {
   'a plain text in the details': textField('plain'),
   'a Markdown text in the details': textField('markdown'),
   'a formatted text in the details': textField('html'),
+  'the large editor': largeEditor,
+  'a page of the wiki': wiki('page'),
+  'the start page of the wiki': wiki('start page'),
   'an item of a checklist': checklistItem,
   'a title in the details': titleOf({
     show: (page) => titles(page).first().click(),

@@ -71,14 +71,14 @@ test('groups, shows, searches and adds pages', async ({ page, service }) => {
   await expect(rows(page)).toHaveText(['Start page', 'F', 'Front desk', 'H', 'Harbour', 'S', 'Saltworks', 'T', 'Tours']);
 });
 
-test('leaving a page with unsaved text needs a confirmation, and Escape discards the text', async ({ page, service }) => {
+test('leaving a page with unsaved text needs a confirmation', async ({ page, service }) => {
   const ada = await signUp(service);
   const wiki = await makeWiki(ada);
   await openAs(page, ada, wiki.path);
   await navigation(page).getByText('Tours').click();
   await body(page).getByText('At noon').click();
   await editor(page).fill('Never');
-  await page.keyboard.press('Escape');
+  await page.getByRole('button', { name: 'Discard' }).click();
   await expect(body(page)).toHaveText('At noon');
 
   await page.getByRole('button', { name: 'Edit', exact: true }).click();

@@ -1,11 +1,11 @@
 import { noop } from 'lodash-es';
 import { expose, onScopeEnd } from '../../binding/screen';
 import { isForInputMethod } from '../../binding/utils/focus';
+import { connectTextApi } from '../../binding/utils/textApi';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { reasonsToCloseDialog } from '../../shared/constants/dialogs';
 import { textTypes } from '../../shared/constants/texts';
-import type { TextType } from '../../shared/records';
 import { validateParameters } from '../../shared/utils/validateParameters';
 import type { TextEdit, TypedText } from '../../ui/contracts';
 
@@ -29,7 +29,7 @@ const parameterDescriptions = {
 } as const;
 
 interface Result extends TypedText {
-  defaultTextType: TextType;
+  defaultTextType: TypedText['textType'];
 }
 
 type Edit = Pick<TextEdit, 'getText' | 'setText' | 'isChanged' | 'discard'> & Partial<Pick<TextEdit, 'end'>>;
@@ -65,8 +65,8 @@ lazyModule('tavrin.dialogs').factory(
       templateUrl: '/lazy-modules/tavrin.dialogs/rich-text-editor-dialog',
       resolve: { editorModule: () => tavrinLazyLoad.load('tavrin.controls.richTextEditor') },
       controller: inject(['$dialog', '$element', '$scope', 'TavrinConfirmService'], ($dialog, $element, $scope, TavrinConfirmService) => {
-        let showMerged: (text: TypedText) => void = noop;
-        const edit: Edit = startEdit?.($scope, (merged) => showMerged(merged)) ?? makeResultEdit(given);
+        const { textApi, showMerged } = connectTextApi({ getText: () => edit.getText(), setText: (change) => edit.setText(change) });
+        const edit: Edit = startEdit?.($scope, showMerged) ?? makeResultEdit(given);
         let isHandedOver = false;
 
         $dialog.setCloseHandler(async ({ reasonToClose, isSubmit, resolve, reject }) => {
@@ -112,16 +112,7 @@ lazyModule('tavrin.dialogs').factory(
           uploadFile,
           showButtons: look.showButtons,
           textApi: {
-            getText: () => edit.getText().text,
-            setText: (changed: string) => edit.setText({ text: changed }),
-            getTextType: () => edit.getText().textType,
-            setTextType: (changed: TextType) => edit.setText({ textType: changed }),
-            onMerged(show: (text: TypedText) => void) {
-              showMerged = show;
-              return () => {
-                showMerged = noop;
-              };
-            },
+            ...textApi,
             addText: (markdown: string) => isHandedOver && addText?.(markdown),
           },
         });

@@ -1,9 +1,10 @@
 import { kebabCase, noop, once } from 'lodash-es';
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
-import { ObservableValue } from '../../binding/observableValue';
 import { ignoreCancel } from '../../binding/ignoreCancel';
+import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { isTextField } from '../../binding/utils/focus';
+import { connectTextApi } from '../../binding/utils/textApi';
 import { holdKeysDuring } from '../../binding/utils/typeAhead';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
@@ -110,7 +111,6 @@ lazyModule('tavrin.controls.values').directive(
         const getDraftKey = () => entryTextKey(listEntry$.getValue(), listElement$.getValue());
         /** The text in the open editor. */
         let edit: TextEdit | undefined;
-        let showMerged: (text: TypedText) => void = noop;
         /** Shows the changes of others in the large window, while the text is edited there. */
         let showInDialog: typeof showMerged | undefined;
 
@@ -154,20 +154,11 @@ lazyModule('tavrin.controls.values').directive(
           });
         }
 
-        const getEdited = () => edit?.getText() ?? stored$.getValue();
-        const richTextApi: RichTextApi = {
-          addText,
-          getText: () => getEdited().text,
-          setText: (text) => edit?.setText({ text }),
-          getTextType: () => getEdited().textType,
-          setTextType: (textType) => edit?.setText({ textType }),
-          onMerged(show) {
-            showMerged = show;
-            return () => {
-              showMerged = noop;
-            };
-          },
-        };
+        const { textApi, showMerged } = connectTextApi({
+          getText: () => edit?.getText() ?? stored$.getValue(),
+          setText: (change) => edit?.setText(change),
+        });
+        const richTextApi: RichTextApi = { ...textApi, addText };
 
         async function uploadFile({ file }: { file: File }): Promise<Partial<FileRecord>> {
           const { listId, uuid: entryUUID } = listEntry$.getValue();

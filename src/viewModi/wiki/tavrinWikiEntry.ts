@@ -8,7 +8,7 @@ import { lazyModule } from '../../framework/modules';
 import { textTypes } from '../../shared/constants/texts';
 import { moment } from '../../shared/dateTime';
 import type { List, ListElement, ListEntry, TextType } from '../../shared/records';
-import { getEntryValue, toEntryValues } from '../../shared/utils/entries/entryValue';
+import { entryTextKey, getEntryValue, toEntryValues } from '../../shared/utils/entries/entryValue';
 import { escapeMarkup, unescapeHtml } from '../../shared/utils/html';
 import { toPlainText } from '../../shared/utils/plainText';
 import type { ViewModel } from '../../workspaces/contracts';
@@ -94,8 +94,8 @@ lazyModule('tavrin.viewModi.wiki').component('tavrinWikiEntry', {
           listEntry$.setValue(entry);
         }),
       );
-      const update = ({ uuid, listId }: ListEntry, values: Partial<ListEntry>) =>
-        TavrinStore.dispatch(TavrinStore.entry({ uuid, listId }).update(values));
+      const update = ({ uuid, listId }: ListEntry, values: Partial<ListEntry>, formerValues?: Partial<ListEntry>) =>
+        TavrinStore.dispatch(TavrinStore.entry({ uuid, listId }).update(values), { formerValues });
 
       /* -------------------------------------------------------------------------- text */
 
@@ -115,6 +115,7 @@ lazyModule('tavrin.viewModi.wiki').component('tavrinWikiEntry', {
       });
       const page = makeWikiDocument($injector, $scope, {
         keys: bound.keys,
+        key$: computed($scope, [listEntry$, element$], (entry, element) => (element ? entryTextKey(entry, element) : '')),
         stored$: computed($scope, [listEntry$, element$], readText),
         canEdit$: canUpdateListEntries$,
         getTitle: () => wiki.getDisplayString(listEntry$.getValue()),
@@ -124,7 +125,7 @@ lazyModule('tavrin.viewModi.wiki').component('tavrinWikiEntry', {
           const [entry, element] = [listEntry$.getValue(), element$.getValue()];
           return {
             load: async () => readText(await TavrinStore.entry({ uuid: entry.uuid, listId: entry.listId }).load(), element),
-            save: (changes) => update(entry, element ? toEntryValues(element, changes) : {}),
+            save: (text, former) => update(entry, element ? toEntryValues(element, text) : {}, element && toEntryValues(element, former)),
           };
         },
       });
@@ -160,13 +161,29 @@ lazyModule('tavrin.viewModi.wiki').component('tavrinWikiEntry', {
           now: moment(),
         });
       }
-      this.$postLink = () => onScopeEnd($scope, visibleElements$.stream(drawOtherValues));
+      function resumeTitle() {
+        const [entry, primary] = [listEntry$.getValue(), findPrimary()];
+        if (!primary || !canUpdateListEntries$.getValue()) return;
+        const startEdit = () => $element.find('[tavrin-inline-edit]').data('tavrinInlineEditApi')?.start();
+        $injector.get('TextEditing').resume(entryTextKey(entry, primary), titleText$.getValue(), startEdit);
+      }
+      this.$postLink = () =>
+        onScopeEnd(
+          $scope,
+          visibleElements$.stream(drawOtherValues),
+          computed($scope, [listEntry$], ({ uuid }) => uuid).stream(resumeTitle),
+          canUpdateListEntries$.onChange(resumeTitle),
+        );
 
       const openEntryModal = () =>
         ignoreCancel($injector.get('EntryService').openEntryModal({ list: list$.getValue(), listEntry: listEntry$.getValue() }));
 
       const findPrimary = () => elements$.getValue().find(({ isPrimary }) => isPrimary);
       const hasFormattedTitle = () => getEntryValue(listEntry$.getValue(), findPrimary(), 'textType') === textTypes.HTML;
+      const titleText$ = computed($scope, [listEntry$, elements$], (entry) => {
+        const text = getEntryValue(entry, findPrimary(), 'text') ?? '';
+        return hasFormattedTitle() ? toPlainText(text, textTypes.HTML) : text;
+      });
 
       expose($scope, {
         page,
@@ -198,8 +215,7 @@ lazyModule('tavrin.viewModi.wiki').component('tavrinWikiEntry', {
         onTitleEditStart() {
           const [entry, primary] = [listEntry$.getValue(), findPrimary()];
           if (!primary || !canUpdateListEntries$.getValue()) return false;
-          const text = getEntryValue(entry, primary, 'text') ?? '';
-          return { value: hasFormattedTitle() ? toPlainText(text, textTypes.HTML) : text };
+          return { key: entryTextKey(entry, primary), stored$: titleText$, isOneLine: true };
         },
         onTitleEditEnd(newValue: string, oldValue: string) {
           const primary = findPrimary();

@@ -1,33 +1,39 @@
 import type { ReadOnlyObservableValue as Observable } from '../../binding/contracts';
-import { ignoreCancel, isCancel } from '../../binding/ignoreCancel';
+import { inDigest } from '../../binding/digest';
+import { ignoreCancel } from '../../binding/ignoreCancel';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, onScopeEnd } from '../../binding/screen';
+import { connectTextApi } from '../../binding/utils/textApi';
 import type { Injector } from '../../framework/injectables';
 import { jQuery } from '../../framework/jquery';
 import { textTypes } from '../../shared/constants/texts';
 import type { FileRecord, TextType } from '../../shared/records';
+import type { TextEdit } from '../../ui/contracts';
 import type { WikiText } from './contracts';
 
 type EditMode = 'read' | 'edit';
 
 interface ShownPage {
   isEditing(): boolean;
-  discard(): void;
+  escape(): void;
 }
 
 /** Where a text is stored. */
 interface Place {
   load(): WikiText | PromiseLike<WikiText>;
-  save(changes: Partial<WikiText>): PromiseLike<unknown>;
+  /** The text that it replaces is passed as well, so that changes of others are kept. */
+  save(text: WikiText, former: WikiText): PromiseLike<unknown>;
 }
 
-interface Edit {
+interface Edit extends TextEdit {
   place: Place;
   isDiscarded: boolean;
 }
 
 interface DocumentSource {
   keys: WikiKeys;
+  /** Names the shown text, for its draft. Empty as long as there is no text. */
+  key$: Observable<string>;
   stored$: Observable<WikiText>;
   canEdit$: Observable<boolean>;
   getTitle(): string;
@@ -47,7 +53,7 @@ export function holdWikiKeys($injector: Injector, scope: angular.IScope) {
     'tavrin-wiki-view',
     () => 'modalScope',
     ({ key }) => !shown?.isEditing() && !['Delete', 'Escape', 'Enter'].includes(key ?? ''),
-    ({ type }) => type === 'CLOSE' && shown?.discard(),
+    ({ type }) => type === 'CLOSE' && shown?.escape(),
   );
   keys.requestExclusiveKeyAccess();
   const onKeyDown = (event: JQuery.TriggeredEvent) => keys.handleKey(event);
@@ -86,123 +92,119 @@ export type WikiDocument = ReturnType<typeof makeWikiDocument>;
 
 /** Shows a text as HTML, and lets the user edit it in place. Used for the page of an entry and for the landing page. */
 export function makeWikiDocument($injector: Injector, scope: angular.IScope, source: DocumentSource) {
-  const { stored$, canEdit$ } = source;
+  const { key$, stored$, canEdit$ } = source;
+  const TextEditing = $injector.get('TextEditing');
   const editMode$ = ObservableValue<EditMode>('read');
   const isEditing = () => editMode$.getValue() === 'edit';
-  let pending: Partial<WikiText> = {};
-  /** The text as it was when the edit began. */
-  let former = stored$.getValue();
-  let lastSaved: WikiText | undefined;
-  const startEdit = (): Edit => ({ place: source.getPlace(), isDiscarded: false });
-  let current = startEdit();
-  const hasChanges = () => isEditing() && Object.keys(pending).length > 0;
+  let current: Edit | undefined;
+  const { textApi, showMerged } = connectTextApi({
+    getText: () => current?.getText() ?? stored$.getValue(),
+    setText: (change) => current?.setText(change),
+  });
 
-  /**
-   * Returns whether the user's text may replace the stored one. If another user has changed that, asks, and rejects if the user
-   * cancels.
-   */
-  async function mayReplace(own: WikiText, before: WikiText): Promise<boolean> {
-    const present = stored$.getValue();
-    if ([before, own, lastSaved].some((known) => known?.text === present.text)) return true;
-    const makeDialog = $injector.get('tavrinLazyLoad').makeDialog('tavrin.dialogs', 'ChangedTextDialog');
-    return (await makeDialog({ own, present })).open({ mode: 'modal' });
-  }
-
-  async function saveOver(before: WikiText, changes: Partial<WikiText>, { place }: Edit) {
-    const own = { ...before, ...changes };
-    if (!(await mayReplace(own, before))) return;
-    lastSaved = own;
-    await place.save(changes);
+  function startEdit(show: (text: WikiText) => void): Edit {
+    const place = source.getPlace();
+    const key = key$.getValue();
+    let last = stored$.getValue();
+    const edit = TextEditing.start(scope, {
+      key,
+      // another page may be shown before the edit ends
+      stored$: computed(scope, [stored$], (stored) => {
+        if (key$.getValue() === key) last = stored;
+        return last;
+      }),
+      show,
+      save(text, former) {
+        edited.isDiscarded = false;
+        return place.save(text, former);
+      },
+    });
+    const edited = { ...edit, place, isDiscarded: false };
+    return edited;
   }
 
   /** Texts are added one after the other, since each change is based on the previous one. */
   let additions: Promise<unknown> = Promise.resolve();
   /** Adds images whose upload ends after the edit at the end of the stored text, because their position may no longer exist. */
-  const addTextTo = (edited: Edit) => (markdown: string) => {
+  const addTextTo = (edited: Edit | undefined) => (markdown: string) => {
     async function append({ load, save }: Place) {
       const stored = await load();
       const text = await $injector.get('TextfieldControlService').appendMarkdown(stored, markdown);
-      if (text !== stored.text) await save({ ...stored, text });
+      if (text !== stored.text) await save({ ...stored, text }, stored);
     }
     const isAtRest = (mode: EditMode) => mode === 'read';
     ObservableValue.when(editMode$, isAtRest, () => {
-      if (!edited.isDiscarded) additions = additions.then(() => append(edited.place)).catch((error) => console.error(error));
+      if (edited && !edited.isDiscarded) additions = additions.then(() => append(edited.place)).catch((error) => console.error(error));
     });
   };
 
   async function editFullScreen() {
-    const before = stored$.getValue();
-    const edited = startEdit();
-    const addText = addTextTo(edited);
+    let edited: Edit | undefined;
     const makeDialog = $injector.get('tavrinLazyLoad').makeDialog('tavrin.dialogs', 'RichTextEditorDialog');
-    const { uploadFile } = source;
-    const defaultTextType = source.getDefaultTextType();
-    let written = before;
-    for (;;) {
-      const dialog = await makeDialog({ ...written, defaultTextType, title: source.getTitle(), uploadFile, addText });
-      const result = await ignoreCancel(dialog.open({ mode: 'modal' }));
-      edited.isDiscarded = !result;
-      if (!result) return;
-      written = { text: result.text, textType: result.textType };
-      try {
-        return await saveOver(before, written, edited);
-      } catch (error) {
-        // the store reports a failure; users who cancel the question continue to edit
-        if (!isCancel(error)) return;
-      }
-    }
+    const dialog = await makeDialog({
+      title: source.getTitle(),
+      defaultTextType: source.getDefaultTextType(),
+      uploadFile: source.uploadFile,
+      addText: (markdown: string) => addTextTo(edited)(markdown),
+      startEdit(_scope, show) {
+        edited = startEdit(show);
+        return edited;
+      },
+    });
+    await ignoreCancel(dialog.open({ mode: 'modal' }));
   }
 
   function edit() {
     if (isEditing() || !canEdit$.getValue()) return;
     if ($injector.get('tavrinIsOnMobilePhone')) return void editFullScreen();
-    pending = {};
-    former = stored$.getValue();
-    current = startEdit();
+    current = startEdit(showMerged);
     editMode$.setValue('edit');
   }
 
   /** Returns whether the page is now in read mode. */
   async function stopEditing({ discardChanges = false } = {}) {
-    if (!isEditing()) return true;
-    try {
-      if (!discardChanges && hasChanges()) await saveOver(former, pending, current);
-    } catch {
-      // The store reports the failure, or the user has decided to continue. The text stays in the editor.
-      return false;
-    }
+    if (!current || !isEditing()) return true;
     current.isDiscarded = discardChanges;
+    if (discardChanges) current.discard();
+    else if (!(await current.end())) return false;
     editMode$.setValue('read');
     return true;
   }
 
   let isAsking = false;
-  async function askBeforeLeaving(leave: () => unknown) {
+  /** Asks what to do with a changed text. Returns false if the user continues writing. */
+  async function escape() {
+    if (!current || isAsking) return false;
     isAsking = true;
-    const shouldSave = await ignoreCancel($injector.get('TavrinConfirmService').confirmUnsavedChanges());
-    const hasStopped = await stopEditing({ discardChanges: !shouldSave });
+    current.isDiscarded = true;
+    const hasEnded = await current.escape();
     isAsking = false;
-    if (hasStopped) leave();
+    if (hasEnded) editMode$.setValue('read');
+    else current.isDiscarded = false;
+    return hasEnded;
   }
 
-  const namespace = `.wiki-document-${scope.$id}`;
-  jQuery(window).on(`beforeunload${namespace}`, (event) => {
-    if (hasChanges()) event.preventDefault();
-  });
+  async function leave(go: () => unknown) {
+    if (await escape()) go();
+  }
+
+  const resumeDraft = () =>
+    setTimeout(() => {
+      if (key$.getValue() && canEdit$.getValue()) TextEditing.resume(key$.getValue(), stored$.getValue(), () => inDigest(scope, edit));
+    });
 
   onScopeEnd(
     scope,
+    key$.stream(resumeDraft),
+    canEdit$.onChange(resumeDraft),
     $injector.get('$rootScope').$on('$stateChangeStart', (event, toState, toParams) => {
       if (!isEditing()) return;
       event.preventDefault();
-      if (!isAsking) void askBeforeLeaving(() => $injector.get('$state').go(toState.name ?? '', toParams));
+      void leave(() => $injector.get('$state').go(toState.name ?? '', toParams));
     }),
-    source.keys.follow({ isEditing, discard: () => void stopEditing({ discardChanges: true }) }),
-    () => {
-      jQuery(window).off(namespace);
-      // The page closes without a question if another user archives the entry.
-      void stopEditing();
-    },
+    source.keys.follow({ isEditing, escape: () => void escape() }),
+    // The page closes without a question if another user archives the entry.
+    () => void stopEditing(),
   );
 
   return {
@@ -214,18 +216,7 @@ export function makeWikiDocument($injector: Injector, scope: angular.IScope, sou
     stopEditing,
     uploadFile: source.uploadFile,
     /** For the editor that opens now. */
-    getRichTextApi: () => ({
-      addText: addTextTo(current),
-      getText: () => pending.text ?? former.text,
-      getTextType: () => pending.textType ?? former.textType,
-      setText(text: string) {
-        // Include the text type in which it was written, because it may only be a default that is not stored.
-        pending = { textType: former.textType, ...pending, text };
-      },
-      setTextType(textType: TextType) {
-        pending = { ...pending, textType };
-      },
-    }),
+    getRichTextApi: () => ({ ...textApi, addText: addTextTo(current) }),
     onBodyClicked(event: JQuery.TriggeredEvent) {
       const isSelecting = $injector.get('TavrinGlobalEventService').didCursorMoveDuringLastClick();
       if (!isSelecting && !event.isDefaultPrevented() && !(event.target as Element).closest('a')) edit();

@@ -1,5 +1,6 @@
 import { v4 as createUuid } from 'uuid';
 import type { ReadOnlyObservableValue as Observable } from '../../binding/contracts';
+import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
@@ -61,6 +62,7 @@ lazyModule('tavrin.viewModi.wiki')
         const stored$ = computed($scope, [settings$], readText);
         const page = makeWikiDocument($injector, $scope, {
           keys,
+          key$: ObservableValue(`wiki-start-page-${view.uuid}`),
           stored$,
           canEdit$: canEditLandingPage$,
           getTitle: () => list$.getValue().name,
@@ -69,8 +71,8 @@ lazyModule('tavrin.viewModi.wiki')
             TavrinStore.dispatch<FileRecord>(TavrinStore.listFiles({ listId: list$.getValue().id }).upload({ uuid: createUuid(), file })),
           getPlace: () => ({
             load: () => readText(view.getSettings()),
-            save(changes) {
-              view.extendSettings({ mainTextData: { ...readText(view.getSettings()), ...changes } });
+            save({ text, textType }) {
+              view.extendSettings({ mainTextData: { text, textType } });
               return view.save();
             },
           }),
