@@ -25,6 +25,8 @@ export interface Holder {
   visitorId?: string | null;
   /** The published lists that this request names by the short ids of their links. */
   openedNow?: readonly number[];
+  /** An API key or an OAuth client. They get no secrets that would outlast them. */
+  isDelegated?: boolean;
   /** The holder's IP address. Organizations may restrict access to some IP addresses. */
   ip?: string;
 }

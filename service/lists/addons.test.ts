@@ -1,8 +1,12 @@
 import ICAL from 'ical.js';
-import { expect, it } from 'vitest';
+import { describe, expect, it } from 'vitest';
 import { CODES, type ListElement } from '../../src/shared/records';
 import { findByResourceTag } from '../../src/shared/utils/entries/tasks';
+import { request, type TestUser } from '../../tests/fixtures/service';
+import { openDatabase } from '../db/database';
+import { lists, organizations, workspaces } from '../db/tables';
 import { ask, connect, makeList, meet, startWith, uuid } from '../testing';
+import { nameLinkHolders } from './linkSecrets';
 
 it('returns dated entries as a calendar to everybody with the current link', async () => {
   const [service, ada] = await startWith('Ada');
@@ -107,26 +111,94 @@ it("creates an entry from an e-mail to a member's address", async () => {
   ]);
 });
 
-it('returns the hashes of the feed and of the e-mail address only to members with the rights to use them', async () => {
-  const [service, ada, bob] = await startWith('Ada', 'Bob');
-  const list = await makeList(ada, [{ name: 'Salary', elementcategory: 2 }]);
-  await ask(ada, 'PUT', list.path, { settings: { iCalLink: { hash: 'feedHash' }, emails: { hash: 'mailHash' } } });
-  const { access } = await ask(ada, 'POST', `${list.path}/accesses`, { userUUID: await meet(ada, bob), roleId: 'listUser' });
-  const hashesIn = (value: unknown) => [...new Set(JSON.stringify(value).match(/(feed|mail)Hash/g))].sort();
-  const hashesOfBob = async () => hashesIn([await ask(bob, 'GET', list.path), await ask(bob, 'GET', 'users/me/workspacesWithLists')]);
-  const changeAccess = (values: object) => ask(ada, 'PUT', `${list.path}/accesses/${access.uuid}`, values);
-  expect(await hashesOfBob()).toEqual(['feedHash', 'mailHash']);
+describe('the hashes of a list', () => {
+  async function shareWithLinks() {
+    const [service, ada, bob] = await startWith('Ada', 'Bob');
+    const list = await makeList(ada, [{ name: 'Salary', elementcategory: 2 }]);
+    const elementIds = { subject: list.byName.Title.id };
+    const links = { iCalLink: { hash: 'feedHash' }, emails: { hash: 'mailHash', position: 'top' as const, elementIds } };
+    await ask(ada, 'PUT', list.path, { settings: links });
+    const { access } = await ask(ada, 'POST', `${list.path}/accesses`, { userUUID: await meet(ada, bob), roleId: 'listAdmin' });
+    const accessPath = `${list.path}/accesses/${access.uuid}`;
+    const nameOf = async (user: TestUser) => (await ask(user, 'GET', 'auth/currentuser')).username;
+    const names = new Map([
+      [ada, await nameOf(ada)],
+      [bob, await nameOf(bob)],
+    ]);
+    const hashesOf = async (user: TestUser) => {
+      const { settings } = await ask(user, 'GET', list.path);
+      return { feed: settings.iCalLink?.hash as string, mail: settings.emails?.hash as string, keys: JSON.stringify(settings) };
+    };
+    const read = async (hash: string) => (await fetch(`${service.url}/api/v1/${list.path}/ical/${hash}`)).status;
+    const send = async (user: TestUser, hash: string) => {
+      const body = new FormData();
+      for (const [name, value] of Object.entries({ to: `${names.get(user)}+${list.id}+${hash}@lists.localhost`, subject: 'Hi', text: '' }))
+        body.set(name, value);
+      body.set('file', new File(['abc'], 'a.txt'));
+      return (await fetch(`${service.url}/mails`, { method: 'POST', body })).status;
+    };
+    function changeDatabase(work: () => void) {
+      const database = openDatabase(service.folder);
+      database.transaction(work);
+      database.close();
+    }
+    return { service, ada, bob, list, links, accessPath, hashesOf, read, send, changeDatabase };
+  }
 
-  await changeAccess({ roleId: 'readOnlyListUser' });
-  expect(await hashesOfBob()).toEqual(['feedHash']);
+  it('belong to one member each, and give what this member may do at the time', async () => {
+    const { service, ada, bob, list, links, accessPath, hashesOf, read, send, changeDatabase } = await shareWithLinks();
+    const own = await hashesOf(bob);
+    // the client has shown these to Ada before it stored them
+    expect(await hashesOf(ada)).toMatchObject({ feed: 'feedHash', mail: 'mailHash' });
+    expect(own.keys).not.toMatch(/feedHash|mailHash|userIds/);
+    expect([await read(own.feed), await send(bob, own.mail), await send(ada, own.mail), await send(bob, 'mailHash')]).toEqual([
+      200, 200, 404, 404,
+    ]);
 
-  await changeAccess({ roleId: 'listUser', elementRestrictions: { mode: 'DENY_LIST', elementIds: [list.byName.Salary.id] } });
-  expect(await hashesOfBob()).toEqual([]);
-  const socket = await connect(service, bob.token, [`tavrin_room_list_${list.id}`]);
-  const findPush = () => socket.messages.find(({ modelName }) => modelName === 'lists');
-  // the server does not confirm that a room was joined
-  await expect.poll(() => ask(ada, 'PUT', list.path, { name: 'Renamed' }).then(findPush)).toBeDefined();
-  const push = findPush();
-  expect([push.data.name, hashesIn(push)]).toEqual(['Renamed', []]);
-  await service.close();
+    await ask(bob, 'PUT', list.path, { settings: { emails: { ...links.emails, hash: own.mail, position: 'bottom' } } });
+    expect([await hashesOf(ada), await hashesOf(bob)]).toMatchObject([{ mail: 'mailHash' }, { mail: own.mail }]);
+    const { api_key } = await ask(bob, 'PUT', 'users/me/apikey');
+    const { body } = await request(service.url, 'GET', `/api/v1/${list.path}`, undefined, { 'tavrin-api-key': api_key });
+    expect([body.id, body.settings]).toEqual([list.id, {}]);
+
+    await ask(ada, 'PUT', accessPath, { roleId: 'readOnlyListUser' });
+    expect([await read(own.feed), await send(bob, own.mail), (await hashesOf(bob)).mail]).toEqual([200, 404, undefined]);
+    const elementRestrictions = { mode: 'DENY_LIST', elementIds: [list.byName.Salary.id] };
+    await ask(ada, 'PUT', accessPath, { roleId: 'listUser', elementRestrictions });
+    expect([await read(own.feed), await send(bob, own.mail), (await hashesOf(bob)).feed]).toEqual([404, 200, undefined]);
+    const socket = await connect(service, bob.token, [`tavrin_room_list_${list.id}`]);
+    const findPush = () => socket.messages.find(({ modelName }) => modelName === 'lists');
+    // the server does not confirm that a room was joined
+    await expect.poll(() => ask(ada, 'PUT', list.path, { name: 'Renamed' }).then(findPush)).toBeDefined();
+    expect(Object.keys(findPush().data.settings)).toEqual(['emails']);
+
+    await ask(ada, 'DELETE', accessPath);
+    expect([await read(own.feed), await send(bob, own.mail)]).toEqual([404, 404]);
+    expect([await read('feedHash'), await send(ada, 'mailHash')]).toEqual([200, 200]);
+
+    const ipAddressRestrictions = [{ addresses: ['10.0.0.1'] }];
+    changeDatabase(() => {
+      const { organizationId } = workspaces.get(list.workspaceId)!;
+      organizations.update(organizationId!, { settings: { ...organizations.get(organizationId)!.settings, ipAddressRestrictions } });
+    });
+    // the server keeps computed rights until it changes something itself
+    await ask(bob, 'POST', 'workspaces', { name: 'Other' });
+    expect(await read('feedHash')).toBe(404);
+    await service.close();
+  });
+
+  it('that all members once shared work until one of them may not use them any more', async () => {
+    const { service, ada, bob, list, links, accessPath, hashesOf, read, send, changeDatabase } = await shareWithLinks();
+    changeDatabase(() => {
+      lists.update(list.id, { settings: links });
+      nameLinkHolders();
+    });
+    const personal = await hashesOf(ada);
+    expect([await read('feedHash'), await send(ada, 'mailHash'), await send(bob, 'mailHash')]).toEqual([200, 200, 200]);
+
+    await ask(ada, 'DELETE', accessPath);
+    expect([await read('feedHash'), await send(ada, 'mailHash')]).toEqual([404, 404]);
+    expect([await read(personal.feed), await send(ada, personal.mail)]).toEqual([200, 200]);
+    await service.close();
+  });
 });

@@ -1,6 +1,5 @@
 import type { ListElement } from '../../src/shared/records';
 import { grantOf } from '../access/rights';
-import { hashToken } from '../auth/secrets';
 import { lists, users } from '../db/tables';
 import { makeEntry } from '../entries/changes';
 import { storeFile } from '../files/files';
@@ -8,6 +7,7 @@ import { seenBy } from '../http/caller';
 import { failure } from '../http/errors';
 import type { Upload } from '../http/route';
 import { categoryOf, elementsOf, isVisible } from './elements';
+import { findLinkHolders } from './linkSecrets';
 
 export interface InboundMail {
   to: string;
@@ -23,14 +23,8 @@ function readAddress(address: string) {
   const list = listId ? lists.get(Number(listId)) : undefined;
   const settings = list?.settings?.emails;
   const creator = users.first({ username: creatorName });
-  const grant = list && creator && !creator.deprecated_at && grantOf({ userId: creator.id }, 'list', list.id);
-  if (
-    !settings ||
-    list.deprecated_at ||
-    hashToken(hash) !== hashToken(String(settings.hash)) ||
-    !grant ||
-    !grant.permissions.includes('createListEntries')
-  ) {
+  const grant = list && creator && grantOf({ userId: creator.id }, 'list', list.id);
+  if (!settings || !grant || !findLinkHolders(list, 'emails', hash).includes(creator.id)) {
     throw failure('NOT_FOUND', 'No list takes mail at this address.');
   }
   const assignee = assigneeName ? users.first({ username: assigneeName }) : undefined;

@@ -1,26 +1,98 @@
-import { omit } from 'lodash-es';
-import type { List } from '../../src/shared/records';
-import { grantOf, type Holder } from '../access/rights';
+import type { List, ListSettings } from '../../src/shared/records';
+import { userIdsOf } from '../access/accesses';
+import { type Grant, grantOf, type Holder } from '../access/rights';
+import { hashToken, sign } from '../auth/secrets';
+import { lists, users } from '../db/tables';
 import { isWithheld } from '../entries/responses';
+import { caller } from '../http/caller';
 
-/** The settings of the calendar feed and of the list's e-mail address contain a hash that gives access without signing in. */
+/**
+ * The URL of a list's calendar feed and its e-mail address contain a hash, and work without signing in. Each member gets a hash of their
+ * own, derived from the stored one, and it gives no more than the member's current rights.
+ */
+const neededRights = {
+  iCalLink: (grant: Grant) => grant.permissions.includes('getListEntries') && !grant.elementRestrictions && !isWithheld(grant),
+  emails: (grant: Grant) => grant.permissions.includes('createListEntries'),
+};
+type LinkKey = keyof typeof neededRights;
+type Link = NonNullable<ListSettings[LinkKey]>;
+const linkKeys = Object.keys(neededRights) as LinkKey[];
 const MAY_HOLD_SECRETS = /"(?:iCalLink|emails)":\{/;
 
-/** Returns the settings to remove, because their hash would grant rights that the user does not have. */
-function hiddenSettings(holder: Holder, listId: number): string[] {
-  const grant = grantOf(holder, 'list', listId);
-  if (!grant || grant.isPublic || holder.accessId) return ['iCalLink', 'emails'];
-  const readsAll = grant.permissions.includes('getListEntries') && !grant.elementRestrictions && !isWithheld(grant);
-  const adds = grant.permissions.includes('createListEntries') && !grant.elementRestrictions;
-  return [...(readsAll ? [] : ['iCalLink']), ...(adds ? [] : ['emails'])];
+function mayUse(holder: Holder, listId: number, key: LinkKey): boolean {
+  const grant = !holder.accessId && !users.get(holder.userId)?.deactivated_at && grantOf(holder, 'list', listId);
+  return Boolean(grant && !grant.isPublic && neededRights[key](grant));
 }
 
-/** Serializes a response or push message for one receiver. Lists occur in many of them, so their secrets are removed here. */
+/** Short, because the part of an e-mail address before the @ has at most 64 characters. */
+function deriveHash(list: List, key: LinkKey, { hash }: Link, userId: number): string {
+  const signature = Buffer.from(sign('list link', list.id, key, hash, userId), 'base64url');
+  return `${userId}_${signature.toString('hex').slice(0, 20)}`;
+}
+
+/** The user who has set a hash keeps it, since the client has already shown it. */
+const hashFor = (list: List, key: LinkKey, link: Link, userId: number): string =>
+  link.userIds?.length === 1 && link.userIds[0] === userId ? link.hash : deriveHash(list, key, link, userId);
+
+/**
+ * Returns the users to whom a hash belongs, or none if it gives nothing any more. A hash from the time when all members had the same one
+ * ends for everybody as soon as one of them may not use it.
+ */
+export function findLinkHolders(list: List | undefined, key: LinkKey, hash: string, ip?: string): number[] {
+  const link = list?.settings?.[key];
+  if (!list || list.deprecated_at || !link?.hash) return [];
+  const userId = Number(/^(\d+)_/.exec(hash)?.[1]);
+  const isDerived = userId > 0 && hashToken(hash) === hashToken(deriveHash(list, key, link, userId));
+  const isStored = hashToken(hash) === hashToken(String(link.hash));
+  const holders = isDerived ? [userId] : isStored ? (link.userIds ?? []) : [];
+  return holders.every((id) => mayUse({ userId: id, ip }, list.id, key)) ? holders : [];
+}
+
+/** Clients send back the hash that they were given when they change other settings of a link. Any other hash is a new one. */
+export function withLinkHolders(list: List | null, changes: ListSettings): ListSettings {
+  const userId = caller().user?.id;
+  const kept = linkKeys.flatMap((key) => {
+    const given = changes[key];
+    if (!given?.hash) return [];
+    const stored = list?.settings?.[key];
+    const isSame = stored && userId && [stored.hash, deriveHash(list, key, stored, userId)].includes(given.hash);
+    return [[key, { ...given, ...(isSame ? { hash: stored.hash, userIds: stored.userIds } : { userIds: userId ? [userId] : [] }) }]];
+  });
+  return { ...changes, ...Object.fromEntries(kept) };
+}
+
+/** For hashes that were stored when all members had the same one. */
+export function nameLinkHolders(): void {
+  for (const list of lists.select("data ->> '$.settings.iCalLink.hash' IS NOT NULL OR data ->> '$.settings.emails.hash' IS NOT NULL")) {
+    const old = linkKeys.filter((key) => list.settings?.[key]?.hash && !list.settings[key].userIds);
+    if (!old.length) continue;
+    const members = userIdsOf({ listId: list.id }).filter((id) => users.get(id)?.registered_at);
+    const named = old.map((key) => [
+      key,
+      { ...list.settings![key], userIds: members.filter((userId) => mayUse({ userId }, list.id, key)) },
+    ]);
+    lists.update(list.id, { settings: { ...list.settings, ...Object.fromEntries(named) } });
+  }
+}
+
+function settingsFor(holder: Holder, list: List, settings: ListSettings): ListSettings {
+  const shown = { ...settings };
+  for (const key of linkKeys) {
+    const link = settings[key];
+    if (!link) continue;
+    const { userIds: _, ...rest } = link;
+    if (!holder.userId || holder.isDelegated || !mayUse(holder, list.id, key)) delete shown[key];
+    else Object.assign(shown, { [key]: link.hash ? { ...rest, hash: hashFor(list, key, link, holder.userId) } : rest });
+  }
+  return shown;
+}
+
+/** Serializes a response or push message for one receiver. Lists occur in many of them, so their secrets are replaced here. */
 export function stringifyFor(holder: Holder, value: unknown): string {
   const text = JSON.stringify(value);
   if (!MAY_HOLD_SECRETS.test(text)) return text;
   return JSON.stringify(value, function (this: List, key, settings) {
     const hasSecrets = key === 'settings' && typeof this.id === 'number' && (settings?.iCalLink || settings?.emails);
-    return hasSecrets ? omit(settings, hiddenSettings(holder, this.id)) : settings;
+    return hasSecrets ? settingsFor(holder, this, settings) : settings;
   });
 }

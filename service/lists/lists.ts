@@ -14,6 +14,7 @@ import { pushList, syncAccesses } from '../http/pushes';
 import { appearance, plainAppearance } from './appearance';
 import { deleteElement, makeFirstElements, type NewElement } from './elementChanges';
 import { allElementsOf } from './elements';
+import { withLinkHolders } from './linkSecrets';
 import { firstTags, givenTag } from './resourceTags';
 import { addTaskFields } from './taskFields';
 import { makeView } from './views';
@@ -51,10 +52,10 @@ export function makeList(workspace: Omit<Workspace, 'lists'>, values: NewList, g
     itemName: null,
     itemNamePlural: null,
     defaultViewModus: CODES.viewTypes.LIST,
-    settings: {},
     visibility: CODES.listVisibilityTypes.LIST_AND_WORKSPACE_MEMBERS,
     isBuilding: false,
     ...values,
+    settings: withLinkHolders(null, values.settings ?? {}),
     workspaceId: workspace.id,
     isPublic: false,
     publicAccess: null,
@@ -75,7 +76,10 @@ export function makeList(workspace: Omit<Workspace, 'lists'>, values: NewList, g
 
 /** Changes the given values of a list. Of the settings, only the given keys are changed. */
 export function changeList(list: List, { settings, ...values }: Partial<List>): List {
-  const changed = lists.update(list.id, { ...values, ...(settings ? { settings: { ...list.settings, ...settings } } : {}) });
+  const changed = lists.update(list.id, {
+    ...values,
+    ...(settings ? { settings: { ...list.settings, ...withLinkHolders(list, settings) } } : {}),
+  });
   pushList('update', changed);
   recordRenaming({ list: changed }, list, changed);
   return changed;

@@ -1,21 +1,21 @@
-import { hashToken } from '../auth/secrets';
 import { writeFeed } from '../calendars/listFeed';
 import { parseFeed } from '../calendars/parseFeed';
 import { findSampleFeed } from '../calendars/sampleFeeds';
 import { lists } from '../db/tables';
+import { caller } from '../http/caller';
 import { failure } from '../http/errors';
 import { filledText, optional, uuid } from '../http/parameters';
 import { Reply } from '../http/replies';
 import { route } from '../http/route';
+import { findLinkHolders } from '../lists/linkSecrets';
 
 function readListFeed(listAllId: string, givenHash: string, filterUuid?: string): string {
   const list = lists.find(listAllId);
-  const hash = list?.settings?.iCalLink?.hash;
-  if (!hash || list.deprecated_at || hashToken(String(hash)) !== hashToken(givenHash)) throw failure('NOT_FOUND');
+  if (!list || !findLinkHolders(list, 'iCalLink', givenHash, caller().holder.ip).length) throw failure('NOT_FOUND');
   return writeFeed(list, filterUuid);
 }
 
-/** Returns the feed of a list on this server, under any of its host names. The secret in the URL gives the right to read it. */
+/** Returns the feed of a list on this server, under any of its host names. The hash in the URL gives the right to read it. */
 function findListFeed(url: string): string | undefined {
   const parsed = URL.parse(url);
   const [, listAllId, hash] = parsed?.pathname.match(/^\/api\/v1\/lists\/([\w-]+)\/ical\/([\w-]+)$/) ?? [];

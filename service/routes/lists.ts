@@ -16,6 +16,7 @@ import { syncAccesses } from '../http/pushes';
 import { route } from '../http/route';
 import { newElement } from '../lists/elementChanges';
 import { lastTargetOf } from '../lists/elementMappings';
+import { nameLinkHolders } from '../lists/linkSecrets';
 import { changeList, deleteList, listValues, makeList, moveList, newList, removeList, restoreList, visibility } from '../lists/lists';
 import { makeNotesList } from '../lists/notebooks';
 import { appTypes, defaultTag } from '../lists/resourceTags';
@@ -35,7 +36,10 @@ function transferTags(list: List, appType: List['resourceTags'][number]['appType
   return changeList(list, { resourceTags: all.map(({ appType, tag }, index) => ({ appType, tag, isOwner: index === owner })) });
 }
 
-export const seed = forgetOldLinks;
+export function seed(): void {
+  forgetOldLinks();
+  nameLinkHolders();
+}
 
 export default [
   route('POST /api/v1/workspaces/:workspaceAllId/lists', 'workspace: createListsInWorkspace', {

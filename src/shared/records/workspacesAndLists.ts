@@ -40,6 +40,14 @@ export interface CalendarSyncSettings {
   descriptionElementId?: number | null;
 }
 
+/** What lets a calendar or a mail server use the list without signing in. */
+export interface LinkSecret {
+  /** Each member gets another one from the server. */
+  hash: string;
+  /** Only on the server: the users to whom the stored hash belongs. */
+  userIds?: number[];
+}
+
 /** The keys of add-ons contain their settings, or null if they are disabled. */
 export interface ListSettings {
   /** New entries are created with this form. */
@@ -48,9 +56,9 @@ export interface ListSettings {
   autoCheckSubentries?: boolean;
   searchEngineOptimization?: boolean | Json;
   calendarSync?: CalendarSyncSettings | null;
-  iCalLink?: { hash: string; summaryElementId?: number; dateElementId?: number; descriptionElementId?: number } | null;
+  iCalLink?: (LinkSecret & { summaryElementId?: number; dateElementId?: number; descriptionElementId?: number }) | null;
   /** elementIds maps the parts of an e-mail to fields, or to -1 for none. */
-  emails?: { hash: string; position: 'top' | 'bottom'; elementIds: Record<string, number> } | null;
+  emails?: (LinkSecret & { position: 'top' | 'bottom'; elementIds: Record<string, number> }) | null;
   colorfulEntries?: { categoriesElementUuid: Uuid } | null;
   [key: string]: unknown;
 }
