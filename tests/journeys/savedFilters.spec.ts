@@ -1,9 +1,10 @@
 import type { Page } from '@playwright/test';
 import { listViewModi } from '../../src/shared/constants/views';
+import { topDialog } from '../fixtures/dialogs';
 import { expect, test } from '../fixtures/journey';
 import { makeEntry, makeField, makeList, makeView, shareList } from '../fixtures/lists';
 import { openAs } from '../fixtures/screens';
-import { ask, signUp, type TestUser } from '../fixtures/service';
+import { ask, meet, signUp, type TestUser } from '../fixtures/service';
 
 const { CALENDAR, GANTT, HIERARCHY, KANBAN, LIST, MINDMAP_V2, TABLE, WIKI } = listViewModi;
 
@@ -36,6 +37,36 @@ async function makeFruits(ada: TestUser) {
     rename: ({ uuid }: { uuid: string }, title: string) => ask(ada, 'PUT', `lists/${list.id}/entries/${uuid}`, { [list.titleKey]: title }),
   };
 }
+
+test('opening the details of a saved filter changes nothing, and a selected one follows its changes', async ({ page, service }) => {
+  const ada = await signUp(service);
+  const { list, settings, add } = await makeFruits(ada);
+  for (const title of ['Green apple', 'Pear']) await add(title);
+  const price = await makeField(ada, list, 'Price', 'Number');
+  const path = `lists/${list.id}/filters/${settings.filterId}`;
+  const read = () => ask(ada, 'GET', path);
+  const { filterTree } = await read();
+  const [term] = filterTree.AND.TERMS;
+  const hidden = { elementId: price.id, modus: null, negated: true, numberFrom: 100 };
+  await ask(ada, 'PUT', path, { filterTree: { AND: { TERMS: [hidden, term] } } });
+  const grace = await signUp(service, 'Grace');
+  const elementRestrictions = { mode: 'DENY_LIST', elementIds: [price.id] };
+  const access = { uuid: crypto.randomUUID(), userUUID: await meet(ada, grace), roleId: 'listUser', elementRestrictions };
+  await ask(ada, 'POST', `lists/${list.id}/accesses`, access);
+  await openAs(page, grace, await makeView(ada, list, LIST, 'Apples', settings));
+  await expectMatches(page, ['Green apple'], ['Pear']);
+
+  await page.locator('tavrin-list-filter-toggle').getByRole('button').first().click();
+  const edit = page.getByRole('button', { name: 'Edit', exact: true });
+  await edit.click();
+  await expect(topDialog(page).getByText('Title').first()).toBeVisible();
+  await ask(ada, 'PUT', path, { filterTree: { AND: { TERMS: [hidden, { ...term, text: 'pear' }] } } });
+  await expectMatches(page, ['Pear'], ['Green apple']);
+  await page.keyboard.press('Escape');
+  await expect(edit).toBeVisible();
+  await expectMatches(page, ['Pear'], ['Green apple']);
+  expect((await read()).filterTree.AND.TERMS).toEqual([hidden, { ...term, text: 'pear' }]);
+});
 
 /** Tree views dim entries that do not match, and other views hide them. */
 async function expectMatches(page: Page, shown: string[], hidden: string[]) {

@@ -87,13 +87,20 @@ export interface ListFilterTermTreeNode {
   operator: ListFilterOperator;
   terms: ListFilterTerm[];
   child: ListFilterTermTreeNode | null;
+  /** Terms on fields that are archived, or that the user may not see. */
+  hiddenTerms: readonly FilterTerm[];
   serializeToJSON(): FilterTree;
   getActiveTerms(): ListFilterTerm[];
   equals(other: unknown): boolean;
 }
 
 export interface ListFilterTermTreeNodeClass {
-  new (operator?: ListFilterOperator, terms?: ListFilterTerm[], child?: ListFilterTermTreeNode | null): ListFilterTermTreeNode;
+  new (
+    operator?: ListFilterOperator,
+    terms?: ListFilterTerm[],
+    child?: ListFilterTermTreeNode | null,
+    hiddenTerms?: readonly FilterTerm[],
+  ): ListFilterTermTreeNode;
   deserializeFromJSON(parameters: { nodeAsJSON: FilterTree; listElements: readonly ListElement[] }): ListFilterTermTreeNode;
 }
 
@@ -120,6 +127,8 @@ export interface ListFilter {
   /** Removes all terms if called without an argument. */
   removeTerms(terms?: readonly ListFilterTerm[]): void;
   serializeToJSON(): Partial<ListFilterRecord>;
+  /** Returns whether the filter differs from the record that it was read from. */
+  isEdited(): boolean;
   clone(): ListFilter;
   equals(other: unknown): boolean;
   /** Returns the filter tree to evaluate, which contains only active terms. */
@@ -167,7 +176,8 @@ export interface FilterDialogService {
   createDefaultFilter(): ListFilter | null;
   getSelectedFilter(): ListFilter | null;
   createFilter(filter: ListFilter): angular.IPromise<ListFilter>;
-  updateFilter(filter: ListFilter): angular.IPromise<ListFilter>;
+  /** Saves only the given changes, since others may have changed the rest. Returns the stored filter. */
+  updateFilter(filter: ListFilter, changes: Partial<ListFilterRecord>): angular.IPromise<ListFilter>;
   /** Asks for confirmation first. */
   deprecateFilter(filter: ListFilter): angular.IPromise<unknown>;
   loadSavedFilters(): angular.IPromise<unknown>;

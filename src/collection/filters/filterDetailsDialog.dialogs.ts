@@ -1,4 +1,4 @@
-import { isEqual } from 'lodash-es';
+import { isEmpty, isEqual, pickBy } from 'lodash-es';
 import { makeToggle } from '../../binding/makeToggle';
 import { ObservableValue } from '../../binding/observableValue';
 import { expose, onScopeEnd } from '../../binding/screen';
@@ -11,7 +11,7 @@ import { observeFilter } from './saveFilterDialog.dialogs';
 
 const reasons = { clone: 'filter-details-dialog-clone', deprecate: 'filter-details-dialog-deprecate' };
 
-/** Edits a saved filter. Changes are saved however the dialog is closed, if the user may save them. */
+/** Edits a saved filter. What has changed is saved however the dialog is closed, if the user may save it. */
 lazyModule('tavrin.dialogs').factory(
   'FilterDetailsDialog',
   inject(['ListFilter', 'TavrinUiDialogService', 'tavrinLazyLoad'], (ListFilterClass, TavrinUiDialogService, tavrinLazyLoad) => (given) => {
@@ -84,6 +84,8 @@ lazyModule('tavrin.dialogs').factory(
           });
 
           const former = filter.clone();
+          const formerRecord: Record<string, unknown> = { ...former.serializeToJSON() };
+          const findChanges = () => pickBy(filter.serializeToJSON(), (value, key) => !isEqual(value, formerRecord[key]));
           let refused: object | undefined;
           function restore() {
             Object.assign(filter, { name: former.name, isPublic: former.isPublic });
@@ -91,16 +93,12 @@ lazyModule('tavrin.dialogs').factory(
             return filter;
           }
           async function save(): Promise<ListFilter> {
-            refused = filter.serializeToJSON();
-            try {
-              const maySave =
-                !filter.isStatic &&
-                (isOwner || (await TavrinStore.currentUser().hasPermissions({ ...place, permissions: ['updateListFilters'] })));
-              return maySave ? await FilterDialogService.updateFilter(filter) : filter;
-            } catch (error) {
-              if (isEqual(refused, former.serializeToJSON())) return filter;
-              throw error;
-            }
+            const changes = findChanges();
+            refused = changes;
+            const maySave =
+              !filter.isStatic &&
+              (isOwner || (await TavrinStore.currentUser().hasPermissions({ ...place, permissions: ['updateListFilters'] })));
+            return maySave ? FilterDialogService.updateFilter(filter, changes) : filter;
           }
 
           // if anything fails, the dialog stays open
@@ -117,7 +115,8 @@ lazyModule('tavrin.dialogs').factory(
               return;
             }
             filter.isPublic = isPublic$.getValue();
-            if (!isEqual(refused, filter.serializeToJSON())) {
+            const changes = findChanges();
+            if (isEmpty(changes) || !isEqual(refused, changes)) {
               resolve(await save());
               return;
             }

@@ -1,4 +1,4 @@
-import { omit } from 'lodash-es';
+import { isEmpty, isEqual, omit } from 'lodash-es';
 import { v4 as createUuid } from 'uuid';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
@@ -54,10 +54,11 @@ module('tavrin.collection').factory(
           });
         },
 
-        updateFilter(filter) {
+        updateFilter(filter, changes) {
+          if (isEmpty(changes)) return $q.resolve(CollectionService.getSavedFilters().find(({ id }) => id === filter.id) ?? filter);
           // A refused change must not be shown as saved, so wait for the response. Without a connection the change is queued.
           const waitForServerResponse = TavrinStore.isOnline() || undefined;
-          const action = modelOf(filter).update(filter.serializeToJSON());
+          const action = modelOf(filter).update(changes);
           return TavrinStore.dispatch<ListFilterRecord>(action, { waitForServerResponse }).then((stored) => {
             const updated = read(stored);
             keepInPage(filter, (filters) =>
@@ -100,6 +101,12 @@ module('tavrin.collection').factory(
               if (CollectionService.getList()?.id !== list.id) return [];
               const filters = records.map(read);
               CollectionService.setSavedFilters(filters);
+              // follow what others have changed in the selected filter
+              const current = CollectionService.getFilter();
+              const stored = filters.find(({ id }) => id === current?.id);
+              if (current && stored && !current.isEdited() && !isEqual(current.serializeToJSON(), stored.serializeToJSON())) {
+                CollectionService.setFilter(stored);
+              }
               return filters;
             });
         },

@@ -25,7 +25,7 @@ const injector = testInjector({
     CollectionService: { onSelectedFilterChanged() {}, getFilter: () => page.filter, getElements: () => [title] },
     FilterDialogService: {
       createDefaultFilter: () => injector.get('DefaultListFilter')(null, { id: 1 }, [title]),
-      hasOwnerRightsForFilter: () => true,
+      hasOwnerRightsForFilter: () => mayUpdate,
       updateFilter,
       deprecateFilter,
     },
@@ -137,17 +137,22 @@ test('the editor shows the filter of the page, even after it was replaced', () =
   release();
 });
 
-test('closing the details of a filter saves it, however they are closed, if the user may save it', async () => {
+test('closing the details of a filter saves what has changed, however they are closed, if the user may save it', async () => {
   const filter = saved(1);
   const open = () => run(injector.get('FilterDetailsDialog')({ list: { id: 1 } as any, elements: [title], filter }));
   const { scope, close, submitted } = open();
+  await close();
+  expect(updateFilter).toHaveBeenLastCalledWith(filter, {});
   scope.name$.setValue('Renamed');
   expect((await close('click outside')).resolved.name).toBe('Renamed');
-  expect(updateFilter).toHaveBeenCalledWith(filter);
+  expect(updateFilter).toHaveBeenLastCalledWith(filter, { name: 'Renamed' });
 
   mayUpdate = false;
-  expect((await close()).resolved).toBe(filter);
-  expect(updateFilter).toHaveBeenCalledOnce();
+  const reader = open();
+  reader.scope.name$.setValue('Not allowed');
+  expect((await reader.close()).resolved).toBe(filter);
+  expect(updateFilter).toHaveBeenCalledTimes(2);
+  mayUpdate = true;
 
   const copy = saved(2);
   scope.useClone(copy);
@@ -179,7 +184,6 @@ test('if the server keeps refusing the changes, the user can discard them and cl
   const before = filter.serializeToJSON();
   const { scope, close } = run(injector.get('FilterDetailsDialog')({ list: { id: 1 } as any, elements: [title], filter }));
   updateFilter.mockRejectedValue('refused');
-  expect((await close()).resolved).toBe(filter);
 
   const enter = (name: string) => {
     scope.name$.setValue(name);
@@ -198,7 +202,7 @@ test('if the server keeps refusing the changes, the user can discard them and cl
   confirmUnsavedChanges.mockRejectedValueOnce('discard');
   expect((await close()).resolved).toBe(filter);
   expect(filter.serializeToJSON()).toEqual(before);
-  expect(updateFilter).toHaveBeenCalledTimes(4);
+  expect(updateFilter).toHaveBeenCalledTimes(3);
   updateFilter.mockReset().mockImplementation(async (changed) => changed.clone());
 });
 

@@ -124,8 +124,8 @@ test("a filter can be created, updated and archived; archiving the selected one 
   expect(dispatch.mock.lastCall![0].payload).not.toHaveProperty('id');
   expect([created.isStatic, names()]).toEqual([false, ['F1', 'F2', 'Copy']]);
 
-  respond = ({ payload }) => payload;
-  await service.updateFilter(read(record(1, { name: 'Renamed' })));
+  respond = ({ payload }) => record(1, payload);
+  await service.updateFilter(page.getSavedFilters()[0], { name: 'Renamed' });
   expect(names()).toEqual(['Renamed', 'F2', 'Copy']);
 
   page.setFilter(page.getSavedFilters()[1]);
@@ -153,6 +153,26 @@ test('the selected saved filter is shown until all have loaded; responses for a 
   page.setSavedFilters([]);
   await late;
   expect(page.getSavedFilters()).toEqual([]);
+});
+
+test("the selected filter follows others' changes, but keeps what the user has changed in it", async () => {
+  const name = element('Textfield').id;
+  const containing = (text: string) => ({ AND: { TERMS: [{ elementId: name, modus: modi.CONTAINS, negated: false, text }] } });
+  stored = [record(1, { filterTree: containing('a') })];
+  await service.loadSavedFilters();
+  page.setFilter(page.getSavedFilters()[0]);
+  const selected = page.getFilter();
+  await service.loadSavedFilters();
+  expect(page.getFilter()).toBe(selected);
+
+  stored = [record(1, { filterTree: containing('b') })];
+  await service.loadSavedFilters();
+  expect(page.getFilter()!.buildFilterCriteria()).toEqual(containing('b'));
+  page.getFilter()!.addTerm(element('Number'));
+  const edited = page.getFilter();
+  stored = [record(1, { filterTree: containing('c') })];
+  await service.loadSavedFilters();
+  expect(page.getFilter()).toBe(edited);
 });
 
 test('permissions for changing a saved filter', () => {

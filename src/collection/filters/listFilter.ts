@@ -28,6 +28,7 @@ module('tavrin.collection')
           termCount = 0;
           termTree: TreeNode = new ListFilterTermTreeNode();
           #changes = ChangeCallbackMixin();
+          #asRead: Partial<ListFilterRecord> | undefined;
 
           constructor(
             public listId: number,
@@ -46,7 +47,13 @@ module('tavrin.collection')
             const filter = new ListFilter(listId!, userId, name, description, id === undefined || id === null, isPublic);
             if (filterTree) filter.termTree = ListFilterTermTreeNode.deserializeFromJSON({ nodeAsJSON: filterTree, listElements });
             filter.termCount = filter.termTree.terms.length;
-            return Object.assign(filter, { id: id ?? undefined, shortId, uuid });
+            Object.assign(filter, { id: id ?? undefined, shortId, uuid });
+            filter.#asRead = filter.serializeToJSON();
+            return filter;
+          }
+
+          isEdited() {
+            return !isEqual(this.#asRead, this.serializeToJSON());
           }
 
           onChange(callback: () => void) {
@@ -118,13 +125,14 @@ module('tavrin.collection')
             return record as Partial<ListFilterRecord>;
           }
 
-          #cloneTree(isKept: (term: Term) => boolean = () => true): TreeNode {
+          #cloneTree({ isApplied = false } = {}): TreeNode {
             return nodesOf(this.termTree).reduceRight<TreeNode | null>(
-              (child, { operator, terms }) =>
+              (child, { operator, terms, hiddenTerms }) =>
                 new ListFilterTermTreeNode(
                   operator,
-                  terms.filter(isKept).map((term) => term.clone()),
+                  terms.filter(({ active }) => active || !isApplied).map((term) => term.clone()),
                   child,
+                  isApplied ? [] : hiddenTerms,
                 ),
               null,
             )!;
@@ -143,7 +151,7 @@ module('tavrin.collection')
           }
 
           buildFilterCriteria(): FilterTree {
-            return this.#cloneTree(({ active }) => active).serializeToJSON();
+            return this.#cloneTree({ isApplied: true }).serializeToJSON();
           }
 
           getActiveTerms() {

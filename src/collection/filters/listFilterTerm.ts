@@ -109,6 +109,8 @@ module('tavrin.collection')
           public operator: ListFilterOperator = ListFilterOperators.AND,
           public terms: Term[] = [],
           public child: TreeNode | null = null,
+          /** Terms on fields that are archived, or that the user may not see. They are stored again, but not applied here. */
+          public hiddenTerms: readonly FilterTerm[] = [],
         ) {}
 
         static deserializeFromJSON({ nodeAsJSON, listElements }: Parameters): ListFilterTermTreeNode {
@@ -117,17 +119,23 @@ module('tavrin.collection')
           if (!operator) return new ListFilterTermTreeNode();
 
           const body = nodeAsJSON[operator.serverName]!;
-          const terms = ((body.TERMS ?? []) as (FilterTerm | null)[])
-            .filter((term) => term !== null && term !== undefined)
-            .map((termAsJSON) => ListFilterTerm.deserializeFromJSON({ termAsJSON, listElements }))
-            .filter((term) => term !== null);
+          const terms: Term[] = [];
+          const hiddenTerms: FilterTerm[] = [];
+          for (const termAsJSON of (body.TERMS ?? []) as (FilterTerm | null)[]) {
+            if (!termAsJSON) continue;
+            const term = ListFilterTerm.deserializeFromJSON({ termAsJSON, listElements });
+            if (term) terms.push(term);
+            else hiddenTerms.push(termAsJSON);
+          }
           const child = operatorIn(body) ? ListFilterTermTreeNode.deserializeFromJSON({ nodeAsJSON: body, listElements }) : null;
-          return new ListFilterTermTreeNode(operator, terms, child as TreeNode | null);
+          return new ListFilterTermTreeNode(operator, terms, child as TreeNode | null, hiddenTerms);
         }
 
         serializeToJSON() {
           const nested = this.child?.serializeToJSON();
-          return { [this.operator.serverName]: { ...nested, TERMS: this.terms.map((term) => term.serializeToJSON()) } };
+          return {
+            [this.operator.serverName]: { ...nested, TERMS: [...this.terms.map((term) => term.serializeToJSON()), ...this.hiddenTerms] },
+          };
         }
 
         getActiveTerms(): Term[] {

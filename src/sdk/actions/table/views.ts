@@ -292,9 +292,9 @@ export default ({ resourceHandlers, tavrinFetch, ...tools }: FamilyTools) => {
       optimistic: (data, identifiers, payload) =>
         LIST_FILTER.set(data, identifiers, { ...heldRecord(LIST_FILTER, data, identifiers), ...payload }),
       save: (_data, identifiers, payload) => tavrinFetch.put(urlOfList('filters/:filterAllId', identifiers), payload),
-      getErrorMessage: (_data, _identifiers, payload) => ({
+      getErrorMessage: (data, identifiers, payload) => ({
         translateId: 'STORE.ERROR_MESSAGES.UPDATE_LIST_FILTER_FAILED',
-        translateValues: { name: payload?.name },
+        translateValues: { name: payload?.name ?? LIST_FILTER.get(data, identifiers)?.name },
       }),
     }),
 
