@@ -3,6 +3,7 @@ import { topDialog } from '../fixtures/dialogs';
 import { inEdition, openEdition } from '../fixtures/editions';
 import { expect, test } from '../fixtures/journey';
 import { makeEntry, makeField, makeList, shareList, type TestList } from '../fixtures/lists';
+import { goOffline, startNetwork } from '../fixtures/network';
 import { makeNotebook } from '../fixtures/notebook';
 import { addLine, details, field, openAs, titles } from '../fixtures/screens';
 import { ask, signUp, type TestService, type TestUser } from '../fixtures/service';
@@ -222,13 +223,13 @@ const editors: Record<string, Editor> = {
   }),
 };
 
-async function start(page: Page, service: TestService, editor: Editor) {
+async function start(page: Page, service: TestService, editor: Editor, url = '') {
   const [ada, ben] = [await signUp(service, 'Ada'), await signUp(service, 'Ben')];
   if (editor.start) return { ben, ...(await editor.start(page, service, { ada, ben })) };
   const list = await makeList(ada);
   await shareList(ada, list, ben);
   const stored = await editor.prepare(ada, list);
-  await openAs(page, ada, list.path);
+  await openAs(page, ada, url + list.path);
   await editor.show(page);
   /** Waits until the page has all changes that Ben has made. */
   async function receiveChanges() {
@@ -376,4 +377,24 @@ test('typed texts that were not sent are kept for the same user, until they sign
   await openAs(later, ben, list.path);
   await expect(titles(later)).toHaveText('Clock');
   await expect(addLine(later)).toHaveText('');
+});
+
+test('a text that was changed offline has both versions of a line, and the user is told', { tag: '@offline' }, async ({
+  page,
+  service,
+}) => {
+  const network = await startNetwork(service.url);
+  const editor = textField('plain');
+  const { ben, stored } = await start(page, service, editor, network.url);
+  await goOffline(page, network);
+  await editor.open(page);
+  await page.keyboard.press('End');
+  await page.keyboard.type(' by Ada');
+  await editor.leave(page);
+  await expect(editor.find(page)).toHaveCount(0);
+  await stored.write(ben, ['ONE', 'two by Ben']);
+  await network.mend();
+  await expect(page.getByText('The text has both versions')).toBeVisible();
+  expect(await stored.read()).toEqual(['ONE', 'two by Ben', 'two by Ada']);
+  await expect(field(page, 'Notes')).toContainText('two by Ben');
 });
