@@ -8,7 +8,9 @@ const scopeWith = (scope: object) =>
   ({
     location: { search: `?version=2&Globals=${encodeURIComponent(JSON.stringify(given))}` },
     fetch: () => new Promise(() => {}),
-    WebSocket: class {},
+    WebSocket: class {
+      close() {}
+    },
     postMessage() {},
     addEventListener() {},
     ...scope,
