@@ -1,8 +1,9 @@
 import type { Locator, Page } from '@playwright/test';
+import { listViewModi } from '../../src/shared/constants/views';
 import { topDialog } from '../fixtures/dialogs';
 import { inEdition, openEdition } from '../fixtures/editions';
 import { expect, test } from '../fixtures/journey';
-import { makeEntry, makeField, makeList, shareList, type TestList } from '../fixtures/lists';
+import { makeEntry, makeField, makeList, makeView, shareList, type TestList } from '../fixtures/lists';
 import { goOffline, startNetwork } from '../fixtures/network';
 import { makeNotebook } from '../fixtures/notebook';
 import { addLine, details, field, openAs, titles } from '../fixtures/screens';
@@ -204,7 +205,39 @@ const titleOf = (place: Pick<Editor, 'show' | 'open'>): Editor => ({
   ...place,
 });
 
+const tableCell: Editor = {
+  async start(page, _service, { ada, ben }) {
+    const list = await makeList(ada);
+    await shareList(ada, list, ben);
+    const { uuid } = await makeField(ada, list, 'Notes', 'Textfield');
+    const stored = await storeInEntry(ada, list, `${uuid}_text`, 'plain');
+    await openAs(page, ada, await makeView(ada, list, listViewModi.TABLE, 'Table'));
+    return {
+      stored,
+      async receiveChanges() {
+        const signal = `Signal ${Math.random()}`;
+        await makeEntry(ben, list, signal);
+        await expect(page.getByRole('gridcell', { name: signal })).toBeAttached();
+      },
+    };
+  },
+  prepare: () => Promise.reject(new Error('The list is already open.')),
+  show: (page) => expect(page.getByRole('gridcell', { name: 'two' })).toBeVisible(),
+  async open(page) {
+    await page.getByRole('gridcell', { name: 'two' }).click();
+    await expect(this.find(page)).toBeFocused();
+    await page.keyboard.press('Control+End');
+  },
+  find: (page) => page.locator('.tavrin-rich-text-dialog [contenteditable="true"]'),
+  leave: (page) =>
+    page
+      .locator('.tavrin-rich-text-dialog')
+      .getByRole('button', { name: /^(Save|Done)$/ })
+      .click(),
+};
+
 const editors: Record<string, Editor> = {
+  'a text in the table': tableCell,
   'a block of the outline': block,
   'a plain text in the details': textField('plain'),
   'a Markdown text in the details': textField('markdown'),

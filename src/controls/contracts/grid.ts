@@ -11,7 +11,7 @@ export interface ValueTarget {
   /** Defaults to the field's name. */
   title?: string;
   /** For cells that show the values before they are stored. */
-  save?(values: Record<string, unknown>): PromiseLike<unknown>;
+  save?(values: Record<string, unknown>, formerValues?: Record<string, unknown>): PromiseLike<unknown>;
 }
 
 /** A dialog that saves its result to the entry for which it was opened. */

@@ -84,6 +84,11 @@ test('enterControlEditMode starts with the typed character; Enter saves the valu
   await userEvent.keyboard('{Escape}');
   await stored('Link', 'link').toBe('a.example');
   await expect.element(dialog).not.toBeInTheDocument();
+  // undo brings the typed text back
+  await userEvent.keyboard('{Control>}z{/Control}');
+  await expect.element(dialog.getByRole('textbox')).toHaveTextContent('Notes');
+  await userEvent.keyboard('{Escape}');
+  await expect.element(dialog).not.toBeInTheDocument();
 
   // the row has not received the change yet
   const TavrinStore = app.get('TavrinStore');

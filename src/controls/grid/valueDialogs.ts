@@ -1,7 +1,7 @@
-import { isEmpty, isEqual } from 'lodash-es';
+import { isEmpty, isEqual, noop } from 'lodash-es';
 import { isCancel } from '../../binding/ignoreCancel';
 import { ObservableValue } from '../../binding/observableValue';
-import { expose, followResource } from '../../binding/screen';
+import { computed, expose, followResource } from '../../binding/screen';
 import { holdKeysForDialog } from '../../binding/utils/dialogKeys';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
@@ -10,10 +10,10 @@ import { textTypes } from '../../shared/constants/texts';
 import { moment } from '../../shared/dateTime';
 import type { ListEntry, PredefinedCategory, TextType } from '../../shared/records';
 import { getElementCategoryName } from '../../shared/utils/elementCategoryName';
-import { getEntryValue, toEntryValues } from '../../shared/utils/entries/entryValue';
+import { entryTextKey, getEntryValue, toEntryValues } from '../../shared/utils/entries/entryValue';
 import { mergeChanges } from '../../shared/utils/entries/mergeChanges';
 import { readNumberInput, toNumberInput } from '../../shared/utils/numbers';
-import type { DialogHandle, DialogOptions, DialogPage } from '../../ui/contracts';
+import type { DialogHandle, DialogOptions, DialogPage, TextEdit, TypedText } from '../../ui/contracts';
 import type { DateEditParameters, OpenValueDialog, ValueDialogs, ValueTarget } from '../contracts';
 
 /** Saves the input on submit and on a click outside. Any other way of closing discards it. */
@@ -46,8 +46,8 @@ lazyModule('tavrin.controls.grid').factory(
       const categoryNameOf = (element: { elementcategory: number }) => getElementCategoryName(element, TavrinStore.getEcMap());
       const getDecimalFormat = () => $injector.get('AuthenticationService').getUserSettings().decimalFormat;
       const titleOf = ({ title, listElement }: ValueTarget) => title ?? listElement.name;
-      const save = (target: ValueTarget, values: object): PromiseLike<unknown> =>
-        target.save?.({ ...values }) ?? TavrinStore.dispatch(entryModel(target).update({ ...values }));
+      const save = (target: ValueTarget, values: object, formerValues?: Record<string, unknown>): PromiseLike<unknown> =>
+        target.save?.({ ...values }, formerValues) ?? TavrinStore.dispatch(entryModel(target).update({ ...values }), { formerValues });
 
       function show<Result>(
         { domElement }: ValueTarget,
@@ -111,9 +111,36 @@ lazyModule('tavrin.controls.grid').factory(
         return uploaded.at(-1);
       }
 
-      return {
+      const dialogs: ValueDialogs = {
         text({ text, textType, isFullScreen = false, isQuickEdit = false, ...target }) {
           const { listElement, listEntry } = target;
+          const readText = (entry: ListEntry): TypedText => ({
+            text: getEntryValue(entry, listElement, 'text') ?? '',
+            textType: getEntryValue(entry, listElement, 'textType') ?? textType,
+          });
+          const stored = readText(listEntry);
+          const isOneLine = isQuickEdit && textType === textTypes.PLAIN && !text.includes('\n');
+
+          function startEdit(scope: angular.IScope, show: (text: TypedText) => void): TextEdit {
+            const listEntry$ = followResource(scope, entryModel(target), listEntry);
+            const edit = $injector.get('TextEditing').start(scope, {
+              key: entryTextKey(listEntry, listElement),
+              stored$: computed(scope, [listEntry$], (entry) => readText(TavrinStore.withOwnChanges(entry))),
+              isOneLine,
+              show,
+              // The store reports a refused change. The dialog does not wait, since the user may open the text again immediately.
+              save: (typed, former) =>
+                void save(target, toEntryValues(listElement, typed), isOneLine ? undefined : toEntryValues(listElement, former)).then(
+                  undefined,
+                  noop,
+                ),
+              reopen: () => void dialogs.text({ ...target, text: stored.text, textType, isQuickEdit }),
+            });
+            // the cell passes on what was typed into it
+            if (text !== stored.text) edit.setText({ text, textType });
+            // Escape resets a single line without a question, and undo brings it back
+            return isOneLine ? { ...edit, isChanged: () => false, discard: () => void edit.escape() } : edit;
+          }
           const defaultTextType = (listElement.businessData?.textType as TextType | undefined) ?? textTypes.PLAIN;
           const isModal = isFullScreen || isOnMobile;
           const dialog = tavrinLazyLoad.makeDialog(
@@ -121,6 +148,7 @@ lazyModule('tavrin.controls.grid').factory(
             'RichTextEditorDialog',
           )({
             title: titleOf(target),
+            startEdit,
             text,
             textType,
             defaultTextType,
@@ -132,12 +160,7 @@ lazyModule('tavrin.controls.grid').factory(
           const options: DialogOptions = { mode: isModal ? 'modal' : 'dropdown', isForm: true };
           const shown = show(target, dialog, options, (result) => {
             const businessData = { ...listElement.businessData, textType: result.defaultTextType };
-            const isChanged = result.text !== (getEntryValue(listEntry, listElement, 'text') ?? '') || result.textType !== textType;
-            // Save both at the same time, since the user may open the text again immediately.
-            return $q.all([
-              result.defaultTextType !== defaultTextType && TavrinStore.dispatch(elementModel(target).update({ businessData })),
-              isChanged && save(target, toEntryValues(listElement, { text: result.text, textType: result.textType })),
-            ]);
+            return result.defaultTextType !== defaultTextType && TavrinStore.dispatch(elementModel(target).update({ businessData }));
           });
           return { ...shown, abandon: shown.submit };
         },
@@ -248,6 +271,7 @@ lazyModule('tavrin.controls.grid').factory(
           return show(target, dialog, { isForm: false }, () => {}, opensChooser);
         },
       };
+      return dialogs;
     },
   ),
 );

@@ -112,6 +112,18 @@ export function initTableVirtualScroller({ $injector, scope, element, list, rows
     }
   }
 
+  let mayHaveDraft = $injector.get('TextDrafts').getKeys().length > 0;
+  /** Continues the edit of a text that was not saved when the page ended, if it is in view. */
+  function resumeDraft() {
+    const cells = mayHaveDraft && granted.updateListEntries ? container[0].querySelectorAll('kelbro-ui-textfield-in-list') : [];
+    if (cells.length === 0) return;
+    mayHaveDraft = false;
+    for (const node of cells) {
+      const cell = domBuilder.getScopeOf(node);
+      if (cell?.editor.resumeDraft?.(cell)) return;
+    }
+  }
+
   const grid = VirtualScroller({
     container,
     canvas: container.find('.tavrin-table-view-canvas'),
@@ -142,6 +154,7 @@ export function initTableVirtualScroller({ $injector, scope, element, list, rows
     onAfterRender({ scrollLeft, scrollTop, containerHeight }) {
       footer.style.transform = `translateX(${-scrollLeft}px)`;
       loadAhead(scrollTop, containerHeight);
+      if (mayHaveDraft) setTimeout(resumeDraft);
     },
   });
 
@@ -230,6 +243,7 @@ export function initTableVirtualScroller({ $injector, scope, element, list, rows
         .subscribe((isGranted) => {
           granted[permission] = isGranted;
           domBuilder.refresh();
+          resumeDraft();
           domBuilder.redraw(isOfCategory(/^(Textfield|Files)$/));
         }),
     ),

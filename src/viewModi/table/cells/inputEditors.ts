@@ -3,6 +3,7 @@ import type { Injector } from '../../../framework/injectables';
 import { textTypes } from '../../../shared/constants/texts';
 import type { TextType } from '../../../shared/records';
 import { isSafeLink } from '../../../shared/urls';
+import { entryTextKey } from '../../../shared/utils/entries/entryValue';
 import { readNumberInput, toNumberInput } from '../../../shared/utils/numbers';
 import { readPastedNumber } from '../../../shared/utils/readNumbers';
 import type { CellEditor, TableCell } from './tableCell';
@@ -29,6 +30,14 @@ export function kelbroUiTextfieldInList($injector: Injector): CellEditor {
     cell.showDialog((target) => $injector.get('ValueDialogs').text({ ...target, text, textType: getTextType(cell), isFullScreen }));
   }
 
+  function resumeDraft(cell: TableCell): boolean {
+    const [key, text] = [entryTextKey(cell.listEntry, cell.element), getText(cell)];
+    const hasDraft =
+      $injector.get('TextDrafts').get(key) && $injector.get('TextEditing').hasDraft(key, { text, textType: getTextType(cell) });
+    if (hasDraft) openDialog(cell, text);
+    return Boolean(hasDraft);
+  }
+
   return {
     tag: 'kelbro-ui-textfield-in-list',
     shownParts: ['text', 'textType'],
@@ -47,8 +56,10 @@ export function kelbroUiTextfieldInList($injector: Injector): CellEditor {
       openDialog(cell, getText(cell), true);
     },
 
+    resumeDraft,
     setToEdit(cell) {
       const text = getText(cell);
+      if (!cell.hasChanges() && resumeDraft(cell)) return;
       if (isOnMobile || getTextType(cell) !== textTypes.PLAIN || text.includes('\n')) return openDialog(cell, text);
       const input = cell.showInput(text, (typed) => cell.change({ text: typed, textType: textTypes.PLAIN }));
       input.addEventListener('keydown', (event) => {

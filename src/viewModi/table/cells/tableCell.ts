@@ -20,6 +20,8 @@ export interface CellEditor {
   submitsDialog?: boolean;
   /** Called on Esc before changes are dropped. Resolves with true to keep them. */
   shouldSaveOnEscape?(): PromiseLike<boolean>;
+  /** Opens the editor if the user has typed a text here and has not saved it. */
+  resumeDraft?(cell: TableCell): boolean;
   pipeInput?(cell: TableCell, input: string | null, replace: boolean): boolean;
   getCopyText?(cell: TableCell): string;
   onClick?(cell: TableCell, event: MouseEvent): void;
@@ -175,7 +177,7 @@ export class TableCell implements TableCellControlScope {
   }
 
   /** Shows the values immediately and saves them. The next edit starts from them. */
-  async #store(values: Values) {
+  async #store(values: Values, formerValues?: Values) {
     this.#stored = { ...this.#stored, ...values };
     this.compileControl();
     const { $injector, navigation, list, saves } = this.context;
@@ -192,7 +194,7 @@ export class TableCell implements TableCellControlScope {
     const stored = pickBy(values, (_value, key) => !key.endsWith('_sort'));
     try {
       if (fakeListEntry?.uuid === uuid) await navigation.createConfirmedEntry({ ...fakeListEntry, ...stored });
-      else await TavrinStore.dispatch(TavrinStore.entry({ listId: list.id, uuid }).update(stored));
+      else await TavrinStore.dispatch(TavrinStore.entry({ listId: list.id, uuid }).update(stored), { formerValues });
       end();
     } catch (error) {
       end();
@@ -249,7 +251,7 @@ export class TableCell implements TableCellControlScope {
       listElement: this.element,
       listEntry: this.#stored,
       domElement: this.root.parentElement ?? this.root,
-      save: (values) => this.#store(values),
+      save: (values, formerValues) => this.#store(values, formerValues),
     });
     this.setToRead();
     this.dropChanges();
