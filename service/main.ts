@@ -8,10 +8,13 @@ import { makeService } from './service';
 // the built server lies beside the built client
 const client = join(dirname(fileURLToPath(import.meta.url)), '../client');
 
+// read once, like the files: those of the next build would not fit
+const page = readFileSync(join(client, 'index.html'), 'utf8');
+
 const service = makeService({
   folder: process.env.TAVRIN_DATA ?? '.data',
   clientFile: readClientFiles(client),
-  indexHtml: () => readFileSync(join(client, 'index.html'), 'utf8'),
+  indexHtml: () => page,
   withTestSwitches: process.env.TAVRIN_TEST_SWITCHES === 'true',
 });
 

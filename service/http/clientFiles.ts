@@ -25,13 +25,17 @@ const types: Record<string, string> = {
   '.webmanifest': 'application/manifest+json',
 };
 
-/** The files of the built client by URL path. Only files that exist at the start are served, so no path leads out of the folder. */
+/**
+ * The files of the built client by URL path. They are kept in memory, so that the next build, which replaces them, does not leave open
+ * pages without their scripts. Only files that exist at the start are served, so no path leads out of the folder.
+ */
 export function readClientFiles(folder: string): (path: string, request: IncomingHttpHeaders) => Reply | null {
   const names = existsSync(folder) ? readdirSync(folder, { recursive: true, withFileTypes: true }).filter((entry) => entry.isFile()) : [];
   const files = new Map(
     names.map((entry) => {
       const file = join(entry.parentPath, entry.name);
-      return [`/${relative(folder, file).split(sep).join('/')}`, file];
+      const { size, mtimeMs } = statSync(file);
+      return [`/${relative(folder, file).split(sep).join('/')}`, { body: readFileSync(file), etag: `W/"${size}-${mtimeMs}"` }];
     }),
   );
   files.delete('/index.html');
@@ -39,21 +43,18 @@ export function readClientFiles(folder: string): (path: string, request: Incomin
   return (path, request) => {
     const file = files.get(path);
     if (!file || path.startsWith('/.')) return null;
-    const { size, mtimeMs } = statSync(file);
     const headers = {
-      'content-type': types[extname(file)] ?? 'application/octet-stream',
+      'content-type': types[extname(path)] ?? 'application/octet-stream',
       // file names under /assets contain a hash of the content
       'cache-control': path.startsWith('/assets/') ? 'public, max-age=31536000, immutable' : 'no-cache',
-      etag: `W/"${size}-${mtimeMs}"`,
+      etag: file.etag,
       vary: 'accept-encoding',
       'x-content-type-options': 'nosniff',
     };
     if (request['if-none-match'] === headers.etag) return new Reply(null, headers, 304);
     // the build has created a compressed copy beside the file
     const compressed = acceptsGzip(request) && files.get(`${path}.gz`);
-    return compressed
-      ? new Reply(readFileSync(compressed), { ...headers, 'content-encoding': 'gzip' })
-      : new Reply(readFileSync(file), headers);
+    return compressed ? new Reply(compressed.body, { ...headers, 'content-encoding': 'gzip' }) : new Reply(file.body, headers);
   };
 }
 

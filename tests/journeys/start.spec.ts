@@ -1,7 +1,22 @@
+import { cpSync, mkdirSync, mkdtempSync, rmSync } from 'node:fs';
 import { expect, test } from '../fixtures/journey';
+import { startBuiltService } from '../fixtures/service';
 
 test('the root URL shows the client', async ({ page }) => {
   await page.goto('/');
   await expect(page.locator('body')).toHaveClass(/tavrin-body/);
   await expect(page).toHaveTitle(/Tavrin/);
+});
+
+test('a running server still has its client after the next build has replaced it', async () => {
+  mkdirSync('.cache', { recursive: true });
+  const built = mkdtempSync('.cache/built-');
+  cpSync('dist', built, { recursive: true });
+  const service = await startBuiltService({ built });
+  rmSync(built, { recursive: true });
+  const html = await (await fetch(service.url)).text();
+  const scripts = [...html.matchAll(/<script[^>]* src="([^"]+)"/g)].map(([, path]) => path);
+  expect(scripts.length).toBeGreaterThan(0);
+  for (const path of scripts) expect((await fetch(service.url + path)).status).toBe(200);
+  await service.close();
 });
