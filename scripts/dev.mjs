@@ -10,6 +10,8 @@ const { createServer } = await import('vite');
 const server = createHttpServer({ maxHeaderSize: 128 * 1024 });
 const vite = await createServer({ server: { middlewareMode: { server }, hmr: { server } } });
 const { ssr } = vite.environments;
+const folder = process.env.TAVRIN_DATA ?? '.data';
+const { explainStartError, lockFolder } = await ssr.runner.import('/service/db/dataFolder.ts');
 
 /** Loads the current version of the server from its source files. */
 async function load() {
@@ -17,12 +19,24 @@ async function load() {
   const { runOnServer } = await ssr.runner.import('/src/shared/host.ts');
   runOnServer();
   return makeService({
-    folder: process.env.TAVRIN_DATA ?? '.data',
+    folder,
     indexHtml: (path) => vite.transformIndexHtml(path, readFileSync('index.html', 'utf8')),
   });
 }
 
-let service = await load();
+async function start() {
+  try {
+    lockFolder(folder);
+    return await load();
+  } catch (error) {
+    const reason = explainStartError(error, folder);
+    if (!reason) throw error;
+    console.error(reason);
+    process.exit(1);
+  }
+}
+
+let service = await start();
 let reloading = Promise.resolve();
 
 async function reload(file) {

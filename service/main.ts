@@ -2,27 +2,44 @@ import { readFileSync } from 'node:fs';
 import { createServer } from 'node:http';
 import { dirname, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
+import { explainStartError, lockFolder } from './db/dataFolder';
 import { readClientFiles } from './http/clientFiles';
 import { makeService } from './service';
 
 // the built server lies beside the built client
 const client = join(dirname(fileURLToPath(import.meta.url)), '../client');
 
+const clientFile = readClientFiles(client);
 // read once, like the files: those of the next build would not fit
 const page = readFileSync(join(client, 'index.html'), 'utf8');
+const folder = process.env.TAVRIN_DATA ?? '.data';
 
-const service = makeService({
-  folder: process.env.TAVRIN_DATA ?? '.data',
-  clientFile: readClientFiles(client),
-  indexHtml: () => page,
-  withTestSwitches: process.env.TAVRIN_TEST_SWITCHES === 'true',
-});
+function start() {
+  try {
+    // before the database is opened, which already writes to it
+    lockFolder(folder);
+    return makeService({
+      folder,
+      clientFile,
+      indexHtml: () => page,
+      withTestSwitches: process.env.TAVRIN_TEST_SWITCHES === 'true',
+    });
+  } catch (error) {
+    const reason = explainStartError(error, folder);
+    if (!reason) throw error;
+    console.error(reason);
+    process.exit(1);
+  }
+}
+
+const service = start();
 
 // after a long import, the default of five seconds would close idle sockets on which a request is already waiting
 const server = createServer({ maxHeaderSize: 128 * 1024, keepAliveTimeout: 120_000 }, service.handle);
 server.on('upgrade', service.upgrade);
 server.on('error', (error: NodeJS.ErrnoException) => {
-  console.error(error.code === 'EADDRINUSE' ? `Port ${process.env.PORT ?? 4300} is taken: name another one in PORT.` : error.message);
+  service.close();
+  console.error(error.code === 'EADDRINUSE' ? `Port ${process.env.PORT ?? 4300} is taken. Choose another one with PORT.` : error.message);
   process.exit(1);
 });
 // listen on localhost only: the page of sent mails contains links that sign people in
@@ -34,7 +51,8 @@ server.listen(Number(process.env.PORT ?? 4300), 'localhost', () => {
   console.log(`No mail leaves this machine. Read what would be sent at ${url}/mails`);
 });
 
-for (const signal of ['SIGINT', 'SIGTERM'] as const) {
+// SIGHUP: the terminal was closed
+for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) {
   process.once(signal, () => {
     service.close();
     process.exit(0);

@@ -1,11 +1,10 @@
-import { randomBytes } from 'node:crypto';
-import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
-import { createRequire } from 'node:module';
-import { join } from 'node:path';
+import { createHash, randomBytes } from 'node:crypto';
+import { mkdirSync } from 'node:fs';
 import type { DatabaseSyncInstance, StatementSyncInstance } from '@photostructure/sqlite';
 import { v4 as createUuid } from 'uuid';
 import type { AllId, Stamp } from '../../src/shared/records';
 import { failure } from '../http/errors';
+import { databaseFile, engine, readKey, StartError } from './dataFolder';
 
 /**
  * Records are stored whole, as JSON. The columns by which a table is searched are generated from it, so naming a new column is enough
@@ -85,6 +84,8 @@ interface Open extends Database {
   stamp: Stamp;
   key: Buffer;
   touched: Map<string, Set<number>>;
+  /** Whether SQLite has rolled the transaction back by itself, as it does if the disk is full. */
+  hasEnded(): boolean;
 }
 
 let current: Open | null = null;
@@ -121,17 +122,17 @@ function forgetChanges({ touched, versions }: Open, before: ReadonlyMap<string, 
 
 /** Runs `work` inside the current transaction. If it throws, only its own changes are rolled back. */
 export function withSavepoint<Result>(work: () => Result): Result {
-  const { statement, versions } = open();
+  const { statement, versions, hasEnded } = open();
   const before = new Map(versions);
   statement('SAVEPOINT work').run();
   try {
     return work();
   } catch (error) {
-    statement('ROLLBACK TO work').run();
     forgetChanges(open(), before);
+    if (!hasEnded()) statement('ROLLBACK TO work').run();
     throw error;
   } finally {
-    statement('RELEASE work').run();
+    if (!hasEnded()) statement('RELEASE work').run();
   }
 }
 
@@ -296,12 +297,6 @@ export function removeWith(column: string, value: Value) {
   }
 }
 
-/** Newer versions of Node include SQLite. For older ones, a package offers the same API. */
-function engine(): typeof import('@photostructure/sqlite') {
-  const builtIn = (process as { getBuiltinModule?: (name: string) => unknown }).getBuiltinModule?.('node:sqlite');
-  return (builtIn as ReturnType<typeof engine> | undefined) ?? createRequire(import.meta.url)('@photostructure/sqlite');
-}
-
 function prepare(database: DatabaseSyncInstance) {
   database.exec('PRAGMA journal_mode = WAL; PRAGMA synchronous = NORMAL; CREATE TABLE IF NOT EXISTS clock (stamp TEXT NOT NULL)');
   database.exec('CREATE TABLE IF NOT EXISTS contents (id INTEGER PRIMARY KEY AUTOINCREMENT, bytes BLOB NOT NULL)');
@@ -334,31 +329,45 @@ function prepare(database: DatabaseSyncInstance) {
   }
 }
 
-function readKey(file: string) {
-  if (!existsSync(file)) writeFileSync(file, randomBytes(32), { mode: 0o600 });
-  return readFileSync(file);
+/** A database that was copied into the folder of another one needs the key of its own folder. */
+function checkKey(database: DatabaseSyncInstance, key: Buffer) {
+  database.exec('CREATE TABLE IF NOT EXISTS keys (hash TEXT NOT NULL)');
+  const hash = createHash('sha256').update(key).digest('hex');
+  const stored = database.prepare('SELECT hash FROM keys').get()?.hash;
+  if (!stored) database.prepare('INSERT INTO keys VALUES (?)').run(hash);
+  else if (stored !== hash) {
+    throw new StartError('The file "key" belongs to another database. Copy it from the backup or folder that the database comes from.');
+  }
 }
 
 /** Opens the database of that folder with all declared tables. */
 export function openDatabase(folder: string): Database {
   mkdirSync(folder, { recursive: true, mode: 0o700 });
-  const database = new (engine().DatabaseSync)(join(folder, 'tavrin.db'));
+  const key = readKey(folder);
+  const database = new (engine().DatabaseSync)(databaseFile(folder));
+  // wait for other programs that lock the database for a moment, such as tools for backups
+  database.exec('PRAGMA busy_timeout = 1000');
+  checkKey(database, key);
   prepare(database);
 
   const statements = new Map<string, StatementSyncInstance>();
   const statement = (sql: string) => {
+    // What follows would be stored at once and could not be rolled back.
+    if (current === self && self.hasEnded()) throw new Error('The database has ended the transaction after an error.');
     if (!statements.has(sql)) statements.set(sql, database.prepare(sql));
     return statements.get(sql)!;
   };
-  let last = Date.parse(statement('SELECT max(stamp) AS stamp FROM clock').get().stamp ?? 0);
+  let last = Date.parse(database.prepare('SELECT max(stamp) AS stamp FROM clock').get().stamp ?? 0);
 
   const self: Open = {
     statement,
     // two databases never show the same version
     versions: new Map([...tables.keys()].map((name) => [name, ++opened * 1e9])),
     stamp: new Date(last).toISOString(),
-    key: readKey(join(folder, 'key')),
+    key,
     touched: new Map(),
+    // older versions of Node do not tell
+    hasEnded: () => database.isTransaction === false,
     transaction(work) {
       if (current === self) return work();
       const outer = current;
@@ -366,8 +375,9 @@ export function openDatabase(folder: string): Database {
       last = Math.max(Date.now(), last + 1);
       self.stamp = new Date(last).toISOString();
       self.touched.clear();
-      current = self;
       statement('BEGIN IMMEDIATE').run();
+      // not before: if this fails, later calls would run without a transaction
+      current = self;
       try {
         const result = work();
         if ([...self.versions].some(([name, version]) => version !== before.get(name))) {
@@ -377,14 +387,22 @@ export function openDatabase(folder: string): Database {
         statement('COMMIT').run();
         return result;
       } catch (error) {
-        statement('ROLLBACK').run();
         forgetChanges(self, before);
+        if (!self.hasEnded()) statement('ROLLBACK').run();
         throw error;
       } finally {
         current = outer;
       }
     },
-    close: () => database.close(),
+    close() {
+      try {
+        // closing alone leaves the latest changes in a second file, which a backup of `tavrin.db` would lack
+        database.exec('PRAGMA wal_checkpoint(TRUNCATE)');
+      } catch (error) {
+        console.error(`The latest changes are still in ${databaseFile(folder)}-wal. Keep this file with the database.`, error);
+      }
+      database.close();
+    },
   };
   return self;
 }

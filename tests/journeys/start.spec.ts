@@ -1,3 +1,4 @@
+import { spawnSync } from 'node:child_process';
 import { cpSync, mkdirSync, mkdtempSync, rmSync } from 'node:fs';
 import { expect, test } from '../fixtures/journey';
 import { startBuiltService } from '../fixtures/service';
@@ -6,6 +7,12 @@ test('the root URL shows the client', async ({ page }) => {
   await page.goto('/');
   await expect(page.locator('body')).toHaveClass(/tavrin-body/);
   await expect(page).toHaveTitle(/Tavrin/);
+});
+
+test('a second server does not open the data folder of a running one', ({ service }) => {
+  const env = { ...process.env, PORT: '0', TAVRIN_DATA: service.folder };
+  const second = spawnSync(process.execPath, ['dist/service/main.js'], { env, encoding: 'utf8', timeout: 30_000 });
+  expect(second).toMatchObject({ status: 1, stdout: '', stderr: expect.stringContaining(`${service.folder}. Another server`) });
 });
 
 test('a running server still has its client after the next build has replaced it', async () => {
