@@ -134,23 +134,29 @@ const makeController = (parameters: Parameters) =>
         reminder: hasReminder$.getValue() ? { offset: reminder.offset as string } : null,
       });
 
-      const getAlarm = ({ date: start, reminder: chosen }: DateEditResult) => {
-        const pair = splitDurationString(chosen?.offset);
-        return start?.isValid() && pair
-          ? start
-              .clone()
-              .subtract(pair[0], pair[1] as 'day')
-              .valueOf()
-          : null;
-      };
       /**
-       * Whether the reminder is in the past, so that the server would refuse it. An unchanged reminder that is already due is
-       * accepted.
+       * Whether a new or changed reminder is in the past, so that the server would refuse it. A reminder that moves with its date is
+       * always accepted.
        */
       function isReminderInPast(): boolean {
-        const alarm = getAlarm(buildResult());
-        return alarm !== null && alarm <= Date.now() && alarm !== getAlarm(initialResult);
+        const { date: start, reminder: chosen } = buildResult();
+        const pair = splitDurationString(chosen?.offset);
+        if (!start?.isValid() || !pair || chosen?.offset === parameters.reminder?.offset) return false;
+        return (
+          start
+            .clone()
+            .subtract(pair[0], pair[1] as 'day')
+            .valueOf() <= Date.now()
+        );
       }
+
+      /** The reason may be below the edge of the dialog. */
+      const showWhatIsInvalid = () =>
+        $timeout(
+          () => $element[0].querySelector('.tavrin-form-error-message, [aria-invalid="true"]')?.scrollIntoView({ block: 'center' }),
+          0,
+          false,
+        );
 
       function isValid(): boolean {
         if (!readStart().isValid()) return false;
@@ -184,6 +190,7 @@ const makeController = (parameters: Parameters) =>
         if (isClickOutside && isSameResult(result, initialResult)) return reject(reasonToClose);
         if (isValid()) return resolve(result);
         console.log('The date is invalid: ', readStart());
+        void showWhatIsInvalid();
       });
 
       /* ------------------------------------------------------------- screen */

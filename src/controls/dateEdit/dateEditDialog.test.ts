@@ -180,6 +180,22 @@ test('a reminder in the past is rejected before it is sent', async () => {
   expect([await remind(-1), await remind(3)]).toEqual([undefined, { offset: '1 day' }]);
 });
 
+test('a date can be moved to today although its reminder is then in the past', async () => {
+  const dialog = await open({ date: moment().add(7, 'days'), reminder: { offset: '1 day' } });
+  dialog.click('DATE_FILTER_OPERATORS.TODAY');
+  const { result } = await dialog.close();
+  expect([result?.date?.isSame(moment(), 'day'), result?.reminder]).toEqual([true, { offset: '1 day' }]);
+});
+
+test('an end date can be typed, also where its beginning reads as an earlier year', async () => {
+  const dialog = await open({ hasTime: false, endDate: moment('2024-05-12') });
+  for (const text of ['15.05.2', '15.05.20', '15.05.202', '15.05.2024']) {
+    dialog.type('endDate', text);
+    expect(dialog.field('endDate').value).toBe(text);
+  }
+  expect((await dialog.close()).result?.endDate?.format('YYYY-MM-DD')).toBe('2024-05-15');
+});
+
 test('throws without a title', () => {
   vi.spyOn(console, 'error').mockImplementation(() => {});
   expect(() => kit.injector.get('DateEditDialog')({ title: '' })).toThrow('title');

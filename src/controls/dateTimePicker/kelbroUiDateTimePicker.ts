@@ -83,14 +83,22 @@ lazyModule('tavrin.controls.dateTimePicker').directive(
         });
 
         if (minDate) {
-          scope.$watch(minDate, (value: unknown) => {
-            const earliest = isDate(value) ? value : null;
-            widget.setMinDate(earliest);
-            const date = widget.getDate();
-            if (!earliest || !date?.isBefore(earliest, options.parts === 'date' ? 'day' : 'minute')) return;
-            widget.setDate(earliest);
-            takeDate(earliest.clone());
-          });
+          const getEarliest = () => {
+            const value = scope.$eval(minDate);
+            return isDate(value) ? value : null;
+          };
+          // Compare the time, not the object: only a new minimum may change the date, and not the user's typing.
+          scope.$watch(
+            () => getEarliest()?.valueOf(),
+            () => {
+              const earliest = getEarliest();
+              widget.setMinDate(earliest);
+              const date = widget.getDate();
+              if (!earliest || !date?.isBefore(earliest, options.parts === 'date' ? 'day' : 'minute')) return;
+              widget.setDate(earliest);
+              takeDate(earliest.clone());
+            },
+          );
         }
         onScopeEnd(scope, () => {
           $timeout.cancel(pendingUpdate);
