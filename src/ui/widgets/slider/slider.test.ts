@@ -5,7 +5,7 @@ import './later';
 
 const makeInjector = () =>
   kitInjector({
-    EventKeyCodes: { DownArrow: 40, UpArrow: 38, LeftArrow: 37, RightArrow: 39 },
+    EventKeyCodes: { DownArrow: 40, UpArrow: 38, LeftArrow: 37, RightArrow: 39, PageUp: 33, PageDown: 34 },
     TavrinGlobalEventService: {
       getClientX: (event: any) => event.clientX,
       isRightClick: (event: any) => event.button === 2,
@@ -64,6 +64,18 @@ test('a slider follows the pointer until it is released', () => {
   pointer.press(0.1);
   pointer.release();
   expect(values.value$.getValue()).toBeCloseTo(7.2);
+  release();
+});
+
+test('the keys reach every whole number, and Page Up and Page Down move by a tenth', () => {
+  const value$ = ObservableValue(30);
+  const markup = '<tavrin-ui-slider integer tav-model="value$" min-value="0" max-value="100"></tavrin-ui-slider>';
+  const { element, release } = draw(makeInjector(), markup, { value$ });
+  const press = (keyCode: number) => {
+    element.find('.tavrin-ui-slider')[0].dispatchEvent(new KeyboardEvent('keydown', { keyCode, bubbles: true } as any));
+    return value$.getValue();
+  };
+  expect([39, 38, 37, 33, 34].map(press)).toEqual([31, 32, 31, 41, 31]);
   release();
 });
 

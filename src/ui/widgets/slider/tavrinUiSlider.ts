@@ -7,8 +7,9 @@ import { module } from '../../../framework/modules';
 import { nameControl } from '../nameControl';
 import { followPointer, valueAt } from './pointer';
 
-/** The number of key presses from one end to the other. */
-const keySteps = 20;
+/** How far the keys move the knob. In whole numbers, an arrow key reaches each of them. */
+const getKeySteps = (range: number, isInteger: boolean) =>
+  isInteger ? { step: 1, page: Math.max(1, Math.round(range / 10)) } : { step: range / 20, page: range / 5 };
 
 interface Bindings {
   readonly: boolean;
@@ -64,13 +65,15 @@ module('tavrin.ui').component('tavrinUiSlider', {
 
       function onKeyDown(event: JQuery.TriggeredEvent) {
         const { minimum, maximum } = bounds();
-        const [part, range] = [(maximum - minimum) / keySteps, maximum - minimum];
-        const step = integer ? Math.max(1, Math.round(part)) : part;
+        const range = maximum - minimum;
+        const { step, page } = getKeySteps(range, integer);
         const change = {
           [EventKeyCodes.DownArrow]: -step,
           [EventKeyCodes.LeftArrow]: -step,
           [EventKeyCodes.UpArrow]: step,
           [EventKeyCodes.RightArrow]: step,
+          [EventKeyCodes.PageUp]: page,
+          [EventKeyCodes.PageDown]: -page,
           [EventKeyCodes.Home]: -range,
           [EventKeyCodes.End]: range,
         }[event.keyCode ?? event.which ?? 0];
