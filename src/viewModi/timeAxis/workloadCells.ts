@@ -51,9 +51,9 @@ export function makeWorkloadCells({ $injector, timeline, rules$, entryWords }: O
       overload > 0
         ? [
             drawPart('count', `${count} `),
-            drawPart('hours', `(${hours} `),
+            drawPart('effort', `(${hours} `),
             drawPart('overload', `(+${formatWorkload(overload)})`),
-            drawPart('hours', ')'),
+            drawPart('effort', ')'),
           ]
         : [drawPart('count', withHours(count, hours))];
     const isProblematic = evaluation === 'PROBLEMATIC';
