@@ -97,9 +97,10 @@ test('signs in, opens a list, adds an entry, edits five fields and archives it, 
   await expect(field(page, 'Ready').getByRole('checkbox', { name: 'Ready' })).toBeChecked();
   await type('Website', 'https://example.com/frames');
 
-  // The closed entry is no longer selected, but the arrow keys continue from it.
+  // The closed entry is no longer selected, but keeps the focus, and the arrow keys continue from it.
   await press(page, 'Escape');
   await expect(details(page)).toHaveCount(0);
+  await expect(row(page, 'Order frames')).toBeFocused();
   await expect(page.getByRole('row', { selected: true })).toHaveCount(0);
   await press(page, 'Delete');
   await expect(page.getByRole('alertdialog')).toHaveCount(0);

@@ -40,6 +40,13 @@ export function handFocusBack(element: HTMLElement) {
   isHandingBack = false;
 }
 
+let restingKey: string | undefined;
+/** The `selection-key` of an item that is the Tab stop of its view although nothing is selected, such as an entry that was closed. */
+export const getRestingKey = () => restingKey;
+export function setRestingKey(key: string | undefined) {
+  restingKey = key;
+}
+
 let lastInput: Event | undefined;
 for (const type of ['keydown', 'pointerdown']) {
   window.addEventListener(

@@ -1,8 +1,10 @@
+import { setRestingKey } from '../../binding/utils/focus';
 import type { List, Uuid } from '../../shared/records';
 import type { CollectionServiceSelectedEntries } from '../contracts';
 
 /**
- * After an entry's details were closed, the entry is no longer selected, but the next arrow key moves the selection from there.
+ * After an entry's details were closed, the entry is no longer selected, but keeps the focus, and the next arrow key moves the selection
+ * from there.
  * This ends with a click or another selection, or when the returned function is called.
  */
 export function continueArrowKeysFrom(uuid: Uuid, { id: listId }: List, SelectedEntries: CollectionServiceSelectedEntries) {
@@ -12,6 +14,7 @@ export function continueArrowKeysFrom(uuid: Uuid, { id: listId }: List, Selected
     if (SelectedEntries.countSelectedListEntries({ listId }) > 0) forget();
   });
   function forget() {
+    setRestingKey(undefined);
     listeners.abort();
     unsubscribe();
   }

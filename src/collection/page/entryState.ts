@@ -1,5 +1,5 @@
 import { ignoreCancel } from '../../binding/ignoreCancel';
-import { isTextField } from '../../binding/utils/focus';
+import { isTextField, setRestingKey } from '../../binding/utils/focus';
 import { reasonsToCloseDialog } from '../../shared/constants/dialogs';
 import { listViewModi } from '../../shared/constants/views';
 import { TavrinErrorCodes } from '../../shared/errorCodes';
@@ -95,6 +95,7 @@ export function followEntryState(page: ListPage, view: ViewModel, component: str
 
     openUuid = listEntry.uuid;
     SelectedEntries.replaceSelection({ listId: list.id, selectedUuids: [openUuid] });
+    setRestingKey(openUuid);
     Promise.resolve($injector.get('TavrinRecentListEntriesService').setMostRecentListEntry({ listEntry })).catch(() => {});
     await TavrinUrlService.awaitCurrentStateTransition();
     if (isLate()) return;
@@ -115,7 +116,10 @@ export function followEntryState(page: ListPage, view: ViewModel, component: str
   };
 
   page.onEnd(closeDialog);
-  page.onEnd(() => forgetClosedEntry());
+  page.onEnd(() => {
+    forgetClosedEntry();
+    setRestingKey(undefined);
+  });
   if ($state.current.name === entryState) open();
 
   const $transitions = $injector.get('$transitions');
@@ -131,9 +135,10 @@ export function followEntryState(page: ListPage, view: ViewModel, component: str
   page.onEnd(
     $transitions.onSuccess({ from: entryState, to: 'list' }, () => {
       wantedEntry = null;
+      forgetClosedEntry();
+      setRestingKey(openUuid);
       if (SelectedEntries.countSelectedListEntries({ listId: list.id }) === 1) SelectedEntries.resetSelection({ listId: list.id });
       closeDialog();
-      forgetClosedEntry();
       if (openUuid) forgetClosedEntry = continueArrowKeysFrom(openUuid, list, SelectedEntries);
     }) as () => void,
   );

@@ -2,6 +2,7 @@ import {
   focusableSelector,
   getCurrentKey,
   getFocused,
+  getRestingKey,
   isFocusHandedBack,
   isTextField,
   isUsingKeyboard,
@@ -56,7 +57,7 @@ export function followSelection(container: HTMLElement, selection: SelectionFocu
   }
 
   function moveTabStop() {
-    const cursor = selection.getCursor();
+    const cursor = selection.getCursor() ?? getRestingKey();
     const item = cursor === undefined ? null : container.querySelector<HTMLElement>(`[selection-key="${CSS.escape(cursor)}"]`);
     const next = item ?? container;
     if (next === tabStop) return;
