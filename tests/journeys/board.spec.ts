@@ -150,6 +150,30 @@ test('selects, moves and adds cards across columns and swimlanes by keyboard', a
   await expect(lanes.nth(1)).toHaveText('No Owner');
 });
 
+test('keys in the details beside the board move inside of them, and do not open another card', async ({ page, service }) => {
+  const ada = await signUp(service);
+  const { path } = await makeBoard(ada, { Compass: { stage: 'To do' }, Sextant: { stage: 'To do' }, Anchor: { stage: 'Doing' } });
+  await page.setViewportSize({ width: 1440, height: 420 });
+  await openAs(page, ada, path);
+  await boardCard(page, 'Compass').click();
+  const tabs = details(page).getByRole('tab');
+  await tabs.first().focus();
+  await page.keyboard.press('ArrowRight');
+  await expect(tabs.nth(1)).toBeFocused();
+
+  const scrollTop = () => page.locator('.tavrin-entry-detail-popup-body').evaluate((element) => element.scrollTop);
+  await page.keyboard.press('Home');
+  await expect.poll(scrollTop).toBe(0);
+  await page.keyboard.press('End');
+  await expect.poll(scrollTop).toBeGreaterThan(0);
+  await expect(details(page)).toContainText('Compass');
+
+  // The panel itself has the focus after it has opened: the arrow keys open the next card.
+  await page.getByRole('region', { name: 'Compass' }).focus();
+  await page.keyboard.press('ArrowDown');
+  await expect(details(page)).toContainText('Sextant');
+});
+
 test('column menus add, rename, move and archive only cards of their column', async ({ page, service }) => {
   const ada = await signUp(service);
   const board = await makeBoard(ada, { ...cards, Stray: {} });

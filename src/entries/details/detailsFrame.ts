@@ -73,6 +73,21 @@ export function createDetailsDialog(
   });
 }
 
+/** Scrolls docked details that have the focus themselves. The browser only does that for an element inside of the scrolled part. */
+function scrollByKey(event: JQuery.TriggeredEvent, details: HTMLElement) {
+  const isOfPanel = event.target.matches?.('[role="region"]') && event.target.contains(details);
+  if (!isOfPanel || event.isDefaultPrevented() || event.ctrlKey || event.metaKey || event.altKey) return;
+  const body = details.querySelector('.tavrin-entry-detail-popup-body');
+  if (!body) return;
+  const key = event.key === ' ' ? `Page${event.shiftKey ? 'Up' : 'Down'}` : event.key;
+  const top = { PageUp: body.scrollTop - body.clientHeight, PageDown: body.scrollTop + body.clientHeight, Home: 0, End: body.scrollHeight }[
+    key ?? ''
+  ];
+  if (top === undefined) return;
+  event.preventDefault();
+  body.scrollTo({ top });
+}
+
 interface Details {
   $injector: Injector;
   $scope: angular.IScope;
@@ -141,7 +156,10 @@ export function setUpDetails({
   if (!$injector.get('tavrinIsOnMobile')) {
     const keydown = utils.getNamespaceEventsFn(`entryDetails${$scope.$id}`)('keydown');
     const page = jQuery(window);
-    page.on(keydown, (event: JQuery.TriggeredEvent) => shortcuts.handleKey(event));
+    page.on(keydown, (event: JQuery.TriggeredEvent) => {
+      shortcuts.handleKey(event);
+      scrollByKey(event, $element[0]);
+    });
     shortcuts.requestExclusiveKeyAccess();
     onScopeEnd($scope, () => {
       page.off(keydown);

@@ -3,6 +3,19 @@ import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 import type { ShortcutAction, TavrinShortcutLogic } from '../contracts';
 
+const isDefaultPrevented = (event: KeyPress) =>
+  'isDefaultPrevented' in event ? event.isDefaultPrevented() : (event as KeyboardEvent).defaultPrevented;
+
+/**
+ * Whether a key that moves or scrolls belongs to the focused element: to a control that has used it, such as a tab, or to the panel
+ * beside the view, which it scrolls. A docked panel that has just opened has the focus itself. Its arrow keys still belong to the view.
+ */
+function isUsedByFocus(event: KeyPress): boolean {
+  if (!/^(Arrow|Page|Home$|End$)/.test(event.key ?? '')) return false;
+  const panel = (event.target as Element | null)?.closest?.('.tavrin-ui-dockable-dialogs-container [role="region"]');
+  return isDefaultPrevented(event) || Boolean(panel && (panel !== event.target || !event.key?.startsWith('Arrow')));
+}
+
 /** Connects a view to its keyboard shortcuts. If several views listen, the topmost one that accepts a key handles it. */
 module('tavrin.shortcut').factory(
   'TavrinShortcutLogic',
@@ -41,7 +54,7 @@ module('tavrin.shortcut').factory(
           releaseExclusiveKeyAccess: () => void TavrinGlobalEventService.releaseExclusiveKeyListenerAccess(accessKey),
           hasKeyListenerAccess,
           handleKey(event) {
-            if (!hasKeyListenerAccess(event)) return;
+            if (isUsedByFocus(event) || !hasKeyListenerAccess(event)) return;
             const action = match(event) ?? (takesEveryKey(event) ? { type: 'DEFAULT' } : undefined);
             if (action) onShortcut(action, event);
           },

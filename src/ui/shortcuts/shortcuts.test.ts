@@ -123,6 +123,15 @@ test.each([
   else expect(onShortcut).not.toHaveBeenCalled();
 });
 
+test('a view ignores arrow keys that a control has already used', async () => {
+  const { view, press } = start();
+  const { seen } = await view('kanbanViewScope');
+  press('ArrowUp');
+  document.body.addEventListener('keydown', (event) => event.preventDefault(), { once: true });
+  press('ArrowUp');
+  expect(seen).toEqual(['SELECT']);
+});
+
 test('the shortcuts dialog has names for all keys of the table, in a fixed order', () => {
   const { injector } = start({ on: mac });
   const { shortcutsByView, getReadableKeysFromVariant } = injector.get('ShortcutService');
