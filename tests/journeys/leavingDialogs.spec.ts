@@ -4,7 +4,7 @@ import { expectAccessible } from '../fixtures/accessibility';
 import { front, openDialogs, row, topDialog } from '../fixtures/dialogs';
 import { expect, test } from '../fixtures/journey';
 import { makeEntry, makeField, makeList, makeView, shareList } from '../fixtures/lists';
-import { openAs } from '../fixtures/screens';
+import { openAs, phone, press, titles } from '../fixtures/screens';
 import { ask, signUp } from '../fixtures/service';
 
 const button = (page: Page, name: string) => front(page).getByRole('button', { name, exact: true }).filter({ visible: true }).last();
@@ -124,3 +124,37 @@ test('the menu of a column filters only if a condition was set', async ({ page, 
   await button(page, 'is checked').click();
   await expect(count).toHaveText('2 entries');
 });
+
+for (const [device, options] of Object.entries({ desktop: {}, phone }))
+  test.describe(device, () => {
+    test.use(options);
+
+    test("the browser's Back button asks before it discards a half-filled form", async ({ page, service }) => {
+      const ada = await signUp(service, 'Ada');
+      const list = await makeList(ada, { titles: ['Boiler'] });
+      await openAs(page, ada, list.path);
+      await expect(titles(page)).toHaveText('Boiler');
+      await page.evaluate(() => history.pushState(null, '', '/'));
+      await page.goBack();
+      await page.goForward();
+      const home = page.url();
+      if (device === 'phone') {
+        await expect(page.locator('.tavrin-floating-plus-button')).toHaveCount(0);
+        await page.getByRole('button', { name: 'Add', exact: true }).tap();
+        await topDialog(page).getByText('Add an entry').tap();
+      } else await page.keyboard.press('Control+Shift+Space');
+      const name = page.getByRole('textbox', { name: 'Title' });
+      await name.fill('Autumn exhibition');
+      const question = page.getByRole('alertdialog');
+      for (const answer of ['Cancel', 'Discard']) {
+        await page.goBack();
+        await expect(question).toContainText('What you have written is not saved yet');
+        await expect(name).toHaveValue('Autumn exhibition');
+        await press(question.getByRole('button', { name: answer }));
+        await expect(question).toHaveCount(0);
+      }
+      await expect(name).toHaveCount(0);
+      if (device === 'phone') expect(page.url()).toBe(home);
+      else await expect(page).toHaveURL(new RegExp(list.path));
+    });
+  });

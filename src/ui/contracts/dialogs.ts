@@ -200,7 +200,10 @@ export interface DialogContainerController {
   handleAdditionalDialog(config: DialogConfig): angular.IPromise<boolean>;
   recycleDialogController(config: DialogConfig): unknown;
   submitDialog(config: DialogConfig, reason?: CloseReason): angular.IPromise<void>;
-  cancelDialog(config: DialogConfig, reason?: CloseReason): angular.IPromise<void>;
+  /** A half-filled form stays open after an accidental click, unless the user confirms that it is discarded. */
+  cancelDialog(config: DialogConfig, reason?: CloseReason, confirmDiscard?: () => PromiseLike<boolean>): angular.IPromise<void>;
+  /** Whether the user has typed something into a form that closing would discard. */
+  isHalfFilled(): boolean;
   initDialogController(config: DialogConfig, scope: angular.IScope, getElement: () => JQLite): void;
   onClickOutside(event: Event | JQuery.TriggeredEvent): void;
   onBackButtonClicked(): void;

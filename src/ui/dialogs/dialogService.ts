@@ -35,11 +35,9 @@ module('tavrin.ui').factory(
       tavrinIsOnMobilePhone,
     ): TavrinUiDialogService => {
       const openDialogContainers$ = ObservableValue<readonly OpenDialogContainer[]>([]);
-      if (tavrinIsOnMobilePhone) {
-        import('./phone/browserBack').then(({ closeDialogsOnBack }) => {
-          onPopState = closeDialogsOnBack({ $browser: $injector.get('$browser'), openDialogContainers$ });
-        }, console.info);
-      }
+      import('./browserBack/browserBack').then(({ closeDialogsOnBack }) => {
+        onPopState = closeDialogsOnBack({ $injector, openDialogContainers$ });
+      }, console.info);
       let lastId = 0;
       const makeId = () => {
         lastId += 1;

@@ -11,7 +11,10 @@ interface Needs {
   $q: angular.IQService;
   /** The first page of the container. */
   first: DialogConfig;
-  reasons: Record<'backButtonClicked' | 'clickOutside' | 'replacedDetailsDialogs' | 'swipeToDismiss' | 'toggleButtonClicked', CloseReason>;
+  reasons: Record<
+    'backButtonClicked' | 'cancelButtonClicked' | 'clickOutside' | 'replacedDetailsDialogs' | 'swipeToDismiss' | 'toggleButtonClicked',
+    CloseReason
+  >;
   hasRoomForMasterAndDetails(): boolean;
   /** Whether closing the page would discard text that the user has typed. */
   hasTypedText(page: DialogConfig): boolean;
@@ -29,6 +32,8 @@ interface CloseStep {
   reason: CloseReason | undefined;
   /** How the page is removed from the stack: with or without a transition, or by the caller. */
   removal?: 'slide' | 'plain' | 'byCaller';
+  /** Asks whether to discard a half-filled form. Without it, the form stays open. */
+  confirmDiscard?: () => PromiseLike<boolean>;
   /** Called after the page is closed, even if its close handler takes long. */
   afterwards?: () => unknown;
 }
@@ -72,10 +77,12 @@ export function makePageStack(needs: Needs) {
   const isHalfFilled = (page: DialogConfig) => Boolean(page.isForm) && hasTypedText(page);
 
   /** Closes a page if its close handler agrees. Resolves with whether the page has closed. */
-  async function close({ page, isSubmit = false, reason, removal = 'slide', afterwards = () => {} }: CloseStep): Promise<boolean> {
+  async function close(step: CloseStep): Promise<boolean> {
+    const { page, isSubmit = false, reason, removal = 'slide', afterwards = () => {}, confirmDiscard } = step;
     if (page.isClosed || isLeaving || isAsking()) return page.isClosed;
     // Do not discard a half-filled form by accident, unless its close handler has asked the user first.
     let isKept = isAccidental(reason) && (isHalfFilled(page) || (Boolean(page.isWizard) && getPages().some(isHalfFilled)));
+    let isRefused = false;
     let isDecided = false;
     let isDecidedAtOnce = false;
     let hasEnded = false;
@@ -95,7 +102,10 @@ export function makePageStack(needs: Needs) {
       isSubmit,
       isCancel: !isSubmit,
       resolve: (result) => decide(() => page.deferred.resolve(result)),
-      reject: () => isKept || decide(() => page.deferred.reject(reason)),
+      reject() {
+        if (isKept) isRefused = true;
+        else decide(() => page.deferred.reject(reason));
+      },
     };
 
     const inProgress$ = isSubmit ? submitInProgress$ : cancelInProgress$;
@@ -117,14 +127,15 @@ export function makePageStack(needs: Needs) {
     if (!isDecidedAtOnce) inProgress$.setValue([]);
     hasEnded = true;
     if (page.isClosed) await afterwards();
+    if (isRefused && !isDecided && (await confirmDiscard?.())) return close({ ...step, reason: reasons.cancelButtonClicked });
     return isDecided;
   }
 
   /** Closes the pages above the given one. Resolves with false if one of them stays open and so keeps the pages beneath it open. */
-  async function closeAbove(page: DialogConfig, reason: CloseReason | undefined) {
+  async function closeAbove(page: DialogConfig, reason: CloseReason | undefined, confirmDiscard?: CloseStep['confirmDiscard']) {
     const pages = getPages();
     for (const above of pagesFromTop(pages.slice(pages.indexOf(page) + 1))) {
-      const isGone = await close({ page: above, reason });
+      const isGone = await close({ page: above, reason, confirmDiscard });
       if (!isGone && isAccidental(reason)) return false;
     }
     return true;
@@ -184,9 +195,10 @@ export function makePageStack(needs: Needs) {
     return true;
   }
 
-  async function cancel(page: DialogConfig, reason: CloseReason | undefined) {
+  async function cancel(page: DialogConfig, reason: CloseReason | undefined, confirmDiscard?: CloseStep['confirmDiscard']) {
     if (page.isClosed || !getPages().includes(page)) return;
-    if (await closeAbove(page, reason)) await close({ page, reason, afterwards: () => closeLonelyMaster(reason) });
+    if (!(await closeAbove(page, reason, confirmDiscard))) return;
+    await close({ page, reason, confirmDiscard, afterwards: () => closeLonelyMaster(reason) });
   }
 
   return {
@@ -230,5 +242,6 @@ export function makePageStack(needs: Needs) {
     },
 
     cancel,
+    isHalfFilled: () => getPages().some((page) => !page.isOfState && isHalfFilled(page)),
   };
 }

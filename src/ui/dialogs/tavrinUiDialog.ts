@@ -160,7 +160,8 @@ module('tavrin.ui').directive(
             register(page);
           },
           submitDialog: (page: DialogConfig, reason?: CloseReason) => $q.resolve(stack.submit(page, reason)),
-          cancelDialog: (page: DialogConfig, reason?: CloseReason) => $q.resolve(stack.cancel(page, reason)),
+          cancelDialog: (...parameters: Parameters<typeof stack.cancel>) => $q.resolve(stack.cancel(...parameters)),
+          isHalfFilled: stack.isHalfFilled,
 
           initDialogController: (page: DialogConfig, scope: angular.IScope & Record<string, unknown>, getElement: () => JQLite) => {
             scope.$dialog = makePageHandle(page);

@@ -1,18 +1,21 @@
 import { backSteps$ } from '../../../binding/backSteps';
 import type { ReadOnlyObservableValue } from '../../../binding/contracts';
-import type { Injectables } from '../../../framework/injectables';
-import type { DialogConfig, OpenDialogContainer } from '../../contracts';
+import type { Injector } from '../../../framework/injectables';
+import type { DialogConfig, DialogContainerController, OpenDialogContainer } from '../../contracts';
 
 interface Options {
-  $browser: Injectables['$browser'];
+  $injector: Injector;
   openDialogContainers$: ReadOnlyObservableValue<readonly OpenDialogContainer[]>;
 }
 
 /**
- * On phones, the browser's Back button closes the topmost dialog or its current page, instead of leaving the page below. The dialog
- * of a state closes with its state. Without a dialog, Back ends a mode of the page (`endOnBack`). Returns the listener for `popstate`.
+ * The browser's Back button asks before it discards a half-filled form. On phones, it closes the topmost dialog or its current page,
+ * instead of leaving the page below. The dialog of a state closes with its state. Without a dialog, Back ends a mode of the page
+ * (`endOnBack`). Returns the listener for `popstate`.
  */
-export function closeDialogsOnBack({ $browser, openDialogContainers$ }: Options) {
+export function closeDialogsOnBack({ $injector, openDialogContainers$ }: Options) {
+  const $browser = $injector.get('$browser');
+  const isOnPhone = $injector.get('tavrinIsOnMobilePhone');
   // Without the Navigation API, the direction is unknown. It is almost always one step back.
   const entries = window.navigation;
   const getIndex = () => entries?.currentEntry?.index ?? 0;
@@ -34,8 +37,27 @@ export function closeDialogsOnBack({ $browser, openDialogContainers$ }: Options)
     const previous = entries.entries()[getIndex() - 1];
     if (!previous?.sameDocument) history.pushState(history.state, '', location.href);
   }
-  openDialogContainers$.onChange(stayInApp);
-  backSteps$.onChange(stayInApp);
+  if (isOnPhone) {
+    openDialogContainers$.onChange(stayInApp);
+    backSteps$.onChange(stayInApp);
+  }
+
+  function confirmDiscard() {
+    const translate = $injector.get('$translate').instant;
+    return $injector.get('TavrinConfirmService').confirmAsBoolean({
+      title: translate('UNSAVED_CHANGES_CONFIRM_LEAVE'),
+      okButtonText: translate('BUTTONS.DISCARD'),
+      okButtonClass: 'tavrin-button-danger',
+    });
+  }
+
+  /** Goes on to the previous page if the user discards or saves the form. */
+  async function leaveForm(controller: DialogContainerController) {
+    const [root] = controller.allDialogs$.getValue();
+    if (!root) return;
+    await controller.cancelDialog(root, controller.reasonsToClose.clickOutside, confirmDiscard);
+    if (root.isClosed) history.back();
+  }
 
   /**
    * The browser has already changed the URL. The dialog closes after the URL was restored, so that the router does not notice the
@@ -64,18 +86,27 @@ export function closeDialogsOnBack({ $browser, openDialogContainers$ }: Options)
     const controller = findTop();
     const pages = controller?.allDialogs$.getValue() ?? [];
     const page = pages.at(-1);
-    const endMode = controller ? undefined : backSteps$.getValue().at(-1);
-    if (controller && page !== lastAsked && (pages.length > 1 || !page?.isOfState)) {
+    const isHalfFilled = controller?.isHalfFilled() ?? false;
+    if (!isOnPhone) {
+      if (!controller || !isHalfFilled) return;
       event.stopImmediatePropagation();
+      returning = { index: left.index, close: () => void leaveForm(controller) };
+      history.go(steps);
+      return;
+    }
+    const endMode = controller ? undefined : backSteps$.getValue().at(-1);
+    if (controller && (page !== lastAsked || isHalfFilled) && (pages.length > 1 || !page?.isOfState)) {
+      event.stopImmediatePropagation();
+      const hasRefused = page === lastAsked;
       lastAsked = page;
-      const { cancelButtonClicked, clickOutside } = controller.reasonsToClose;
-      // Going back from an alert answers it with no. A form with input stays open.
-      const reason = controller.mode$.getValue() === 'alert' ? cancelButtonClicked : clickOutside;
+      const { escKeyPress, clickOutside } = controller.reasonsToClose;
+      // Going back from an alert does not choose one of its answers.
+      const reason = controller.mode$.getValue() === 'alert' ? escKeyPress : clickOutside;
       returning = {
         index: left.index,
         close() {
-          if (pages.length > 1) controller.onBackButtonClicked();
-          else if (pages.length === 1) void controller.cancelDialog(pages[0], reason);
+          if (pages.length > 1 && !hasRefused) controller.onBackButtonClicked();
+          else if (page) void controller.cancelDialog(page, reason, confirmDiscard);
         },
       };
       history.go(steps);
