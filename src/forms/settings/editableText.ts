@@ -9,6 +9,8 @@ interface Bindings {
   placeholder$: ReadOnlyObservableValue<string | undefined>;
   /** Shown instead of the text while it is not being edited. */
   html$: ReadOnlyObservableValue<string | undefined>;
+  /** Names a text that others may change during the edit, for its draft. */
+  textKey?: string;
   /** Only called if the text has changed. */
   onChange(locals: { text: string; formerText: string }): unknown;
 }
@@ -17,16 +19,20 @@ interface Bindings {
 lazyModule('tavrin.forms.settings').component('tavrinFormEditableText', {
   templateUrl: '/lazy-modules/tavrin.forms.settings/editable-text',
   controller: inject(
-    ['$attrs', '$scope', 'tavgularComponentBindings', 'TavrinInlineEditInterface'],
-    ($attrs, $scope, tavgularComponentBindings, { data }) => {
-      const { text$, placeholder$, html$, onChange } = tavgularComponentBindings<Bindings>($scope, $attrs, {
+    ['$attrs', '$element', '$scope', 'tavgularComponentBindings', 'TavrinInlineEditInterface', 'TextEditing'],
+    ($attrs, $element, $scope, tavgularComponentBindings, { data }, TextEditing) => {
+      const { text$, placeholder$, html$, textKey, onChange } = tavgularComponentBindings<Bindings>($scope, $attrs, {
         text$: '$',
         placeholder$: '$',
         html$: '$',
+        textKey: '*',
         onChange: '&',
       });
+      const stored$ = computed($scope, [text$], (text) => text ?? '');
+      if (textKey) TextEditing.resume(textKey, stored$.getValue(), () => $element.find('[tavrin-inline-edit]').data(data.api)?.start());
       expose($scope, {
         text$,
+        onEditStart: () => (textKey ? { key: textKey, stored$, isOneLine: true } : { value: stored$.getValue() }),
         shownHtml$: computed(
           $scope,
           [html$, text$, placeholder$],

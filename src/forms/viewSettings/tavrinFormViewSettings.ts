@@ -11,7 +11,7 @@ import { textTypes } from '../../shared/constants/texts';
 import type { ListElement, TextType, View } from '../../shared/records';
 import { type ConfirmationEmailTemplate, getDefaultFormConfirmationEmailTemplate } from '../../shared/utils/html';
 import { isValidEmail } from '../../shared/utils/names';
-import type { DialogHandle } from '../../ui/contracts';
+import type { DialogHandle, TypedText } from '../../ui/contracts';
 import type { ViewModel } from '../../workspaces/contracts';
 import type { FormSuccessPage, FormViewSettings } from '../contracts';
 import { previewMailText } from './mailPreview';
@@ -107,18 +107,32 @@ lazyModule('tavrin.forms.viewSettings').component('tavrinFormViewSettings', {
         return { title: previewMailText(mail.title, textTypes.PLAIN, context), text: previewMailText(mail.text, mail.textType, context) };
       });
 
+      const { uuid: viewUuid } = view$.getValue();
+      const [mailKey, successPageKey] = [`${viewUuid}_confirmationMail`, `${viewUuid}_successPage`];
       async function editText(
         titleId: string,
-        { text, textType }: { text?: string; textType?: TextType },
+        key: string,
+        text$: ReadOnlyObservableValue<{ text: string; textType?: TextType }>,
+        update: (changes: TypedText) => unknown,
         allowSwitchingTextType: boolean,
       ) {
         const defaultTextType = textTypes.MARKDOWN;
         const editor = await makeDialog(
           'tavrin.dialogs',
           'RichTextEditorDialog',
-        )({ title: translate(titleId), text: text ?? '', textType: textType ?? defaultTextType, defaultTextType, allowSwitchingTextType });
-        const result = await ignoreCancel(editor.open());
-        return result && { text: result.text, textType: result.textType };
+        )({
+          title: translate(titleId),
+          defaultTextType,
+          allowSwitchingTextType,
+          startEdit: (scope, show) =>
+            $injector.get('TextEditing').start(scope, {
+              key: `${key}_text`,
+              stored$: computed(scope, [text$], ({ text, textType = defaultTextType }) => ({ text, textType })),
+              show,
+              save: update,
+            }),
+        });
+        await ignoreCancel(editor.open());
       }
 
       const preview$ = ObservableValue<DialogHandle | null>(null);
@@ -196,17 +210,13 @@ lazyModule('tavrin.forms.viewSettings').component('tavrinFormViewSettings', {
         mail$,
         mailPreview$,
         updateMail,
-        async editConfirmationEmailTemplateText() {
-          const changes = await editText('CONFIRMATION_MAIL', mail$.getValue(), true);
-          if (changes) await updateMail(changes);
-        },
+        mailKey,
+        editConfirmationEmailTemplateText: () => editText('CONFIRMATION_MAIL', mailKey, mail$, updateMail, true),
 
         successPage$,
         updateSuccessPage,
-        async editSuccessPageText() {
-          const changes = await editText('SUCCESS_PAGE', { text: successPage$.getValue().text }, false);
-          if (changes) await updateSuccessPage(changes);
-        },
+        successPageKey,
+        editSuccessPageText: () => editText('SUCCESS_PAGE', successPageKey, successPage$, updateSuccessPage, false),
         openSuccessPagePreviewDialog,
         copyView: () => ignoreCancel(copyView()),
       });

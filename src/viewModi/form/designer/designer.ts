@@ -156,7 +156,7 @@ lazyModule('tavrin.viewModi.form.designer').component('tavrinFormViewDesigner', 
         scope: $scope.$new(),
       };
 
-      let textOfSuccessPage = successPage$.getValue().text;
+      const successPageKey = `${view$.getValue().uuid}_successPage`;
       const editSuccessPage = async (former: Partial<FormSuccessPage>, edited: Partial<FormSuccessPage>) =>
         updateSuccessPage(await mergeEdit($injector, former, edited, pick(successPage$.getValue(), Object.keys(edited))));
       const updateSuccessPage = (changes: Partial<FormSuccessPage>) => save({ successPage: { ...successPage$.getValue(), ...changes } });
@@ -184,21 +184,23 @@ lazyModule('tavrin.viewModi.form.designer').component('tavrinFormViewDesigner', 
         deletePage,
         updateSuccessPage,
         editSuccessPage,
-        setSuccessText: ({ text }: { text: string }) =>
-          editSuccessPage({ text: textOfSuccessPage, textType: textTypes.MARKDOWN }, { text, textType: textTypes.MARKDOWN }),
-        getSuccessTextDialog() {
-          textOfSuccessPage = successPage$.getValue().text;
-          return makeDialog(
+        successPageKey,
+        getSuccessTextDialog: () =>
+          makeDialog(
             'tavrin.dialogs',
             'RichTextEditorDialog',
           )({
             title: translate('SUCCESS_PAGE'),
-            text: textOfSuccessPage,
-            textType: textTypes.MARKDOWN,
             defaultTextType: textTypes.MARKDOWN,
             allowSwitchingTextType: false,
-          });
-        },
+            startEdit: (scope, show) =>
+              $injector.get('TextEditing').start(scope, {
+                key: `${successPageKey}_text`,
+                stored$: computed(scope, [successPage$], ({ text }) => ({ text, textType: textTypes.MARKDOWN })),
+                show,
+                save: ({ text }) => updateSuccessPage({ text, textType: textTypes.MARKDOWN }),
+              }),
+          }),
       });
     },
   ),
