@@ -395,8 +395,19 @@ test('typed texts that were not sent are kept for the same user, until they sign
   await openAs(page, ada, list.path);
   await addLine(page).click();
   await page.keyboard.type('Buy a present for B');
-  const later = await endPage(page, 'present for B');
+  await addLine(page).blur();
+  const title = (tab: Page) => topDialog(tab).getByRole('textbox').first();
+  await page.keyboard.press('Control+Shift+Space');
+  await title(page).fill('Wind the clock');
+  const later = await endPage(page, 'Wind the clock');
   await expect(addLine(later)).toHaveText('Buy a present for B');
+  await later.keyboard.press('Control+Shift+Space');
+  await expect(title(later)).toHaveValue('Wind the clock');
+  await topDialog(later).getByRole('button', { name: 'Cancel' }).click();
+  await expect(title(later)).toHaveCount(0);
+  await later.keyboard.press('Control+Shift+Space');
+  await expect(title(later)).toHaveValue('');
+  await later.keyboard.press('Escape');
 
   const signOut = () => later.goto('/logout');
   await signOut();

@@ -357,4 +357,25 @@ test.describe('on a phone', () => {
       .tap();
     await expect.poll(wiki.readTours).toBe('At five');
   });
+
+  test('what was typed is there again after the system has ended the page', async ({ page, service }) => {
+    const ada = await signUp(service);
+    const wiki = await makeWiki(ada);
+    await openAs(page, ada, wiki.path);
+    await page.getByTitle('Show the navigation').tap();
+    await navigation(page).getByText('Tours').tap();
+    await body(page).getByText('At noon').tap();
+    await topDialog(page).getByRole('textbox').fill('At five');
+    await expect.poll(() => page.evaluate(() => JSON.stringify(localStorage))).toContain('At five');
+    const [context, url] = [page.context(), page.url()];
+    await page.close();
+    const later = await context.newPage();
+    await later.goto(url);
+    await expect(topDialog(later).getByRole('textbox')).toHaveText('At five');
+    expect(await wiki.readTours()).toBe('At noon');
+    await topDialog(later)
+      .getByRole('button', { name: /Save|Done/ })
+      .tap();
+    await expect.poll(wiki.readTours).toBe('At five');
+  });
 });

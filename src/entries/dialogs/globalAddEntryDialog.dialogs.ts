@@ -1,6 +1,6 @@
 import { uniqBy } from 'lodash-es';
 import { ObservableValue } from '../../binding/observableValue';
-import { computed, expose } from '../../binding/screen';
+import { computed, expose, onScopeEnd } from '../../binding/screen';
 import type { DateEditParameters } from '../../controls/contracts';
 import type { PickedFile } from '../../files/contracts';
 import { inject, local } from '../../framework/injectables';
@@ -10,6 +10,8 @@ import type { List, ListEntry } from '../../shared/records';
 import type { EntryDate, EntryFile, GlobalAddEntryParameters } from '../contracts';
 import { isDateSet, makeEntryCreation } from './entryCreation';
 
+/** The title that the user has typed last, but not used for an entry. */
+const draftKey = 'new-entry-in-dialog';
 const noDate: EntryDate = { hasTime: false, date: null, endDate: null, duration: null };
 
 const makeController = (options: GlobalAddEntryParameters, resolve: { initialList: Promise<List> }) =>
@@ -22,15 +24,18 @@ const makeController = (options: GlobalAddEntryParameters, resolve: { initialLis
       'SharedAppLogic',
       'TavrinMobileFileService',
       'TavrinStore',
+      'TextDrafts',
       local(resolve, 'initialList'),
     ],
-    ($dialog, $injector, $scope, $translate, SharedAppLogic, deviceFiles, TavrinStore, initialList) => {
+    ($dialog, $injector, $scope, $translate, SharedAppLogic, deviceFiles, TavrinStore, TextDrafts, initialList) => {
       const { buildEntry, uploadAndAddFilesToEntry } = makeEntryCreation($injector, options);
       const showListSelection = options.showListSelection !== false;
       const isFilesVisible = Boolean($injector.get('globals').isMobileApp) && deviceFiles.canUploadFile();
 
       const selectedList$ = ObservableValue(initialList);
-      const entryText$ = ObservableValue<string>(options.text$ ?? '');
+      const entryText$ = ObservableValue<string>(options.text$ ?? TextDrafts.get(draftKey)?.text ?? '');
+      const keepDraft = (text: string) => options.text$ === undefined && TextDrafts.set(draftKey, { text });
+      onScopeEnd($scope, entryText$.onChange(keepDraft));
       const entryDate$ = ObservableValue<EntryDate>(options.date$ ?? noDate);
       const entryFiles$ = ObservableValue<EntryFile[]>((isFilesVisible && options.files$) || []);
 
@@ -52,7 +57,7 @@ const makeController = (options: GlobalAddEntryParameters, resolve: { initialLis
         $injector.get('ToastService').create({ type: 'error', message, showOkayButton: true, timeout: 5000 });
       }
 
-      const { escKeyPress, clickOutside, stateChange } = $dialog.reasonsToClose;
+      const { escKeyPress, clickOutside, stateChange, cancelButtonClicked } = $dialog.reasonsToClose;
       const mayClose = {
         [escKeyPress]: options.closeOnEscape,
         [clickOutside]: options.closeOnClickOutside,
@@ -61,7 +66,10 @@ const makeController = (options: GlobalAddEntryParameters, resolve: { initialLis
 
       $dialog.setCloseHandler(async ({ isSubmit, reasonToClose = '', resolve: close, reject }) => {
         if (mayClose[reasonToClose] === false) return;
-        if (!isSubmit) return reject();
+        if (!isSubmit) {
+          if (reasonToClose === cancelButtonClicked) keepDraft('');
+          return reject();
+        }
         const [list, text] = [selectedList$.getValue(), entryText$.getValue()];
         if (!text) return;
 
@@ -70,6 +78,7 @@ const makeController = (options: GlobalAddEntryParameters, resolve: { initialLis
         const entry = await TavrinStore.dispatch<ListEntry>(TavrinStore.entry({ listId: list.id, uuid: values.uuid }).create(values));
         // The uploads continue in the store's queue, and the entry's details show them.
         uploadAndAddFilesToEntry({ list, entry, files: entryFiles$.getValue() }).catch((error) => reportFailure(error, list));
+        keepDraft('');
         close(entry);
       });
 

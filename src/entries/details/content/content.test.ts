@@ -18,13 +18,13 @@ const fieldOf = (name: ElementCategoryName, values: object = {}): any => ({
 
 /** All recorded calls, in order. */
 let log: unknown[] = [];
-let results: Record<string, () => unknown> = {};
+let results: Record<string, (parameters?: any) => unknown> = {};
 /** Records the call, and returns the result that the test has set, if any. */
 const record =
   (name: string) =>
   async (...values: unknown[]) => {
     log.push([name, ...values]);
-    return results[name]?.();
+    return results[name]?.(values[0]);
   };
 const mayUpdate$ = ObservableValue(true);
 
@@ -38,7 +38,7 @@ beforeAll(async () => {
       $sanitize: (html: string) => html,
       $translate: { instant: (id: string) => id },
       AuthenticationService: {},
-      TextEditing: { resume: () => {} },
+      TextEditing: { resume: () => {}, start: (_scope: unknown, options: object) => options },
       CollectionService: {
         getDisplayString: () => 'Entry 7',
         getListEntryUpdateOrCreateParams: ({ text }: any) => ({ title_text: text.trim() }),
@@ -65,7 +65,9 @@ beforeAll(async () => {
       },
       globals: { appType: 'fendra' },
       replaceUrlsWithLinksFilter: (text: string) => `linked: ${text}`,
-      tavrinLazyLoad: { makeDialog: (_module: string, name: string) => async () => ({ open: record(name) }) },
+      tavrinLazyLoad: {
+        makeDialog: (_module: string, name: string) => async (parameters: object) => ({ open: () => record(name)(parameters) }),
+      },
     },
   });
   (injector as any).loadNewModules(['tavrin.collection.entry']);
@@ -120,12 +122,14 @@ test('plain titles are edited as stored, and read without the entities of older 
 
   log = [];
   const stored = { title_text: '# Plan', title_textType: 'markdown' };
-  results.RichTextEditorDialog = () => ({ text: '# Plan', textType: 'markdown' });
-  expect(showTitle(stored).onPrimaryValueInlineEditStart()).toBe(false);
-  await vi.waitFor(() => expect(log).toEqual([['RichTextEditorDialog']]));
-  results.RichTextEditorDialog = () => ({ text: '# Plans', textType: 'markdown' });
-  showTitle(stored).onPrimaryValueInlineEditStart();
-  await vi.waitFor(() => expect(log.at(-1)).toEqual(['dispatch', ['update', { title_text: '# Plans', title_textType: 'markdown' }]]));
+  const formatted = showTitle(stored);
+  results.RichTextEditorDialog = ({ startEdit }) => {
+    const edit = startEdit(formatted, () => {});
+    return edit.save({ text: '# Plans', textType: 'markdown' }, edit.stored$.getValue());
+  };
+  expect(formatted.onPrimaryValueInlineEditStart()).toBe(false);
+  const change = ['update', { title_text: '# Plans', title_textType: 'markdown' }];
+  await vi.waitFor(() => expect(log.at(-1)).toEqual(['dispatch', change, { formerValues: stored }]));
 });
 
 function actionsOf(entry: object = {}, options: object = {}): EntryActions {

@@ -5,8 +5,9 @@ import { inject } from '../../../framework/injectables';
 import { lazyModule } from '../../../framework/modules';
 import { textTypes } from '../../../shared/constants/texts';
 import type { List, ListElement, ListEntry, TextType } from '../../../shared/records';
-import { entryTextKey, entryValueKey, getEntryValue } from '../../../shared/utils/entries/entryValue';
+import { entryTextKey, getEntryValue, toEntryValues } from '../../../shared/utils/entries/entryValue';
 import { unescapeHtml } from '../../../shared/utils/html';
+import type { TypedText } from '../../../shared/utils/texts/mergeTexts';
 import { observeMayEdit } from './observeMayEdit';
 
 type Observable<Value> = ReadOnlyObservableValue<Value>;
@@ -85,19 +86,25 @@ lazyModule('tavrin.collection.entry').component('tavrinEntryDetailsDialogDisplay
         TavrinStore.dispatch(TavrinStore.entry({ listId: list$.getValue().id, uuid: listEntry$.getValue().uuid }).update(values));
 
       async function editInDialog(element: ListElement) {
-        const { text, textType } = textAndTextType$.getValue();
+        const toValues = ({ text, textType }: TypedText) => toEntryValues(element, { text, textType });
+        const { listId, uuid } = listEntry$.getValue();
         const openEditor = tavrinLazyLoad.makeDialog('tavrin.dialogs', 'RichTextEditorDialog');
         const dialog = await openEditor({
           title: element.name,
-          text: text ?? '',
-          textType: textType ?? textTypes.HTML,
           defaultTextType: (element.businessData.textType as TextType | undefined) ?? textTypes.HTML,
-          allowSwitchingTextType: true,
+          startEdit: (scope, show) =>
+            TextEditing.start(scope, {
+              key: getDraftKey(element),
+              stored$: computed(scope, [textAndTextType$], ({ text, textType }) => ({
+                text: text ?? '',
+                textType: textType ?? textTypes.HTML,
+              })),
+              show,
+              save: (text, former) =>
+                TavrinStore.dispatch(TavrinStore.entry({ listId, uuid }).update(toValues(text)), { formerValues: toValues(former) }),
+            }),
         });
-        const result = await dialog.open();
-        // somebody else may have changed the title meanwhile
-        if (result.text === (text ?? '') && result.textType === (textType ?? textTypes.HTML)) return;
-        await update({ [entryValueKey(element, 'textType')]: result.textType, [entryValueKey(element, 'text')]: result.text });
+        await dialog.open();
       }
 
       const canEdit$ = observeMayEdit($scope, TavrinStore, list$, listEntry$);

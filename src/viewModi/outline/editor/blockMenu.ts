@@ -1,7 +1,9 @@
 import { ignoreCancel } from '../../../binding/ignoreCancel';
+import { computed } from '../../../binding/screen';
 import { textTypes } from '../../../shared/constants/texts';
 import type { ListEntry } from '../../../shared/records';
 import type { SheetAction } from '../../../ui/contracts';
+import { blockTextKey } from './blockText';
 import type { Editor } from './editor';
 
 /** Opens the menu of a bullet. Users who may only read get the actions that change nothing. */
@@ -18,13 +20,21 @@ export function openBlockMenu({ $injector, blocks }: Editor, listEntry: ListEntr
   async function editAsMarkdown() {
     const dialog = await $injector.get('tavrinLazyLoad').makeDialog('tavrin.dialogs', 'RichTextEditorDialog')({
       title: $translate.instant('MARKDOWN_EDITOR'),
-      text: OutlineService.getLatestText(entries.find(uuid) ?? listEntry),
-      textType: textTypes.MARKDOWN,
       defaultTextType: textTypes.MARKDOWN,
       allowSwitchingTextType: false,
+      startEdit: (scope, show) =>
+        $injector.get('TextEditing').start(scope, {
+          // unlike in the outline, references contain the ids of their pages
+          key: `${blockTextKey($injector, listEntry)}_source`,
+          stored$: computed(scope, [entries.connectedListEntries$, OutlineService.pendingTexts$], () => ({
+            text: OutlineService.getLatestText(entries.find(uuid) ?? listEntry),
+            textType: textTypes.MARKDOWN,
+          })),
+          show,
+          save: ({ text }) => OutlineService.updateEntryTitle({ listEntry: entries.find(uuid) ?? listEntry, title: text }),
+        }),
     });
-    const result = await ignoreCancel(dialog.open());
-    if (result) await OutlineService.updateEntryTitle({ listEntry, title: result.text ?? '' });
+    await ignoreCancel(dialog.open());
   }
 
   const action = (id: string, icon: string, run: () => unknown): SheetAction => ({
