@@ -1,5 +1,6 @@
 import { expectAccessible } from '../fixtures/accessibility';
 import { topDialog } from '../fixtures/dialogs';
+import { inEdition, openEdition } from '../fixtures/editions';
 import { expect, test } from '../fixtures/journey';
 import { makeList } from '../fixtures/lists';
 import { details, signIn, titles } from '../fixtures/screens';
@@ -53,4 +54,17 @@ test('the shortcut adds an entry from the home screen before the rest of the app
   await page.getByLabel('Title').fill('Buy nails');
   await page.keyboard.press('Enter');
   await expect(details(page).getByRole('heading')).toHaveText('Buy nails');
+});
+
+test('preselects the list that was opened last in the current edition', async ({ page, service }) => {
+  const ada = await signUp(service);
+  const pemmo = inEdition(ada, 'pemmo');
+  await makeList(pemmo, { name: 'Errands' });
+  const recent = await makeList(pemmo, { name: 'Groceries' });
+  const foreign = await makeList(ada, { name: 'Winter exhibition' });
+  await ask(ada, 'PUT', 'users/me/settings', { recentListShortIds: [foreign.shortId, recent.shortId] });
+  await openEdition(page, service, ada, 'pemmo');
+  await page.getByText('Groceries').waitFor();
+  await page.keyboard.press('Control+Shift+Space');
+  await expect(topDialog(page).getByRole('button', { name: 'List' })).toContainText('Groceries');
 });

@@ -21,15 +21,13 @@ export function makeEntryCreation($injector: Injector, options: GlobalAddEntryPa
 
   async function findInitialList(): Promise<List | undefined> {
     if (options.selectedList) return options.selectedList;
-    const [shortId] = (AuthenticationService.getUserSettings().recentListShortIds ?? []) as string[];
-    if (options.getWorkspacesWithLists) {
-      const lists = options.getWorkspacesWithLists().flatMap((workspace) => workspace.lists);
-      return findListToFill([...lists.filter((list) => list.shortId === shortId), ...lists]);
-    }
-    const cache = $injector.get('WorkspacesAndListsLiveCache');
-    // The most recent list may have been deleted, which must not keep the dialog from opening.
-    const recent = shortId ? await cache.getList({ shortId }).catch(() => undefined) : undefined;
-    return findListToFill([...(recent && !recent.deprecated_at ? [recent] : []), ...(await cache.getLists())]);
+    const recentShortIds = (AuthenticationService.getUserSettings().recentListShortIds ?? []) as string[];
+    // The recent lists also include those of other editions, which must not be filled from here.
+    const lists = options.getWorkspacesWithLists
+      ? options.getWorkspacesWithLists().flatMap((workspace) => workspace.lists)
+      : await $injector.get('WorkspacesAndListsLiveCache').getLists();
+    const recentLists = recentShortIds.flatMap((shortId) => lists.find((list) => list.shortId === shortId) ?? []);
+    return findListToFill([...recentLists, ...lists]);
   }
 
   async function getDateValues(list: List, { date, endDate = null, hasTime, duration = null }: EntryDate) {
