@@ -24,6 +24,11 @@ configBlock(
       'tavrin-navigation-sidebar',
       inject([], () => 'tavrin-fendra-navigation-sidebar'),
     );
+    // Without it, nobody could restore what they have deleted in another edition.
+    provider.transformComponent(
+      'tavrin-app-settings',
+      inject([], () => 'tavrin-fendra-app-settings'),
+    );
     configurations[appType]?.(provider);
   }),
 );

@@ -48,10 +48,6 @@ export function configureFendra(provider: AppConfigProvider) {
     ),
   );
   provider.transformComponent(
-    'tavrin-app-settings',
-    inject([], () => 'tavrin-fendra-app-settings'),
-  );
-  provider.transformComponent(
     'tavrin-navigation-sidebar',
     inject([], () => 'tavrin-fendra-navigation-sidebar'),
   );

@@ -130,15 +130,16 @@ test('clicking the empty part of the sidebar hides or shows the navigation perma
   release();
 });
 
-test('each row of the settings opens its page; help is available on phones', () => {
+test('each row of the settings opens its page; help is available on phones, and other editions have an archive', () => {
   const opened: string[] = [];
   const dialog = (name: string) => () => {
     opened.push(name);
     return new Promise(() => {});
   };
-  const drawSettings = (isOnPhone: boolean) => {
+  const drawSettings = (isOnPhone: boolean, appType = 'fendra') => {
     const provide = {
-      SharedAppLogic: { getAppShortName: () => 'Fendra', getAppIconClassNames: () => '' },
+      SharedAppLogic: { getCurrentAppShortName: () => 'Fendra', getCurrentAppIconClassNames: () => '' },
+      globals: { appType },
       TavrinProfileTabs: { appSettings: { id: 'app-settings' } },
       TavrinUiDialogService: {
         modes: {},
@@ -154,8 +155,9 @@ test('each row of the settings opens its page; help is available on phones', () 
     const tab = `initial-tab-id="'app-settings'" dialog-container-key="'key'"`;
     return draw(injector, `<tavrin-ui-list><tavrin-fendra-app-settings ${tab}></tavrin-fendra-app-settings></tavrin-ui-list>`);
   };
-  const pages = [drawSettings(false), drawSettings(true)];
-  expect(pages.map(({ element }) => element.find('.tavrin-ui-list__row').length)).toEqual([6, 7]);
+  const pages = [drawSettings(false), drawSettings(true), drawSettings(false, 'pemmo')];
+  expect(pages.map(({ element }) => element.find('.tavrin-ui-list__row').length)).toEqual([6, 7, 2]);
+  expect(pages[2].element.text()).toContain('GLOBAL_SEARCH.ARCHIVE');
   expect(opened).toEqual(['FendraGeneralAppSettingsDialog', 'FendraGeneralAppSettingsDialog']);
   for (const page of pages) page.release();
 });

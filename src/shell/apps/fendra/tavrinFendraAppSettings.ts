@@ -3,7 +3,7 @@ import { inject } from '../../../framework/injectables';
 import { module } from '../../../framework/modules';
 import { TavrinControlsShared } from '../../../shared/constants';
 
-/** The user settings of this edition. Each row opens a page next to the list. */
+/** The user settings of the current edition. Each row opens a page next to the list. All editions have themes and an archive. */
 module('tavrin.apps').component('tavrinFendraAppSettings', {
   templateUrl: '/apps/fendra/templates/tavrin-fendra-app-settings',
   controller: inject(
@@ -13,11 +13,12 @@ module('tavrin.apps').component('tavrinFendraAppSettings', {
       'SharedAppLogic',
       'TavrinProfileTabs',
       'appConfig',
+      'globals',
       'tavgularComponentBindings',
       'tavrinIsOnMobilePhone',
       'tavrinLazyLoad',
     ],
-    ($attrs, $scope, SharedAppLogic, TavrinProfileTabs, appConfig, tavgularComponentBindings, isOnPhone, { makeDialog }) => {
+    ($attrs, $scope, SharedAppLogic, TavrinProfileTabs, appConfig, { appType }, tavgularComponentBindings, isOnPhone, { makeDialog }) => {
       const { initialTabId, dialogContainerKey } = tavgularComponentBindings<{ initialTabId?: string; dialogContainerKey?: string }>(
         $scope,
         $attrs,
@@ -26,36 +27,39 @@ module('tavrin.apps').component('tavrinFendraAppSettings', {
           dialogContainerKey: '*',
         },
       );
-      const { type } = TavrinControlsShared.apps.fendra;
       const HelpDialog = appConfig.getInContext('HelpDialog');
 
+      const theme = { title: 'PROFILE.TABS.THEME', icon: 'tvi tvi-theme-o', open: makeDialog('tavrin.dialogs', 'UserThemeDialog') };
+      const archive = { title: 'GLOBAL_SEARCH.ARCHIVE', icon: 'tvi tvi-archive', open: makeDialog('tavrin.dialogs', 'UserArchiveDialog') };
+      const generalRows = () => [
+        {
+          title: 'APP_SETTINGS',
+          icon: 'tvi tvi-settings',
+          open: makeDialog('tavrin.fendra.dialogs', 'FendraGeneralAppSettingsDialog'),
+          isOpenAtFirst: initialTabId === TavrinProfileTabs.appSettings.id,
+        },
+        theme,
+        {
+          title: 'PROFILE.TABS.NOTIFICATIONS',
+          icon: 'tvi tvi-notifications-o',
+          open: appConfig.getInContext('NotificationSettingsDialog'),
+        },
+        archive,
+        {
+          title: 'PROFILE.TABS.OFFLINE_STORAGE',
+          icon: 'tvi tvi-download',
+          open: makeDialog('tavrin.fendra.dialogs', 'FendraAppSettingsOfflineDialog'),
+        },
+        { title: 'PROFILE.TABS.ADD_ONS', icon: 'tvi tvi-integrations', open: makeDialog('tavrin.dialogs', 'TavrinUserAddonsDialog') },
+        // on other devices, the help is in the navigation
+        ...(isOnPhone && HelpDialog ? [{ title: 'PROFILE.TABS.HELP', icon: 'tvi tvi-info', open: HelpDialog }] : []),
+      ];
+
       expose($scope, {
-        name: SharedAppLogic.getAppShortName(type),
-        iconClassNames: SharedAppLogic.getAppIconClassNames(type),
+        name: SharedAppLogic.getCurrentAppShortName(),
+        iconClassNames: SharedAppLogic.getCurrentAppIconClassNames(),
         dialogContainerKey,
-        rows: [
-          {
-            title: 'APP_SETTINGS',
-            icon: 'tvi tvi-settings',
-            open: makeDialog('tavrin.fendra.dialogs', 'FendraGeneralAppSettingsDialog'),
-            isOpenAtFirst: initialTabId === TavrinProfileTabs.appSettings.id,
-          },
-          { title: 'PROFILE.TABS.THEME', icon: 'tvi tvi-theme-o', open: makeDialog('tavrin.dialogs', 'UserThemeDialog') },
-          {
-            title: 'PROFILE.TABS.NOTIFICATIONS',
-            icon: 'tvi tvi-notifications-o',
-            open: appConfig.getInContext('NotificationSettingsDialog'),
-          },
-          { title: 'GLOBAL_SEARCH.ARCHIVE', icon: 'tvi tvi-archive', open: makeDialog('tavrin.dialogs', 'UserArchiveDialog') },
-          {
-            title: 'PROFILE.TABS.OFFLINE_STORAGE',
-            icon: 'tvi tvi-download',
-            open: makeDialog('tavrin.fendra.dialogs', 'FendraAppSettingsOfflineDialog'),
-          },
-          { title: 'PROFILE.TABS.ADD_ONS', icon: 'tvi tvi-integrations', open: makeDialog('tavrin.dialogs', 'TavrinUserAddonsDialog') },
-          // on other devices, the help is in the navigation
-          ...(isOnPhone && HelpDialog ? [{ title: 'PROFILE.TABS.HELP', icon: 'tvi tvi-info', open: HelpDialog }] : []),
-        ],
+        rows: appType === TavrinControlsShared.apps.fendra.type ? generalRows() : [theme, archive],
       });
     },
   ),
