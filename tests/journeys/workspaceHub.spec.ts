@@ -91,9 +91,35 @@ test('transfers a workspace to another organization, and disconnects one of anot
   await row(page, 'Disconnect from this app').click();
   await confirm(page, 'Disconnect');
   await expect(hub(page)).toHaveCount(0);
-  // The user's own organization is empty now, so the home screen shows the other one with the transferred workspace.
   await expect(page.getByRole('button', { name: 'Household' })).toBeVisible();
   expect(await ask(mara, 'GET', `workspaces/${quay.id}`)).toMatchObject({ name: 'Quay', deprecated_at: null });
+});
+
+test('sharing and deleting a workspace names its lists in other editions, and each edition can bring it back', async ({
+  page,
+  service,
+}) => {
+  const mara = await signUp(service, 'Mara');
+  const { workspaceId } = await makeList(inEdition(mara, 'pemmo'));
+  await ask(mara, 'POST', `workspaces/${workspaceId}/lists`, { name: 'Novel' });
+  await openEdition(page, service, mara, 'pemmo');
+  await page.getByRole('button', { name: 'Household' }).click();
+  await row(page, /^Members/).click();
+  await expect(hub(page).getByText('in other apps: Novel (Fendra)')).toBeVisible();
+  await expectAccessible(page);
+  await row(page, 'Settings').click();
+  await row(page, 'Delete this workspace').click();
+  await expect(page.getByRole('alertdialog')).toContainText('Its lists in other apps go too: Novel (Fendra).');
+  await confirm(page, 'Delete');
+  await expect(page.getByText('You have no workspace yet').first()).toBeVisible();
+
+  await page.getByRole('navigation', { name: 'Main navigation' }).getByRole('button').last().click();
+  await topDialog(page).getByText('Archive', { exact: true }).click();
+  await topDialog(page).getByRole('tab', { name: 'Workspaces' }).click();
+  await expectAccessible(page);
+  await topDialog(page).getByRole('button', { name: 'Restore' }).click();
+  await expect(page.getByRole('main').getByText('Errands')).toBeVisible();
+  expect((await ask(mara, 'GET', `workspaces/${workspaceId}/lists`)).map(({ name }: { name: string }) => name)).toContain('Novel');
 });
 
 test("the tabs of a workspace's views can be switched and reordered, and overflow into a menu", async ({ page, service }) => {

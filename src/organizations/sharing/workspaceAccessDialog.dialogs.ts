@@ -1,6 +1,7 @@
 import { expose, followResource, onScopeEnd } from '../../binding/screen';
 import { inject, local } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
+import { listVisibilityTypes } from '../../shared/constants/lists';
 import type { Access, User } from '../../shared/records';
 import { findRole } from './accessRules';
 import { alreadyReported, followAccesses, followRights } from './memberRows';
@@ -66,6 +67,10 @@ lazyModule('tavrin.dialogs').factory(
 
               expose($scope, {
                 ...members,
+                otherLists: SharedAppLogic.nameListsOfOtherApps(
+                  workspaceId,
+                  ({ visibility }) => visibility === listVisibilityTypes.LIST_AND_WORKSPACE_MEMBERS,
+                ),
                 hasFailed$,
                 reload: load,
                 canTransfer$: may('transferOwnershipOfWorkspace'),

@@ -1,14 +1,19 @@
 import { toKebabCase } from '../../binding/utils/codeNames';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
+import { textEllipsis } from '../../shared/constants/texts';
 import type { Edition } from '../../shared/editions';
 import type { List, ResourceTag, Workspace } from '../../shared/records';
+import { isOfEdition } from '../../shared/utils/isOfEdition';
 import type { SharedAppLogic } from '../contracts';
 
 interface Chat {
   users?: { id: number; fullname: string }[];
   groups?: { name: string; isAllUsers?: boolean }[];
 }
+
+/** A sentence names at most this many lists. */
+const MAX_NAMED_LISTS = 10;
 
 const chatOf = (workspace: Workspace): Chat => (workspace as { appData?: { chat?: Chat } }).appData?.chat ?? {};
 
@@ -79,6 +84,16 @@ module('tavrin.apps').factory(
             shouldDisplayWorkspaceForList(list) &&
             $injector.get('WorkspacesAndListsLiveCache').allWorkspacesById$.getValue()[list.workspaceId];
           return workspace ? getWorkspaceName(workspace) : list.name;
+        },
+        nameListsOfOtherApps(workspaceId, isConcerned = () => true) {
+          const workspace = $injector.get('WorkspacesAndListsLiveCache').allWorkspacesById$.getValue()[workspaceId];
+          const names = (workspace?.lists ?? [])
+            .filter((list) => !isOfEdition(list, currentType) && isConcerned(list))
+            .map(({ name, resourceTags }) => {
+              const owner = resourceTags?.find(({ isOwner }) => isOwner);
+              return owner ? `${name} (${getAppShortName(owner.appType)})` : name;
+            });
+          return [...names.slice(0, MAX_NAMED_LISTS), ...(names.length > MAX_NAMED_LISTS ? [textEllipsis] : [])].join(', ');
         },
         getAppName,
         getCurrentAppName: () => getAppName(currentType),

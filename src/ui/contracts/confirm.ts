@@ -36,7 +36,11 @@ export interface TavrinConfirmService {
   confirmDelete(question: Question): angular.IPromise<true>;
   /** Resolves if the user saves, and rejects if they discard. */
   confirmUnsavedChanges(): angular.IPromise<true>;
-  confirmDeprecateWorkspace(workspace: Named, translationValues?: Record<string, unknown>): angular.IPromise<true>;
+  /** `otherLists` names the lists that the user does not see in this edition. */
+  confirmDeprecateWorkspace(
+    workspace: Named,
+    options?: { translationValues?: Record<string, unknown>; otherLists?: string },
+  ): angular.IPromise<true>;
   confirmDeleteList(list: Named): angular.IPromise<true>;
   confirmDeprecateList(list: Named): angular.IPromise<true>;
   confirmDeleteElement(element: Named): angular.IPromise<true>;

@@ -110,7 +110,11 @@ module('tavrin.ui').factory(
           okButtonText: text('BUTTONS.SAVE'),
           cancelButtonText: text('BUTTONS.DISCARD'),
         }),
-      confirmDeprecateWorkspace: ({ name }, values) => confirmDelete(about('DEPRECATE_WORKSPACE', { workspace: name }, values)),
+      confirmDeprecateWorkspace({ name }, { translationValues, otherLists } = {}) {
+        const question = about('DEPRECATE_WORKSPACE', { workspace: name }, translationValues);
+        const addition = otherLists ? ` ${text('CONFIRM_DELETION.DEPRECATE_WORKSPACE.OTHER_LISTS', { lists: otherLists })}` : '';
+        return confirmDelete({ ...question, text: question.text + addition });
+      },
       confirmDeleteList: ({ name }) => confirmDelete(about('DELETE_LIST', { list: name })),
       confirmDeprecateList: ({ name }) =>
         confirmDelete({ ...about('DEPRECATE_LIST', { list: name }), okButtonText: text('BUTTONS.DEPRECATE') }),

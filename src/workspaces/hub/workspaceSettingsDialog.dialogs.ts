@@ -163,7 +163,10 @@ lazyModule('tavrin.dialogs').factory(
             async function deleteWorkspace() {
               if (!isCreator$.getValue()) return;
               const workspace = workspace$.getValue();
-              await TavrinConfirmService.confirmDeprecateWorkspace(workspace, SharedAppLogic.getWorkspaceInterpolateParams(workspace));
+              await TavrinConfirmService.confirmDeprecateWorkspace(workspace, {
+                translationValues: SharedAppLogic.getWorkspaceInterpolateParams(workspace),
+                otherLists: SharedAppLogic.nameListsOfOtherApps(workspaceId),
+              });
               await TavrinStore.dispatch(model.deprecate());
               $dialog.cancel();
               $state.go('index');
