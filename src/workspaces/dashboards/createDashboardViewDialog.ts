@@ -26,7 +26,9 @@ lazyModule('tavrin.corvano.dialogs').factory(
               const name = name$.getValue().trim();
               if (!name) return undefined;
               const model = TavrinStore.workspaceView({ workspaceId: workspace.id, uuid: createUuid() });
-              return resolve({ view: await TavrinStore.dispatch<View>(model.create({ name, type: viewTypes.USER_WIDGETS })) });
+              // without sources, it would count the lists of all workspaces of the organization
+              const settings = { sourceFilter: { mode: 'allowList', workspaceIds: [workspace.id], organizationIds: [], listIds: [] } };
+              return resolve({ view: await TavrinStore.dispatch<View>(model.create({ name, type: viewTypes.USER_WIDGETS, settings })) });
             });
           }),
         }),

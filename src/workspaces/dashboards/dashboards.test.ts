@@ -43,5 +43,6 @@ test('a workspace without a dashboard lets the user create one, and shows it', a
   kit.type('Overview');
   kit.click('.tavrin-button-primary');
   await kit.until(() => expect(go).toHaveBeenCalledWith('workspace', { v: 'v1' }));
-  expect(create).toHaveBeenCalledWith({ name: 'Overview', type: 26 });
+  const sourceFilter = { mode: 'allowList', workspaceIds: [7], organizationIds: [], listIds: [] };
+  expect(create).toHaveBeenCalledWith({ name: 'Overview', type: 26, settings: { sourceFilter } });
 });

@@ -193,7 +193,7 @@ export default ({ resourceHandlers, tavrinFetch, ...tools }: FamilyTools) => {
       resource: 'WORKSPACE_VIEW',
       publishType: 'ADDED',
       createsIdentifiedResource: true,
-      payloadValidation: { name: text, type: number },
+      payloadValidation: { name: text, type: number, settings: optionalObject },
       save: (_data, identifiers, payload) => tavrinFetch.post(urlOfWorkspace('views', identifiers), { ...payload, uuid: identifiers.uuid }),
       getErrorMessage: failedToCreate,
     }),
