@@ -277,6 +277,17 @@ test("a workspace's dashboard shows figures with their entries, and has a chat",
   await button(panel(page), 'Close').click();
 });
 
+test('a dashboard that stays open follows the day', async ({ page, service }) => {
+  const { widget } = await openDashboard(page, service);
+  const overdue = widget('Tasks by status').locator('.tavrin-chart__legend button').nth(2);
+  await expect(overdue).toHaveText(/Overdue\s*1\s/);
+  const later = new Date();
+  later.setMonth(later.getMonth() + 2, 15);
+  await page.clock.setFixedTime(later);
+  await expect(overdue).toHaveText(/Overdue\s*[2-4]\s/, { timeout: 20_000 });
+  await expect(widget('Month overview').locator('[aria-current="date"]')).toHaveText('15');
+});
+
 test('a dashboard keeps the positions of its widgets, and shows each change to other users', async ({ page, service }) => {
   const { ada, grace, harbour, widget } = await openDashboard(page, service);
   const places = () =>

@@ -130,6 +130,25 @@ test('installs Pemmo from the switcher, and its views show the right tasks and u
   expect(errors).toEqual([]);
 });
 
+test('Today and Agenda that stay open overnight show the next day', async ({ page, service }) => {
+  const mara = await signUp(service, 'Mara');
+  await makeTaskList(mara, 'pemmo', 'Garden', {
+    'Water the roses': { due: 0, stage: 'To do' },
+    'Plant tulips': { due: 1, stage: 'To do' },
+  });
+  await openEdition(page, service, mara, 'pemmo');
+  const goToNextDay = async () => page.clock.setFixedTime((await page.evaluate(() => Date.now())) + 24 * 60 * 60 * 1000);
+  await openView(page, 'Today');
+  await expect(rows(page)).toHaveText(['Garden', 'Water the roses']);
+  await goToNextDay();
+  await expect(rows(page)).toHaveText(['Garden', 'Water the roses', 'Plant tulips'], { timeout: 20_000 });
+
+  await openView(page, 'Agenda');
+  await expect(rows(page)).toHaveText(['Overdue', 'Water the roses', /^\s*Today, /, 'Plant tulips']);
+  await goToNextDay();
+  await expect(rows(page)).toHaveText(['Overdue', 'Water the roses', 'Plant tulips'], { timeout: 20_000 });
+});
+
 test('the task details keep a single checklist, add tags and a reminder, and accept a pasted file', async ({ page, service }) => {
   const mara = await signUp(service, 'Mara');
   const garden = await makeTaskList(mara, 'pemmo', 'Garden', { 'Water the roses': { due: 0 } });

@@ -1,8 +1,8 @@
 import { range } from 'lodash-es';
 import type { Observables } from '../../binding/contracts';
+import { followToday } from '../../binding/today';
 import { drawElement } from '../../binding/utils/drawElement';
 import type { Injector } from '../../framework/injectables';
-import { moment } from '../../shared/dateTime';
 import { formatDayAndMonth } from '../../shared/utils/dates/dates';
 import { type Day, fromDay, getIsoWeekday, getX, type TimeSpan, toDay } from './days';
 import { drawOnChange, makeShapeLayer, type Shape } from './drawing';
@@ -33,8 +33,9 @@ export function drawTimeAxis(options: Options) {
   const { axis$, visibleSections$ } = timeline;
   const backdrops = [...element.querySelectorAll('.tavrin-time-axis__backdrop')].map(makeShapeLayer);
 
-  drawOnChange(scope, [axis$, visibleSections$, ...redrawOn], () => {
-    const [axis, sections, today] = [axis$.getValue(), visibleSections$.getValue(), toDay(moment())];
+  const today$ = followToday(scope);
+  drawOnChange(scope, [axis$, visibleSections$, today$, ...redrawOn], () => {
+    const [axis, sections, today] = [axis$.getValue(), visibleSections$.getValue(), toDay(today$.getValue())];
     const { unit, widthPerDay } = axis;
 
     function drawDay(day: Day) {

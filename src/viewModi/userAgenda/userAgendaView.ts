@@ -1,10 +1,10 @@
 import '/templates/viewModi/userAgenda/user-agenda-view.html';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose } from '../../binding/screen';
+import { followToday } from '../../binding/today';
 import type { VirtualElement } from '../../collection/contracts';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
-import { moment } from '../../shared/dateTime';
 import { getEntryValue } from '../../shared/utils/entries/entryValue';
 import type { EntryListConfig } from '../userViewShared/entryList';
 import { byUuid, type FieldOrder, getDirectionTranslateId, getNextOrder } from '../userViewShared/listGroups';
@@ -17,8 +17,9 @@ lazyModule('tavrin.viewModi.userAgenda').controller(
   inject(
     ['$injector', '$scope', '$translate', 'DateControlService', 'VirtualElementsService', 'initialView'],
     ($injector, $scope, $translate, DateControlService, VirtualElementsService, view) => {
+      const today$ = followToday($scope);
       const fromToday$ = ObservableValue.withOptions(true, { distinctUntilChanged: true });
-      const dateRange$ = computed($scope, [fromToday$], (fromToday) => getAgendaRange(fromToday, moment()));
+      const dateRange$ = computed($scope, [fromToday$, today$], getAgendaRange);
       const { frame, entryList: dueTasks, assignedToMe } = setUpDueTasks({ $injector, $scope }, view!, dateRange$, ['title', 'date']);
       const dateElements$ = frame.followElementsOfKind('Date');
 
@@ -45,7 +46,7 @@ lazyModule('tavrin.viewModi.userAgenda').controller(
           const element = frame.findListElement(dateElements$.getValue()[0], source);
           return getDayGroup(element && getEntryValue(source.listEntry, element, 'date'), {
             range: dateRange$.getValue(),
-            now: moment(),
+            now: today$.getValue(),
             dateFormat: DateControlService.getFormat('date'),
             translate: (id) => $translate.instant(id),
           });

@@ -6,8 +6,8 @@ import { keyBy, memoize, uniqBy } from 'lodash-es';
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed } from '../../binding/screen';
+import { followToday } from '../../binding/today';
 import type { VirtualElement } from '../../collection/contracts';
-import { moment } from '../../shared/dateTime';
 import type { ElementCategoryName, List, ListEntry } from '../../shared/records';
 import { entryValueKey } from '../../shared/utils/entries/entryValue';
 import { loadNamedUsers } from '../userViewShared/namedUsers';
@@ -62,7 +62,7 @@ export function followChartData({ $injector, $scope }: Screen, frame: UserViewFr
   const translate: Translate = (id, values) => $injector.get('$translate').instant(id, values);
   const { virtualizeConcreteCategoryIds } = $injector.get('VirtualElementsService');
   const { workspacesById$, listsById$ } = $injector.get('WorkspacesAndListsLiveCache');
-  const today = moment().startOf('day');
+  const today$ = followToday($scope);
 
   const roles$ = computed($scope, [frame.virtualElements$], (elements) => elements && findRoles(frame, elements, translate));
 
@@ -89,9 +89,9 @@ export function followChartData({ $injector, $scope }: Screen, frame: UserViewFr
   /** The data that `getGrouping` needs. Undefined until all of it is loaded. */
   const lookups$ = computed(
     $scope,
-    [roles$, usersById$, listsById$, workspacesById$, $injector.get('TavrinOrganizationService').organizationsById$],
-    (roles, usersById, listsById, workspacesById, organizationsById) =>
-      roles && usersById ? { roles, usersById, listsById, workspacesById, organizationsById } : undefined,
+    [roles$, usersById$, listsById$, workspacesById$, $injector.get('TavrinOrganizationService').organizationsById$, today$],
+    (roles, usersById, listsById, workspacesById, organizationsById, today) =>
+      roles && usersById ? { roles, usersById, listsById, workspacesById, organizationsById, today } : undefined,
   );
   type Lookups = NonNullable<ReturnType<typeof lookups$.getValue>>;
 
@@ -117,7 +117,7 @@ export function followChartData({ $injector, $scope }: Screen, frame: UserViewFr
   }
 
   return {
-    today,
+    today$,
     translate,
     roles$,
     lookups$,
@@ -128,7 +128,7 @@ export function followChartData({ $injector, $scope }: Screen, frame: UserViewFr
       return roles ? findReaders(roles, source).map(({ from }) => from) : [];
     },
     getGrouping: ({ roles, ...lookups }: Lookups, aggregateBy: ChartElement, options?: Pick<GroupingContext, 'countsEveryCategory'>) =>
-      makeGrouping({ ...lookups, ...options, loadUser, translate, today, aggregateBy, workloadElement: roles.workload }),
+      makeGrouping({ ...lookups, ...options, loadUser, translate, aggregateBy, workloadElement: roles.workload }),
 
     /** Leaves out entries of other lists, which live changes can contain. */
     followVirtualEntries(

@@ -67,7 +67,8 @@ export function setUpChartView({ view, defaultLevels, ...screen }: Options) {
   const selectedFilters$ = computed(
     $scope,
     [selectedGroups$, chart$],
-    (groups, chart) => groups.map((group) => ({ group, filter: getVirtualFilterForGroup(group, chart?.entries ?? [], data.today) })),
+    (groups, chart) =>
+      groups.map((group) => ({ group, filter: getVirtualFilterForGroup(group, chart?.entries ?? [], data.today$.getValue()) })),
     distinct,
   );
 

@@ -1,9 +1,8 @@
 import '/templates/viewModi/userToday/user-today-view.html';
-import { ObservableValue } from '../../binding/observableValue';
-import { expose } from '../../binding/screen';
+import { computed, expose } from '../../binding/screen';
+import { followToday } from '../../binding/today';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
-import { moment } from '../../shared/dateTime';
 import type { EntryListConfig } from '../userViewShared/entryList';
 import { setUpDueTasks } from '../userViewShared/taskViews';
 
@@ -11,8 +10,8 @@ import { setUpDueTasks } from '../userViewShared/taskViews';
 lazyModule('tavrin.viewModi.userToday').controller(
   'UserTodayViewController',
   inject(['$injector', '$scope', 'initialView'], ($injector, $scope, view) => {
-    const today$ = ObservableValue({ from: moment().startOf('day'), to: moment().endOf('day') });
-    const { frame, entryList, assignedToMe } = setUpDueTasks({ $injector, $scope }, view!, today$);
+    const range$ = computed($scope, [followToday($scope)], (today) => ({ from: today, to: today.clone().endOf('day') }));
+    const { frame, entryList, assignedToMe } = setUpDueTasks({ $injector, $scope }, view!, range$);
     expose($scope, {
       filterLogic: frame.filterLogic,
       virtualElements$: frame.virtualElements$,

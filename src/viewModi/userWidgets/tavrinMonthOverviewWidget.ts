@@ -1,10 +1,9 @@
 import { chunk } from 'lodash-es';
 import { ObservableValue } from '../../binding/observableValue';
-import { computed, expose } from '../../binding/screen';
+import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { dateTimeFilterModi } from '../../shared/constants/filters';
-import { moment } from '../../shared/dateTime';
 import { formatDayAndMonth } from '../../shared/utils/dates/dates';
 import { combineFilterTrees } from '../../shared/utils/filters/filterTrees';
 import { type Day, fromDay, toDay } from '../timeAxis/days';
@@ -24,13 +23,20 @@ lazyModule('tavrin.viewModi.userWidgets').component('tavrinMonthOverviewWidget',
       const { widget$, widgetData, onShowEntries } = tavgularComponentBindings<WidgetBindings>($scope, $attrs, widgetBindings);
       const settings$ = computed($scope, [widget$], ({ settings }) => settings ?? {}, distinct);
       const entries$ = widgetData.followEntries($scope, settings$);
-      const month$ = ObservableValue(moment().startOf('month'));
+      const { today$ } = widgetData.chartData;
+      const month$ = ObservableValue(today$.getValue().clone().startOf('month'));
+      onScopeEnd(
+        $scope,
+        today$.onChange((today, lastDay) => {
+          if (month$.getValue().isSame(lastDay, 'month')) month$.setValue(today.clone().startOf('month'));
+        }),
+      );
 
-      const weeks$ = computed($scope, [month$, entries$], (month, entries) => {
+      const weeks$ = computed($scope, [month$, entries$, today$], (month, entries, today) => {
         const [first, last] = [toDay(month.clone().startOf('week')), toDay(month.clone().endOf('month').endOf('week'))];
         const days = countPerDay(entries ?? [], first, last - first + 1).map(({ total, done, overdue }, index) => {
           const date = fromDay(first + index);
-          const isToday = date.isSame(moment(), 'day');
+          const isToday = date.isSame(today, 'day');
           const summary = $translate.instant('WIDGETS.DAY_SUMMARY', { date: formatDayAndMonth(date), count: total, overdue });
           return {
             day: first + index,

@@ -125,7 +125,9 @@ export function followWidgetData(screen: Screen, frame: UserViewFrame, { widgets
     }
     return memoize(makeConverter, ({ list }) => list.id);
   }
-  const getConverter$ = computed($scope, [roles$, elementsByListId$, lists$], (roles) => (roles ? makeConverters(roles) : undefined));
+  const getConverter$ = computed($scope, [roles$, elementsByListId$, lists$, chartData.today$], (roles) =>
+    roles ? makeConverters(roles) : undefined,
+  );
 
   const statusElement: ChartElement = {
     key: STATUS_KEY,
@@ -180,7 +182,7 @@ export function followWidgetData(screen: Screen, frame: UserViewFrame, { widgets
       const filters = groups.map((group): FilterTree | null => {
         if (group.element.key === STATUS_KEY)
           return group.key === NO_VALUE_KEY ? null : getStatusFilter(group.key as CompletionStatus, roles$.getValue()!);
-        return { AND: { TERMS: getVirtualTermsForGroup(group, chartData.today, { ofCategory: CONTAINS, ofNothing: EMPTY }) } };
+        return { AND: { TERMS: getVirtualTermsForGroup(group, chartData.today$.getValue(), { ofCategory: CONTAINS, ofNothing: EMPTY }) } };
       });
       return {
         filter: filters.reduce((all, filter) => combineFilterTrees(all, filter), settings.virtualFilterTree ?? null),
