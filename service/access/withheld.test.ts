@@ -333,7 +333,7 @@ it('a restricted member of the workspace cannot leave the list to see everything
   expect(JSON.stringify(await ask(eve, 'GET', `${list.path}/elements`))).toContain('Salary');
 });
 
-it('a formula shows an error once the owner of its list may not read the field that it adds up', async () => {
+it('a formula shows an error once the owner of its list may not read the field or an entry that it adds up', async () => {
   const salaries = await makeList(ada, [{ name: 'Salary', elementcategory: 2 }]);
   const { Salary } = salaries.byName;
   const person = await salaries.add('Carl', { [`${Salary.uuid}_number`]: 4711 });
@@ -355,6 +355,17 @@ it('a formula shows an error once the owner of its list may not read the field t
   await ask(ada, 'PUT', access, { elementRestrictions: { mode: 'DENY_LIST', elementIds: [Salary.id] } });
   expect(await read()).toEqual([null, true]);
   await ask(ada, 'PUT', access, { elementRestrictions: null });
+  expect(await read()).toEqual([4711, false]);
+
+  const showOnly = (text: string) =>
+    ask(ada, 'PUT', access, {
+      entryRestrictions: { filter: { AND: { TERMS: [{ elementId: salaries.byName.Title.id, modus: 'contains', text }] } } },
+    });
+  await showOnly('Carl');
+  expect(await read()).toEqual([4711, false]);
+  await ask(ada, 'PUT', `${salaries.path}/entries/${person.id}`, { [salaries.title]: 'Ben' });
+  expect(await read()).toEqual([null, true]);
+  await showOnly('Ben');
   expect(await read()).toEqual([4711, false]);
   await ask(ada, 'DELETE', access);
   expect(await read()).toEqual([null, true]);

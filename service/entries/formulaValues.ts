@@ -1,7 +1,7 @@
 import type { ListElement, Uuid } from '../../src/shared/records';
 import { entryValueKey, getEntryValue } from '../../src/shared/utils/entries/entryValue';
 import { grantOf } from '../access/rights';
-import { lists, users } from '../db/tables';
+import { lists, type StoredUser, users } from '../db/tables';
 import { type Failure, failure } from '../http/errors';
 import { allElementsOf, elementsOf, elementsReferringTo, isOfCategory, isVisible } from '../lists/elements';
 import { evaluateFormula, formulaFailure, operandsOf, readStored } from '../lists/formulas';
@@ -73,28 +73,74 @@ function findGap(formula: ListElement, seen = new Set<Uuid>()): Failure | undefi
   return undefined;
 }
 
+/** A field that a formula reads in another list, through one of its own fields. */
+interface Source {
+  link: ListElement;
+  read: ListElement;
+  targetId: number;
+  /** The owner of the formula's list. */
+  owner: StoredUser;
+}
+
+/** Returns what a formula and the formulas that it reads aggregate from other lists. */
+function sourcesOf(formula: ListElement, seen = new Set<Uuid>()): Source[] {
+  seen.add(formula.uuid);
+  const owner = users.get(lists.get(formula.listId)?.created_by);
+  return operandsOfField(formula).flatMap((operand) => {
+    const own = findField(formula.listId, operand.kind === 'aggregation' ? operand.reference : operand.uuid);
+    const targetId = own && isOfCategory('References')(own) ? own.elementData.childList?.id : undefined;
+    const read = operand.kind === 'aggregation' ? findField(targetId ?? formula.listId, operand.field) : own;
+    if (!own || !read) return [];
+    const inner = isFormula(read) && !seen.has(read.uuid) ? sourcesOf(read, seen) : [];
+    // the lists of a deactivated owner go on working for the others
+    return targetId && owner && !owner.deactivated_at ? [{ link: own, read, targetId, owner }, ...inner] : inner;
+  });
+}
+
+const withheldFailure = (link: ListElement) => formulaFailure('FORMULA_UNKNOWN_ELEMENT_IN_REFERENCE', '?', link.name);
+
 /**
  * Returns an error if a formula aggregates a field of another list that the owner of the formula's list may not read. Results are stored,
  * so this is checked whenever they are shown: the owner may have lost the right since.
  */
-export function findWithheldSource(formula: ListElement, seen = new Set<Uuid>()): Failure | undefined {
-  seen.add(formula.uuid);
-  const owner = users.get(lists.get(formula.listId)?.created_by);
-  for (const operand of operandsOfField(formula)) {
-    const own = findField(formula.listId, operand.kind === 'aggregation' ? operand.reference : operand.uuid);
-    const targetId = own && isOfCategory('References')(own) ? own.elementData.childList?.id : undefined;
-    const read = operand.kind === 'aggregation' ? findField(targetId ?? formula.listId, operand.field) : own;
-    if (!own || !read) continue;
-    // the lists of a deactivated owner go on working for the others
-    if (targetId && owner && !owner.deactivated_at) {
-      const grant = grantOf({ userId: owner.id }, 'list', targetId);
-      const isReadable = grant?.permissions.includes('getListEntries') && isVisible(read, grant);
-      if (!isReadable) return formulaFailure('FORMULA_UNKNOWN_ELEMENT_IN_REFERENCE', '?', own.name);
+export function findWithheldSource(formula: ListElement): Failure | undefined {
+  const withheld = sourcesOf(formula).find(({ read, targetId, owner }) => {
+    const grant = grantOf({ userId: owner.id }, 'list', targetId);
+    return !(grant?.permissions.includes('getListEntries') && isVisible(read, grant));
+  });
+  return withheld && withheldFailure(withheld.link);
+}
+
+/**
+ * Returns a check for entries whose result contains entries of another list that a filter hides from the owner of the formula's list, or
+ * null if no filter does. `findVisible` returns the entries that a user sees, or null for all.
+ */
+export function makeHiddenEntryCheck(
+  formula: ListElement,
+  findVisible: (user: StoredUser, listId: number) => ReadonlySet<unknown> | null,
+  find: (uuids: readonly Uuid[]) => readonly Values[],
+): ((entry: Values) => Failure | undefined) | null {
+  const visible = new Map(sourcesOf(formula).map(({ link, targetId, owner }) => [link.uuid, findVisible(owner, targetId)]));
+  if (![...visible.values()].some(Boolean)) return null;
+  function check(element: ListElement, entry: Values, above: readonly Uuid[]): Failure | undefined {
+    for (const operand of operandsOfField(element)) {
+      const isAggregation = operand.kind === 'aggregation';
+      const own = findField(element.listId, isAggregation ? operand.reference : operand.uuid);
+      if (!own || above.includes(own.uuid)) continue;
+      const targets = isAggregation ? (getEntryValue(entry, own, 'references') ?? []) : [];
+      const shown = visible.get(own.uuid);
+      if (shown && targets.some((uuid) => !shown.has(uuid))) return withheldFailure(own);
+      const listId = isOfCategory('References')(own) ? own.elementData.childList?.id : element.listId;
+      const read = isAggregation && listId ? findField(listId, operand.field) : own;
+      if (!read || !isFormula(read) || above.includes(read.uuid)) continue;
+      for (const next of isAggregation ? find(targets) : [entry]) {
+        const failure = check(read, next, [...above, read.uuid]);
+        if (failure) return failure;
+      }
     }
-    const inner = isFormula(read) && !seen.has(read.uuid) ? findWithheldSource(read, seen) : undefined;
-    if (inner) return inner;
+    return undefined;
   }
-  return undefined;
+  return (entry) => check(formula, entry, [formula.uuid]);
 }
 
 /** Throws the error of a formula that has no result. Otherwise a total would look complete. */

@@ -19,13 +19,13 @@ import { filterEntries, isLive, type ListData } from '../../src/shared/utils/vie
 import { userIdsOf } from '../access/accesses';
 import { type Grant, grantOf } from '../access/rights';
 import { toUser } from '../auth/people';
-import { lists, users } from '../db/tables';
+import { lists, type StoredUser, users } from '../db/tables';
 import { files, toFileRecord } from '../files/files';
-import { caller } from '../http/caller';
+import { caller, seenBy } from '../http/caller';
 import { failure, found } from '../http/errors';
 import { keepText } from '../http/json';
 import { categoryOf, elementsOf, isVisible } from '../lists/elements';
-import { findWithheldSource } from './formulaValues';
+import { findWithheldSource, makeHiddenEntryCheck } from './formulaValues';
 import { keepRows } from './keptRows';
 import { type Readers, storedEntryOf, toRows } from './rows';
 import {
@@ -88,6 +88,13 @@ export function visibleOf(listId: number, entries: readonly StoredEntry[]): read
   return mayReadEntries(grant) && entries.length ? admitted(found(lists.get(listId)), entries, grant) : [];
 }
 
+/** Returns the UUIDs of the entries that a user sees in a list, or null if no filter hides any. */
+function findVisibleTo(user: StoredUser, listId: number): ReadonlySet<Uuid> | null {
+  const grant = grantOf({ userId: user.id }, 'list', listId);
+  if (!grant || !hasFilter(grant)) return null;
+  return new Set(seenBy(user, () => visibleOf(listId, [...entriesOf(listId).values()])).map(({ uuid }) => uuid));
+}
+
 /** Returns those of the entries that the caller may see. */
 export const findVisible = (listId: number, uuids: readonly Uuid[]): Uuid[] =>
   visibleOf(
@@ -148,6 +155,7 @@ function peopleOf(list: List) {
 function readersOfElement(
   element: ListElement,
   list: List,
+  viewer: Viewer,
   personOf: (id: number) => User | undefined,
   referenceOf: (uuid: Uuid, listId: number) => ReferencedEntry | null,
 ): Readers {
@@ -183,9 +191,11 @@ function readersOfElement(
     }
     case 'Formula': {
       const error = findWithheldSource(element);
-      if (!error) break;
-      readers[entryValueKey(element, 'value')] = () => null;
-      readers[entryValueKey(element, 'valueErrorMessage')] = () => error.message;
+      const findError = error ? () => error : viewer === 'caller' && makeHiddenEntryCheck(element, findVisibleTo, entriesByUuid);
+      if (!findError) break;
+      const [valueKey, errorKey] = [entryValueKey(element, 'value'), entryValueKey(element, 'valueErrorMessage')];
+      readers[valueKey] = (entry) => (findError(entry) ? null : (entry[valueKey] ?? null));
+      readers[errorKey] = (entry) => findError(entry)?.message ?? entry[errorKey] ?? null;
       break;
     }
     case 'Persons':
@@ -228,7 +238,7 @@ function readersOf(list: List, entries: readonly StoredEntry[], elements: readon
     deprecated_by_displayname: (entry) => nameOf(entry.deprecated_by ?? null),
   };
   const referenceOf = (uuid: Uuid, listId: number) => getReferences()(uuid, listId);
-  return Object.assign(names, ...elements.map((element) => readersOfElement(element, list, personOf, referenceOf)));
+  return Object.assign(names, ...elements.map((element) => readersOfElement(element, list, viewer, personOf, referenceOf)));
 }
 
 const isValueKey = (key: string) => key.charAt(36) === '_';
