@@ -630,7 +630,7 @@ describe('forms and published lists', () => {
     expect((await ask(ada, 'GET', `users/me/${list.path}/views/preferred?viewType=${form.type}`)).settings).toEqual(settings);
   });
 
-  it('visitors who may write neither delete files permanently nor change the filters of others', async () => {
+  it('visitors who may write neither delete files permanently nor save or change filters for others', async () => {
     const list = await makeList(ada, [{ name: 'Papers', elementcategory: 15 }]);
     const body = new FormData();
     body.set('file', new File(['plan'], 'plan.txt'));
@@ -656,6 +656,9 @@ describe('forms and published lists', () => {
 it('who archives a workspace does not learn the names of lists that others hide there', async () => {
   const { id, ...workspace } = await ask(ada, 'POST', 'workspaces', { name: 'Work' });
   const userUUID = await meet(ada, eve);
+    const { id } = await save(eve, true);
+    await ask(eve, 'PUT', `${list.path}/filters/${id}`, { isPublic: true });
+    expect((await ask(ada, 'GET', `users/me/${list.path}/filters`)).map((filter: { id: number }) => filter.id)).toEqual([shared.id]);
   await ask(ada, 'POST', `workspaces/${id}/accesses`, { userUUID, roleId: 'workspaceAdmin' });
   const [open, hidden] = [await makeList(eve, [], { workspaceId: id }), await makeList(eve, [], { workspaceId: id })];
   await ask(eve, 'PUT', `${hidden.path}/visibility`, { visibility: 0 });

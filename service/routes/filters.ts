@@ -1,5 +1,5 @@
 import type { ListFilter } from '../../src/shared/records';
-import { may } from '../access/rights';
+import { type Grant, may } from '../access/rights';
 import { now } from '../db/database';
 import { lists } from '../db/tables';
 import { filterTree } from '../entries/queryParameters';
@@ -33,6 +33,10 @@ const isOwnFilter = (_user: unknown, { listAllId, filterAllId }: Record<string, 
   return filter !== undefined && filter.listId === list?.id && isOwn(filter) && may(caller().holder, 'getListFilters', 'list', list.id);
 };
 
+/** Visitors of a published list save filters for themselves only. */
+const withoutSharing = <Values extends { isPublic?: boolean }>(body: Values, { permissions }: Grant): Values =>
+  permissions.includes('updateListFilters') ? body : { ...body, isPublic: false };
+
 function changed(after: ListFilter, before?: ListFilter): ListFilter {
   if (after.isPublic || before?.isPublic) syncElements(after.listId);
   return after;
@@ -48,9 +52,11 @@ export default [
   }),
   route('POST /api/v1/users/me/lists/:listAllId/filters', 'list: createListFilters', {
     body: { ...values, uuid: optional(uuid), name: text, filterTree },
-    handle({ list, user, body }) {
+    handle({ list, user, grant, body }) {
       if (!user) throw failure('UNAUTHENTICATED');
-      return changed(filters.insert({ description: null, isPublic: false, ...body, listId: list.id, userId: user.id }));
+      return changed(
+        filters.insert({ description: null, isPublic: false, ...withoutSharing(body, grant), listId: list.id, userId: user.id }),
+      );
     },
   }),
   route('GET /api/v1/lists/:listAllId/filters/:filterAllId', 'list: getListFilters', {
@@ -63,9 +69,9 @@ export default [
   route('PUT /api/v1/lists/:listAllId/filters/:filterAllId', 'list: updateListFilters', {
     alsoFor: isOwnFilter,
     body: values,
-    handle({ list, params, body }) {
+    handle({ list, params, grant, body }) {
       const before = findChangeable(list.id, params.filterAllId);
-      return before.deprecated_at ? before : changed(filters.update(before.id, body), before);
+      return before.deprecated_at ? before : changed(filters.update(before.id, withoutSharing(body, grant)), before);
     },
   }),
   route('DELETE /api/v1/lists/:listAllId/filters/:filterAllId', 'list: deprecateListFilters', {

@@ -97,7 +97,8 @@ lazyModule('tavrin.dialogs').factory(
             refused = changes;
             const maySave =
               !filter.isStatic &&
-              (isOwner || (await TavrinStore.currentUser().hasPermissions({ ...place, permissions: ['updateListFilters'] })));
+              ((isOwner && !former.isPublic) ||
+                (await TavrinStore.currentUser().hasPermissions({ ...place, permissions: ['updateListFilters'] })));
             return maySave ? FilterDialogService.updateFilter(filter, changes) : filter;
           }
 

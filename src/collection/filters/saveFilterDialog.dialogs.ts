@@ -28,7 +28,7 @@ lazyModule('tavrin.dialogs').factory(
   inject(
     ['$translate', 'FilterDialogService', 'TavrinUiDialogService'],
     ($translate, FilterDialogService, TavrinUiDialogService) =>
-      ({ filter = FilterDialogService.createDefaultFilter() as ListFilter }) =>
+      ({ list, filter = FilterDialogService.createDefaultFilter() as ListFilter }) =>
         TavrinUiDialogService.createDialog<ListFilter>({
           title: $translate.instant('FILTERS.FILTERS_POPUP.TITLE'),
           templateUrl: '/lazy-modules/tavrin.dialogs/save-filter-dialog',
@@ -37,7 +37,7 @@ lazyModule('tavrin.dialogs').factory(
           submitOnEnter: true,
           controller: inject(['$dialog', '$scope'], ($dialog, $scope) => {
             const { name$, isPublic$ } = observeFilter($scope, filter);
-            expose($scope, { name$, isPublic$, togglePublic: () => isPublic$.setValue(!isPublic$.getValue()) });
+            expose($scope, { list, name$, isPublic$, togglePublic: () => isPublic$.setValue(!isPublic$.getValue()) });
 
             $dialog.setCloseHandler(async ({ isSubmit, resolve, reject }) => {
               // if the filter cannot be saved, the dialog stays open
