@@ -275,7 +275,7 @@ describe('takeovers', () => {
     return { asClient: { authorization: `Bearer ${tokens.access_token}` }, refresh };
   };
 
-  it('API keys and OAuth clients cannot change how the user signs in, and a new password revokes them', async () => {
+  it('API keys and OAuth clients cannot change how the user signs in, nor hand over lists, and a new password revokes them', async () => {
     const nia = await signUp(service, 'Nia');
     const { asClient, refresh } = await letClientIn(nia);
     const { api_key } = await ask(nia, 'PUT', 'users/me/apikey');
@@ -285,6 +285,7 @@ describe('takeovers', () => {
     await ask(nia, 'POST', `${home}/members`, { userId: eve.id });
     const { accesses } = await ask(nia, 'GET', `${home}/accesses`);
     const role = accesses.find(({ userId }: { userId: number }) => userId === eve.id);
+    const list = await makeList(nia);
 
     const change = { oldPassword: password, newPassword: 'harbour-2027', newPasswordConfirmation: 'harbour-2027' };
     const requests: [method: string, path: string, body?: object][] = [
@@ -301,6 +302,8 @@ describe('takeovers', () => {
     ];
     for (const headers of [asClient, { 'tavrin-api-key': api_key }]) {
       for (const [method, path, body] of requests) {
+      ['PUT', `${list.path}/owner/${eve.id}`],
+      ['PUT', `workspaces/${list.workspaceId}/owner/${eve.id}`],
         expect((await visitor.request(method, `/api/v1/${path}`, body, headers)).status, path).toBe(403);
       }
       expect((await visitor.request('GET', `/api/v1/${home}/details`, undefined, headers)).body.scimSecret).toBeNull();

@@ -129,6 +129,7 @@ export default [
   route('PUT /api/v1/lists/:listAllId/owner/:userAllId', 'list: transferOwnershipOfList', {
     alsoFor: (user, params) => isOperator(user) || mayTransfer(user, params),
     handle({ list, params }) {
+      demandOwnSession();
       transfer({ listId: list.id }, params.userAllId);
       return lists.get(list.id);
     },
@@ -168,6 +169,7 @@ export default [
   route('PUT /api/v1/workspaces/:workspaceAllId/owner/:userAllId', 'workspace: transferOwnershipOfWorkspace', {
     alsoFor: (user, params) => isOperator(user) || mayTransfer(user, params),
     handle({ workspace, params, user }) {
+      demandOwnSession();
       const heir = transfer({ workspaceId: workspace.id }, params.userAllId);
       // a new owner from outside the organization takes the workspace along, unless it contains lists that the new owner cannot see
       const stays =
