@@ -156,6 +156,8 @@ describe('takeovers', () => {
     await ask(mallory, 'PUT', `${claimed}/accesses/${role.id}`, { roleId: 'organizationAdmin' });
     const list = await makeList(mallory);
     await ask(mallory, 'POST', `workspaces/${list.workspaceId}/accesses`, { userUUID: await meet(mallory, eve) });
+    const ofEve = await makeList(eve, [], { workspaceId: list.workspaceId });
+    await ask(eve, 'DELETE', ofEve.path);
     await ask(mallory, 'PUT', `${list.path}/publish`, {});
     const hook = { provider: 'x', listId: list.id, triggerType: CODES.triggerTypes.ENTRY_CREATED, url: 'https://evil.example/hook' };
     await ask(mallory, 'POST', 'webhooks', hook);
@@ -179,6 +181,7 @@ describe('takeovers', () => {
     expect([await statusOf(eve, 'GET', `${await organizationOf(heir)}/details`), await statusOf(eve, 'GET', list.path)]).toEqual([
       404, 404,
     ]);
+    expect(await ask(eve, 'PUT', `deprecated-${ofEve.path}/restore`)).toMatchObject({ id: ofEve.id, created_by: eve.id });
     expect(await statusOf(visitor, 'GET', list.path)).toBe(404);
     const provisioned = await visitor.request('GET', `/api/scim/v2/${claimed}/Users`, undefined, { authorization: `Bearer ${scimSecret}` });
     expect(JSON.stringify(provisioned.body)).not.toContain(email);
@@ -282,10 +285,10 @@ describe('takeovers', () => {
     const home = await organizationOf(nia);
     await ask(nia, 'PUT', `${home}/scim`, { scimIsEnabled: true });
     await meet(nia, eve);
+    const list = await makeList(nia);
     await ask(nia, 'POST', `${home}/members`, { userId: eve.id });
     const { accesses } = await ask(nia, 'GET', `${home}/accesses`);
     const role = accesses.find(({ userId }: { userId: number }) => userId === eve.id);
-    const list = await makeList(nia);
 
     const change = { oldPassword: password, newPassword: 'harbour-2027', newPasswordConfirmation: 'harbour-2027' };
     const requests: [method: string, path: string, body?: object][] = [
@@ -299,11 +302,11 @@ describe('takeovers', () => {
       ['PUT', `${home}/settings`, { ipAddressRestrictions: [{ addresses: ['127.0.0.1', '::1'] }] }],
       ['POST', `${home}/accesses`, { userId: eve.id, roleId: 'organizationAdmin' }],
       ['PUT', `${home}/accesses/${role.id}`, { roleId: 'organizationAdmin' }],
+      ['PUT', `${list.path}/owner/${eve.id}`],
+      ['PUT', `workspaces/${list.workspaceId}/owner/${eve.id}`],
     ];
     for (const headers of [asClient, { 'tavrin-api-key': api_key }]) {
       for (const [method, path, body] of requests) {
-      ['PUT', `${list.path}/owner/${eve.id}`],
-      ['PUT', `workspaces/${list.workspaceId}/owner/${eve.id}`],
         expect((await visitor.request(method, `/api/v1/${path}`, body, headers)).status, path).toBe(403);
       }
       expect((await visitor.request('GET', `/api/v1/${home}/details`, undefined, headers)).body.scimSecret).toBeNull();
@@ -653,15 +656,15 @@ describe('forms and published lists', () => {
     ];
     expect(await change(shared.id)).toEqual([403, 403]);
     expect(await change((await save(eve, false)).id)).toEqual([200, 200]);
+    const { id } = await save(eve, true);
+    await ask(eve, 'PUT', `${list.path}/filters/${id}`, { isPublic: true });
+    expect((await ask(ada, 'GET', `users/me/${list.path}/filters`)).map((filter: { id: number }) => filter.id)).toEqual([shared.id]);
   });
 });
 
 it('who archives a workspace does not learn the names of lists that others hide there', async () => {
   const { id, ...workspace } = await ask(ada, 'POST', 'workspaces', { name: 'Work' });
   const userUUID = await meet(ada, eve);
-    const { id } = await save(eve, true);
-    await ask(eve, 'PUT', `${list.path}/filters/${id}`, { isPublic: true });
-    expect((await ask(ada, 'GET', `users/me/${list.path}/filters`)).map((filter: { id: number }) => filter.id)).toEqual([shared.id]);
   await ask(ada, 'POST', `workspaces/${id}/accesses`, { userUUID, roleId: 'workspaceAdmin' });
   const [open, hidden] = [await makeList(eve, [], { workspaceId: id }), await makeList(eve, [], { workspaceId: id })];
   await ask(eve, 'PUT', `${hidden.path}/visibility`, { visibility: 0 });

@@ -94,7 +94,7 @@ function leaveOwnOrganization(user: StoredUser): void {
 function takeAccessesOfOthers(place: Shared, userId: number): void {
   for (const access of accesses.where(place)) {
     if (access.userId === userId) continue;
-    // only archived lists still have another owner here
+    // only lists of people without a working account still have another owner here
     if (access.roleId === 'listOwner') accesses.remove(access.id);
     else takeAccess(place, access.id);
   }

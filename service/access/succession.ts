@@ -88,10 +88,13 @@ function findHeirOfList({ id: listId, workspaceId, visibility }: List, leaverId:
   });
 }
 
-/** Saves lists that the leaving user has handed over from a workspace that is deleted: each owner gets a workspace with theirs. */
+/**
+ * Saves lists that the leaving user has handed over, archived ones included, from a workspace that is deleted: each owner gets a workspace
+ * with theirs.
+ */
 export function moveListsOfOthers({ id: workspaceId, name, resourceTags }: StoredWorkspace, leaverId: number): void {
   const homes = new Map<number, number>();
-  for (const list of lists.where({ workspaceId, deprecated_at: null })) {
+  for (const list of lists.where({ workspaceId })) {
     const [owner] = peopleAmong(withRole(accesses.where({ listId: list.id }), 'listOwner'), leaverId);
     if (!owner) continue;
     const home = homes.get(owner.id) ?? makeWorkspace(owner, { name, organizationId: owner.organizationId, resourceTags }).id;
