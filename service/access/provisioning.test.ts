@@ -70,6 +70,9 @@ it('a deactivated account cannot be used in any way, and has everything again wh
   const { api_key: apiKey } = await ask(kim, 'PUT', 'users/me/apikey');
   const byKey = async () =>
     (await request(service.url, 'GET', `/api/v1/${shared.path}`, undefined, { 'tavrin-api-key': apiKey })).body.error?.code;
+  await ask(kim, 'POST', `${own.path}/accesses`, { userUUID: (await ask(ada, 'GET', 'users/me')).uuid, roleId: 'listUser' });
+  await ask(kim, 'POST', 'webhooks', { provider: 'own', listId: own.id, triggerType: 1, url: 'https://example.com/hook' });
+  const hasHookEnded = async () => (await ask(ada, 'GET', `webhooks/list/${own.id}`))[0].hasEnded ?? false;
   const peopleOf = async () => (await ask(ada, 'GET', `${shared.path}/users`)).map(({ id }: any) => id);
   expect([await codeOf(kim, 'GET', shared.path), await byKey(), (await peopleOf()).includes(kim.id)]).toEqual([undefined, undefined, true]);
 
@@ -78,13 +81,14 @@ it('a deactivated account cannot be used in any way, and has everything again wh
   expect(await codeOf(kim, 'GET', shared.path)).toBe('UNAUTHENTICATED');
   expect(await byKey()).toBe('A6');
   expect(await peopleOf()).not.toContain(kim.id);
+  expect(await hasHookEnded()).toBe(true);
 
   expect((await scim('PUT', `/${kim.uuid}`, { active: true })).body.active).toBe(true);
   const { token } = await logIn(kim.email);
   for (const { path } of [own, shared]) {
     expect((await request(service.url, 'GET', `/api/v1/${path}`, undefined, { authorization: `Bearer ${token}` })).status).toBe(200);
   }
-  expect(await byKey()).toBeUndefined();
+  expect([await byKey(), await hasHookEnded()]).toEqual([undefined, false]);
 
   const [owner] = (await scim('GET')).body.Resources;
   expect((await scim('PUT', `/${owner.id}`, { active: false })).body.error.code).toBe('E3');

@@ -33,6 +33,12 @@ export interface Holder {
 
 type Resource = 'list' | 'workspace' | 'organization';
 
+/** A deactivated account keeps its accesses, but nothing acts for it. */
+export function isActive(userId: number | null | undefined): boolean {
+  const user = users.get(userId);
+  return user !== undefined && !user.deprecated_at && !user.deactivated_at;
+}
+
 /** The groups of a user: those that name the user, and all that hold one of these. None while the account is deactivated. */
 export function groupIdsOf(userId: number): number[] {
   if (users.get(userId)?.deactivated_at) return [];

@@ -3,6 +3,8 @@ import * as x from '../../src/shared/automations/expressions';
 import * as steps from '../../src/shared/automations/steps';
 import { type AutomationAction, type AutomationExpression, type AutomationTrigger, CODES } from '../../src/shared/records';
 import { signUp, type TestService, type TestUser } from '../../tests/fixtures/service';
+import { openDatabase } from '../db/database';
+import { users } from '../db/tables';
 import { ask, codeOf, makeList, meet, startWith, type TestList, uuid } from '../testing';
 
 let service: TestService;
@@ -266,4 +268,12 @@ it('reads and writes only data that its owner may access at the time of the run'
   expect(entries['Open day!']).toMatchObject(salary);
   const failures = await Promise.all(rules.map(async ({ errors }) => (await errors()).map(Boolean)));
   expect(failures).toEqual([...Array(4).fill([true, true]), [true, false]]);
+
+  await ask(ada, 'PUT', `${list.path}/accesses/${access.uuid}`, { roleId: 'listUser' });
+  const database = openDatabase(service.folder);
+  database.transaction(() => users.update(cleo.id, { deactivated_at: new Date().toISOString() }));
+  database.close();
+  await list.add('Open evening', salary);
+  await settle();
+  expect(Object.keys(await list.byTitle())).toContain('Open evening');
 });

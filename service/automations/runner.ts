@@ -53,6 +53,7 @@ function actAs(automation: StoredAutomation, { appType }: EntryEvent) {
   return <Result>(work: () => Result): Result => {
     const user = users.get(automation.ownerId);
     if (!user || user.deprecated_at) throw stepFailure('The user who set up this automation no longer has an account.');
+    if (user.deactivated_at) throw stepFailure('The account of the user who set up this automation is deactivated.');
     const { result, pushes } = runForCaller({ ...caller(), user, holder: { userId: user.id }, appType, automation }, () =>
       withSavepoint(work),
     );

@@ -1,6 +1,6 @@
 import type { List, ListSettings } from '../../src/shared/records';
 import { userIdsOf } from '../access/accesses';
-import { type Grant, grantOf, type Holder } from '../access/rights';
+import { type Grant, grantOf, type Holder, isActive } from '../access/rights';
 import { hashToken, sign } from '../auth/secrets';
 import { lists, users } from '../db/tables';
 import { isWithheld } from '../entries/responses';
@@ -20,7 +20,7 @@ const linkKeys = Object.keys(neededRights) as LinkKey[];
 const MAY_HOLD_SECRETS = /"(?:iCalLink|emails)":\{/;
 
 function mayUse(holder: Holder, listId: number, key: LinkKey): boolean {
-  const grant = !holder.accessId && !users.get(holder.userId)?.deactivated_at && grantOf(holder, 'list', listId);
+  const grant = !holder.accessId && isActive(holder.userId) && grantOf(holder, 'list', listId);
   return Boolean(grant && !grant.isPublic && neededRights[key](grant));
 }
 

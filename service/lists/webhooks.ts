@@ -1,5 +1,5 @@
 import { CODES, type TriggerType, type Webhook } from '../../src/shared/records';
-import { may } from '../access/rights';
+import { isActive, may } from '../access/rights';
 import type { StoredActivity } from '../activity/activities';
 import { now, table } from '../db/database';
 import { activityAdded } from '../events';
@@ -34,8 +34,11 @@ function triggersOf({ type, created_in, elementId, changedData, bulk_rowcount }:
   return type === activityTypes.UPDATED_AT ? changed : [];
 }
 
-/** Webhooks act for their creator. They end when their creator leaves the list, and continue if the creator comes back. */
-export const hasEnded = ({ created_by, listId }: Webhook): boolean => !may({ userId: created_by }, 'getListEntries', 'list', listId);
+/**
+ * Webhooks act for their creator. They end when their creator leaves the list or is deactivated, and continue if the creator comes back.
+ */
+export const hasEnded = ({ created_by, listId }: Webhook): boolean =>
+  !isActive(created_by) || !may({ userId: created_by }, 'getListEntries', 'list', listId);
 
 activityAdded.listen((activity, entryIds) => {
   const { listId, type } = activity;
