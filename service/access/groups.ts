@@ -6,6 +6,7 @@ import { failure, found } from '../http/errors';
 import { syncAccesses, syncOrganization } from '../http/pushes';
 import { toGroup } from './accesses';
 import { memberIdsOf } from './rights';
+import { keepLimits } from './sharing';
 
 const { activityTypes } = CODES;
 
@@ -55,7 +56,7 @@ export function findChangeableGroup(organizationId: number, id: string | number)
 /** Changes the members of a group, and notifies everybody whose rights may have changed. */
 function changeMembers(group: StoredGroup, changes: Partial<StoredGroup>): OrganizationGroup {
   const former = memberIdsOf(group.id);
-  const changed = groups.update(group.id, changes);
+  const changed = keepLimits(former, () => groups.update(group.id, changes));
   syncAccesses(...new Set([...former, ...memberIdsOf(group.id)]));
   syncOrganization(group.organizationId);
   return toGroup(changed);
@@ -98,11 +99,13 @@ export function takeSubgroup(group: StoredGroup, subgroupId: number): Organizati
 
 export function deleteGroup(group: StoredGroup): OrganizationGroup {
   const [response, members] = [toGroup(group), memberIdsOf(group.id)];
-  for (const access of accesses.where({ groupId: group.id })) accesses.remove(access.id);
-  for (const above of groupsOf(group.organizationId)) {
-    if (above.subgroupIds.includes(group.id)) groups.update(above.id, { subgroupIds: above.subgroupIds.filter((id) => id !== group.id) });
-  }
-  groups.update(group.id, { deprecated_at: now() });
+  keepLimits(members, () => {
+    for (const access of accesses.where({ groupId: group.id })) accesses.remove(access.id);
+    for (const above of groupsOf(group.organizationId)) {
+      if (above.subgroupIds.includes(group.id)) groups.update(above.id, { subgroupIds: above.subgroupIds.filter((id) => id !== group.id) });
+    }
+    groups.update(group.id, { deprecated_at: now() });
+  });
   record('DEPRECATED_ORGANIZATION_GROUP', group);
   if (members.length) syncAccesses(...members);
   syncOrganization(group.organizationId);

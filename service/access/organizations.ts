@@ -35,7 +35,7 @@ import { syncAccesses, syncMe, syncOrganization } from '../http/pushes';
 import { toAccess, toGroup } from './accesses';
 import { addToGroup, groupsOf, memberIdsOfOrganization, refreshGroupOfAll } from './groups';
 import { accessesOf, type Grant, grantOf, may, memberIdsOf } from './rights';
-import { type Shared, takeAccess } from './sharing';
+import { keepLimits, type Shared, takeAccess } from './sharing';
 
 const { activityTypes } = CODES;
 
@@ -249,12 +249,14 @@ export function removeMember(organizationId: number, userId: number): void {
   const joined = groupsOf(organizationId).filter((group) => !group.isAllUsers && group.userIds.includes(userId));
   if (!access && !joined.length) throw failure('NOT_FOUND');
   const role = access && findRole(organizationId, access.id);
-  for (const group of joined) groups.update(group.id, { userIds: group.userIds.filter((id) => id !== userId) });
-  if (role) {
-    accesses.remove(role.id);
-    record('REMOVED_USER_FROM_ORGANIZATION', organizationId, userId);
-  }
-  afterChange(organizationId, { userId } as StoredAccess);
+  keepLimits([userId], () => {
+    for (const group of joined) groups.update(group.id, { userIds: group.userIds.filter((id) => id !== userId) });
+    if (role) {
+      accesses.remove(role.id);
+      record('REMOVED_USER_FROM_ORGANIZATION', organizationId, userId);
+    }
+    afterChange(organizationId, { userId } as StoredAccess);
+  });
 }
 
 /** A deactivated account keeps its role, groups, accesses and what it owns, for its return. Until then, nobody can use it. */

@@ -154,6 +154,12 @@ export function grantOf(holder: Holder, resource: Resource, id: number): Grant |
 
 const restrictionKeys = ['elementRestrictions', 'entryRestrictions'] as const;
 
+/** Whether one grant gives more than another in any respect. A role in a workspace also has permissions that do not concern lists. */
+export const givesMore = (one: Grant, other: Grant, resource: Resource): boolean =>
+  one.permissions.some(
+    (permission) => (resource !== 'list' || roles.listOwner.permissions.includes(permission)) && !other.permissions.includes(permission),
+  ) || restrictionKeys.some((key) => other[key] && !isEqual(other[key], one[key]));
+
 /**
  * Whether a user would gain rights by giving up an access of their own, because it hides a wider one of a group or the workspace. What
  * a public list gives to everybody does not count.
@@ -165,12 +171,7 @@ export function limitsHolder(access: StoredAccess): boolean {
   const list = lists.get(listId);
   const around = list?.visibility === 1 ? accessOf({ userId }, 'workspace', list.workspaceId) : null;
   const remaining = otherAccessOf({ userId }, resource, id) ?? around;
-  if (!remaining) return false;
-  const counting = listId ? roles.listOwner.permissions : remaining.permissions;
-  return (
-    remaining.permissions.some((permission) => counting.includes(permission) && !roles[access.roleId].permissions.includes(permission)) ||
-    restrictionKeys.some((key) => access[key] && !isEqual(access[key], remaining[key]))
-  );
+  return remaining !== null && givesMore(remaining, grant(access), resource);
 }
 
 export const may = (holder: Holder, permission: Permission, resource: Resource, id: number) =>

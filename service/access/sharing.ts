@@ -17,7 +17,7 @@ import { changeList } from '../lists/lists';
 import { holderIdsOf, toAccess, withPeople } from './accesses';
 import { findPerson } from './acquaintances';
 import { publicRoles, publishList, unpublishList } from './publishing';
-import { demand, grantOf, type Holder, limitsHolder, may } from './rights';
+import { demand, givesMore, grantOf, groupIdsOf, type Holder, limitsHolder, may } from './rights';
 
 /**
  * Grants, changes and revokes access to lists and workspaces. Everybody who may see the accesses is notified, and users who gain or
@@ -183,6 +183,36 @@ export function removeAccess(place: Shared, allId: string | number): { access: A
     throw describedFailure('NOT_ELIGIBLE', 'You would see more than now, through the workspace or a group. Somebody else can remove you.');
   }
   return takeAccess(place, access.id);
+}
+
+const listRoles = ['listAdmin', 'listUser', 'listContributor', 'commentOnlyListUser', 'writeOnlyListUser', 'readOnlyListUser'] as const;
+
+/**
+ * Runs a change of groups for people who may lose what their groups give. Where such an access hid a wider one of the workspace, they keep
+ * its limits, in an access of their own.
+ */
+export function keepLimits<Result>(userIds: readonly number[], change: () => Result): Result {
+  const held = userIds.flatMap((userId) =>
+    accesses.where({ groupId: groupIdsOf(userId) }).flatMap(({ listId }) => {
+      const grant = listId ? grantOf({ userId }, 'list', listId) : null;
+      return listId && grant ? [{ userId, listId, grant }] : [];
+    }),
+  );
+  const result = change();
+  for (const { userId, listId, grant } of held) {
+    const next = grantOf({ userId }, 'list', listId);
+    if (!next || next.isPublic || !givesMore(next, grant, 'list')) continue;
+    const isCommon = (roleId: RoleId) =>
+      roles[roleId].permissions.every((permission) => grant.permissions.includes(permission) && next.permissions.includes(permission));
+    const { elementRestrictions, entryRestrictions } = grant;
+    const access = accesses.insert({
+      ...{ listId, userId, elementRestrictions, entryRestrictions },
+      roleId: listRoles.find(isCommon) ?? 'readOnlyListUser',
+    });
+    const { users, groups } = withPeople([access]);
+    pushListAccess('create', listId, { access: toAccess(access), users, groups });
+  }
+  return result;
 }
 
 /** Transfers a list or workspace to another owner. The former owner stays as an administrator. */
