@@ -1,11 +1,20 @@
 import { expect, it } from 'vitest';
-import { mailedLink, password, request, startService, type TestService, type TestUser } from '../../../tests/fixtures/service';
+import {
+  confirmEmail,
+  mailedLink,
+  password,
+  request,
+  signUp,
+  startService,
+  type TestService,
+  type TestUser,
+} from '../../../tests/fixtures/service';
 import { openDatabase } from '../../db/database';
-import { users } from '../../db/tables';
+import { accesses as storedAccesses, users } from '../../db/tables';
 import { ask, makeVisitor, meet, publish } from '../../testing';
 import type { allowed } from './allowed';
 import { bearer, HELP, makeWalk } from './walk';
-import { authorizeClient, makeWorld, PRIVATE, SHARED, WITHHELD, WITHHELD_DAY, watchRecords } from './world';
+import { authorizeClient, makeWorld, PRIVATE, SHARED, upload, WITHHELD, WITHHELD_DAY, watchRecords } from './world';
 
 type World = Awaited<ReturnType<typeof makeWorld>>;
 
@@ -38,6 +47,13 @@ async function visitPublished(service: TestService, world: World) {
 async function openByPassword(service: TestService, world: World) {
   const path = `/api/v1/auth/accesses/${world.accesses.password.id}/password`;
   return reading(service, world, bearer((await request(service.url, 'PUT', path, { password })).body.token));
+}
+
+/** For what takes time, or another server, to happen. */
+function changeDatabase({ folder }: TestService, work: () => void) {
+  const database = openDatabase(folder);
+  database.transaction(work);
+  database.close();
 }
 
 /** Each brings about one end, and returns who must not profit from it. To cover another end, add it here. */
@@ -83,6 +99,39 @@ const ends: Record<string, (service: TestService, world: World) => Promise<Forme
     await ask(owner, 'DELETE', `${list.path}/deprecated-elements/${list.byName.Note.id}`);
     return restricted(member);
   },
+  async 'cannot see a field and entries any more because of a new restriction'(service, { owner, restricted: member, list, accesses }) {
+    const { roleId, elementRestrictions, entryRestrictions } = accesses.ofRestricted;
+    const restrict = (values: object) => ask(owner, 'PUT', `${list.path}/accesses/${accesses.ofRestricted.id}`, { roleId, ...values });
+    await restrict({ elementRestrictions: null, entryRestrictions: null });
+    const { body } = await request(service.url, 'POST', `/api/v1/${list.path}/entries/filter`, {}, bearer(member.token));
+    expect(JSON.stringify(body)).toContain(WITHHELD);
+    await restrict({ elementRestrictions, entryRestrictions });
+    return restricted(member);
+  },
+  async 'has read a comment and a file that were removed since'(service, { owner, listReader, list }) {
+    const removed = 'markremoved';
+    const { id } = await ask(owner, 'POST', `users/me/${list.path}/activities`, { message: removed });
+    const place = `${list.path}/elements/${list.byName.Papers.id}/files`;
+    const [file] = (await upload(service, bearer(owner.token), 'POST', `/api/v1/${place}`, `${removed}.png`)).body;
+    await list.add('Papers', { [`${list.byName.Papers.uuid}_files`]: [file.id] });
+    await ask(owner, 'DELETE', `${list.path}/activities/${id}`);
+    await ask(owner, 'DELETE', `files/${file.id}`);
+    return { user: listReader, who: 'readOnlyInList', hiddenMarks: [PRIVATE, removed] };
+  },
+  async 'has handed over a list, and was removed by its owner'(_, { owner, listReader, list, accesses }) {
+    await ask(owner, 'PUT', `${list.path}/owner/${listReader.id}`);
+    await ask(listReader, 'PUT', `${list.path}/owner/${owner.id}`);
+    await ask(owner, 'DELETE', `${list.path}/accesses/${accesses.ofReader.id}`);
+    return formerMember(listReader);
+  },
+  async 'has claimed an e-mail address that its owner has confirmed since'(service, { owner, listReader, list }) {
+    const email = 'claimed@example.com';
+    const claimant = await signUp(service, 'Mal', { email, isConfirmed: false });
+    await ask(owner, 'POST', `${list.path}/invites`, { email, name: 'Lea' });
+    await ask(listReader, 'POST', 'users/me/emails', { email, password });
+    await confirmEmail(service, email, listReader);
+    return formerMember(claimant);
+  },
   async 'visits a list that is not published any more'(service, world) {
     const headers = await visitPublished(service, world);
     await ask(world.owner, 'PUT', `${world.list.path}/unpublish`);
@@ -101,6 +150,13 @@ const ends: Record<string, (service: TestService, world: World) => Promise<Forme
   async 'has the password of a list that was archived'(service, world) {
     const headers = await openByPassword(service, world);
     await ask(world.owner, 'DELETE', world.list.path);
+    return { ...visitor(headers), who: 'formerGuest' };
+  },
+  async 'has a password that has expired'(service, world) {
+    const headers = await openByPassword(service, world);
+    const { id, providerData } = world.accesses.password;
+    const expires_at = new Date(Date.now() - 1000).toISOString();
+    changeDatabase(service, () => storedAccesses.update(id, { providerData: { ...providerData, expires_at } }));
     return { ...visitor(headers), who: 'formerGuest' };
   },
   async 'has a password that was withdrawn'(service, world) {
@@ -124,9 +180,7 @@ const ends: Record<string, (service: TestService, world: World) => Promise<Forme
   async 'was deactivated by the organization'(service, world) {
     const { owner, listReader: member, ids, organization } = world;
     const headers = await reading(service, world, bearer(member.token));
-    const database = openDatabase(service.folder);
-    database.transaction(() => users.update(member.id, { organizationId: Number(ids.organization) }));
-    database.close();
+    changeDatabase(service, () => users.update(member.id, { organizationId: Number(ids.organization) }));
     const { scimSecret } = await ask(owner, 'PUT', `${organization}/scim`, { scimIsEnabled: true });
     const { uuid } = await ask(member, 'GET', 'users/me');
     const path = `/api/scim/v2/${organization}/Users/${uuid}`;
