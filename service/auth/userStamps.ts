@@ -3,6 +3,7 @@ import type { Stamp, UserTimestamps } from '../../src/shared/records';
 import { effectiveAccesses } from '../access/accesses';
 import type { Holder } from '../access/rights';
 import { notifications } from '../activity/notificationStore';
+import { startedAt } from '../db/database';
 import { userTags } from '../db/tables';
 import { tagAssignments } from '../entries/tags';
 import { viewsOfUser } from '../lists/views';
@@ -30,5 +31,6 @@ export function userStamps(holder: Holder): UserTimestamps {
     userTags: markOf(userTags.where({ userId })),
     userTagAssignments: markOf(tagAssignments.where({ userId })),
     notifications: markOf(notifications.where({ receiverId: userId, isNew: true })),
+    startedAt: startedAt(),
   };
 }

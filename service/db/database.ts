@@ -2,7 +2,7 @@ import { createHash, randomBytes } from 'node:crypto';
 import { mkdirSync } from 'node:fs';
 import type { DatabaseSyncInstance, StatementSyncInstance } from '@photostructure/sqlite';
 import { v4 as createUuid } from 'uuid';
-import type { AllId, Stamp } from '../../src/shared/records';
+import type { AllId, ServerPause, Stamp } from '../../src/shared/records';
 import { failure } from '../http/errors';
 import { databaseFile, engine, readKey, StartError } from './dataFolder';
 
@@ -82,6 +82,7 @@ interface Open extends Database {
   statement(sql: string): StatementSyncInstance;
   versions: Map<string, number>;
   stamp: Stamp;
+  startedAt: Stamp;
   key: Buffer;
   touched: Map<string, Set<number>>;
   /** Whether SQLite has rolled the transaction back by itself, as it does if the disk is full. */
@@ -107,6 +108,16 @@ export const serviceKey = () => open().key;
 
 /** The timestamp of this transaction and of all its changes. It is always later than the previous one, even if the clock goes back. */
 export const now = (): Stamp => open().stamp;
+
+/** Returns when this server was started. */
+export const startedAt = (): Stamp => open().startedAt;
+
+/**
+ * Returns the times when no server was running, since the start at `started`. No change has a timestamp from these times, except for those
+ * that were made after a backup and are missing since it was restored.
+ */
+export const pausesSince = (started: Stamp): ServerPause[] =>
+  open().statement('SELECT stopped, started FROM pauses WHERE started > ? ORDER BY started').all(started);
 
 /** Whether this transaction has made, changed or removed any record so far. */
 export const hasWritten = (): boolean => open().touched.size > 0;
@@ -299,6 +310,7 @@ export function removeWith(column: string, value: Value) {
 
 function prepare(database: DatabaseSyncInstance) {
   database.exec('PRAGMA journal_mode = WAL; PRAGMA synchronous = NORMAL; CREATE TABLE IF NOT EXISTS clock (stamp TEXT NOT NULL)');
+  database.exec('CREATE TABLE IF NOT EXISTS pauses (stopped TEXT NOT NULL, started TEXT PRIMARY KEY) WITHOUT ROWID');
   database.exec('CREATE TABLE IF NOT EXISTS contents (id INTEGER PRIMARY KEY AUTOINCREMENT, bytes BLOB NOT NULL)');
   database.exec(
     'CREATE TABLE IF NOT EXISTS changes (source TEXT, parent TEXT, id INTEGER, stamp TEXT, PRIMARY KEY (source, parent, id)) WITHOUT ROWID',
@@ -358,12 +370,17 @@ export function openDatabase(folder: string): Database {
     return statements.get(sql)!;
   };
   let last = Date.parse(database.prepare('SELECT max(stamp) AS stamp FROM clock').get().stamp ?? 0);
+  const stopped = new Date(last).toISOString();
+  last = Math.max(Date.now(), last + 1);
+  const startedAt = new Date(last).toISOString();
+  database.prepare('REPLACE INTO pauses VALUES (?, ?)').run(stopped, startedAt);
 
   const self: Open = {
     statement,
+    startedAt,
     // two databases never show the same version
     versions: new Map([...tables.keys()].map((name) => [name, ++opened * 1e9])),
-    stamp: new Date(last).toISOString(),
+    stamp: startedAt,
     key,
     touched: new Map(),
     // older versions of Node do not tell

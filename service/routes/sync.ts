@@ -2,6 +2,7 @@ import type { List } from '../../src/shared/records';
 import { type Grant, grantOf } from '../access/rights';
 import { activitiesAfter } from '../activity/activityPages';
 import { userStamps } from '../auth/userStamps';
+import { pausesSince } from '../db/database';
 import { lists, workspaces } from '../db/tables';
 import { entriesAfter, entriesAndPathsAfter, lostEntriesAfter, newestDeletion } from '../entries/changed';
 import { toEntries, visibleOf } from '../entries/responses';
@@ -54,6 +55,7 @@ function changedFor({ id: listId }: List, changed: readonly StoredEntry[]) {
 
 export default [
   route('GET /api/v1/users/me/resources-updated-at', 'user', { handle: () => userStamps(caller().holder) }),
+  route('GET /api/v1/users/me/server-pauses', 'user', { query: { since: stamp }, handle: ({ query }) => pausesSince(query.since) }),
 
   route('POST /api/v1/multiple-lists/updated-at', 'user', {
     body: { listIds: listOf(integer) },

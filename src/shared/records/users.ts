@@ -120,6 +120,14 @@ export interface UserTimestamps {
   userTags: Stamp | null;
   userTagAssignments: Stamp | null;
   notifications: Stamp | null;
+  /** When the server was started. */
+  startedAt: Stamp;
+}
+
+/** The time between two runs of the server. */
+export interface ServerPause {
+  stopped: Stamp;
+  started: Stamp;
 }
 
 export interface Device {

@@ -327,6 +327,7 @@ module('kelbro.authentication').factory(
       $rootScope.$on('$stateChangeError', (_event, _to, _toParams, _from, _fromParams, rejection) => {
         if (errorOfState(rejection)?.code === TavrinErrorCodes.UNAUTHENTICATED.code) hasSessionEnded().catch(noop);
       });
+      $rootScope.$on('tavrin-offline-data-dropped', () => $window.location.reload());
       let refusedToken: string | null | undefined;
       $rootScope.$on('tavrin-access-token-refused', () => {
         const token = token$.getValue();

@@ -39,6 +39,8 @@ declare module '../../framework/rootScope' {
     /** A listener can call `preventDefault` to cancel loading. */
     'tavrin-lazy-load-start': [];
     'tavrin-notifications-updated-at': [timestamp: string];
+    /** The server was restored from a backup, and the SDK has dropped the data that was stored on this device. */
+    'tavrin-offline-data-dropped': [];
     'tavrin-organization-changed': [organizationId?: number];
     /** Workspaces, lists or their members have changed, including those that the user cannot access. */
     'tavrin-organization-resources-might-be-outdated': [where: { organizationId: number }];

@@ -5,11 +5,14 @@ import type {
   ListEntry,
   MinimalNotification,
   OwnAccess,
+  ServerPause,
+  Stamp,
   TagAssignment,
   UserTag,
   UserTimestamps,
   Uuid,
   View,
+  Watermark,
   WorkspaceWithLists,
 } from '../../../shared/records';
 import { isOutdated } from '../../isOutdated';
@@ -57,6 +60,18 @@ function numberRequests() {
 /** Returns all changed items, each once. */
 const union = <Item extends { uuid: Uuid }>({ created = [], updated = [], deprecated = [] }: Delta<Item>) =>
   uniqBy([...created, ...updated, ...deprecated], 'uuid');
+
+/** Returns the timestamps of the latest changes that this device has received, by list, workspace and kind of data. */
+function changeStampsOf(inMemoryDb: CommandTools['inMemoryDb']): Stamp[] {
+  const copies = [inMemoryDb.getActiveListSynchronizations(), inMemoryDb.getActiveWorkspaceSynchronizations()].flatMap(Object.values);
+  const watermarks = copies.flatMap((copy: object) =>
+    Object.entries(copy).flatMap(([key, mark]: [string, Watermark | Stamp | null]) =>
+      mark && key.endsWith('Watermark') ? [typeof mark === 'string' ? mark : mark.updated_at] : [],
+    ),
+  );
+  const workspaces = inMemoryDb.getData().workspacesWithLists ?? [];
+  return [...watermarks, ...workspaces.flatMap(({ updated_at, lists }) => [updated_at, ...lists.map((list) => list.updated_at)])];
+}
 
 /** Reloads the user's own data when it has changed, and lists that are not available offline. */
 export default ({ tavrinFetch, inMemoryDb, optimisticState, resourceHandlers, emitEvent }: CommandTools): Commands => {
@@ -185,10 +200,26 @@ export default ({ tavrinFetch, inMemoryDb, optimisticState, resourceHandlers, em
     resourceHandlers.LIST_ELEMENTS.publish({ identifiers: { listId }, publishType, resource: changed });
   }
 
+  /**
+   * Changes that were made after a backup are missing on the server once the backup is restored. Their timestamps are from a time when no
+   * server was running, as far as the restored one knows. Records from before the backup may have newer versions here, which would be
+   * kept, so everything is loaded again. Unsent changes are kept.
+   */
+  async function dropLostChanges({ startedAt }: Partial<UserTimestamps>) {
+    const known = inMemoryDb.getData().userResourcesSyncTimestamps?.startedAt;
+    if (!known || !startedAt || known === startedAt) return;
+    const pauses = await tavrinFetch.get<ServerPause[]>('users/me/server-pauses', { query: { since: known } });
+    const isLost = (stamp: Stamp) => pauses.some(({ stopped, started }) => stopped < stamp && stamp < started);
+    if (!changeStampsOf(inMemoryDb).some(isLost)) return;
+    await inMemoryDb.clear({ stayLoggedIn: true });
+    notifyPages('tavrin-offline-data-dropped');
+  }
+
   return {
     async syncAllUserResources() {
       const timestamps = await tavrinFetch.get<Partial<UserTimestamps>>('users/me/resources-updated-at');
       await inMemoryDb.initialLoad;
+      await dropLostChanges(timestamps);
       const known = inMemoryDb.getData().userResourcesSyncTimestamps ?? {};
       const hasChanged = (...kinds: (keyof UserTimestamps)[]) => kinds.some((kind) => (timestamps[kind] ?? null) !== (known[kind] ?? null));
 

@@ -1,0 +1,80 @@
+import { cpSync, mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { expect, test, vi } from 'vitest';
+import { engine } from '../../../service/db/dataFolder';
+import { ask, makeList } from '../../../service/testing';
+import { signUp, startService } from '../../../tests/fixtures/service';
+import { makeStore, startSdk } from '../testing';
+
+const until = (check: () => unknown) => vi.waitFor(check, { timeout: 20_000, interval: 10 });
+
+test('a device drops what a restored server no longer has, and keeps its unsent changes', async () => {
+  for (const method of ['info', 'debug', 'warn', 'error'] as const) vi.spyOn(console, method).mockImplementation(() => {});
+  let service = await startService({ keep: true });
+  const { folder, url } = service;
+  const user = await signUp(service);
+  const list = await makeList(user);
+  const kept = await list.add('Kept');
+
+  let isOnline = true;
+  const sdk = startSdk({
+    store: makeStore(),
+    url,
+    async fetch(href, options) {
+      if (!isOnline) throw new TypeError('Failed to fetch');
+      return fetch(String(href).replace(url, service.url), options);
+    },
+  });
+  const { inMemoryDb, resourceHandlers, optimisticState } = sdk.components;
+  const of = { listId: list.id };
+  const synchronize = async () => {
+    await sdk.command('syncAllUserResources');
+    await sdk.command('createListSynchronization', of);
+    await until(() => expect(inMemoryDb.getListSynchronization(of)?.wasSynchronizedAtLeastOnce).toBe(true));
+    await until(async () => expect(await sdk.command('getSyncStatus')).toMatchObject({ inProgress: false, todo: [] }));
+    await inMemoryDb.ensureListStateIsLoaded(of);
+  };
+  const titles = () => {
+    const entries = resourceHandlers.LIST_ENTRIES.get(optimisticState.getData(), of) as Record<string, any>;
+    return Object.values(entries).map((entry) => entry[list.title]);
+  };
+  const restart = async (from: string) => {
+    await service.close();
+    service = await startService({ folder: from, keep: true });
+  };
+  const dropped = () => sdk.events.filter(({ args }) => args?.[0] === 'tavrin-offline-data-dropped').length;
+
+  await sdk.command('loginViaToken', { token: user.token });
+  await synchronize();
+
+  // the server goes on running while the backup is made
+  const backup = mkdtempSync(join(tmpdir(), 'tavrin-'));
+  const connection = new (engine().DatabaseSync)(join(folder, 'tavrin.db'));
+  connection.prepare('VACUUM INTO ?').run(join(backup, 'tavrin.db'));
+  connection.close();
+  cpSync(join(folder, 'key'), join(backup, 'key'));
+  await ask(user, 'PUT', `${list.path}/entries/${kept.uuid}`, { [list.title]: 'Changed after the backup' });
+  await list.add('Added after the backup');
+  await synchronize();
+
+  await restart(folder);
+  await synchronize();
+  expect(titles().sort()).toEqual(['Added after the backup', 'Changed after the backup']);
+  expect(dropped()).toBe(0);
+
+  isOnline = false;
+  const identifiers = { ...of, uuid: crypto.randomUUID() };
+  await sdk.dispatch({ action: 'CREATE_LIST_ENTRY', identifiers, payload: { [list.title]: 'Unsent' } });
+  await restart(backup);
+  isOnline = true;
+  await synchronize();
+  expect(dropped()).toBe(1);
+  await until(() => expect(titles().sort()).toEqual(['Kept', 'Unsent']));
+
+  await synchronize();
+  expect(dropped()).toBe(1);
+  sdk.close();
+  await service.close();
+  for (const path of [folder, backup]) rmSync(path, { recursive: true });
+});
