@@ -73,6 +73,21 @@ test('a text that could not be saved stays in the editor', async () => {
   expect([await failing.end(), failing.isChanged(), await failing.end(), failing.isChanged()]).toEqual([false, true, true, false]);
 });
 
+test('closing the page needs a confirmation only if the typed text has no draft', () => {
+  const isAsking = () => !window.dispatchEvent(new Event('beforeunload', { cancelable: true }));
+  const ofUser = edit('a');
+  ofUser.type('b');
+  expect(isAsking()).toBe(false);
+  ofUser.discard();
+  userId = undefined;
+  const ofVisitor = edit('a');
+  expect(isAsking()).toBe(false);
+  ofVisitor.type('b');
+  expect(isAsking()).toBe(true);
+  ofVisitor.discard();
+  expect(isAsking()).toBe(false);
+});
+
 test('Escape asks whether to save, and continues if the question is closed', async () => {
   const text = edit('a');
   text.type('b');

@@ -177,6 +177,8 @@ module('tavrin.ui').factory(
           },
           { signal },
         );
+        // visitors have no drafts, and neither has a user whose storage is full
+        addEventListener('beforeunload', (event) => !hasEnded && isChanged() && !TextDrafts.get(key) && event.preventDefault(), { signal });
         const unsubscribe = stored$.onChange(follow);
         const stopFollowing = () => {
           listeners.abort();
