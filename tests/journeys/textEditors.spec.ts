@@ -2,6 +2,7 @@ import type { Locator, Page } from '@playwright/test';
 import { listViewModi } from '../../src/shared/constants/views';
 import { topDialog } from '../fixtures/dialogs';
 import { inEdition, openEdition } from '../fixtures/editions';
+import { makeForm } from '../fixtures/forms';
 import { expect, test } from '../fixtures/journey';
 import { makeEntry, makeField, makeList, makeView, shareList, type TestList } from '../fixtures/lists';
 import { goOffline, startNetwork } from '../fixtures/network';
@@ -131,6 +132,13 @@ const largeEditor: Editor = {
   },
 };
 
+const navigation = (page: Page) => page.getByRole('navigation', { name: 'Pages', exact: true });
+async function receiveInWiki(page: Page, ben: TestUser, list: TestList) {
+  const title = `Signal ${Math.random()}`;
+  await makeEntry(ben, list, title);
+  await expect(navigation(page)).toContainText(title);
+}
+
 const wiki = (place: 'page' | 'start page'): Editor => ({
   ...textField('markdown'),
   async start(page, _service, { ada, ben }) {
@@ -156,15 +164,10 @@ const wiki = (place: 'page' | 'start page'): Editor => ({
         ask(user, 'PUT', pathOfView, { settings: { ...settings, mainTextData: { text: lines.join('\n'), textType: 'markdown' } } }),
     };
     await openAs(page, ada, `${list.path}?v=${view.shortId}`);
-    const navigation = page.getByRole('navigation', { name: 'Pages', exact: true });
-    if (place === 'page') await navigation.getByText('Clock').click();
+    if (place === 'page') await navigation(page).getByText('Clock').click();
     return {
       stored: place === 'page' ? entry : startPage,
-      async receiveChanges() {
-        const title = `Signal ${Math.random()}`;
-        await makeEntry(ben, list, title);
-        await expect(navigation).toContainText(title);
-      },
+      receiveChanges: () => receiveInWiki(page, ben, list),
     };
   },
   show: (page) => expect(page.locator('.tavrin-wiki-view__body')).toContainText('two'),
@@ -236,6 +239,50 @@ const tableCell: Editor = {
       .click(),
 };
 
+const wikiTitle: Editor = {
+  ...titleOf({
+    show: (page) => expect(page.locator('.tavrin-wiki-view__title')).toBeVisible(),
+    open: (page) => page.locator('.tavrin-wiki-view__title').getByText('two').click(),
+  }),
+  async start(page, _service, { ada, ben }) {
+    const list = await makeList(ada);
+    await shareList(ada, list, ben);
+    await makeField(ada, list, 'Text', 'Textfield');
+    const stored = await storeInEntry(ada, list, list.titleKey, 'plain', ['two']);
+    await openAs(page, ada, await makeView(ada, list, listViewModi.WIKI, 'Wiki'));
+    await navigation(page).getByText('two').click();
+    return {
+      stored,
+      receiveChanges: () => receiveInWiki(page, ben, list),
+    };
+  },
+};
+
+const formTitle: Editor = {
+  ...titleOf({
+    show: (page) => expect(page.getByRole('group', { name: 'Page 1' })).toBeVisible(),
+    open: (page) => page.getByRole('group', { name: 'Page 1' }).locator('.tavrin-form-editable-text').first().click(),
+  }),
+  async start(page, _service, { ada, ben }) {
+    const list = await makeList(ada);
+    await shareList(ada, list, ben);
+    const form = await makeForm(ada, list, { pages: [{ key: 'first', title: 'two', controls: [] }] });
+    async function change(values: { title?: string; text?: string }) {
+      const { pages, ...settings } = await form.readSettings();
+      await ask(ben, 'PUT', `lists/${list.id}/views/${form.uuid}`, { settings: { ...settings, pages: [{ ...pages[0], ...values }] } });
+    }
+    await openAs(page, ada, form.path);
+    return {
+      stored: { read: async () => [(await form.readSettings()).pages[0].title], write: (_user, [title]) => change({ title }) },
+      async receiveChanges() {
+        const text = `Signal ${Math.random()}`;
+        await change({ text });
+        await expect(page.getByText(text)).toBeVisible();
+      },
+    };
+  },
+};
+
 const editors: Record<string, Editor> = {
   'a text in the table': tableCell,
   'a block of the outline': block,
@@ -250,6 +297,8 @@ const editors: Record<string, Editor> = {
     show: (page) => titles(page).first().click(),
     open: (page) => details(page).getByRole('heading').click(),
   }),
+  'the title of a form': formTitle,
+  'a title in the wiki': wikiTitle,
   'a title on a card': titleOf({
     show: (page) => expect(titles(page).first()).toBeVisible(),
     open: (page) => titles(page).first().click({ button: 'right' }),

@@ -38,7 +38,8 @@ lazyModule('tavrin.forms.settings').component('tavrinFormEditableText', {
           [html$, text$, placeholder$],
           (html, text, placeholder) => html ?? escapeMarkup(text || placeholder || ''),
         ),
-        onEditEnd: (text: string, formerText: string) => text !== formerText && onChange({ text, formerText }),
+        // false would keep the editor open
+        onEditEnd: (text: string, formerText: string) => (text === formerText ? undefined : onChange({ text, formerText })),
         startOnEnter(event: JQuery.KeyDownEvent) {
           if (event.key !== 'Enter') return;
           event.preventDefault();

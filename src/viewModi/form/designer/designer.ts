@@ -156,7 +156,8 @@ lazyModule('tavrin.viewModi.form.designer').component('tavrinFormViewDesigner', 
         scope: $scope.$new(),
       };
 
-      const successPageKey = `${view$.getValue().uuid}_successPage`;
+      const { uuid: viewUuid } = view$.getValue();
+      const successPageKey = `${viewUuid}_successPage`;
       const editSuccessPage = async (former: Partial<FormSuccessPage>, edited: Partial<FormSuccessPage>) =>
         updateSuccessPage(await mergeEdit($injector, former, edited, pick(successPage$.getValue(), Object.keys(edited))));
       const updateSuccessPage = (changes: Partial<FormSuccessPage>) => save({ successPage: { ...successPage$.getValue(), ...changes } });
@@ -184,6 +185,7 @@ lazyModule('tavrin.viewModi.form.designer').component('tavrinFormViewDesigner', 
         deletePage,
         updateSuccessPage,
         editSuccessPage,
+        viewUuid,
         successPageKey,
         getSuccessTextDialog: () =>
           makeDialog(

@@ -22,6 +22,7 @@ interface PageBindings {
 }
 
 interface ColumnBindings extends PageBindings {
+  viewUuid: string;
   pages$: ReadOnlyObservableValue<FormPage[]>;
   progress$: ReadOnlyObservableValue<FormProgress | null>;
   coverImageSrc$: ReadOnlyObservableValue<string | null>;
@@ -54,6 +55,7 @@ lazyModule('tavrin.viewModi.form.designer')
       ['$attrs', '$injector', '$scope', 'FormService', 'TavrinStore', 'tavgularComponentBindings'],
       ($attrs, $injector, $scope, FormService, TavrinStore, tavgularComponentBindings) => {
         const {
+          viewUuid,
           list$,
           listElements$,
           page$,
@@ -65,6 +67,7 @@ lazyModule('tavrin.viewModi.form.designer')
           deletePage,
           createPageToTheRight,
         } = tavgularComponentBindings<ColumnBindings>($scope, $attrs, {
+          viewUuid: '*',
           list$: '<',
           listElements$: '<',
           page$: '<',
@@ -94,6 +97,8 @@ lazyModule('tavrin.viewModi.form.designer')
           progress$,
           coverImageSrc$,
           controlsDragAndDrop,
+          // a copy of a form has pages with the same keys
+          textKey: `${viewUuid}_${page$.getValue().key}`,
           changeAfterEdit,
           changeSettings(edited: Partial<FormPage>) {
             const isBlank = (value: unknown) => !value || (Array.isArray(value) && !value.length);
