@@ -50,6 +50,7 @@ export function makeAddLineConfig(options: Options) {
       const mayCreate = permissions && (allowed.length === 0 || allowed.includes(true));
       if (!mayCreate || !config || isLoading) return null;
       const initialList =
+        config.getRecentLists?.({ listsById: listsById$.getValue() }).at(0) ??
         listsById$.getValue()[sources$.getValue()[0]?.listId] ??
         lists$.getValue()[0] ??
         liveCache.workspaces$.getValue().find(({ lists }) => lists.length > 0)?.lists[0];

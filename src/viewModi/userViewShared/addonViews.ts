@@ -1,4 +1,4 @@
-/** Shared by the views of assigned and of tagged entries. */
+/** Shared by the views of assigned and of tagged entries, and in part by those of due tasks. */
 import { uniq } from 'lodash-es';
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
 import { ObservableValue } from '../../binding/observableValue';

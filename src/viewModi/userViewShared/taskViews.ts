@@ -10,6 +10,7 @@ import { type Access, CODES, type List } from '../../shared/records';
 import { toDayString } from '../../shared/utils/dates/dates';
 import { entryValueKey, getEntryValue } from '../../shared/utils/entries/entryValue';
 import type { ViewModel } from '../../workspaces/contracts';
+import { rememberRecentLists } from './addonViews';
 import type { EntryListConfig } from './entryList';
 import { distinct, reportLoadingFailure, type Screen, setUpUserView } from './userViewFrame';
 
@@ -105,6 +106,11 @@ export function setUpDueTasks(screen: Screen, view: ViewModel, range$: ReadOnlyO
     dependencies: [filterByUserId$, accessCounts$, range$],
     isReady$: computed($scope, [accessCounts$], Boolean),
     addItemControlConfig$: ObservableValue({
+      ...rememberRecentLists(
+        screen,
+        () => frame.view.getSettings().recentListIds,
+        (recentListIds) => frame.saveSettings({ recentListIds }),
+      ),
       // the last day of the range would match the filter as well
       async createListEntryPrototype({ list, text }) {
         const listElements = await $injector.get('TavrinStore').elements({ listId: list.id }).load();
