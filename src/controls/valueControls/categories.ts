@@ -51,7 +51,7 @@ lazyModule('tavrin.controls.values').directive(
         wording: { noCategoriesSelected: $translate.instant('CONTROLS.CATEGORIES.NO_CATEGORIES_SELECTED'), ...control.wording },
         selectedCategories$,
         categories$,
-        reset,
+        // Escape keeps what was chosen, as it does for people: a new label has already been added to the field
         update() {
           const element = listElement$.getValue();
           const categories = categories$.getValue().flatMap(({ id }) => id ?? []);

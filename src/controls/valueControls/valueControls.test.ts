@@ -144,7 +144,9 @@ test('categories are shown in the order of the field, and an empty field without
   const field = { elementData: { predefinedCategories: categories } };
   const chosen = place('tavrin-ui-categories', 'Categories', { categories: [3, 9, 1] }, field);
   expect(chosen.text()).toBe('redblue');
-  expect(await chosen.edit(() => chosen.element.find('button:contains(green)')[0].click())).toEqual([{ categories: [1, 3, 2] }]);
+  // Escape does not discard what was chosen
+  const chooseGreen = () => chosen.element.find('button:contains(green)')[0].click();
+  expect(await chosen.edit(chooseGreen, true)).toEqual([{ categories: [1, 3, 2] }]);
   chosen.release();
 
   // somebody else selects green in the meantime
