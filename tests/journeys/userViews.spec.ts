@@ -149,6 +149,22 @@ test('Today and Agenda that stay open overnight show the next day', async ({ pag
   await expect(rows(page)).toHaveText(['Overdue', 'Water the roses', 'Plant tulips'], { timeout: 20_000 });
 });
 
+test('Today remembers the list for new tasks', async ({ page, service }) => {
+  const mara = await signUp(service, 'Mara');
+  for (const name of ['Garden', 'Kitchen']) await makeTaskList(mara, 'pemmo', name, {});
+  const url = await openEdition(page, service, mara, 'pemmo');
+  await page.goto(`${url}/today`);
+  const chosen = page.locator('.tavrin-add-item-control__list');
+  await expect(chosen).toContainText('Garden');
+  await chosen.click();
+  await topDialog(page).getByText('Kitchen', { exact: true }).last().click();
+  await expect(chosen).toContainText('Kitchen');
+  await page.getByRole('link', { name: 'Agenda' }).first().click();
+  await expect(chosen).toContainText('Garden');
+  await page.getByRole('link', { name: 'Today' }).first().click();
+  await expect(chosen).toContainText('Kitchen');
+});
+
 test('the task details keep a single checklist, add tags and a reminder, and accept a pasted file', async ({ page, service }) => {
   const mara = await signUp(service, 'Mara');
   const garden = await makeTaskList(mara, 'pemmo', 'Garden', { 'Water the roses': { due: 0 } });
@@ -194,6 +210,10 @@ test('the task details keep a single checklist, add tags and a reminder, and acc
   await expect(field(page, 'Tags')).toBeVisible();
   await expect(page.locator('input:focus')).toBeVisible();
   await expectAccessible(page);
+  await page.keyboard.type('urgent\n');
+  await expect(field(page, 'Tags').getByRole('button', { name: 'urgent' })).toBeVisible();
+  await page.keyboard.press('Escape');
+  await expect(field(page, 'Tags').locator('.tavrin-control-category-read')).toContainText('urgent');
 });
 
 test('the board moves tasks of several lists between stages and people', async ({ page, service }) => {
