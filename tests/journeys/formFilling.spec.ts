@@ -36,6 +36,30 @@ async function addVessel(page: Page, name: string) {
 test.describe('on a phone', () => {
   test.use(phone);
 
+  test('in a published list, the first tap on "Next" counts although the keyboard closes with it', async ({ page, service }) => {
+    const ada = await signUp(service);
+    const list = await makeList(ada, { name: 'Loans' });
+    const text = Array.from({ length: 40 }, (_, index) => `Line ${index}`).join('\n\n');
+    const controls = [control('textInput', 'Object', await primaryField(ada, list))];
+    const pages = [
+      { key: 'object', title: 'Object', text, controls },
+      { key: 'end', title: 'The end', controls },
+    ];
+    const { path } = await makeForm(ada, list, { pages });
+    await publish(ada, list);
+    await page.goto(urlOf(service, 'public') + path);
+    await page.getByRole('textbox', { name: 'Object' }).tap();
+    await page.keyboard.type('Compass');
+    await expect(page.locator('body')).toHaveClass(/tavrin-has-accessory-bar/);
+    const next = page.getByRole('button', { name: 'Next', exact: true });
+    await next.scrollIntoViewIfNeeded();
+    const box = await next.boundingBox();
+    if (!box) throw new Error('The button is hidden.');
+    // Unlike `tap`, this does not wait for the page to rest.
+    await page.touchscreen.tap(box.x + box.width / 2, box.y + box.height / 2);
+    await expect(page.getByRole('heading', { name: 'The end' })).toBeVisible();
+  });
+
   test('a visitor fills in three pages and a subform, and going back or reloading keeps all input', async ({ page, service }) => {
     const ada = await signUp(service);
     const { list, vessels, fields, form } = await makeLoanForm(ada);

@@ -16,8 +16,8 @@ module('tavrin.mobile')
   .factory(
     'TavrinMobileService',
     inject(
-      ['$injector', '$q', '$window', 'globals', 'tavrinIsInsideAnIframe', 'tavrinIsOnMobile'],
-      ($injector, $q, $window, { isMobileApp }, isInsideAFrame, isOnMobile): TavrinMobileService => {
+      ['$injector', '$q', '$timeout', '$window', 'globals', 'tavrinIsInsideAnIframe', 'tavrinIsOnMobile'],
+      ($injector, $q, $timeout, $window, { isMobileApp }, isInsideAFrame, isOnMobile): TavrinMobileService => {
         const urls = () => $injector.get('TavrinUrlService');
         /** Resolves or rejects with the result of the plugin. Resolves with undefined if the plugin is missing. */
         const call = <Result>(result: Promise<Result> | undefined, missing: string) =>
@@ -27,12 +27,16 @@ module('tavrin.mobile')
         let hasBrowserTabs = false;
         let isKeyboardOpen = false;
         const accessoryBarIsVisible$ = ObservableValue<boolean>(false);
+        let hidingBar: angular.IPromise<void> | undefined;
 
         if (isOnMobile) {
           $injector.get('TavrinGlobalEventService').focusedElement$.stream((element) => {
             if (!isMobileApp) isKeyboardOpen = takesText(element);
             const wantsBar = takesText(element) && element.closest('[tavrin-mobile-accessory-bar="false"]').length === 0;
-            accessoryBarIsVisible$.setValue(wantsBar && !isInsideAFrame);
+            $timeout.cancel(hidingBar);
+            if (wantsBar && !isInsideAFrame) accessoryBarIsVisible$.setValue(true);
+            // A tap removes the focus before its click. If the page moved up in between, the click would miss its button.
+            else hidingBar = $timeout(() => accessoryBarIsVisible$.setValue(false), 100);
           });
         }
         if (isOnMobile && isMobileApp) {

@@ -68,18 +68,21 @@ test.each([
   ['a phone', { tavrinIsOnMobile: true, tavrinIsInsideAnIframe: false }, [true, true], [true, false]],
   ['a phone in a frame', { tavrinIsOnMobile: true, tavrinIsInsideAnIframe: true }, [true, false], [true, false]],
   ['a desktop', { tavrinIsOnMobile: false, tavrinIsInsideAnIframe: false }, [false, false], [false, false]],
-])('in the browser of %s the keyboard and its accessory bar follow the focus', (_device, flags, inInput, inMarkedInput) => {
+])('in the browser of %s the keyboard and its accessory bar follow the focus', async (_device, flags, inInput, inMarkedInput) => {
   const focusedElement$ = ObservableValue<JQuery | null>(null);
   const phone = make({ globals: { isMobileApp: false }, TavrinGlobalEventService: { focusedElement$ }, ...flags }).get(
     'TavrinMobileService',
   );
-  const focus = (markup: string) => {
-    focusedElement$.setValue(jQuery(markup).children());
-    return [phone.isKeyboardOpen(), phone.accessoryBarIsVisible$.getValue()];
-  };
-  expect(focus('<p><input></p>')).toEqual(inInput);
-  expect(focus('<p tavrin-mobile-accessory-bar="false"><input></p>')).toEqual(inMarkedInput);
-  expect(focus('<p><button></button></p>')).toEqual([false, false]);
+  const see = () => [phone.isKeyboardOpen(), phone.accessoryBarIsVisible$.getValue()];
+  const focus = (markup: string) => focusedElement$.setValue(jQuery(markup).children());
+  focus('<p><input></p>');
+  expect(see()).toEqual(inInput);
+  focus('<p><button></button></p>');
+  // the bar stays until the tap that has removed the focus is over, so that the page does not move under the finger
+  expect(see()).toEqual([false, inInput[1]]);
+  await vi.waitFor(() => expect(see()).toEqual([false, false]));
+  focus('<p tavrin-mobile-accessory-bar="false"><input></p>');
+  expect(see()).toEqual(inMarkedInput);
 });
 
 test('a link is shared on phones and copied elsewhere, and the user is notified', async () => {
