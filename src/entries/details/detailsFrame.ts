@@ -79,13 +79,10 @@ function scrollByKey(event: JQuery.TriggeredEvent, details: HTMLElement) {
   if (!isOfPanel || event.isDefaultPrevented() || event.ctrlKey || event.metaKey || event.altKey) return;
   const body = details.querySelector('.tavrin-entry-detail-popup-body');
   if (!body) return;
-  const key = event.key === ' ' ? `Page${event.shiftKey ? 'Up' : 'Down'}` : event.key;
-  const top = { PageUp: body.scrollTop - body.clientHeight, PageDown: body.scrollTop + body.clientHeight, Home: 0, End: body.scrollHeight }[
-    key ?? ''
-  ];
-  if (top === undefined) return;
+  const isBack = event.key === 'PageUp' || (event.key === ' ' && event.shiftKey);
+  if (!isBack && event.key !== 'PageDown' && event.key !== ' ') return;
   event.preventDefault();
-  body.scrollTo({ top });
+  body.scrollBy({ top: isBack ? -body.clientHeight : body.clientHeight });
 }
 
 interface Details {

@@ -8,12 +8,13 @@ const isDefaultPrevented = (event: KeyPress) =>
 
 /**
  * Whether a key that moves or scrolls belongs to the focused element: to a control that has used it, such as a tab, or to the panel
- * beside the view, which it scrolls. A docked panel that has just opened has the focus itself. Its arrow keys still belong to the view.
+ * beside the view, which it scrolls. A docked panel that has just opened has the focus itself. It uses only Page Up and Page Down: the other
+ * keys still belong to the view.
  */
 function isUsedByFocus(event: KeyPress): boolean {
   if (!/^(Arrow|Page|Home$|End$)/.test(event.key ?? '')) return false;
   const panel = (event.target as Element | null)?.closest?.('.tavrin-ui-dockable-dialogs-container [role="region"]');
-  return isDefaultPrevented(event) || Boolean(panel && (panel !== event.target || !event.key?.startsWith('Arrow')));
+  return isDefaultPrevented(event) || Boolean(panel && (panel !== event.target || event.key?.startsWith('Page')));
 }
 
 /** Connects a view to its keyboard shortcuts. If several views listen, the topmost one that accepts a key handles it. */
