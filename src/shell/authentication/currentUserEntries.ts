@@ -52,9 +52,9 @@ module('kelbro.authentication')
   })
 
   .component('tavrinNavigationBarCurrentUser', {
-    template: `<div class="tavrin-navigation-bar-current-user">
+    template: `<div class="tavrin-navigation-bar-current-user" ng-click="openProfileDialog()">
       <tavrin-user-profile user="profileUser$" image-width="profileWidth" hide-title></tavrin-user-profile>
-      <button type="button" class="tavrin-navigation-bar-current-user__names" ng-click="openProfileDialog()">
+      <button type="button" class="tavrin-navigation-bar-current-user__names">
         <span class="tavrin-navigation-bar__title tavrin-one-line-ellipsis" tav-bind="title$"></span>
         <span class="tavrin-navigation-bar-current-user__text" tav-if="text$ && text$ !== title$" tav-bind="text$"></span>
       </button>
