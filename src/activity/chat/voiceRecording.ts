@@ -91,6 +91,8 @@ export function makeVoiceRecording(
     stopRecording,
     cancelRecording,
     onRecordButtonClicked(event: { detail?: number }) {
+      // the second half of a double click on "Send", which this button replaces
+      if ((event.detail ?? 0) > 1) return;
       // a click with the keyboard has no pointer position
       if (event.detail === 0 || !pointer.didCursorMoveDuringLastClick()) void startRecording();
     },
