@@ -84,16 +84,25 @@ lazyModule('tavrin.dialogs').factory(
                 else reject();
               });
 
+              const shownFormerMembers$ = computed($scope, [formerMembers$, query$], (users, query) =>
+                users.filter(({ displayname }) => displayname.toLowerCase().includes(query.trim().toLowerCase())),
+              );
               expose($scope, {
                 query$,
                 users$,
-                formerMembers$: computed($scope, [formerMembers$, query$], (users, query) =>
-                  users.filter(({ displayname }) => displayname.toLowerCase().includes(query.trim().toLowerCase())),
-                ),
+                formerMembers$: shownFormerMembers$,
                 isLoading$,
                 hasSearchFailed$,
                 offersToAddMember: Boolean(list && showAddMember !== false && appConfig.getInContext('canListBeShared', { list })),
                 choose,
+                /** Enter in the search chooses the only person that it finds. */
+                async chooseOnlyHit() {
+                  if (!query$.getValue().trim()) return;
+                  searchSoon.cancel();
+                  await search();
+                  const hits = [...users$.getValue(), ...shownFormerMembers$.getValue()];
+                  if (hits.length === 1 && !hasSearchFailed$.getValue()) choose(hits[0]);
+                },
                 addMember: () =>
                   ignoreCancel(
                     ShareDialogService.openListAddMemberModal({

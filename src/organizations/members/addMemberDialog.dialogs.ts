@@ -73,6 +73,12 @@ lazyModule('tavrin.dialogs').factory(
 
               const isAddress$ = computed($scope, [search$], (text) => isValidEmail(text.trim()));
 
+              function select(user: User) {
+                if (disabledIds.has(user.id)) return;
+                chosen = { user };
+                $dialog.submit(reasons.member);
+              }
+
               expose($scope, {
                 search$,
                 users$,
@@ -80,10 +86,13 @@ lazyModule('tavrin.dialogs').factory(
                 hasMore$: computed($scope, [users$, shownCount$], ({ length }, count) => length > count),
                 showMore: () => shownCount$.setValue(shownCount$.getValue() + usersShownAtOnce),
                 isDisabled: ({ id }: User) => disabledIds.has(id),
-                select(user: User) {
-                  if (disabledIds.has(user.id)) return;
-                  chosen = { user };
-                  $dialog.submit(reasons.member);
+                select,
+                /** Enter in the search selects the only person that it finds. */
+                async selectOnlyHit() {
+                  const query = search$.getValue();
+                  if (!query.trim()) return;
+                  const users = await search(query).catch(() => []);
+                  if (users.length === 1 && query === search$.getValue()) select(users[0]);
                 },
 
                 offersInvitation: appConfig.get('supportsInvitingNewUsers') !== false && showInviteMember !== false,
