@@ -19,7 +19,7 @@ import { toUser } from '../auth/people';
 import { now } from '../db/database';
 import { lists, type StoredUser, users, workspaces } from '../db/tables';
 import { getEntry } from '../entries/store';
-import { nameInSentence } from '../entries/titles';
+import { markdownToPlain, nameInSentence } from '../entries/titles';
 import { activityAdded, reminderFired } from '../events';
 import { caller, seenBy } from '../http/caller';
 import { pushToUser } from '../http/pushes';
@@ -169,24 +169,30 @@ export function notify(receiverId: number, news: News): void {
   if (shown && isMailed) mailNotification(receiver, shown);
 }
 
+/** "$1" is the entry's name. */
 const mailSubjects: Record<NotificationType, string> = {
   [notificationTypes.SUBSCRIPTION]: 'There is news in something that you follow',
   [notificationTypes.LIST_SHARE]: 'A list was shared with you',
   [notificationTypes.WORKSPACE_SHARE]: 'You were added to a workspace',
-  [notificationTypes.PERSON_ADDED]: 'You were assigned to an entry',
-  [notificationTypes.MENTION]: 'You were mentioned in a comment',
+  [notificationTypes.PERSON_ADDED]: 'You were assigned to $1',
+  [notificationTypes.MENTION]: 'You were mentioned in a comment on $1',
   [notificationTypes.REMINDER]: 'A reminder is due',
   [notificationTypes.PRIVATE_CHAT]: 'You have a new message',
   [notificationTypes.GROUP_CHAT]: 'There is a new message in your group',
   [notificationTypes.REACTION]: 'Somebody reacted to your comment',
 };
 
-/** The mail names no content, because the local server shows all mails on one page. Its link needs a sign-in. */
-function mailNotification(receiver: StoredUser, { notificationType, listShortId, listEntryShortId, workspaceShortId }: Notification): void {
+/** Names the entry, and quotes the comment, as the receiver may see them. */
+function mailNotification(receiver: StoredUser, shown: Notification): void {
+  const { notificationType, listShortId, listEntryShortId, listEntryDisplayString, workspaceShortId, workspaceName, listName } = shown;
   const address = toUser(receiver).email;
+  if (!address) return;
   const inList = listEntryShortId ? `/i/${listShortId}/${listEntryShortId}` : `/c/${listShortId}`;
-  if (address)
-    sendMail(address, mailSubjects[notificationType], 'Open the link to see it.', listShortId ? inList : `/w/${workspaceShortId}`);
+  const place = listEntryDisplayString || listName || workspaceName;
+  const subject = mailSubjects[notificationType].replace('$1', () => (place ? `“${place}”` : 'an entry'));
+  const comment = shown.activityType === activityTypes.COMMENT ? markdownToPlain(shown.activityMessage ?? '') : '';
+  const text = [comment && `${shown.senderFullname ?? 'Somebody'}: ${comment}`, 'Open the link to see it.'].filter(Boolean).join('\n\n');
+  sendMail(address, subject, text, listShortId ? inList : `/w/${workspaceShortId}`);
 }
 
 /** Returns the people who were assigned to an entry by a change, with the field. */

@@ -7,7 +7,7 @@ import { lists } from '../db/tables';
 import { visibleOf } from './responses';
 import { entriesByUuid, type StoredEntry } from './store';
 
-const markdownToPlain = (markdown: string) => toPlainText(markdown, textTypes.MARKDOWN);
+export const markdownToPlain = (markdown: string) => toPlainText(markdown, textTypes.MARKDOWN);
 
 const titleOf = (uuid: Uuid) => entriesByUuid([uuid]).flatMap((entry) => visibleOf(entry.listId, [entry]))[0]?.displayString;
 

@@ -107,7 +107,7 @@ test('an assignment is announced in every tab, and reading it in one tab clears 
   }
   await expect(other.locator('html')).toHaveAttribute('data-desktop', text);
   const { email } = await ask(ada, 'GET', 'users/me');
-  expect(await (await page.request.get(`/mails?to=${encodeURIComponent(email)}`)).text()).toContain('You were assigned to an entry');
+  expect(await (await page.request.get(`/mails?to=${encodeURIComponent(email)}`)).text()).toContain('You were assigned to “Paint”');
 
   await toasts(page).getByText(text).click();
   await expect(details(page)).toBeVisible();
