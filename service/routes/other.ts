@@ -32,12 +32,8 @@ const events = table<{ id: number; userId: number; event: unknown }>('releaseNot
 
 export function seed() {
   if (releaseNotes.value<number>('count(*)', 'true')) return;
-  const text = [
-    '## Welcome',
-    'Three things that are good to know:',
-    '- **Paste several lines** where you add an entry, and each becomes an entry of its own.\n- **Without a connection** you can go on working. Your changes are sent when it is back.\n- **At a keyboard**, Ctrl+Z takes back your last change, and Ctrl+K shows all keys.',
-  ].join('\n\n');
-  const note = releaseNotes.insert({ text, textType: 'markdown', watermark: null });
+  // the id of a text, so that it is shown in the user's language
+  const note = releaseNotes.insert({ text: 'RELEASE_NOTES.WELCOME', textType: 'markdown', watermark: null });
   releaseNotes.update(note.id, { watermark: note.id });
 }
 

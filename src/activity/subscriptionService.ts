@@ -44,7 +44,7 @@ module('tavrin.subscriptions').factory(
           const response = await send();
           known.set(key, isFollowing && Boolean(response));
         } catch (error) {
-          const message = errorOf(error)?.description ?? 'Unknown Error';
+          const message = errorOf(error)?.description ?? $translate.instant('ERRORS.UNKNOWN_ERROR.DESCRIPTION');
           ToastService.create({ type: ToastService.ERROR, message, showOkayButton: true });
           return;
         }

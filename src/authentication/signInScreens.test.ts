@@ -96,7 +96,7 @@ test('responses that require a code or single sign-on open the next step; other 
   refusal = { code: 'A9', description: 'Wrong.' };
   expect(await submit()).toBe('Wrong.');
   refusal = null;
-  expect(await submit()).toBe('Something went wrong, sorry about that.');
+  expect(await submit()).toBe('ERRORS.UNKNOWN_ERROR.DESCRIPTION');
 
   // browsers remember the name themselves, and the user can only leave the screen by going to another one
   expect(stored).toEqual({});

@@ -125,7 +125,7 @@ module('tavrin.organizations').factory(
           ToastService.create({
             type: ToastService.ERROR,
             title: titleId && $translate.instant(titleId),
-            message: response?.data?.error?.message ?? TavrinErrorCodes.UNKNOWN_ERROR.description,
+            message: response?.data?.error?.message ?? $translate.instant('ERRORS.UNKNOWN_ERROR.DESCRIPTION'),
             showOkayButton: true,
           });
           throw response;

@@ -274,7 +274,7 @@ test('uninstalls an edition only with the right password', async ({ page, servic
   await page.getByPlaceholder('Password').fill('wrong');
   await expectAccessible(page);
   await page.keyboard.press('Enter');
-  await expect(page.getByRole('alert')).toContainText('Incorrect password');
+  await expect(page.getByRole('alert')).toContainText('Wrong password');
   expect(await installed()).toBe(2);
   await page.getByPlaceholder('Password').fill(password);
   await Promise.all([page.waitForEvent('load'), button(page, 'Remove this app').click()]);

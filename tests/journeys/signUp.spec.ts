@@ -50,7 +50,7 @@ test('a new user signs up, opens the link in the e-mail and sees the setup, and 
   await expect(page).toHaveURL(/\/login/);
 
   await signIn(page, address, 'wrong-1');
-  await expect(page.getByText('Incorrect password. Please try again.')).toBeVisible();
+  await expect(page.getByText('Wrong password. Please try again.')).toBeVisible();
 
   const mails = await context.newPage();
   await mails.goto('/mails');

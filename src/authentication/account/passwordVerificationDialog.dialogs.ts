@@ -4,10 +4,9 @@ import { expose, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { reasonsToCloseDialog as reasons } from '../../shared/constants/dialogs';
-import { TavrinErrorCodes } from '../../shared/errorCodes';
 import { errorOf } from '../../shared/utils/errorOf';
 
-const controller = inject(['$dialog', '$scope', 'UserModelService'], ($dialog, $scope, UserModelService) => {
+const controller = inject(['$dialog', '$scope', '$translate', 'UserModelService'], ($dialog, $scope, $translate, UserModelService) => {
   const password$ = ObservableValue('');
   const showSpinner$ = ObservableValue(false);
   const error$ = ObservableValue<string | null>(null);
@@ -23,7 +22,7 @@ const controller = inject(['$dialog', '$scope', 'UserModelService'], ($dialog, $
       verified = password;
       $dialog.submit(reasons.submitButtonClicked);
     } catch (error) {
-      error$.setValue(errorOf(error)?.description ?? TavrinErrorCodes.UNKNOWN_ERROR.description);
+      error$.setValue(errorOf(error)?.description ?? $translate.instant('ERRORS.UNKNOWN_ERROR.DESCRIPTION'));
     }
     showSpinner$.setValue(false);
   }

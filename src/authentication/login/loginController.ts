@@ -122,7 +122,8 @@ lazyModule('tavrin.auth.login').controller(
         if (samlUrl) TavrinOrganizationService.authenticateWithSAMLUrl(samlUrl);
       }
 
-      const describe = (failure: Failure | null | undefined) => failure?.description ?? TavrinErrorCodes.UNKNOWN_ERROR.description;
+      const describe = (failure: Failure | null | undefined) =>
+        failure?.description ?? $translate.instant('ERRORS.UNKNOWN_ERROR.DESCRIPTION');
 
       /** Handles two responses that are not failures, because the user continues on another screen. */
       async function handOver(failure: Failure | null | undefined, { email, password }: typeof screen.user) {

@@ -32,7 +32,9 @@ lazyModule('tavrin.auth.password-protected-access').factory(
             function showError(failure: unknown) {
               const { code = '', message } = errorOf(failure) ?? {};
               errorMessage$.setValue(
-                textsByCode[code] ? $translate.instant(textsByCode[code]) : message || TavrinErrorCodes.UNKNOWN_ERROR.description,
+                textsByCode[code]
+                  ? $translate.instant(textsByCode[code])
+                  : message || $translate.instant('ERRORS.UNKNOWN_ERROR.DESCRIPTION'),
               );
             }
 

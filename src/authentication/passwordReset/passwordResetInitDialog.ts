@@ -1,7 +1,6 @@
 import { ObservableValue } from '../../binding/observableValue';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
-import { TavrinErrorCodes } from '../../shared/errorCodes';
 import { errorOf } from '../../shared/utils/errorOf';
 
 const STATES = { INIT: 'init', INIT_DONE: 'init-done' } as const;
@@ -58,7 +57,7 @@ lazyModule('tavrin.auth.passwordReset').factory(
                 ToastService.create({
                   type: ToastService.ERROR,
                   title: $translate.instant('ERRORS.UNKNOWN_ERROR.NAME'),
-                  message: error?.description ?? TavrinErrorCodes.UNKNOWN_ERROR.description,
+                  message: error?.description ?? $translate.instant('ERRORS.UNKNOWN_ERROR.DESCRIPTION'),
                   showOkayButton: true,
                 });
               } finally {

@@ -186,7 +186,7 @@ lazyModule('tavrin.auth.register').controller(
         } catch (failure) {
           const error = errorOf(failure);
           screen.emailIsInUse = error?.code === TavrinErrorCodes.RESOURCE_ALREADY_EXISTS.code;
-          screen.loginErrorMessage = error?.description ?? 'Unknown Error';
+          screen.loginErrorMessage = error?.description ?? $translate.instant('ERRORS.UNKNOWN_ERROR.DESCRIPTION');
           return;
         } finally {
           screen.showSpinner = false;

@@ -81,7 +81,11 @@ lazyModule('tavrin.automations')
             ...automation.actions.map((action) => {
               const row = { key: action.uuid, ...describeAction(AutomationService, action, { automation }) };
               if (action.uuid === failedAction?.uuid)
-                return { ...row, status: 'fail', subTitle: failedAction.error?.message || 'Unknown Error' };
+                return {
+                  ...row,
+                  status: 'fail',
+                  subTitle: failedAction.error?.message || $translate.instant('ERRORS.UNKNOWN_ERROR.DESCRIPTION'),
+                };
               return { ...row, status: context?.actions?.[action.uuid] === undefined ? 'not-run' : 'success' };
             }),
           ];

@@ -184,7 +184,7 @@ module('tavrin.collection')
   .factory(
     'DefaultListFilter',
     inject(['ListFilter'], (ListFilter) => (user, list, listElements) => {
-      const filter = new ListFilter(list.id, user?.id, 'New Filter', null, true, true);
+      const filter = new ListFilter(list.id, user?.id, null, null, true, true);
       const primary = listElements.find(({ isPrimary }) => isPrimary);
       if (primary) filter.addTerm(primary);
       return filter;

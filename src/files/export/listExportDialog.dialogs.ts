@@ -4,7 +4,6 @@ import { expose } from '../../binding/screen';
 import { inject, local } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { viewTypes } from '../../shared/constants/views';
-import { TavrinErrorCodes } from '../../shared/errorCodes';
 import type { FilterTree, List, View } from '../../shared/records';
 import { errorOf } from '../../shared/utils/errorOf';
 import { isFilterEmpty } from '../../shared/utils/filters/filterTrees';
@@ -91,7 +90,7 @@ lazyModule('tavrin.dialogs').factory(
                 console.warn('The list could not be exported.', error);
                 showError(
                   TavrinStore.isOnline()
-                    ? (errorOf(error)?.description ?? TavrinErrorCodes.UNKNOWN_ERROR.description)
+                    ? (errorOf(error)?.description ?? $translate.instant('ERRORS.UNKNOWN_ERROR.DESCRIPTION'))
                     : $translate.instant('ACTION_FAILED_DIALOG.FEATURE_NOT_AVAILABLE_OFFLINE'),
                 );
               } finally {

@@ -68,7 +68,7 @@ function open({ isOnline = true, isGuest = false, isInsideAFrame = false, state 
 }
 
 test.each<[string, ErrorCodeKey, Surroundings, object]>([
-  ['offline', 'NOT_FOUND', { isOnline: false }, { title: 'Something went wrong', text: 'This resource is not available offline.' }],
+  ['offline', 'NOT_FOUND', { isOnline: false }, { title: 'ERRORS.UNKNOWN_ERROR.NAME', text: 'ERRORS.NOT_ON_DEVICE' }],
   [
     'needs a connection',
     'NOT_AVAILABLE_OFFLINE',
@@ -79,7 +79,7 @@ test.each<[string, ErrorCodeKey, Surroundings, object]>([
       showCancelButton: false,
     },
   ],
-  ['an old link', 'TIMESTAMP_INVALID', {}, { title: 'Something went wrong', text: TavrinErrorCodes.TIMESTAMP_INVALID.description }],
+  ['an old link', 'TIMESTAMP_INVALID', {}, { title: 'ERRORS.UNKNOWN_ERROR.NAME', text: TavrinErrorCodes.TIMESTAMP_INVALID.description }],
   ['a visitor', 'UNAUTHENTICATED', { isGuest: true, isInsideAFrame: true }, { okButtonText: 'BUTTONS.LOGIN', showOkayButton: true }],
   ['a user', 'UNAUTHENTICATED', {}, { okButtonText: 'BUTTONS.BACK' }],
   [
@@ -88,8 +88,8 @@ test.each<[string, ErrorCodeKey, Surroundings, object]>([
     { isInsideAFrame: true },
     { text: 'ERRORS.FORBIDDEN.DESCRIPTION', showOkayButton: false, showCancelButton: true },
   ],
-  ['this list', 'LIST_IS_UPGRADING', { address: 'c/abc/plan' }, { text: expect.stringContaining('We are updating your collection') }],
-  ['another list', 'LIST_IS_UPGRADING', {}, { text: expect.stringContaining('references another collection') }],
+  ['this list', 'LIST_IS_UPGRADING', { address: 'c/abc/plan' }, { text: 'ERRORS.LIST_IS_UPGRADING' }],
+  ['another list', 'LIST_IS_UPGRADING', {}, { text: 'ERRORS.OTHER_LIST_IS_UPGRADING' }],
   ['anything else', 'UNKNOWN_ERROR', {}, { text: 'ERRORS.UNKNOWN_ERROR.DESCRIPTION' }],
 ])('the text of the dialog: %s', async (_, name, surroundings, expected) => {
   const { question } = await open(surroundings).ask(name, name === 'LIST_IS_UPGRADING' ? { description: 'abc' } : {});
@@ -138,7 +138,7 @@ test('shows one dialog of each type at a time, and none for unsupported browsers
   errors.openApiLimitExceededDialog({ error: { description: 'Too many.' } });
   expect(errors.openApiLimitExceededDialog({ error })).toBe(undefined);
   await vi.waitFor(() => expect(questions).toHaveLength(2));
-  expect(questions.map(({ title }) => title).sort()).toEqual(['API limits exceeded', 'Something went wrong']);
+  expect(questions.map(({ title }) => title).sort()).toEqual(['API limits exceeded', 'ERRORS.UNKNOWN_ERROR.NAME']);
   first.catch(() => {});
 
   expect(open({ state: 'browserNotSupported' }).errors.openErrorDialog({ error })).toBe(undefined);

@@ -43,19 +43,17 @@ module('kelbro.errors').factory(
       if (explainThemselves.has(code)) return description || message;
       switch (code) {
         case NOT_FOUND.code:
-          return $injector.get('TavrinStore').isOnline()
-            ? "We couldn't find anything to display for this link."
-            : 'This resource is not available offline.';
+          return $injector.get('TavrinStore').isOnline() ? translate('ERRORS.NOTHING_FOR_LINK') : translate('ERRORS.NOT_ON_DEVICE');
         case UNAUTHENTICATED.code:
-          return 'Please register or log in to view this content.';
+          return translate('ERRORS.SIGN_IN_TO_VIEW');
         case FORBIDDEN.code:
           // if the server knows the cause, such as a blocked IP address, it returns its own description
           return description && description !== FORBIDDEN.description ? description : translate('ERRORS.FORBIDDEN.DESCRIPTION');
         case LIST_IS_UPGRADING.code:
           // the description contains the short id of the list
           return $window.location.href.includes(`c/${description}`)
-            ? 'We are updating your collection to the newest version of Tavrin. This might take a few minutes.'
-            : "This collection references another collection that hasn't yet been updated.\nWe are working on it now! Please wait for the page to reload.";
+            ? translate('ERRORS.LIST_IS_UPGRADING')
+            : translate('ERRORS.OTHER_LIST_IS_UPGRADING');
         default:
           return translate('ERRORS.UNKNOWN_ERROR.DESCRIPTION');
       }
@@ -77,7 +75,7 @@ module('kelbro.errors').factory(
       const offersRetry = !withoutRetry.has(code);
 
       const dialog = $injector.get('TavrinConfirmService').getConfirmDialog({
-        title: (nameThemselves.has(code) && error.name) || 'Something went wrong',
+        title: (nameThemselves.has(code) && error.name) || translate('ERRORS.UNKNOWN_ERROR.NAME'),
         text: explain(error),
         okButtonText: translate(offersSignIn ? 'BUTTONS.LOGIN' : 'BUTTONS.BACK'),
         // a page that embeds a list has no home screen to return to

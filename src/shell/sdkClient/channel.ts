@@ -36,8 +36,15 @@ export function withoutSecrets(value: unknown): unknown {
   );
 }
 
+interface Options {
+  sdk: RunningSdk;
+  $q: angular.IQService;
+  onEvent: (event: SdkEvent) => void;
+  translateError: (error: unknown) => unknown;
+}
+
 /** Exchanges messages with the data SDK. */
-export function makeChannel({ sdk, $q, onEvent }: { sdk: RunningSdk; $q: angular.IQService; onEvent: (event: SdkEvent) => void }): Channel {
+export function makeChannel({ sdk, $q, onEvent, translateError }: Options): Channel {
   const { port, isInMainThread } = sdk;
   const pendingResponses = new Map<string, (response: SdkResponse) => void>();
   let lastMessageId = 0;
@@ -108,7 +115,7 @@ export function makeChannel({ sdk, $q, onEvent }: { sdk: RunningSdk; $q: angular
 
         pendingResponses.set(key, (response) => {
           clearTimeout(timer);
-          if (response.error) reject(response.error);
+          if (response.error) reject(translateError(response.error));
           else resolve(response.result as never);
         });
         send({ ...message, messageId } as SdkMessage);

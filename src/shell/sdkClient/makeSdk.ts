@@ -29,6 +29,8 @@ interface Options {
   /** Loads the SDK into the page. */
   loadIntoPage: () => PromiseLike<unknown>;
   filterListEntries: typeof filterListEntries;
+  /** Puts the texts of the SDK's errors into the user's language. */
+  translateError?: (error: unknown) => unknown;
   /** Worker constructors of the browser. Tests leave them out. */
   browser?: Pick<typeof globalThis, 'SharedWorker' | 'Worker'>;
 }
@@ -79,7 +81,7 @@ export function makeSDK({ $q, globals, browser = globalThis, storage, ...options
       return options.loadIntoPage();
     },
   });
-  const channel = makeChannel({ sdk, $q, onEvent: events.handleEvent });
+  const channel = makeChannel({ sdk, $q, onEvent: events.handleEvent, translateError: options.translateError ?? ((error) => error) });
   onUserActivity(channel.reportUserActivity);
   const isUsingSharedWorker = !!browser.SharedWorker && sdk.worker instanceof browser.SharedWorker;
   if (isUsingSharedWorker) {

@@ -20,10 +20,12 @@ function renderText($injector: Injector, { text, textType }: Release): string {
 lazyModule('tavrin.dialogs').factory(
   'ReleaseNotesDialog',
   inject(
-    ['$injector', 'TavrinRest', 'TavrinUiDialogService'],
-    ($injector, TavrinRest, TavrinUiDialogService) =>
-      ({ release }: { release: Release }) =>
-        TavrinUiDialogService.createDialog({
+    ['$injector', '$translate', 'TavrinRest', 'TavrinUiDialogService'],
+    ($injector, $translate, TavrinRest, TavrinUiDialogService) =>
+      ({ release: { text, ...rest } }: { release: Release }) => {
+        // the welcome is stored as the id of a text
+        const release = { ...rest, text: $translate.instant(text) };
+        return TavrinUiDialogService.createDialog({
           title: '',
           isForm: false,
           dialogClassNames: ['tavrin-ui-dialog--large'],
@@ -40,6 +42,7 @@ lazyModule('tavrin.dialogs').factory(
               resolve();
             });
           }),
-        }),
+        });
+      },
   ),
 );

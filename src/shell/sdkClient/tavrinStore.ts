@@ -2,6 +2,7 @@ import Bowser from 'bowser';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 import { runBlock } from '../../framework/runBlocks';
+import { translateError } from '../errors/translateError';
 import { makeSDK } from './makeSdk';
 
 module('tavrin.sdk')
@@ -33,6 +34,7 @@ module('tavrin.sdk')
           },
           isInLegacyBrowser,
           loadIntoPage: () => tavrinLazyLoad.load('tavrin.sdk.mainThreadWorker'),
+          translateError: (error) => translateError($injector.get('$translate'), error),
           filterListEntries: (params) => $injector.get('utils').filterListEntries(params),
         });
       },

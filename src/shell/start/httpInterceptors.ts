@@ -2,6 +2,7 @@ import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 import { TavrinErrorCodes } from '../../shared/errorCodes';
 import type { ShownError } from '../contracts';
+import { translateError } from '../errors/translateError';
 
 const { API_LIMIT_EXCEEDED, DATABASE_IS_MIGRATING, LIST_IS_UPGRADING, NOT_ELIGIBLE, UNAUTHENTICATED } = TavrinErrorCodes;
 const explained = [DATABASE_IS_MIGRATING.code, LIST_IS_UPGRADING.code, NOT_ELIGIBLE.code] as string[];
@@ -23,6 +24,7 @@ module('kelbro')
           return $q.reject(response);
         }
         console.error('Caught http error:', error);
+        response!.data!.error = translateError($injector.get('$translate'), error);
         // injected here, because its dialogs send requests themselves
         if (error.code === API_LIMIT_EXCEEDED.code) $injector.get('ErrorDialogService').openApiLimitExceededDialog({ error });
         else if (error.code === UNAUTHENTICATED.code) $injector.get('$rootScope').$emit('tavrin-access-token-refused');

@@ -2,6 +2,17 @@ import { ignoreCancel } from '../../binding/ignoreCancel';
 import { inject } from '../../framework/injectables';
 import { jQuery } from '../../framework/jquery';
 import { runBlock } from '../../framework/runBlocks';
+import { revertErrors } from '../../shared/sdkConstants';
+
+/** Texts for the reasons why a change cannot be undone or redone. */
+const reasonTexts: Record<string, string> = {
+  [revertErrors.hasNoUndo]: 'UNDO_IMPOSSIBLE',
+  [revertErrors.isUnknown]: 'UNDO_IMPOSSIBLE',
+  [revertErrors.isRunning]: 'UNDO_BUSY',
+  'Undo or redo in progress.': 'UNDO_BUSY',
+  'Nothing to undo.': 'NOTHING_TO_UNDO',
+  'Nothing to redo.': 'NOTHING_TO_REDO',
+};
 
 /** A question has to be answered before the page behind it changes. */
 const isQuestionOpen = () => document.querySelector('.tavrin-ui-dialog-window--alert:not(.tavrin-ui-dialog-window--leave)') !== null;
@@ -34,8 +45,9 @@ export const bindGlobalShortcuts = inject(
         toast.update({ ...done, type: ToastService.SUCCESS });
         toast.setToastTimeout(1500);
       } catch (error) {
-        // some errors contain the id of a text
-        const message = $translate.instant((error as Error).message);
+        const { message: reason } = error as Error;
+        // some reasons are the id of a text
+        const message = $translate.instant(reasonTexts[reason] ?? reason);
         toast.update({ ...done, type: ToastService.ERROR, title: $translate.instant(failure), message });
         toast.setToastTimeout(3000);
       }

@@ -216,7 +216,7 @@ test('undo shows whether it was successful', async () => {
   await vi.waitFor(() =>
     expect(toasts()).toMatchObject([
       { showSpinner: true },
-      { showSpinner: false, type: 'error', title: 'UNDO_FAILED', message: 'Undo or redo in progress.' },
+      { showSpinner: false, type: 'error', title: 'UNDO_FAILED', message: 'UNDO_BUSY' },
     ]),
   );
   finish();
