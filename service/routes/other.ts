@@ -1,4 +1,5 @@
 import { isEqual } from 'lodash-es';
+import { welcomeTextId } from '../../src/shared/constants/texts';
 import type { TransactionMember } from '../../src/shared/records';
 import { escapeMarkup } from '../../src/shared/utils/html';
 import { may } from '../access/rights';
@@ -32,8 +33,7 @@ const events = table<{ id: number; userId: number; event: unknown }>('releaseNot
 
 export function seed() {
   if (releaseNotes.value<number>('count(*)', 'true')) return;
-  // the id of a text, so that it is shown in the user's language
-  const note = releaseNotes.insert({ text: 'RELEASE_NOTES.WELCOME', textType: 'markdown', watermark: null });
+  const note = releaseNotes.insert({ text: welcomeTextId, textType: 'markdown', watermark: null });
   releaseNotes.update(note.id, { watermark: note.id });
 }
 

@@ -18,3 +18,6 @@ export const usernameMaximumLength = 30;
 
 /** Mentions every member. */
 export const usernameToMentionAllUsers = 'all';
+
+/** The id of the text that greets new users. It is stored instead of the text, so that everybody reads it in their language. */
+export const welcomeTextId = 'RELEASE_NOTES.WELCOME';
