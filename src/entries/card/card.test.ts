@@ -162,6 +162,8 @@ test("hover buttons appear on hover, with the host's content", async () => {
   expect(titles()).toEqual(['BADGE.EDIT_TITLE', 'Indent']);
   mayEdit$.setValue(false);
   expect(titles()).toEqual(['Indent']);
+  // its values need no room for the button
+  expect(card().hasClass('tavrin-badge--read-only')).toBe(true);
   mayEdit$.setValue(true);
   card().trigger('tavrin-badge-go-into-title-edit-mode');
   expect(titles()).toEqual([]);

@@ -144,6 +144,7 @@ export function makeCardContent($injector: Injector) {
       isVirtualOccurrence,
       oneLine: Boolean(isOneLine),
       splitElements: card.splitElements,
+      mayEdit: card.mayEdit$.getValue(),
     });
     // keep the classes that the host and other code have set
     const former = card.classNames;

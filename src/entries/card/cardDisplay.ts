@@ -50,6 +50,7 @@ interface CardDisplay {
     isVirtualOccurrence: boolean;
     oneLine: boolean;
     splitElements: readonly ListElement[];
+    mayEdit?: boolean;
   }): string[];
   getPrimaryDisplayString(parameters: Named): string;
   getClassNamesForPrimaryDisplayString(parameters: Named): string;
@@ -188,6 +189,7 @@ module('tavrin.ui').factory(
           isVirtualOccurrence,
           oneLine,
           splitElements,
+          mayEdit,
         }) {
           const classNames: [name: string, isOn: unknown][] = [
             ['tavrin-badge-selected', listEntryIsSelected],
@@ -201,6 +203,7 @@ module('tavrin.ui').factory(
             ['tavrin-badge-image-is-available', badgeImageState !== 'none'],
             ['tavrin-badge-for-deprecated-list-entry', listEntry.deprecated_at],
             ['tavrin-badge--one-line', oneLine],
+            ['tavrin-badge--read-only', mayEdit === false],
             ['tavrin-badge--only-title', splitElements.length === 0],
           ];
           return classNames.flatMap(([name, isOn]) => (isOn ? name : []));

@@ -107,7 +107,11 @@ module('tavrin.ui').factory(
           TavrinColorfulEntriesService.requestColorsForList(list),
           TavrinStore.currentUser()
             .hasPermissionsStream({ listId, workspaceId: list.workspaceId, permissions: ['updateListEntries'] })
-            .subscribe(mayEdit$.setValue),
+            .subscribe((mayEdit) => {
+              if (mayEdit === mayEdit$.getValue()) return;
+              mayEdit$.setValue(mayEdit);
+              triggerChange({ cardList });
+            }),
         ];
         TavrinStore.whenEcMapReady
           .then(() => TavrinStore.elements({ listId }).load())
