@@ -190,7 +190,9 @@ function nameFor(taken: object, wanted: string): string {
       .replace(/[\\/:*?"<>|\u0000-\u001f\u007f]/g, '_')
       .trim()
       .slice(0, 100)
-      .replace(/^\.+|[. ]+$/g, '') || '_';
+      .replace(/^\.+|[. ]+$/g, '')
+      // an object cannot have this key
+      .replace(/^__proto__$/, '_proto_') || '_';
   const [, stem, ending] = /^(.*?)(\.\w{1,8})?$/.exec(safe)!;
   let name = safe;
   for (let count = 2; Object.hasOwn(taken, name); count++) name = `${stem} (${count})${ending ?? ''}`;
