@@ -1,5 +1,7 @@
 import { afterAll, beforeAll, describe, expect, it } from 'vitest';
 import { request, signUp, type TestService, type TestUser } from '../../tests/fixtures/service';
+import { openDatabase } from '../db/database';
+import { organizations } from '../db/tables';
 import { ask, codeOf, makeList, meet, startWith, uuid } from '../testing';
 
 let service: TestService;
@@ -165,6 +167,19 @@ it('can restrict access to its lists to its own IP addresses', async () => {
   const list = await makeList(ada);
   const restrict = (...addresses: string[]) => codeOf(ada, 'PUT', `${home}/settings`, { ipAddressRestrictions: [{ addresses }] });
   expect([await restrict('10.0.0.0/8'), await restrict('somewhere')]).toEqual(['C21', 'C21']);
+  const restrictStored = (ipAddressRestrictions: { addresses: string[] }[]) => {
+    const database = openDatabase(service.folder);
+    database.transaction(() => {
+      const { id, settings } = organizations.get(Number(home.split('/')[1]))!;
+      organizations.update(id, { settings: { ...settings, ipAddressRestrictions } });
+    });
+    database.close();
+    // the server keeps computed rights until it changes something itself
+    return ask(carl, 'POST', 'workspaces', { name: 'Other' });
+  };
+  await restrictStored([{ addresses: ['10.0.0.0/8'] }]);
+  expect(await ask(ada, 'GET', 'users/me/lists-without-workspace-access')).toEqual([]);
+  await restrictStored([]);
   expect(await restrict('127.0.0.0/8', '::1')).toBeUndefined();
   expect((await ask(ada, 'GET', list.path)).id).toBe(list.id);
   expect((await ask(ada, 'PUT', `${home}/settings`, { ipAddressRestrictions: [] })).settings.ipAddressRestrictions).toEqual([]);

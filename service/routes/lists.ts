@@ -133,9 +133,15 @@ export default [
   route('GET /api/v1/users/me/lists-without-workspace-access', 'user', {
     handle({ user }) {
       const shared = accesses.where({ userId: user.id }).flatMap(({ listId }) => listId ?? []);
-      return lists
-        .where({ id: shared, deprecated_at: null })
-        .filter(({ workspaceId }) => !grantOf(caller().holder, 'workspace', workspaceId)?.roleId);
+      return (
+        lists
+          .where({ id: shared, deprecated_at: null })
+          // an organization may refuse the caller's IP address
+          .filter(({ id, workspaceId }) => {
+            const { holder } = caller();
+            return grantOf(holder, 'list', id) && !grantOf(holder, 'workspace', workspaceId)?.roleId;
+          })
+      );
     },
   }),
   route('GET /api/v1/lists/:listId/collapsedListPermission', 'user', {
