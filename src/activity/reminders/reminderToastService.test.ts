@@ -80,6 +80,12 @@ async function setUp(count: number, appTypeOf = (_number: number) => 'fendra') {
       stored = stored.filter(({ uuid }) => !uuids.includes(uuid));
       notify({ changed });
     },
+    /** Moves a reminder that is not due yet. */
+    moveLaterOne() {
+      const later = { ...make(40), alarmDate: new Date(Date.now() + 86_400_000).toISOString() };
+      changes.triggerChange({ oldReminders: stored, newReminders: [...stored, later], changedReminders: [later] });
+      notify({ changed: [later] });
+    },
     /** Completes all reminders at once in another tab. The page is only told to load them again. */
     finishAllElsewhere() {
       stored = [];
@@ -100,6 +106,13 @@ test('"Show more" skips no overdue reminder, even if others were completed or be
   expect(shown().at(-1)).toBe('1 more');
   finishAllElsewhere();
   expect(shown()).toEqual(['0 more']);
+});
+
+test('a reminder of next week that is moved does not change the number of those that wait', async () => {
+  const { shown, moveLaterOne } = await setUp(7);
+  const before = shown();
+  moveLaterOne();
+  expect([before.at(-1), shown()]).toEqual(['2 more', before]);
 });
 
 test('reminders without an open toast do not count towards the limit', async () => {

@@ -37,6 +37,8 @@ module('tavrin.reminders').factory(
       /** A reminder is removed by its button, and again by the SDK's change. Only the first may reduce the count. */
       const takenOut = new Set<Uuid>();
       let aggregate: { toast: Toast; count: number } | undefined;
+      /** The reminders that were due at the last change. Others, such as one of next week, are not in the count. */
+      let due: Set<Uuid> | undefined;
       let thereAreMoreResults = false;
       let isLoading = false;
       let resetId = 0;
@@ -48,7 +50,8 @@ module('tavrin.reminders').factory(
 
       function takeOut(reminder: Reminder) {
         const { uuid } = reminder;
-        if (!isActive(reminder) && !takenOut.has(uuid)) renderReminderAggregation(-1);
+        const isCounted = !isActive(reminder) && !takenOut.has(uuid) && (!due || due.has(uuid));
+        if (isCounted) renderReminderAggregation(-1);
         takenOut.add(uuid);
         activeReminders = reject(activeReminders, { uuid });
         toasts.get(uuid)?.dismiss();
@@ -58,6 +61,7 @@ module('tavrin.reminders').factory(
         resetId += 1;
         isLoading = false;
         activeReminders = [];
+        due = undefined;
         for (const toast of [...toasts.values(), aggregate?.toast]) toast?.dismiss();
       }
 
@@ -150,6 +154,7 @@ module('tavrin.reminders').factory(
           const { alarmDate, checked_at } = reminder;
           return alarmDate && alarmDate <= now && !checked_at && !isActive(reminder);
         });
+        due = new Set(waiting.map(({ uuid }) => uuid));
         if (aggregate) renderReminderAggregation(waiting.length, true);
       }
 
