@@ -25,35 +25,45 @@ function onWithdrawn(service: NotificationService, withdraw: (id: number) => voi
 runBlock(
   'tavrin.notifications',
   'notificationToasts',
-  inject(['AuthenticationService', 'NotificationService', 'ToastService'], (AuthenticationService, NotificationService, ToastService) => {
-    const toasts = new Map<number, Toast>();
+  inject(
+    ['$injector', 'AuthenticationService', 'NotificationService', 'ToastService'],
+    ($injector, AuthenticationService, NotificationService, ToastService) => {
+      const toasts = new Map<number, Toast>();
 
-    NotificationService.onNewNotification((notification) => {
-      const { id } = notification;
-      const trigger = getNotificationTriggerTypeId(notification);
-      // reminders have their own toasts
-      if (trigger === notificationTriggers.REMINDERS.id || toasts.has(id)) return;
-      if (!isChannelOn(AuthenticationService.getUserSettings(), trigger, notificationUiTypes.TOAST.id)) return;
-      const toast = ToastService.create({
-        ...NotificationService.formatNotification(notification),
-        uniqueKey: `notification-toast-${id}`,
-        showOkayButton: true,
-        onOkayButtonClicked(event) {
-          event.preventDefault();
-          toast.dismiss();
-          void NotificationService.markAsRead({ notificationId: id });
-        },
-        onClick(event) {
-          if (isClickUsed(event)) return;
-          toast.dismiss();
-          NotificationService.openNotification(notification);
-        },
-        onClose: () => void toasts.delete(id),
+      /** Whether the user has the entry before them, so that a toast would only cover the comment that it announces. */
+      function isBeforeUser({ listEntryId, listEntryShortId }: UserNotification) {
+        const { name, params } = $injector.get('TavrinUrlService').state$.getValue();
+        const isOpen = name === $injector.get('TavrinUrlService').getEntryStateName();
+        return isOpen && document.hasFocus() && [String(listEntryId), listEntryShortId].includes(String(params.entryAllId));
+      }
+
+      NotificationService.onNewNotification((notification) => {
+        const { id } = notification;
+        const trigger = getNotificationTriggerTypeId(notification);
+        // reminders have their own toasts
+        if (trigger === notificationTriggers.REMINDERS.id || toasts.has(id) || isBeforeUser(notification)) return;
+        if (!isChannelOn(AuthenticationService.getUserSettings(), trigger, notificationUiTypes.TOAST.id)) return;
+        const toast = ToastService.create({
+          ...NotificationService.formatNotification(notification),
+          uniqueKey: `notification-toast-${id}`,
+          showOkayButton: true,
+          onOkayButtonClicked(event) {
+            event.preventDefault();
+            toast.dismiss();
+            void NotificationService.markAsRead({ notificationId: id });
+          },
+          onClick(event) {
+            if (isClickUsed(event)) return;
+            toast.dismiss();
+            NotificationService.openNotification(notification);
+          },
+          onClose: () => void toasts.delete(id),
+        });
+        toasts.set(id, toast);
       });
-      toasts.set(id, toast);
-    });
-    onWithdrawn(NotificationService, (id) => toasts.get(id)?.dismiss());
-  }),
+      onWithdrawn(NotificationService, (id) => toasts.get(id)?.dismiss());
+    },
+  ),
 );
 
 runBlock(
