@@ -62,26 +62,37 @@ module('tavrin.collection')
     inject(['$injector', '$translate', 'ToastService'], ($injector, $translate, ToastService) => {
       let added: { entry: ListEntry; list: List }[] = [];
 
+      const getTitle = (list: List, listEntry: ListEntry) =>
+        $injector.get('CollectionService').getDisplayString({ list, listEntry, escapeHtmlAndAngular: false, maxLength: 80 });
+      const openEntry = (list: List, listEntry: ListEntry) =>
+        void ignoreCancel($injector.get('EntryService').openEntryModal({ list, listEntry, reloadListEntry: true }));
+
       function showAdded() {
         const [{ entry, list }] = added;
-        if (added.length === 1) {
-          void ignoreCancel($injector.get('EntryService').openEntryModal({ list, listEntry: entry, reloadListEntry: true }));
-          return;
-        }
+        if (added.length === 1) return openEntry(list, entry);
         $injector.get('CollectionService').setFilter($injector.get('FilterDialogService').createDefaultFilter());
       }
 
       return {
-        // views report here when a changed entry no longer matches the filter; no message is needed, since the user sees it
-        // disappear
-        changedListEntriesDontMatchFilter() {},
+        // in a table, a row would vanish without a word while its user goes on to the next cell
+        changedListEntriesDontMatchFilter({ listEntries, list }) {
+          const [listEntry] = listEntries;
+          const count = listEntries.length;
+          const toast = ToastService.create({
+            message: $translate.instant('CHANGED_ENTRIES_HIDDEN_BY_FILTER', { count, title: getTitle(list, listEntry) }),
+            uniqueKey: 'tavrin-changed-entries-hidden-by-filter',
+            showOkayButton: true,
+            showCustomButton: count === 1,
+            customButtonText: $translate.instant('BUTTONS.OPEN'),
+            onCustomButtonClicked: () => openEntry(list, listEntry),
+          });
+          toast.setToastTimeout(10_000);
+        },
 
         addedListEntriesDontMatchFilter({ listEntries, list }) {
           added = [...added, ...listEntries.map((entry) => ({ entry, list }))];
           const count = added.length;
-          const title = $injector
-            .get('CollectionService')
-            .getDisplayString({ list, listEntry: listEntries[0], escapeHtmlAndAngular: false, maxLength: 80 });
+          const title = getTitle(list, listEntries[0]);
           // several entries can only be shown together on the page of their list
           const isShown = count === 1 || $injector.get('CollectionService').getFilterFor({ listId: list.id }) !== null;
           const fields = {

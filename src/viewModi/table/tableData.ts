@@ -206,7 +206,12 @@ export function followTableData({ $injector, scope, list, listElements$, view$, 
         : listEntries,
     );
     const [passing, failing] = partition(listEntries, (entry) => matching.has(entry));
+    const userId = $injector.get('AuthenticationService').getCurrentUserId();
+    const ownRows = failing.filter(({ uuid, updated_by }) => updated_by === userId && rows.findRowIndex(uuid) !== -1);
     remove(failing);
+    if (ownRows.length > 0) {
+      $injector.get('CollectionServiceFilteredEntries').changedListEntriesDontMatchFilter({ listEntries: ownRows, list });
+    }
     if (passing.length === 0) return;
     put(passing);
     const sort = sort$.getValue();
