@@ -89,11 +89,12 @@ export default (tools: LoaderTools): Loaders => {
   const loadActivitiesFromOfflineStorage = (params: FeedParameters) =>
     rules.abortable({ name: 'loadActivitiesFromOfflineStorage', abortKey: params.abortKey }, async (checkpoint) => {
       const { filter, skip, limit, created_in } = params;
-      const query = (params.query ?? '').toLowerCase();
+      const words = (params.query ?? '').toLowerCase().split(/\s+/).filter(Boolean);
       const shown: readonly unknown[] = [CREATED_IN.WORKSPACE, CREATED_IN.LIST, CREATED_IN.LIST_ENTRY].filter(
         (place) => !created_in?.length || created_in.includes(place),
       );
-      const isFound = ({ type, message }: Activity) => !query || (type === TYPE.COMMENT && Boolean(message?.toLowerCase().includes(query)));
+      const isFound = ({ type, message }: Activity) =>
+        !words.length || (type === TYPE.COMMENT && words.every((word) => message?.toLowerCase().includes(word)));
 
       const all = await readAllActivities(params, checkpoint);
       const matching = newestFirst(
