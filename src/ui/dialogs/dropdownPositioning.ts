@@ -30,7 +30,7 @@ module('tavrin.ui').factory(
     const isRight = chooseSide(prefersRight, dropdownElement.outerWidth() ?? 0, body.width - toggle.left, toggle.left);
     const isBelow = chooseSide(prefersBelow, dropdownElement.outerHeight() ?? 0, body.height - toggle.bottom, toggle.top);
 
-    const freeHeight = isBelow ? body.bottom - (toggle.bottom + gap) - gap : toggle.top - gap;
+    const freeHeight = isBelow ? body.bottom - (toggle.bottom + gap) - gap : toggle.top - gap - gap;
     const freeWidth = isRight ? body.right - toggle.left - edge : toggle.right - edge;
     const limited = (free: number, limit: number | null | undefined) => px(Math.min(free, limit ?? free));
 
