@@ -6,7 +6,7 @@ import { ELEMENT_CATEGORIES, type FilterTerm, type FilterTree, type ListElement,
 import { getUniversalMoment } from '../shared/utils/dates/universalMoment';
 import { getPrimaryKey } from '../shared/utils/filters/entryMatchers';
 import { filterListEntries } from '../shared/utils/filters/filterEntries';
-import { makeFilterTreeBuilder } from '../shared/utils/filters/filterTrees';
+import { getAllFilterTerms, lacksFilterValue, makeFilterTreeBuilder } from '../shared/utils/filters/filterTrees';
 import type {
   ConditionalLogicAction,
   ConditionalLogicActionType,
@@ -68,15 +68,28 @@ export function buildFilterForDuplicateCheck(
   return terms.length > 0 ? builder.filterTree({ terms }) : null;
 }
 
-/** Returns the actions of all blocks on the page whose filter matches the answers, in the order of the blocks. */
+/**
+ * Returns the actions of all blocks on the page whose filter matches the answers, in the order of the blocks. A condition without a value
+ * never matches, since nobody can mean that it applies to every answer.
+ */
 export function findMatchingActions(
   page: FormPage,
   resultEntry: ResultEntry,
   { elements, currentUser }: { elements: readonly ListElement[]; currentUser: Parameters<typeof filterListEntries>[0]['currentUser'] },
 ): ConditionalLogicAction[] {
   const context = { listElementsByUuid: keyBy(elements, 'uuid'), elementcategories: ELEMENT_CATEGORIES, currentUser };
-  const matches = ({ filter }: ConditionalLogicBlock) =>
-    filterListEntries({ ...context, listEntries: [resultEntry as ListEntry], filter }).length > 0;
+  const isIncomplete = (term: FilterTerm) => {
+    const element = elements.find(({ id }) => id === term.elementId);
+    const category = element && categoryOf(element);
+    return category !== undefined && lacksFilterValue(term, category);
+  };
+  function matches({ filter }: ConditionalLogicBlock) {
+    const terms = getAllFilterTerms(filter);
+    const complete = terms.filter((term) => !isIncomplete(term));
+    if (complete.length < terms.length && (!filter.OR || complete.length === 0)) return false;
+    const applied = complete.length < terms.length ? { OR: { TERMS: complete } } : filter;
+    return filterListEntries({ ...context, listEntries: [resultEntry as ListEntry], filter: applied }).length > 0;
+  }
   return (page.conditionalLogic ?? []).filter(matches).map(({ action }) => action);
 }
 

@@ -53,6 +53,28 @@ describe('conditional logic', () => {
   });
 });
 
+test('a condition without a value never applies, and leaves the other conditions of its rule alone', () => {
+  const submits = (operator: 'AND' | 'OR', ...TERMS: FilterTerm[]) => {
+    const conditionalLogic = [{ key: 'block', action: { type: 'submitForm' as const }, filter: { [operator]: { TERMS } } }];
+    return matching(page('one', { conditionalLogic }), 'stop').length > 0;
+  };
+  const without: FilterTerm[] = [
+    { elementId: 1, modus: 'contains', negated: false },
+    { elementId: 1, modus: 'contains', negated: true, text: '' },
+    { elementId: 2, modus: 'less_or_equal', numberTo: null },
+  ];
+  for (const term of without) {
+    expect([submits('AND', term), submits('OR', term), submits('AND', term, says('stop')), submits('OR', term, says('stop'))]).toEqual([
+      false,
+      false,
+      false,
+      true,
+    ]);
+  }
+  // an unticked box and "is empty" need no value
+  expect([submits('AND', { elementId: 3, modus: 'equals' }), submits('AND', { elementId: 2, modus: 'empty' })]).toEqual([true, true]);
+});
+
 test('the progress counts false and 0 as answers, but not an empty text', () => {
   const pages = [
     page('one', {

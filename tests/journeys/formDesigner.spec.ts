@@ -166,6 +166,8 @@ test('designs and publishes a form with three pages, every control, rules and a 
   await choose(page, button(top(page), 'Go to page'), 'Show');
   await choose(page, button(top(page), 'Choose a question'), 'Distance');
   await row(page, 'Add a rule').click();
+  await button(topDialog(page), 'Done').click();
+  await expect(top(page).getByText('Give the condition a value, or remove it.')).toHaveCount(1);
   await choose(page, button(top(page), 'Object'), 'Distance');
   await top(page).getByLabel('Value').fill('5');
   await choose(page, button(top(page), 'is at most'), 'is at least');

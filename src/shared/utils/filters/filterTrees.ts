@@ -1,4 +1,4 @@
-import { cloneDeep, keyBy } from 'lodash-es';
+import { cloneDeep, isEmpty, keyBy } from 'lodash-es';
 import { allElementsFilterId, dateTimeFilterModi, type FilterOperatorName, filterOperators, filterTermModi } from '../../constants/filters';
 import type { DateFilterModus, ElementCategory, FilterNode, FilterTerm, FilterTermModus, FilterTree, ListElement } from '../../records';
 import { typed, validateParameters } from '../validateParameters';
@@ -19,6 +19,14 @@ export function getFilterKeyForTerm({
 }): string {
   if (name !== 'Number' && name !== 'Formula') return filterKeys[0];
   return term.modus === filterTermModi.LESS_OR_EQUAL ? 'numberTo' : 'numberFrom';
+}
+
+/** Whether the mode of the term compares with a value, but the term has none. Such a term can be stored by editors of single terms. */
+export function lacksFilterValue(term: FilterTerm, elementcategory: Pick<ElementCategory, 'name' | 'filterKeys'>): boolean {
+  const hasTypedValue = ['Textfield', 'Number', 'Categories'].includes(elementcategory.name);
+  if (!hasTypedValue || term.modus === filterTermModi.EMPTY) return false;
+  const value = term[getFilterKeyForTerm({ term, elementcategory })];
+  return typeof value === 'number' ? Number.isNaN(value) : isEmpty(value);
 }
 
 /** Returns all terms of a tree, depth first. */

@@ -7,7 +7,7 @@ import type { FilterOperatorName } from '../../../shared/constants/filters';
 import { filterOperators } from '../../../shared/constants/filters';
 import type { FilterTerm, FilterTree } from '../../../shared/records';
 import { shorten } from '../../../shared/utils/text';
-import { buildFilter, buildTerm, isSelectable, normalizeBlocks, operatorOf, termsOf } from './rules';
+import { buildFilter, buildTerm, isComplete, isSelectable, normalizeBlocks, operatorOf, termsOf } from './rules';
 
 interface PageSettingsInput {
   page: FormPage;
@@ -16,13 +16,17 @@ interface PageSettingsInput {
   deletePage(): PromiseLike<void>;
 }
 
-/** Edits a copy of the page's settings and rules. A click outside saves the changes, cancelling discards them. */
+/**
+ * Edits a copy of the page's settings and rules. A click outside saves the changes, cancelling discards them. While a condition lacks its
+ * value, the dialog stays open and says so.
+ */
 export function FormViewPageSettingsDialog($injector: Injector, { page, pages, deletePage }: PageSettingsInput) {
   const translate = $injector.get('$translate').instant;
   const titleOf = ({ title }: { title?: string }) => title || translate('UNTITLED');
   const otherPages = pages.filter(({ key }) => key !== page.key);
   const followingPage: FormPage | undefined = pages[pages.findIndex(({ key }) => key === page.key) + 1];
   const allControls = pages.flatMap(({ controls }) => controls);
+  const elements = allControls.flatMap(({ element }) => element ?? []);
   const firstSelectable = [...page.controls, ...allControls].find(isSelectable);
 
   function findReasonAgainstRules() {
@@ -50,19 +54,21 @@ export function FormViewPageSettingsDialog($injector: Injector, { page, pages, d
         const nextPageKey$ = ObservableValue(page.nextPageKey ?? null);
         const conditionalLogic$ = ObservableValue(page.conditionalLogic ?? []);
         const reasonAgainstRules = findReasonAgainstRules();
+        const asksForValues$ = ObservableValue(false);
 
         $dialog.setCloseHandler(({ isSubmit, reasonToClose, resolve, reject }) => {
           if (!isSubmit && reasonToClose !== $dialog.reasonsToClose.clickOutside) return reject();
+          if (conditionalLogic$.getValue().some(({ filter }) => termsOf(filter).some((term) => !isComplete(term, elements)))) {
+            asksForValues$.setValue(true);
+            return;
+          }
           resolve({
             title: title$.getValue(),
             text: text$.getValue(),
             submitButtonText: submitButtonText$.getValue(),
             isSubmitPage: isSubmitPage$.getValue(),
             nextPageKey: nextPageKey$.getValue(),
-            conditionalLogic: normalizeBlocks(
-              conditionalLogic$.getValue(),
-              allControls.flatMap(({ element }) => element ?? []),
-            ),
+            conditionalLogic: normalizeBlocks(conditionalLogic$.getValue(), elements),
           });
         });
 
@@ -98,6 +104,7 @@ export function FormViewPageSettingsDialog($injector: Injector, { page, pages, d
           nextPageKey$,
           conditionalLogic$,
           reasonAgainstRules,
+          asksForValues$,
           defaultButtonText$: computed($scope, [isSubmitPage$], (isSubmitPage) =>
             FormService.getSubmitButtonText({ page: { ...page, submitButtonText: null }, pages, isSubmitPage }),
           ),

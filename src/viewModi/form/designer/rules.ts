@@ -12,6 +12,7 @@ import {
   type FilterTree,
   type ListElement,
 } from '../../../shared/records';
+import { lacksFilterValue } from '../../../shared/utils/filters/filterTrees';
 
 const { CONTAINS, STARTS_WITH, ENDS_WITH, EQUALS, EMPTY, LESS_OR_EQUAL, GREATER_OR_EQUAL } = filterTermModi;
 
@@ -61,6 +62,12 @@ export function withElement(term: FilterTerm, element: ListElement): FilterTerm 
 export function withMode(term: FilterTerm, element: ListElement, modus: FilterTermModus, negated: boolean): FilterTerm {
   const changed = { ...term, modus, negated };
   return categoryNameOf(element) === 'Number' ? withNumber(changed, numberOf(term)) : changed;
+}
+
+/** Whether a condition names a question that still exists, and a value. Without them it would apply to every answer, or to none. */
+export function isComplete(term: FilterTerm, elements: readonly ListElement[]): boolean {
+  const category = categoryOf(elements.find(({ id }) => id === term.elementId));
+  return category !== undefined && !lacksFilterValue(term, category);
 }
 
 /** Removes terms whose field no control fills, and values that a term still has from another field. */

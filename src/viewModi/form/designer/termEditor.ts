@@ -6,11 +6,13 @@ import { inject } from '../../../framework/injectables';
 import { lazyModule } from '../../../framework/modules';
 import { filterTermModi } from '../../../shared/constants/filters';
 import type { FilterTerm, FilterTermModus } from '../../../shared/records';
-import { categoryNameOf, isSelectable, numberOf, type SelectableControl, withElement, withMode, withNumber } from './rules';
+import { categoryNameOf, isComplete, isSelectable, numberOf, type SelectableControl, withElement, withMode, withNumber } from './rules';
 
 interface Bindings {
   term$: ReadOnlyObservableValue<FilterTerm>;
   pages: FormPage[];
+  /** Set once the user has tried to save a condition without a value. */
+  asksForValue$: ReadOnlyObservableValue<boolean>;
   onChange(locals: { term: FilterTerm }): void;
   onRemove(): void;
 }
@@ -62,9 +64,10 @@ lazyModule('tavrin.viewModi.form.designer').component('tavrinFormViewTermEditor'
   controller: inject(
     ['$attrs', '$injector', '$scope', '$translate', 'tavgularComponentBindings', 'tavrinLazyLoad'],
     ($attrs, $injector, $scope, { instant: translate }, tavgularComponentBindings, { makeDialog }) => {
-      const { term$, pages, onChange, onRemove } = tavgularComponentBindings<Bindings>($scope, $attrs, {
+      const { term$, pages, asksForValue$, onChange, onRemove } = tavgularComponentBindings<Bindings>($scope, $attrs, {
         term$: '$',
         pages: '*',
+        asksForValue$: '<',
         onChange: '&',
         onRemove: '&',
       });
@@ -116,8 +119,11 @@ lazyModule('tavrin.viewModi.form.designer').component('tavrinFormViewTermEditor'
         ),
       );
 
+      const elements = controls.flatMap(({ element }) => element ?? []);
+
       expose($scope, {
         row$,
+        showsProblem$: computed($scope, [term$, asksForValue$], (term, asksForValue) => asksForValue && !isComplete(term, elements)),
         input$,
         onRemove,
         getControlDialog() {
@@ -153,7 +159,7 @@ lazyModule('tavrin.viewModi.form.designer').component('tavrinFormViewTermEditor'
         },
         setValue: ({ values }: ValueOption) => onChange({ term: { ...term$.getValue(), ...values } }),
         onInput: (text: string) =>
-          onChange({ term: isNumber() ? withNumber(term$.getValue(), Number(text)) : { ...term$.getValue(), text } }),
+          onChange({ term: isNumber() ? withNumber(term$.getValue(), text ? Number(text) : null) : { ...term$.getValue(), text } }),
       });
     },
   ),
