@@ -437,6 +437,28 @@ test('a read-only member can look and zoom, but cannot change anything', async (
   await expect(dialogs(page)).toHaveCount(0);
 });
 
+test.describe('on a phone', () => {
+  test.use(phone);
+
+  test('an unconnected entry is dragged onto the timeline, which its panel covers', async ({ page, service }) => {
+    const { loose, bar } = await openTimeline(page, service);
+    const session = await page.context().newCDPSession(page);
+    const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', ...touchPoints: { x: number; y: number }[]) =>
+      session.send('Input.dispatchTouchEvent', { type, touchPoints });
+    await page.getByRole('button', { name: 'Unconnected' }).tap();
+    const card = dialogs(page).getByText('Loose end');
+    await card.tap({ trial: true });
+    const from = await pointOf(card);
+    await touch('touchStart', from);
+    await expect(page.locator('body')).toHaveClass(/tavrin-ui-dragging/);
+    for (const y of [from.y - 30, 90, 400]) await touch('touchMove', { x: 195, y });
+    await expect(page.locator('.tavrin-gantt-view-unconnected-entries--drop-target')).toHaveCount(1);
+    await touch('touchEnd');
+    await expect(dialogs(page)).toHaveCount(0);
+    await expect(bar(loose)).toBeVisible();
+  });
+});
+
 for (const [name, device] of Object.entries({ phone, tablet })) {
   test.describe(`on a ${name}`, () => {
     test.use(device);

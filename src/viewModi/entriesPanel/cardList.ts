@@ -67,6 +67,19 @@ export function makeCardList({ $injector, scope, element, list, sources, delay =
   onScopeEnd(scope, ObservableValue.onChange(sources, reloadSoon), reloadSoon.cancel, () => latestRequest++);
   void reload();
 
+  /** A changed entry that is not loaded may be new here or not, so the cards count it as new. The store knows the number. */
+  async function recount() {
+    const request = latestRequest;
+    try {
+      const totals = await count(model, filter);
+      if (request === latestRequest && totals.filteredTotal !== totals$.getValue().filteredTotal) await reload();
+    } catch (error) {
+      console.warn('The entries beside the view could not be counted.', error);
+    }
+  }
+  const recountSoon = debounce(() => void recount(), 500);
+  onScopeEnd(scope, recountSoon.cancel);
+
   return {
     totals$: totals$.readOnly(),
     /** The number of entries that match. */
@@ -94,6 +107,7 @@ export function makeCardList({ $injector, scope, element, list, sources, delay =
         const { total, filteredTotal } = totals$.getValue();
         totals$.setValue({ total: total + amount, filteredTotal: filteredTotal + (matchesFilter ? amount : 0) });
         reportRows();
+        recountSoon();
       },
       queryFilter: { buildFilterCriteria: () => filter },
     },

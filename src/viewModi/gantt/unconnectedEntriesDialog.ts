@@ -1,11 +1,16 @@
 import { ObservableValue } from '../../binding/observableValue';
 import { computed } from '../../binding/screen';
+import { jQuery } from '../../framework/jquery';
 import type { ListEntry } from '../../shared/records';
 import { isLaterInManualOrder, makeCardList, makeFilterTest } from '../entriesPanel/cardList';
 import { makePanelDrag } from '../entriesPanel/panelDrag';
 import { makeUnconnectedEntriesPanel } from '../entriesPanel/unconnectedEntriesPanel';
 import { distinct } from './ganttData';
 import type { Gantt } from './timeline';
+
+const dialogClass = 'tavrin-gantt-view-unconnected-entries-dialog';
+const windowClass = `${dialogClass}-window`;
+const scroller = '.tavrin-gantt-view__scroller';
 
 type Parameters = Pick<Gantt, '$injector' | 'list' | 'fields' | 'rows'> & { connectListEntry(entry: ListEntry): unknown };
 
@@ -14,7 +19,8 @@ export const GanttViewUnconnectedEntriesDialog = ({ $injector, list, fields, row
   makeUnconnectedEntriesPanel({
     $injector,
     list,
-    dialogClass: 'tavrin-gantt-view-unconnected-entries-dialog',
+    dialogClass,
+    windowClass,
     focusesSearch: true,
     makePanel(panel) {
       const query$ = ObservableValue<string | null>('');
@@ -55,10 +61,11 @@ export const GanttViewUnconnectedEntriesDialog = ({ $injector, list, fields, row
           $injector,
           panel,
           cardList,
-          targets: '.tavrin-gantt-view__scroller',
+          targets: scroller,
           overClass: 'tavrin-gantt-view-unconnected-entries--drop-target',
           mayDrag: fields.canUpdateListEntries$.getValue,
           drop: connectListEntry,
+          covered: { canvas: jQuery(scroller), dialogClass, windowClass, awayClass: `${windowClass}--get-out-of-the-way` },
         }),
         column: {
           cards: cardList.cards,
