@@ -13,6 +13,8 @@ export interface TavrinLanguageService {
   /** Resolves after the first language was loaded, or if that has failed. */
   isReady(): angular.IPromise<true>;
   readonly isReady$: ReadOnlyObservableValue<boolean>;
+  /** Identifies the language and the first weekday that the date library uses. Follow it where a screen shows weeks. */
+  readonly dateLocale$: ReadOnlyObservableValue<string>;
 }
 
 type TranslationsLoader = (options: {

@@ -57,10 +57,13 @@ test('dates, texts, the data SDK and the page use the selected language', async 
   expect(setLanguage).toHaveBeenCalledWith('de');
   expect(changes.at(-1)).toBe('Deutsch: Kein Datum');
   expect(moment.localeData().firstDayOfWeek()).toBe(0);
+  const weekdays: number[] = [];
+  languages.dateLocale$.onChange(() => weekdays.push(moment.localeData().firstDayOfWeek()));
 
   userSettings$.setValue({ language: 'de', startOfTheWeek: 'monday' });
   await settle();
-  expect(moment.localeData().firstDayOfWeek()).toBe(1);
+  // a calendar that is open draws its weeks anew at this moment
+  expect(weekdays).toEqual([1]);
 });
 
 test.each([

@@ -31,6 +31,7 @@ module('tavrin.localization').factory(
     ['$q', '$translate', 'AuthenticationService', 'getSelectedLanguage', 'translateInContextLanguage', 'TavrinStore'],
     ($q, $translate, AuthenticationService, getSelectedLanguage, translateInContextLanguage, TavrinStore) => {
       const { onChange, triggerChange } = ChangeCallbackMixin<ShownLanguage>();
+      const dateLocale$ = ObservableValue.withOptions('', { distinctUntilChanged: true });
 
       function followDates({ momentKey }: Language) {
         const moment = getDateLibrary();
@@ -46,6 +47,7 @@ module('tavrin.localization').factory(
           week: { dow, doy },
           invalidDate: $translate.instant('DATE_AND_TIME.INVALID_DATE'),
         });
+        dateLocale$.setValue(`${momentKey} ${dow}`);
       }
 
       function followSelectedLanguage() {
@@ -86,6 +88,7 @@ module('tavrin.localization').factory(
         selectLanguage,
         onChange,
         isReady: () => whenReady,
+        dateLocale$: dateLocale$.readOnly(),
         isReady$: ObservableValue.fromPromise(whenReady, false as boolean).readOnly(),
       };
     },

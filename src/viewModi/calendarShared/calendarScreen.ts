@@ -64,6 +64,8 @@ export function makeCalendarScreen(
   return {
     ...dates,
     gridInputs,
+    /** The grids are drawn anew when the user changes the language or the first day of the week. */
+    dateLocales$: computed($scope, [$injector.get('TavrinLanguageService').dateLocale$], (locale) => [locale]),
     viewModes,
     viewModeOptions,
     viewMode$,

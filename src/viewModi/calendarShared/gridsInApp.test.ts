@@ -1,8 +1,9 @@
 import { expect, test } from 'vitest';
 import { page } from 'vitest/browser';
 import { startApp } from '../../../tests/fixtures/app';
-import { makeEntry, makeField, makeList } from '../../../tests/fixtures/lists';
+import { makeEntry, makeField, makeList, makeView } from '../../../tests/fixtures/lists';
 import { ObservableValue } from '../../binding/observableValue';
+import { listViewModi } from '../../shared/constants/views';
 import { moment } from '../../shared/dateTime';
 import type { ListElement } from '../../shared/records';
 import { toEntryValues } from '../../shared/utils/entries/entryValue';
@@ -164,4 +165,18 @@ test('CalendarViewUtils returns texts for the calendar week and the number of en
 
   const day = { date: moment('2026-03-11'), aggregations: { '2026-03-11': { total: 3 } } };
   expect([false, true].map((filterIsActive) => getAggregationString({ ...day, filterIsActive }))).toEqual([3, '0/3']);
+});
+
+test('an open calendar begins its weeks anew when the user chooses another first weekday', async () => {
+  const list = await makeList(app.user);
+  await makeField(app.user, list, 'When', 'Date');
+  await app.open(await makeView(app.user, list, listViewModi.CALENDAR, 'Calendar', { view: 'weekPlanner' }));
+  const firstWeekday = () => moment(document.querySelector('[tavrin-calendar-view-date]')?.getAttribute('tavrin-calendar-view-date')).day();
+  for (const [startOfTheWeek, day] of [
+    ['sunday', 0],
+    ['monday', 1],
+  ] as const) {
+    await app.get('AuthenticationService').updateUserSettings({ startOfTheWeek });
+    await expect.poll(firstWeekday).toBe(day);
+  }
 });

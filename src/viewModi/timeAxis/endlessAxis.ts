@@ -130,6 +130,8 @@ export function makeEndlessAxis(options: Options) {
       view.extendSettings({ unit, zoomFactor });
       saveSoon();
     }),
+    // columns of weeks begin on the user's first day of the week
+    $injector.get('TavrinLanguageService').dateLocale$.onChange(() => centerOn(getDayAt(getMiddleX()))),
     saveSoon.flush,
     scrollerLogic.destroy,
   );

@@ -15,11 +15,11 @@ import { getAgendaRange, getDayGroup } from './agendaDays';
 lazyModule('tavrin.viewModi.userAgenda').controller(
   'UserAgendaViewController',
   inject(
-    ['$injector', '$scope', '$translate', 'DateControlService', 'VirtualElementsService', 'initialView'],
-    ($injector, $scope, $translate, DateControlService, VirtualElementsService, view) => {
+    ['$injector', '$scope', '$translate', 'DateControlService', 'TavrinLanguageService', 'VirtualElementsService', 'initialView'],
+    ($injector, $scope, $translate, DateControlService, { dateLocale$ }, VirtualElementsService, view) => {
       const today$ = followToday($scope);
       const fromToday$ = ObservableValue.withOptions(true, { distinctUntilChanged: true });
-      const dateRange$ = computed($scope, [fromToday$, today$], getAgendaRange);
+      const dateRange$ = computed($scope, [fromToday$, today$, dateLocale$], getAgendaRange);
       const { frame, entryList: dueTasks, assignedToMe } = setUpDueTasks({ $injector, $scope }, view!, dateRange$, ['title', 'date']);
       const dateElements$ = frame.followElementsOfKind('Date');
 

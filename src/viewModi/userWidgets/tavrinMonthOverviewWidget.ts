@@ -18,8 +18,8 @@ const MAX_MARKS = 3;
 lazyModule('tavrin.viewModi.userWidgets').component('tavrinMonthOverviewWidget', {
   templateUrl: '/templates/viewModi/userWidgets/month-overview-widget',
   controller: inject(
-    ['$attrs', '$scope', '$translate', 'tavgularComponentBindings'],
-    ($attrs, $scope, $translate, tavgularComponentBindings) => {
+    ['$attrs', '$scope', '$translate', 'TavrinLanguageService', 'tavgularComponentBindings'],
+    ($attrs, $scope, $translate, { dateLocale$ }, tavgularComponentBindings) => {
       const { widget$, widgetData, onShowEntries } = tavgularComponentBindings<WidgetBindings>($scope, $attrs, widgetBindings);
       const settings$ = computed($scope, [widget$], ({ settings }) => settings ?? {}, distinct);
       const entries$ = widgetData.followEntries($scope, settings$);
@@ -32,7 +32,7 @@ lazyModule('tavrin.viewModi.userWidgets').component('tavrinMonthOverviewWidget',
         }),
       );
 
-      const weeks$ = computed($scope, [month$, entries$, today$], (month, entries, today) => {
+      const weeks$ = computed($scope, [month$, entries$, today$, dateLocale$], (month, entries, today) => {
         const [first, last] = [toDay(month.clone().startOf('week')), toDay(month.clone().endOf('month').endOf('week'))];
         const days = countPerDay(entries ?? [], first, last - first + 1).map(({ total, done, overdue }, index) => {
           const date = fromDay(first + index);
