@@ -68,11 +68,12 @@ lazyModule('tavrin.list.export').factory(
         const commentsByEntry = groupBy(comments, 'listEntryId');
 
         const columns: PdfColumn[] = [
-          { header: 'Id', dataKey: 'id', width: columnWidths.id },
+          { header: 'Id', dataKey: 'id', width: columnWidths.id, repeats: true },
           ...elements.map(({ element, category }) => ({
             header: element.name,
             dataKey: element.uuid,
             width: category === 'Textfield' ? columnWidths.text : columnWidths.other,
+            repeats: element.isPrimary,
           })),
         ];
         if (includeChecklists) columns.push({ header: $translate.instant('CHECKLISTS'), dataKey: 'checklists', width: columnWidths.other });

@@ -26,3 +26,15 @@ test('texts with characters that the font lacks are drawn by the browser', async
   const columns = [{ header: 'Title', dataKey: 'id', width: 60 }];
   expect(await countPictures(writePdf(columns, [{ id: '日本語のタスク' }, { id: 'Task' }], null))).toBe(1);
 });
+
+test('each page of a wide table begins with the columns that identify its rows', async () => {
+  const fields = Array.from({ length: 12 }, (_, index) => ({ header: `F${index}`, dataKey: `f${index}`, width: 35 }));
+  const columns = [
+    { header: 'Id', dataKey: 'id', width: 20, repeats: true },
+    ...fields,
+    { header: 'Title', dataKey: 'title', width: 50, repeats: true },
+  ];
+  const text = await writePdf(columns, [{ id: 7, title: 'Compass' }], null).text();
+  const headers = [...text.matchAll(/\((Id|Title|F\d+)\) Tj/g)].map(([, header]) => header);
+  expect(headers.join(' ')).toBe('Id Title F0 F1 F2 F3 F4 Id Title F5 F6 F7 F8 F9 Id Title F10 F11');
+});

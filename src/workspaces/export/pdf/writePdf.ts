@@ -1,5 +1,6 @@
 import { jsPDF } from 'jspdf';
 import { autoTable } from 'jspdf-autotable';
+import { partition } from 'lodash-es';
 import { type DrawnLine, drawLines, needsFontOfDevice } from './drawnText';
 
 export interface PdfColumn {
@@ -7,10 +8,15 @@ export interface PdfColumn {
   dataKey: string;
   /** In millimetres. */
   width: number;
+  /** Whether further pages with other columns of the same rows repeat this one, so that the reader knows what they belong to. */
+  repeats?: boolean;
 }
 
-/** Columns that do not fit are continued on further pages, each with the "id" column. The built-in font only has Latin letters. */
-export function writePdf(columns: PdfColumn[], rows: Record<string, string | number>[], fontInBase64: string | null): Blob {
+/** Columns that do not fit are continued on further pages. The built-in font only has Latin letters. */
+export function writePdf(given: PdfColumn[], rows: Record<string, string | number>[], fontInBase64: string | null): Blob {
+  const [repeated, others] = partition(given, ({ repeats }) => repeats);
+  // repeated columns come first on each page, and after the others they would start a page of their own
+  const columns = [...repeated, ...others];
   const pdf = new jsPDF({ orientation: 'landscape' });
   if (fontInBase64) {
     pdf.addFileToVFS('Roboto.ttf', fontInBase64);
@@ -41,7 +47,7 @@ export function writePdf(columns: PdfColumn[], rows: Record<string, string | num
     columns: columns.map(({ header, dataKey }) => ({ header, dataKey })),
     body: rows,
     horizontalPageBreak: true,
-    horizontalPageBreakRepeat: 'id',
+    horizontalPageBreakRepeat: repeated.map(({ dataKey }) => dataKey),
     columnStyles: Object.fromEntries(columns.map(({ dataKey, width }) => [dataKey, { cellWidth: width }])),
     styles: fontInBase64 ? { font: 'Roboto', fontStyle: 'normal' } : {},
   });
