@@ -214,6 +214,14 @@ test.each([
   await whenSent(sdk);
   expect(await readText()).toBe('ONE\ntwo');
 
+  const third = await writeAs('ONE\ntwo\nmine', 'ONE\ntwo');
+  await ask(ada, 'PUT', path, { [list.title]: `${start}ONE\ntwo\nmine\ntheirs` });
+  // the change has arrived before the undo, and is compared again before that is sent
+  await sdk.components.inMemoryDb.update('LIST_ENTRY', identifiers, await read(entry));
+  await sdk.command('revertAction', { uuid: third.uuid });
+  await whenSent(sdk);
+  expect(await readText()).toBe('ONE\ntwo\ntheirs');
+
   await ask(ada, 'PUT', path, { [list.title]: `${start}ONE\ntheirs` });
   const second = await writeAs('ONE\nmine', 'ONE\ntwo');
   expect([await readText(), isWarned()]).toEqual(['ONE\ntheirs\nmine', true]);

@@ -131,7 +131,11 @@ export function makeOvertakenCheck(dependencies: Dependencies) {
     const fields = new Set(overtaken.map(fieldOf));
     const payload = omitBy({ ...(change.payload as Values), ...reverted }, (_value, key) => fields.has(fieldOf(key)));
     const isDivisible = overtaken.every((key) => key in (change.payload as Values));
-    return isDivisible && !isEmpty(payload) ? { ...change, payload } : null;
+    if (!isDivisible || isEmpty(payload)) return null;
+    if (isEmpty(reverted)) return { ...change, payload };
+    // these texts are based on the record, so a later comparison must not add the words of others again
+    const bases = pick(record, Object.keys(reverted));
+    return { ...change, payload, ownValues: { saved: omit(own.saved, Object.keys(bases)), written: { ...own.written, ...bases } } };
   }
 
   return {
@@ -160,7 +164,7 @@ export function makeOvertakenCheck(dependencies: Dependencies) {
       const free = record ? leaveOut(change, own, record) : change;
       if (isCurrent) comparedAt.set(change.uuid, Date.now());
       // the connection may be lost, which the SDK notices with a delay
-      return free && { ...free, ownValues: own };
+      return free && { ownValues: own, ...free };
     },
 
     /** Does the same for an undo that is about to be sent. */
