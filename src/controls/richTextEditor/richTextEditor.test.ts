@@ -40,6 +40,7 @@ type Type = 'plain' | 'html' | 'markdown';
 async function edit(type: Type, text: string, uploadFile?: (file: File) => unknown) {
   const host = { text, type, writes: 0 };
   let api!: RichTextButtonApi;
+  let merge!: (text: { text: string; textType: Type }) => void;
   const page = draw(
     injector,
     `<div><rich-text-editor text-api="textApi" set-button-api="setApi(api)" show-buttons="true" ${uploadFile ? 'upload-file="uploadFile(file)"' : ''}></rich-text-editor></div>`,
@@ -54,6 +55,10 @@ async function edit(type: Type, text: string, uploadFile?: (file: File) => unkno
         setTextType(changed: Type) {
           host.type = changed;
         },
+        onMerged(show: typeof merge) {
+          merge = show;
+          return () => {};
+        },
       },
       setApi(changed: RichTextButtonApi) {
         api = changed;
@@ -67,6 +72,7 @@ async function edit(type: Type, text: string, uploadFile?: (file: File) => unkno
   return {
     ...page,
     host,
+    merge: (merged: string) => merge({ text: merged, textType: type }),
     get api() {
       return api;
     },
@@ -243,6 +249,28 @@ test.each([
   await vi.waitFor(() => expect(editor.host.text).toContain('new'));
   expect(editor.host.text.replace(/<.*?>/g, '')).toBe(expected);
   expect(editor.find('a a')).toBeUndefined();
+});
+
+test('HTML: the caret stays in its item or cell when changes of others are shown', async () => {
+  const items = (texts: string[]) => `<ul>${texts.map((text) => `<li>${text}</li>`).join('')}</ul>`;
+  const row = (texts: string[]) => `<table><tbody><tr>${texts.map((text) => `<td>${text}</td>`).join('')}</tr></tbody></table>`;
+  for (const [toHtml, selector] of [
+    [items, 'li'],
+    [row, 'td'],
+  ] as const) {
+    const editor = await edit('html', toHtml(['one', 't<b>w</b>o', 'three']));
+    getSelection()!.collapse(editor.element.find(selector)[1].querySelector('b')!.nextSibling, 1);
+    await new Promise((resolve) => requestAnimationFrame(resolve));
+    editor.merge(toHtml(['zero', 'one and more', 't<b>w</b>o', 'three!']));
+    await userEvent.keyboard('?');
+    expect(
+      editor.element
+        .find(selector)
+        .get()
+        .map(({ textContent }) => textContent),
+    ).toEqual(['zero', 'one and more', 'two?', 'three!']);
+    release();
+  }
 });
 
 test('HTML: pictures are also uploaded if the clipboard contains a text file or the name of the file', async () => {

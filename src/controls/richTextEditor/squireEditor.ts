@@ -130,6 +130,8 @@ const formats = {
   orderedList: ['OL', 'makeOrderedList', 'removeList'],
 } as const;
 
+const paragraphTags = 'blockquote, dd, div, dt, h1, h2, h3, h4, h5, h6, li, p, pre, td, th';
+
 /** Creates an editing area for HTML. It keeps its selection while another element has the focus. */
 export function makeSquireEditor(root: HTMLElement, { html, sanitize, onChange, storeFile }: Options) {
   let isPasted = false;
@@ -156,38 +158,56 @@ export function makeSquireEditor(root: HTMLElement, { html, sanitize, onChange, 
   }
   setHtml(html);
 
-  const readBlocks = () => [...root.children].map(({ outerHTML }) => outerHTML);
+  /** Returns the text nodes of each paragraph. The text of an item does not include the list below it. */
+  function readParagraphs() {
+    const paragraphs = new Map<Node, Text[]>([...root.querySelectorAll(paragraphTags)].map((element) => [element, []]));
+    const texts = document.createTreeWalker(root, NodeFilter.SHOW_TEXT);
+    for (let text = texts.nextNode() as Text | null; text; text = texts.nextNode() as Text | null) {
+      paragraphs.get(text.parentElement!.closest(paragraphTags) ?? root)?.push(text);
+    }
+    return [...paragraphs].map(([element, nodes]) => ({ element, nodes, text: nodes.map(({ data }) => data).join('') }));
+  }
+  type Paragraphs = ReturnType<typeof readParagraphs>;
 
-  /** Returns a position as the index of its block, and the number of characters before it in the block. */
-  function findPlace(node: Node, offset: number): [block: number, characters: number] {
-    const index = [...root.children].findIndex((block) => block.contains(node));
+  /** Returns a position as the index of its paragraph, and the number of characters before it in the paragraph. */
+  function findPlace(paragraphs: Paragraphs, node: Node, offset: number): [paragraph: number, characters: number] {
+    const own = (node instanceof Element ? node : node.parentElement)?.closest(paragraphTags);
+    const index = paragraphs.findIndex(({ element }) => element === own);
     const before = document.createRange();
-    before.setStart(root.children[index] ?? root, 0);
+    before.setStart(root, 0);
     before.setEnd(node, offset);
-    return [index, before.toString().length];
+    let characters = 0;
+    for (const text of paragraphs[index]?.nodes ?? []) {
+      if (text === node) characters += offset;
+      else if (before.comparePoint(text, text.length) <= 0) characters += text.length;
+    }
+    return [index, characters];
   }
 
-  function setBoundary(range: Range, side: 'setStart' | 'setEnd', block: Element, characters: number) {
-    const texts = document.createTreeWalker(block, NodeFilter.SHOW_TEXT);
+  function setBoundary(range: Range, side: 'setStart' | 'setEnd', { element, nodes }: Paragraphs[number], characters: number) {
     let left = characters;
-    for (let text = texts.nextNode() as Text | null; text; text = texts.nextNode() as Text | null) {
+    for (const text of nodes) {
       if (left <= text.length) return range[side](text, left);
       left -= text.length;
     }
-    range[side](block, 0);
+    const last = nodes.at(-1);
+    if (last) range[side](last, last.length);
+    else range[side](element, 0);
   }
 
-  /** Shows a text that contains the changes of others. The caret stays in its block. Undo no longer reverts to the text before. */
+  /** Shows a text that contains the changes of others. The caret stays in its paragraph. Undo no longer reverts to the text before. */
   function showMerged(markup: string) {
-    const before = readBlocks();
+    const former = readParagraphs();
     const { startContainer, startOffset, endContainer, endOffset } = editor.getSelection();
-    const places = [findPlace(startContainer, startOffset), findPlace(endContainer, endOffset)];
+    const places = [findPlace(former, startContainer, startOffset), findPlace(former, endContainer, endOffset)];
     setHtml(markup);
-    const changes = compareLines(before, readBlocks());
+    const present = readParagraphs();
+    const [before, after] = [former, present].map((paragraphs) => paragraphs.map(({ text }) => text));
+    const changes = compareLines(before, after);
     const range = document.createRange();
-    for (const [index, [block, characters]] of places.entries()) {
-      const element = root.children[movedLine(changes, block)];
-      if (element) setBoundary(range, index ? 'setEnd' : 'setStart', element, characters);
+    for (const [index, [paragraph, characters]] of places.entries()) {
+      const moved = present[movedLine(changes, paragraph)];
+      if (moved) setBoundary(range, index ? 'setEnd' : 'setStart', moved, characters);
     }
     editor.setSelection(range);
   }

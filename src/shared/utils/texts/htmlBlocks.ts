@@ -39,6 +39,26 @@ export function splitHtml(html: string): HtmlBlock[] {
   return blocks;
 }
 
+/** Elements whose parts are merged one by one. */
+const containers = new Set('blockquote dd div dl li ol p table tbody td tfoot th thead tr ul'.split(' '));
+
+export interface HtmlContainer {
+  name: string;
+  /** The start tag with its attributes. */
+  start: string;
+  inner: string;
+  end: string;
+}
+
+/** Separates the content of a list, table, item or other block from its tags. Returns null if the block has no parts of its own. */
+export function openContainer({ html, isElement }: HtmlBlock): HtmlContainer | null {
+  const tag = isElement ? /^<([a-z][a-z\d-]*)(?![a-z\d-])[^<>]*>/i.exec(html) : null;
+  const name = tag?.[1].toLowerCase() ?? '';
+  const end = html.slice(-name.length - 3);
+  if (!tag || !containers.has(name) || end.toLowerCase() !== `</${name}>`) return null;
+  return { name, start: tag[0], inner: html.slice(tag[0].length, -end.length), end };
+}
+
 /** Returns the same text for paragraphs that only differ in how an editor has wrapped them. */
 export function contentOfBlock({ html }: HtmlBlock): string {
   const name = ['div', 'p'].find((wrapper) => html.startsWith(`<${wrapper}>`) && html.endsWith(`</${wrapper}>`));

@@ -71,6 +71,27 @@ test.each<[name: string, former: string, mine: string, theirs: string, merged: s
     'a<br>b<br>c<ul><li>1</li><li>2</li></ul>',
     'a!<br>b<br>c\n<ul><li>1</li><li>2</li></ul>',
   ],
+  [
+    'items of a list, which the editor has put on lines of their own',
+    '<ul><li>a</li><li>b</li><li>c</li></ul>',
+    '<ul><li>a!</li>\n<li>b</li>\n<li>c</li>\n<li>mine</li></ul>\n<div>mine</div>',
+    '<ul><li>a</li><li>c!</li><li>theirs</li></ul>',
+    '<ul><li>a!</li>\n<li>c!</li>\n<li>theirs</li>\n<li>mine</li></ul>\n<div>mine</div>',
+  ],
+  [
+    'an item and the list below it',
+    '<ol><li>a<ul><li>b</li></ul></li></ol>',
+    '<ol><li>a!<ul><li>b</li></ul></li></ol>',
+    '<ol><li>a<ul><li>b!</li></ul></li></ol>',
+    '<ol><li>a!\n<ul><li>b!</li></ul></li></ol>',
+  ],
+  [
+    'cells of a row, and a new row',
+    '<table><tbody><tr><td>a</td><td>b</td></tr><tr><td>c</td><td>d</td></tr></tbody></table>',
+    '<table><tbody><tr><td>a!</td><td>b</td></tr><tr><td>c</td><td>d</td></tr></tbody></table>',
+    '<table><tbody><tr><td>a</td><td>b!</td></tr><tr><td>c</td><td>d</td></tr><tr><td>e</td><td>f</td></tr></tbody></table>',
+    '<table><tbody><tr><td>a!</td>\n<td>b!</td></tr>\n<tr><td>c</td><td>d</td></tr>\n<tr><td>e</td><td>f</td></tr></tbody></table>',
+  ],
   ['lines that the editor has wrapped meanwhile', 'a<br>b', '<div>a<br></div>\n<div>b!<br></div>', 'a?<br>b', 'a?\n<div>b!<br></div>'],
   [
     'an unclosed element',
@@ -81,6 +102,28 @@ test.each<[name: string, former: string, mine: string, theirs: string, merged: s
   ],
 ])('mergeTexts merges formatted texts by their blocks: %s', (_name, former, mine, theirs, merged) => {
   expect(merge(former, mine, theirs, HTML)).toMatchObject({ conflicts: [], both: merged });
+});
+
+test.each<[name: string, former: string, mine: string, theirs: string, both: string]>([
+  ['an item', '<ul><li>a</li></ul>', '<ul><li>b</li></ul>', '<ul><li>c</li></ul>', '<ul><li>c</li>\n<li>b</li></ul>'],
+  [
+    'a cell, which stays in its column',
+    '<table><tr><td>a</td><td>1</td></tr></table>',
+    '<table><tr><td>b</td><td>1</td></tr></table>',
+    '<table><tr><td>c</td><td>2</td></tr></table>',
+    '<table><tr><td>c<br>b</td>\n<td>2</td></tr></table>',
+  ],
+  [
+    'a row with a new column',
+    '<table><tr><td>a</td></tr></table>',
+    '<table><tr><td>b</td></tr></table>',
+    '<table><tr><td>a</td><td>1</td></tr></table>',
+    '<table><tr><td>a</td><td>1</td></tr>\n<tr><td>b</td></tr></table>',
+  ],
+])('mergeTexts keeps both versions inside of a formatted block: %s', (_name, former, mine, theirs, both) => {
+  const merged = merge(former, mine, theirs, HTML);
+  expect(merged.conflicts).toHaveLength(1);
+  expect(merged.both).toBe(both);
 });
 
 test('mergeTexts keeps both texts if their types differ', () => {
@@ -101,6 +144,9 @@ test('mergeTexts handles long texts quickly', () => {
   const start = performance.now();
   expect(merge(lines.join('\n'), change(10), change(2990)).both).toBe(lines.with(10, 'changed').with(2990, 'changed').join('\n'));
   expect(merge(lines.join('\n'), others, change(5)).conflicts).toHaveLength(1);
+  const deep = '<div>'.repeat(20_000);
+  const end = '</div>'.repeat(20_000);
+  expect(merge(`${deep}a${end}`, `${deep}b${end}`, `${deep}c${end}`, HTML).conflicts).toHaveLength(1);
   for (const type of [PLAIN, HTML]) expect(merge(long, `${long}1`, `${long}2`, type).conflicts).toHaveLength(1);
   // all of it takes about 0.1 s
   expect(performance.now() - start).toBeLessThan(5000);

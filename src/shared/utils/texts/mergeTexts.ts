@@ -3,7 +3,7 @@ import type { TextType } from '../../records';
 import { escapeMarkup } from '../html';
 import { decodeEntities } from '../plainText';
 import { type ChangedLines, compareLines } from './compareLines';
-import { contentOfBlock, joinHtml, splitHtml } from './htmlBlocks';
+import { contentOfBlock, type HtmlContainer, joinHtml, openContainer, splitHtml } from './htmlBlocks';
 
 export interface TypedText {
   text: string;
@@ -58,11 +58,78 @@ const textOf = (parts: readonly Part[]) => parts.map(({ key }) => key).join('\n'
 const continues = (later: string, earlier: string, former: string) =>
   earlier !== '' && later.startsWith(earlier) && earlier.startsWith(former);
 
-function mergeParts(former: readonly Part[], mine: readonly Part[], theirs: readonly Part[]) {
+/** How deep lists, tables and other blocks are merged by their own parts. Deeper blocks count as one paragraph. */
+const DEEPEST_LEVEL = 8;
+
+interface MergedParts {
+  conflicts: { mine: readonly Part[]; theirs: readonly Part[] }[];
+  withMine: Part[];
+  withTheirs: Part[];
+  withBoth: Part[];
+}
+const versions = ['withMine', 'withTheirs', 'withBoth'] as const;
+
+const toContainer = (part: Part) => openContainer({ html: part.html ?? '', isElement: part.isElement ?? false });
+
+/** The cells of a row keep their columns, so they are merged by their place. Returns null if the rows have different columns. */
+function mergeCells(former: readonly Part[], mine: readonly Part[], theirs: readonly Part[], level: number): MergedParts | null {
+  if (mine.length !== former.length || theirs.length !== former.length) return null;
+  const row: MergedParts = { conflicts: [], withMine: [], withTheirs: [], withBoth: [] };
+  for (const [column, cell] of former.entries()) {
+    const [own, others] = [mine[column], theirs[column]];
+    const changed = own.key === cell.key ? others : own;
+    const isMerged = own.key === cell.key || others.key === cell.key || own.key === others.key;
+    const merged = isMerged ? null : mergeInside([cell], [own], [others], level);
+    if (!isMerged && !merged) return null;
+    row.conflicts.push(...(merged?.conflicts ?? []));
+    for (const version of versions) row[version].push(...(merged?.[version] ?? [changed]));
+  }
+  return row;
+}
+
+/**
+ * Merges a list, table or other block by its parts if both have changed it. New paragraphs before and behind it are kept. Returns null
+ * for a simple paragraph.
+ */
+function mergeInside(former: readonly Part[], mine: readonly Part[], theirs: readonly Part[], level: number): MergedParts | null {
+  const container = former.length === 1 && level < DEEPEST_LEVEL ? toContainer(former[0]) : null;
+  if (!container) return null;
+  const inners = [container.inner];
+  const places: number[] = [];
+  for (const parts of [mine, theirs]) {
+    const found = parts.map(toContainer).flatMap((other, at) => (other?.start === container.start ? { at, inner: other.inner } : []));
+    if (found.length !== 1) return null;
+    places.push(found[0].at);
+    inners.push(found[0].inner);
+  }
+
+  const contents = inners.map(formats.blocks.split);
+  const isCell = container.name === 'td' || container.name === 'th';
+  if (!isCell && contents.every((parts) => parts.length < 2 && !parts[0]?.isElement)) return null;
+  const [before, own, others] = contents;
+  const merged = (container.name === 'tr' ? mergeCells : mergeParts)(before, own, others, level + 1);
+  if (!merged) return null;
+  const around = (version: Part[]) => [
+    ...theirs.slice(0, places[1]),
+    ...mine.slice(0, places[0]),
+    wrap(container, version),
+    ...theirs.slice(places[1] + 1),
+    ...mine.slice(places[0] + 1),
+  ];
+  const { conflicts, withMine, withTheirs, withBoth } = merged;
+  return { conflicts, withMine: around(withMine), withTheirs: around(withTheirs), withBoth: around(withBoth) };
+}
+
+function wrap({ start, end }: HtmlContainer, parts: readonly Part[]): Part {
+  const block = { html: start + formats.blocks.join(parts) + end, isElement: true };
+  return { key: contentOfBlock(block), ...block };
+}
+
+function mergeParts(former: readonly Part[], mine: readonly Part[], theirs: readonly Part[], level = 0): MergedParts {
   const keys = [former, mine, theirs].map((parts) => parts.map(({ key }) => key));
   const changes = [divide(compareLines(keys[0], keys[1])), divide(compareLines(keys[0], keys[2]))] as const;
+  const conflicts: MergedParts['conflicts'] = [];
   const merged = { withMine: [] as Part[], withTheirs: [] as Part[], withBoth: [] as Part[] };
-  const conflicts: { mine: readonly Part[]; theirs: readonly Part[] }[] = [];
   const add = (own: readonly Part[], others = own, both = own) => {
     for (const part of own) merged.withMine.push(part);
     for (const part of others) merged.withTheirs.push(part);
@@ -114,8 +181,10 @@ function mergeParts(former: readonly Part[], mine: readonly Part[], theirs: read
     else if (group[0].length === 0) add(others);
     else if (hasBothInserted) add([...others, ...own]);
     else {
-      conflicts.push({ mine: own, theirs: others });
-      add(own, others, [...others, ...own]);
+      const inside = mergeInside(former.slice(from, to), own, others, level);
+      conflicts.push(...(inside?.conflicts ?? [{ mine: own, theirs: others }]));
+      if (inside) add(inside.withMine, inside.withTheirs, inside.withBoth);
+      else add(own, others, [...others, ...own]);
     }
   }
   add(mine.slice(at + shift[0]));
@@ -135,8 +204,8 @@ function convert({ text, textType }: TypedText, to: TextType): string {
 }
 
 /**
- * Merges two independent changes of a text, by lines or by the blocks of formatted texts. What both have written in different
- * paragraphs is kept. New paragraphs at the same place are kept as well, theirs first.
+ * Merges two independent changes of a text, by lines or by the blocks of formatted texts. Items of lists and cells of tables are blocks
+ * of their own. What both have written in different paragraphs is kept. New paragraphs at the same place are kept as well, theirs first.
  */
 export function mergeTexts(former: TypedText, mine: TypedText, theirs: TypedText): MergedTexts {
   const isSame = (a: TypedText, b: TypedText) => a.text === b.text && a.textType === b.textType;
