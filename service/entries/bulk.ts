@@ -82,7 +82,7 @@ export function changeMany(
     for (const entry of entries) {
       const value = newValue(entry[key] ?? (isList ? [] : null), wanted);
       if (value === undefined || isEqual(value, entry[key])) continue;
-      changeEntry(list, grant, entry, { ...extras, [key]: value }, { isOneOfMany: true });
+      changeEntry(list, grant, entry, { ...extras, [key]: value }, { isOneOfMany: true, isSent: true });
     }
   });
 }

@@ -19,7 +19,8 @@ import { toCorrection } from '../lists/forms';
 import { formOfSubmitter } from '../lists/views';
 import { adjustDependencies } from './dependencies';
 import { clearReferences, mirrorReferences, refreshThoseThatShow, removeFromReferrers } from './references';
-import { isWithheld, visibleOf } from './responses';
+import { isWithheld, toEntry, visibleOf } from './responses';
+import { demandTaken } from './sentValues';
 import {
   deleteEntry,
   entriesOf,
@@ -118,10 +119,22 @@ function demandForm(list: List, grant: Grant): void {
   if (formOfSubmitter(list, grant)) throw failure('MISSING_PERMISSIONS', 'This role adds entries through the form of the list.');
 }
 
+interface Sending {
+  /** The caller has sent these values, and they do not come from another entry or a file. */
+  isSent?: boolean;
+}
+
 /** Stores a new entry. The caller has to arrange the trees, once for all new entries. */
-function storeEntry(list: List, grant: Grant, given: GivenEntry, sortOrder: number, origin?: Origin): StoredEntry {
+function storeEntry(
+  list: List,
+  grant: Grant,
+  given: GivenEntry,
+  sortOrder: number,
+  { origin, isSent }: Sending & { origin?: Origin } = {},
+): StoredEntry {
   if (list.deprecated_at) throw failure('LIST_IS_DEPRECATED');
   const values = checkValues(list, grant, given);
+  if (isSent) demandTaken({ list, grant, given }, values);
   const defaults = checkValues(list, { ...grant, elementRestrictions: null }, Object.assign({}, ...elementsOf(list.id).map(defaultsOf)));
   const entry = insertEntry({
     ...defaults,
@@ -144,9 +157,14 @@ function storeEntry(list: List, grant: Grant, given: GivenEntry, sortOrder: numb
   return entry;
 }
 
-export function makeEntry(list: List, grant: Grant, given: GivenEntry, { isFromForm = false } = {}): StoredEntry {
+export function makeEntry(
+  list: List,
+  grant: Grant,
+  given: GivenEntry,
+  { isFromForm = false, isSent }: Sending & { isFromForm?: boolean } = {},
+): StoredEntry {
   if (!isFromForm) demandForm(list, grant);
-  const { id } = storeEntry(list, grant, given, placeOf(list, given.sortOrder));
+  const { id } = storeEntry(list, grant, given, placeOf(list, given.sortOrder), { isSent });
   arrangeTrees(list.id);
   const entry = found(getEntry(id));
   recordActivity({ type: activityTypes.CREATED_AT, list, entry });
@@ -171,6 +189,7 @@ export function makeSubentries(
   grant: Grant,
   { parent, element, anchor }: { parent: StoredEntry; element: ListElement; anchor?: Uuid | null },
   given: readonly GivenSubentry[],
+  sending: Sending = {},
 ): StoredEntry[] {
   demandForm(list, grant);
   const top = subentryPathToDepth(getEntryValue(parent, element, 'path')) + 1;
@@ -182,7 +201,7 @@ export function makeSubentries(
     while (branch.length > 1 && branch[branch.length - 1].depth >= depth) branch.pop();
     // each entry stores the uuids of all its ancestors
     if (top + branch.length > MAXIMAL_DEPTH) throw failure('API_VALIDATION_FAILED', `Entries have at most ${MAXIMAL_DEPTH} levels.`);
-    const entry = storeEntry(list, grant, values, placeOf(list, values.sortOrder ?? 'highest'));
+    const entry = storeEntry(list, grant, values, placeOf(list, values.sortOrder ?? 'highest'), sending);
     const above = branch[branch.length - 1].id;
     const siblings = childrenOf.get(above);
     if (siblings) siblings.push(entry.uuid);
@@ -203,7 +222,7 @@ export const oneOrMany = (entries: readonly StoredEntry[]): Partial<Change> =>
     ? { entry: getEntry(entries[0].id) ?? entries[0] }
     : { count: entries.length, entryIds: entries.map(({ id }) => id) };
 
-export interface ManyOptions {
+export interface ManyOptions extends Sending {
   /** Keeps the given places instead of going to the end. */
   keepPlaces?: boolean;
   originOf?: (index: number) => Origin;
@@ -217,7 +236,10 @@ export function makeEntries(list: List, grant: Grant, given: readonly GivenEntry
   const start = last === undefined ? places.defaultStart : last + 1;
   const placeAt = ({ sortOrder }: GivenEntry, index: number) =>
     options.keepPlaces && typeof sortOrder === 'number' ? sortOrder : start + index * places.step;
-  const ids = given.map((values, index) => storeEntry(list, grant, values, placeAt(values, index), options.originOf?.(index)).id);
+  const ids = given.map(
+    (values, index) =>
+      storeEntry(list, grant, values, placeAt(values, index), { origin: options.originOf?.(index), isSent: options.isSent }).id,
+  );
   arrangeTrees(list.id);
   const entries = ids.map((id) => found(getEntry(id)));
   if (ids.length) recordActivity({ type: activityTypes.CREATED_AT, list, ...oneOrMany(entries), ...options.activity });
@@ -258,11 +280,12 @@ export function changeEntry(
   grant: Grant,
   before: StoredEntry,
   wanted: Readonly<Record<string, unknown>>,
-  { isOneOfMany = false } = {},
+  { isOneOfMany = false, isSent }: Sending & { isOneOfMany?: boolean } = {},
 ): StoredEntry {
   const form = formOfSubmitter(list, grant);
   const given = form ? toCorrection(list, form, before, wanted) : wanted;
   const values = checkValues(list, grant, given, before);
+  if (isSent) demandTaken({ list, grant, given: wanted, before, read: () => toEntry(before) }, values);
   const own = {
     ...('checklists' in given ? { checklists: checklists(given.checklists ?? [], 'checklists') } : {}),
     ...(typeof given.sortOrder === 'number' ? { sortOrder: findFreePlace(list.id, number(given.sortOrder, 'sortOrder'), before.id) } : {}),

@@ -22,6 +22,7 @@ import {
 } from '../entries/changes';
 import { filterTree, order } from '../entries/queryParameters';
 import { findReachable, listRowsOf, toEntries, toEntry, toEntryChange, toResponses, visibleOf } from '../entries/responses';
+import { demandTaken } from '../entries/sentValues';
 import { entriesByUuid, getEntry, writeEntry, writtenBy } from '../entries/store';
 import { taskDataOf } from '../entries/tasks';
 import { checklists, checkValues } from '../entries/values';
@@ -58,13 +59,13 @@ function restore(list: List, grant: Grant, id: string) {
 export default [
   route('POST /api/v1/lists/:listAllId/entries', 'list: createListEntries', {
     body: givenEntry,
-    handle: ({ list, grant, body }) => toEntry(makeEntry(list, grant, body)),
+    handle: ({ list, grant, body }) => toEntry(makeEntry(list, grant, body, { isSent: true })),
   }),
   route('POST /api/v1/lists/:listAllId/entries-bulk', 'list: createListEntries', {
     body: listOf(givenEntry),
     handle({ list, grant, body }) {
       demandFew(grant, body);
-      return toEntries(list.id, makeEntries(list, grant, body));
+      return toEntries(list.id, makeEntries(list, grant, body, { isSent: true }));
     },
   }),
 
@@ -78,7 +79,7 @@ export default [
       const before = findReachable(list, grant, params.entryAllId);
       demandUnchanged(before);
       const { values, hasTextsOfBoth } = mergeEntryValues(before, body, formerValues);
-      const entry = changeEntry(list, grant, before, values);
+      const entry = changeEntry(list, grant, before, values, { isSent: true });
       if (query.include !== 'entries') return toEntry(entry);
       return { ...toEntryChange(list, grant, entry.id), ...(hasTextsOfBoth && { hasTextsOfBoth }) };
     },
@@ -138,7 +139,9 @@ export default [
         ...(elementIdY ? { [boardKey(list.id, elementIdY)]: valuesY ?? [] } : {}),
       };
       const sortOrder = makePlace(list.id, before, { beforeAnchorUuid, shouldBeLastInGroup });
-      const after = writeEntry(before.id, { ...checkValues(list, grant, values, before), sortOrder, ...writtenBy() });
+      const taken = checkValues(list, grant, values, before);
+      demandTaken({ list, grant, given: values, before }, taken);
+      const after = writeEntry(before.id, { ...taken, sortOrder, ...writtenBy() });
       followUp(list, before, after);
       if (Object.keys(values).length) {
         recordActivity({ type: activityTypes.UPDATED_AT, list, entry: after, before, changedKeys: Object.keys(values) });

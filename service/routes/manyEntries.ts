@@ -94,7 +94,7 @@ export default [
     handle({ list, grant, params, query, body }) {
       const parent = findReachable(list, grant, params.entryAllId);
       const place = { parent, element: findTree(list, grant, params.elementAllId), anchor: anchorOf(query) };
-      const [subentry] = makeSubentries(list, grant, place, [{ entry: body }]);
+      const [subentry] = makeSubentries(list, grant, place, [{ entry: body }], { isSent: true });
       return { parentEntry: toEntry(found(getEntry(parent.id))), subentry: toEntry(subentry) };
     },
   }),
@@ -105,7 +105,7 @@ export default [
       demandFew(grant, body);
       const parent = findReachable(list, grant, params.entryAllId);
       const place = { parent, element: findTree(list, grant, params.elementAllId), anchor: anchorOf(query) };
-      const subentries = makeSubentries(list, grant, place, body);
+      const subentries = makeSubentries(list, grant, place, body, { isSent: true });
       return { parentEntry: toEntry(found(getEntry(parent.id))), subentries: toEntries(list.id, subentries) };
     },
   }),

@@ -340,7 +340,7 @@ export const routeNotations: Record<string, RouteNotation[]> = {
       id: 'post-api-v1-lists-listallid-elements-elementallid-files',
       call: 'POST lists/{listAllId}/elements/{elementAllId}/files',
       title: 'Upload file',
-      description: ["Uploads a file for a files field. To attach it, put its ID into an entry's value with the suffix `files`."],
+      description: ["Uploads a file for a files field. To attach it, add its ID to an entry's value with the suffix `files`."],
       rawBody: uploadExample,
       returns: 'File[]',
     },

@@ -1,0 +1,83 @@
+import { afterAll, beforeAll, expect, it } from 'vitest';
+import { ELEMENT_CATEGORIES, type ElementCategoryName } from '../../src/shared/records';
+import type { TestService, TestUser } from '../../tests/fixtures/service';
+import { ask, makeList, startWith, type TestList } from '../testing';
+
+let service: TestService;
+let ada: TestUser;
+/** Ada's script, which sends her API key. */
+let script: TestUser;
+let list: TestList;
+let key: Record<string, string>;
+const field = (name: string, category: ElementCategoryName, elementData = {}) => ({
+  name,
+  elementData,
+  elementcategory: ELEMENT_CATEGORIES.find((known) => known.name === category)!.id,
+});
+let press: { id: number; uuid: string };
+
+beforeAll(async () => {
+  [service, ada] = await startWith('Ada');
+  const { api_key: apiKey } = await ask(ada, 'PUT', 'users/me/apikey');
+  script = { ...ada, request: (method, path, body) => ada.request(method, path, body, { 'tavrin-api-key': apiKey }) };
+  list = await makeList(ada, [
+    field('Group', 'Categories', { predefinedCategories: [{ name: 'Press' }, { name: 'Lenders' }] }),
+    field('Due', 'Date'),
+    field('Owner', 'Persons'),
+    field('Count', 'Number'),
+  ]);
+  const { Group, Due, Owner, Count } = list.byName;
+  [press] = Group.elementData.predefinedCategories;
+  key = { group: `${Group.uuid}_categories`, owner: `${Owner.uuid}_persons`, count: `${Count.uuid}_number` };
+  for (const part of ['date', 'endDate', 'duration', 'hasTime']) key[part] = `${Due.uuid}_${part}`;
+});
+afterAll(() => service.close());
+
+const messageOf = async (user: TestUser, method: string, path: string, body: unknown) => {
+  const { status, body: response } = await user.request(method, `/api/v1/${path}`, body);
+  return status === 200 ? null : `${status} ${response.error.message}`;
+};
+
+it('refuses values that an API key sends and that would be dropped, and saves them for our own clients', async () => {
+  const values = { [key.group]: [press.id], [key.owner]: [ada.id], [key.date]: '2026-05-04', [key.endDate]: '2026-05-06' };
+  const entry = await list.add('Plan', values);
+  const path = `${list.path}/entries/${entry.id}`;
+  const refused: [named: string, given: object][] = [
+    [key.group, { [key.group]: [String(press.id)] }],
+    [key.group, { [key.group]: [press.id, 'Press'] }],
+    [key.owner, { [key.owner]: [999_999] }],
+    ['Title', { Title: 'x' }],
+    ['displayString', { displayString: 'x' }],
+    [`${list.title}s`, { [`${list.title}s`]: 'x' }],
+    ['sortOrder', { sortOrder: 'highest' }],
+    [key.endDate, { [key.date]: '2026-05-07' }],
+    [key.endDate, { [key.endDate]: '2026-05-01' }],
+    [key.duration, { [key.duration]: 'P5D' }],
+    [key.duration, { [key.duration]: '-2 days' }],
+  ];
+  for (const [named, given] of refused) {
+    const message = await messageOf(script, 'PUT', path, given);
+    expect(message, JSON.stringify(given)).toMatch(new RegExp(`^400 .*"${named}"`));
+  }
+  const elsewhere: [method: string, path: string, body: unknown][] = [
+    ['POST', `${list.path}/entries`, { Title: 'x' }],
+    ['POST', `${list.path}/entries-bulk`, [{ [list.title]: 'x' }, { [key.group]: ['Press'] }]],
+    ['PUT', `${path}/reorder`, { elementIdX: list.byName.Group.id, valuesX: [999_999] }],
+    ['PUT', `${list.path}/elements/${list.byName.Group.id}/entries/filter/set`, { listEntryUuids: [entry.uuid], value: [999_999] }],
+  ];
+  for (const [method, where, body] of elsewhere) expect(await messageOf(script, method, where, body), where).toMatch(/^400 /);
+  expect(await list.all()).toHaveLength(1);
+  expect(await ask(ada, 'GET', path)).toMatchObject(values);
+  for (const [, given] of refused) expect(await messageOf(ada, 'PUT', path, given)).toBe(null);
+});
+
+it('accepts from an API key an entry that was read and changed, and ids in each documented form', async () => {
+  const path = `${list.path}/entries/${(await list.add('Read', { [key.group]: [press.id], [key.date]: '2026-05-04' })).id}`;
+  const read = await ask(script, 'GET', path);
+  await ask(ada, 'PUT', path, { [key.count]: 2 });
+  const changed = { ...read, [key.group]: [press.uuid], [key.duration]: '3 days', [key.count]: '5' };
+  const values = { [key.group]: [press.id], [key.duration]: '3 day', [key.count]: 5 };
+  expect(await ask(script, 'PUT', path, changed)).toMatchObject(values);
+  const emptied = { [key.group]: null, [key.date]: null, [key.count]: '' };
+  expect(await ask(script, 'PUT', path, emptied)).toMatchObject({ [key.group]: [], [key.date]: null, [key.count]: null });
+});
