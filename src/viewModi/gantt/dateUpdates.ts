@@ -1,3 +1,4 @@
+import { internalDateFormat } from '../../shared/constants/formats';
 import { type Moment, moment } from '../../shared/dateTime';
 import type { ListElement, ListEntry } from '../../shared/records';
 import { getEndDate } from '../../shared/utils/dates/dates';
@@ -38,9 +39,12 @@ export function getUpdateParamsForDndState(dateElement: ListElement, dndState: O
   return toEntryValues(dateElement, changes);
 }
 
-/** Returns the first date of an undated entry, which may still have an old end. */
+/** Returns the first day of an undated entry, which may still have an old end. With a time, it would be another day elsewhere. */
 export function getUpdateParamsForNewStart(dateElement: ListElement, listEntry: ListEntry, start: Moment) {
   const storedEnd = getEntryValue(listEntry, dateElement, 'endDate');
-  const date = formatDate(start, Boolean(getEntryValue(listEntry, dateElement, 'hasTime')));
-  return toEntryValues(dateElement, { date, ...(storedEnd && start.isAfter(storedEnd) ? { endDate: null } : {}) });
+  return toEntryValues(dateElement, {
+    date: start.format(internalDateFormat),
+    ...(getEntryValue(listEntry, dateElement, 'hasTime') ? { hasTime: false } : {}),
+    ...(storedEnd && start.isAfter(storedEnd, 'day') ? { endDate: null } : {}),
+  });
 }

@@ -4,7 +4,7 @@ import type { ListElement, ListEntry } from '../../shared/records';
 import { getNumberOfSpanningDays } from '../../shared/utils/dates/dates';
 import { toDay } from '../timeAxis/days';
 import { evaluateWorkloadOnDay, getWorkloadStatistics } from '../timeAxis/workload';
-import { getUpdateParamsForDndState } from './dateUpdates';
+import { getUpdateParamsForDndState, getUpdateParamsForNewStart } from './dateUpdates';
 import { getLagTimeSpan, getPathData } from './dependencyArrows';
 import { moveSelection } from './ganttShortcuts';
 import { type DragMode, getDateDeltas } from './geometry';
@@ -13,6 +13,14 @@ import { type DragMode, getDateDeltas } from './geometry';
 const at = (text: string) => (text.includes(':') ? moment(`2026-03-${text}`).format() : `2026-03-${text}`);
 const day = (date: number) => toDay(moment([2026, 2, date]));
 const withKeys = (values: object) => Object.fromEntries(Object.entries(values).map(([part, value]) => [`d_${part}`, value]));
+
+it('gives an undated entry a day without a time, which is the same day in every time zone', () => {
+  const start = moment('2026-03-10T20:30');
+  const write = (stored: object) =>
+    getUpdateParamsForNewStart({ uuid: 'd' } as ListElement, withKeys(stored) as unknown as ListEntry, start);
+  expect(write({ endDate: at('10') })).toEqual(withKeys({ date: at('10') }));
+  expect(write({ endDate: at('09'), hasTime: true })).toEqual(withKeys({ date: at('10'), hasTime: false, endDate: null }));
+});
 
 describe('dropping a bar', () => {
   it.each<[string, object, DragMode, number, object]>([

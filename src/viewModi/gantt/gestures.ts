@@ -86,15 +86,15 @@ export function startGestures({ $injector, scope, view, element, scroller, field
   if (!isOnMobile) scroller.addEventListener('mouseover', enter, { passive: true });
   if (!isOnMobile) scroller.addEventListener('mouseleave', () => track(undefined));
 
-  function assignDateToHoveredCell() {
-    const [cell, dateElement] = [hoveredCell$.getValue(), fields.dateElement$.getValue()];
+  function assignDateToCell(cell = hoveredCell$.getValue()) {
+    const dateElement = fields.dateElement$.getValue();
     if (!cell || !dateElement || getEntryValue(cell.listEntry, dateElement, 'date')) return;
     void rows.updateEntry(cell.listEntry, getUpdateParamsForNewStart(dateElement, cell.listEntry, fromDay(cell.day)));
   }
   scroller.addEventListener('click', ({ target }) => {
     const isOnFreeCell = (target as Element).matches('.tavrin-gantt-view__row[list-entry-uuid]');
     if (!isOnFreeCell || events.didCursorMoveDuringLastClick() || dependencyDndState$.getValue()) return;
-    if (fields.canUpdateListEntries$.getValue()) assignDateToHoveredCell();
+    if (fields.canUpdateListEntries$.getValue()) assignDateToCell();
   });
 
   /* ---------------------------------------------------------------- any drag */
@@ -217,11 +217,13 @@ export function startGestures({ $injector, scope, view, element, scroller, field
       release: () => document.body.classList.remove(dependencyDragClass, refusedDependencyClass),
       async drop() {
         const [target, field] = [dependencyDndState$.getValue()?.targetListEntry, fields.dependenciesElement$.getValue()];
+        // the pointer moves on while the links are loading
+        const cell = hoveredCell$.getValue();
         if (dependencyDndState$.getValue()?.isCircle) refuse();
         if (!target || !field) return;
         await hasAllLinks;
         if (dependsOnSource(target.uuid)) return refuse();
-        assignDateToHoveredCell();
+        assignDateToCell(cell);
         await rows.complete([sourceListEntry.uuid]).catch(console.warn);
         const source = rows.findRecord(sourceListEntry.uuid) ?? sourceListEntry;
         await rows.updateEntry(

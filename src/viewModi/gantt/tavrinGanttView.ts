@@ -230,7 +230,7 @@ lazyModule('tavrin.viewModi.gantt').component('tavrinGanttView', {
           return {
             ...CollectionService.getListEntryUpdateOrCreateParams({ text, list, listElements: listElements$.getValue() }),
             ...getTreeDefaults(),
-            ...(dateElement && toEntryValues(dateElement, { date: moment().startOf('day').toISOString(), duration: '1 day' })),
+            ...(dateElement && toEntryValues(dateElement, { date: moment().format(internalDateFormat), duration: '1 day' })),
           };
         },
         unconnectedCount$: followUnconnectedCountOfTree({ scope: $scope, TavrinStore, ...ofList, listElements$, subentriesElement$ }),
