@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { ObservableValue } from '../../binding/observableValue';
 import { testInjector } from '../../framework/testing';
 import type { Reminder } from '../../shared/records';
@@ -22,6 +22,7 @@ async function setUp(count: number, appTypeOf = (_number: number) => 'fendra') {
   const changes = ChangeCallbackMixin<{ oldReminders: Reminder[]; newReminders: Reminder[]; changedReminders: Reminder[] }>();
   let notify = (_change: object) => {};
   const open = new Map<string, OpenToast>();
+  let isOnline = true;
   const injector = testInjector({
     modules: ['tavrin.reminders'],
     provide: {
@@ -33,12 +34,14 @@ async function setUp(count: number, appTypeOf = (_number: number) => 'fendra') {
       },
       ReminderService: {
         onChange: changes.onChange,
+        getReminders: () => stored,
         getOverdueReminders: async ({ skip, limit }: { skip: number; limit: number }) => ({
           reminders: stored.slice(skip, skip + limit),
           remainingReminderCount: Math.max(0, stored.length - skip - limit),
         }),
       },
       TavrinStore: {
+        isOnline: () => isOnline,
         reminders: () => ({
           subscribe: (callback: typeof notify) => {
             notify = callback;
@@ -75,6 +78,16 @@ async function setUp(count: number, appTypeOf = (_number: number) => 'fendra') {
       stored = [...stored, make(number)];
       notify({ activated: [make(number)] });
     },
+    /** Moves a reminder that is not due yet. */
+    postponeAnother: () => notify({ changed: [{ ...make(50), alarmDate: '2099-01-01T10:00:00Z' }] }),
+    /** An alarm of which the server could not tell this device. */
+    missAlarm() {
+      isOnline = false;
+      stored = [...stored, { ...make(99), alarmDate: new Date().toISOString() }];
+    },
+    reconnect() {
+      isOnline = true;
+    },
     finish(...uuids: string[]) {
       const changed = stored.filter(({ uuid }) => uuids.includes(uuid));
       stored = stored.filter(({ uuid }) => !uuids.includes(uuid));
@@ -95,8 +108,10 @@ async function setUp(count: number, appTypeOf = (_number: number) => 'fendra') {
 }
 
 test('"Show more" skips no overdue reminder, even if others were completed or became due in the meantime', async () => {
-  const { shown, ring, finish, service, finishAllElsewhere } = await setUp(7);
+  const { shown, ring, finish, service, finishAllElsewhere, postponeAnother } = await setUp(7);
   await expect.poll(shown).toEqual(['R1', 'R2', 'R3', 'R4', 'R5', '2 more']);
+  postponeAnother();
+  expect(shown().at(-1)).toBe('2 more');
   finish('R1', 'R2', 'R3');
   ring(8);
   expect(shown()).toEqual(['R4', 'R5', 'R8', '2 more']);
@@ -121,4 +136,19 @@ test('reminders without an open toast do not count towards the limit', async () 
   for (const toast of [...open.values()]) toast.dismiss();
   ring(9);
   expect(shown()).toEqual(['R9', '0 more']);
+});
+
+test('a reminder that was due while the device was offline is shown after reconnecting', async () => {
+  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] });
+  try {
+    const { shown, missAlarm, reconnect } = await setUp(1);
+    missAlarm();
+    vi.advanceTimersByTime(10_000);
+    expect(shown()).toEqual(['R1', '0 more']);
+    reconnect();
+    vi.advanceTimersByTime(10_000);
+    await expect.poll(shown).toEqual(['R1', 'R99', '0 more']);
+  } finally {
+    vi.useRealTimers();
+  }
 });

@@ -34,25 +34,19 @@ module('tavrin.reminders').factory(
       /** All reminders that were loaded for toasts, including those whose toast was closed or is not shown in this edition. */
       let activeReminders: Reminder[] = [];
       const toasts = new Map<Uuid, Toast>();
-      /** A reminder is removed by its button, and again by the SDK's change. Only the first may reduce the count. */
-      const takenOut = new Set<Uuid>();
       let aggregate: { toast: Toast; count: number } | undefined;
-      /** The reminders that were due at the last change. Others, such as one of next week, are not in the count. */
-      let due: Set<Uuid> | undefined;
       let thereAreMoreResults = false;
       let isLoading = false;
       let resetId = 0;
+      let noticedUntil = new Date().toISOString();
 
       const wantsToasts = () =>
         isChannelOn(AuthenticationService.getUserSettings(), notificationTriggers.REMINDERS.id, notificationUiTypes.TOAST.id);
       const showsToast = ({ appTypes }: Reminder) => appTypes.includes(globals.appType) && wantsToasts();
       const isActive = ({ uuid }: Reminder) => activeReminders.some((active) => active.uuid === uuid);
 
-      function takeOut(reminder: Reminder) {
-        const { uuid } = reminder;
-        const isCounted = !isActive(reminder) && !takenOut.has(uuid) && (!due || due.has(uuid));
-        if (isCounted) renderReminderAggregation(-1);
-        takenOut.add(uuid);
+      /** Does not change the number of further reminders, which `follow` counts. */
+      function takeOut({ uuid }: Reminder) {
         activeReminders = reject(activeReminders, { uuid });
         toasts.get(uuid)?.dismiss();
       }
@@ -61,7 +55,6 @@ module('tavrin.reminders').factory(
         resetId += 1;
         isLoading = false;
         activeReminders = [];
-        due = undefined;
         for (const toast of [...toasts.values(), aggregate?.toast]) toast?.dismiss();
       }
 
@@ -138,7 +131,6 @@ module('tavrin.reminders').factory(
         });
 
       function activate(reminder: Reminder) {
-        takenOut.delete(reminder.uuid);
         if (!isActive(reminder) && showsToast(reminder) && toasts.size >= reminderLimit) return renderReminderAggregation(1);
         activeReminders = unionBy(activeReminders, [reminder], 'uuid');
         renderReminder(reminder);
@@ -154,8 +146,24 @@ module('tavrin.reminders').factory(
           const { alarmDate, checked_at } = reminder;
           return alarmDate && alarmDate <= now && !checked_at && !isActive(reminder);
         });
-        due = new Set(waiting.map(({ uuid }) => uuid));
         if (aggregate) renderReminderAggregation(waiting.length, true);
+      }
+
+      /** The server announces alarms only to devices that are connected. This shows those that went off in the meantime. */
+      async function showMissed() {
+        const now = new Date().toISOString();
+        const isMissed = (reminder: Reminder) => {
+          const { alarmDate, checked_at } = reminder;
+          return Boolean(alarmDate) && alarmDate! > noticedUntil && alarmDate! <= now && !checked_at && !isActive(reminder);
+        };
+        const findMissed = () => ReminderService.getReminders().some(isMissed);
+        if (findMissed() && wantsToasts()) {
+          if (!TavrinStore.isOnline()) return;
+          await loadMore();
+          // try again if loading has failed
+          if (findMissed() && toasts.size < reminderLimit) return;
+        }
+        noticedUntil = now;
       }
 
       async function loadMore() {
@@ -193,6 +201,7 @@ module('tavrin.reminders').factory(
             for (const reminder of [...(removed ?? []), ...(changed ?? [])]) takeOut(reminder);
           });
           ReminderService.onChange((change) => change && follow(change.newReminders));
+          setInterval(() => void showMissed(), refreshInterval);
           onUserChange(AuthenticationService, (userId) => {
             reset();
             if (userId) void loadMore();
