@@ -58,6 +58,7 @@ export interface DrawingLogic {
   readonly activeObject$: ReadOnlyObservableValue<FabricObject | undefined>;
   /** Whether there is anything to undo. */
   readonly hasContent$: ReadOnlyObservableValue<boolean>;
+  readonly canRedo$: ReadOnlyObservableValue<boolean>;
   readonly lineColor$: ObservableValue<string>;
   readonly lineWidth$: ObservableValue<number>;
   readonly minLineWidth: number;

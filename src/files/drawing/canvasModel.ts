@@ -9,7 +9,7 @@ const topLeft = { originX: 'left', originY: 'top' } as const;
 
 interface Listeners {
   onSelectionChanged: (object: FabricObject | undefined) => void;
-  onHistoryChanged: (canUndo: boolean) => void;
+  onHistoryChanged: (history: { canUndo: boolean; canRedo: boolean }) => void;
 }
 
 /** The objects of a drawing on their canvas, and the undo history. */
@@ -24,6 +24,7 @@ export function makeCanvasModel(element: HTMLCanvasElement, { onSelectionChanged
   let present = '';
   /** While paused, changes are not recorded as steps. */
   let isPaused = false;
+  const reportHistory = () => onHistoryChanged({ canUndo: past.length > 0, canRedo: future.length > 0 });
   const takeState = () => JSON.stringify(canvas.toJSON());
 
   function record() {
@@ -31,7 +32,7 @@ export function makeCanvasModel(element: HTMLCanvasElement, { onSelectionChanged
     past.push(present);
     future = [];
     present = takeState();
-    onHistoryChanged(true);
+    reportHistory();
   }
   for (const event of ['object:added', 'object:removed', 'object:modified'] as const) canvas.on(event, record);
 
@@ -57,7 +58,7 @@ export function makeCanvasModel(element: HTMLCanvasElement, { onSelectionChanged
       isPaused = false;
     }
     canvas.requestRenderAll();
-    onHistoryChanged(past.length > 0);
+    reportHistory();
   }
 
   const loadImage = (url: string) => FabricImage.fromURL(url, { crossOrigin: 'anonymous' }, topLeft);
@@ -74,7 +75,7 @@ export function makeCanvasModel(element: HTMLCanvasElement, { onSelectionChanged
       past = [];
       future = [];
       present = takeState();
-      onHistoryChanged(false);
+      reportHistory();
     },
     /** Returns undefined if nothing was drawn since the history was started. */
     getState: () => (past.length > 0 ? present : undefined),

@@ -58,6 +58,7 @@ lazyModule('tavrin.dialogs').factory(
         const initialSizeIsSet$ = ObservableValue(false);
         const activeObject$ = ObservableValue<FabricObject | undefined>(undefined);
         const hasContent$ = ObservableValue(false);
+        const canRedo$ = ObservableValue(false);
         const mode$ = ObservableValue<DrawingMode['id']>('DRAWING');
         const lineWidth$ = ObservableValue(lineWidth);
         const lineColor$ = ObservableValue(lineColor);
@@ -190,7 +191,10 @@ lazyModule('tavrin.dialogs').factory(
               void $rootScope.$applyAsync(() => set(value));
           made = makeCanvasModel(element, {
             onSelectionChanged: inDigest(activeObject$.setValue),
-            onHistoryChanged: inDigest(hasContent$.setValue),
+            onHistoryChanged: inDigest(({ canUndo, canRedo }) => {
+              hasContent$.setValue(canUndo);
+              canRedo$.setValue(canRedo);
+            }),
           });
           const { canvas } = made;
           ends.push(() => void canvas.dispose());
@@ -265,6 +269,7 @@ lazyModule('tavrin.dialogs').factory(
           modiById: keyBy(modi, 'id') as DrawingLogic['modiById'],
           activeObject$: activeObject$.readOnly(),
           hasContent$: hasContent$.readOnly(),
+          canRedo$: canRedo$.readOnly(),
           lineColor$,
           lineWidth$,
           minLineWidth: 1,
