@@ -58,7 +58,9 @@ export function makeSeveralEntries({ $injector, selectedList$, text$, createEntr
     const pieces = splitPastedText(pasted, $injector.get('MultilineTextService'));
     if (pieces.length < 2) return;
 
-    const ask = (id: string) => $translate.instant(`ADD_ENTRY_CONTROL.PASTE_LINES_CONFIRMATION.${id}`, { lineCount: pieces.length });
+    // lines of a list that have no marker belong to the piece above them
+    const lineCount = pasted.split('\n').filter((line) => line.trim()).length;
+    const ask = (id: string) => $translate.instant(`ADD_ENTRY_CONTROL.PASTE_LINES_CONFIRMATION.${id}`, { lineCount });
     const isToBeSplit = await TavrinConfirmService.confirmAsBoolean({
       title: ask('TITLE'),
       text: ask('QUESTION'),
