@@ -200,7 +200,7 @@ test('every page of the console is accessible in the dark theme', async ({ page,
 test('other users cannot open the console, but can open the developer pages', async ({ page, service }) => {
   await signIn(page, await signUp(service));
   await page.goto('/admin/retention');
-  await expect(page.getByText('Access denied')).toBeVisible();
+  await expect(page.getByText('No access')).toBeVisible();
 
   await page.goto('/debug');
   await page.getByRole('link', { name: 'Connection' }).click();

@@ -132,7 +132,7 @@ test('replaces a forgotten password through a link in an e-mail', async ({ page,
   await mails.goto(link);
   await mails.getByRole('textbox', { name: 'New password' }).fill('short');
   await mails.keyboard.press('Enter');
-  await expect(mails.getByText('Use 8 characters or more')).toBeVisible();
+  await expect(mails.getByRole('alert')).toContainText('Use 8 characters or more');
   await mails.getByRole('textbox', { name: 'New password' }).fill('Harbour-2027y');
   await mails.getByLabel('Once more').fill('Harbour-2027z');
   await mails.getByRole('button', { name: 'Save' }).click();

@@ -66,7 +66,7 @@ const controller = inject(
         const details = {
           translateId: '2FA.ERROR_INVALID_TOKEN',
           code,
-          serverSideErrorMessage: message ?? description,
+          serverSideErrorMessage: description ?? message,
           actionIsAvailableOffline: false,
         };
         void ignoreCancel(ActionFailedDialog(details).open());

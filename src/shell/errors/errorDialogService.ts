@@ -3,6 +3,7 @@ import { module } from '../../framework/modules';
 import { type ErrorCodeKey, TavrinErrorCodes } from '../../shared/errorCodes';
 import type { ErrorDialogService, ShownError } from '../contracts';
 import { serviceSettings } from '../serviceSettings';
+import { translateError } from './translateError';
 
 const codesOf = (...names: ErrorCodeKey[]) => new Set(names.map((name) => TavrinErrorCodes[name].code));
 
@@ -68,8 +69,10 @@ module('kelbro.errors').factory(
       }
     }
 
-    async function showError(error: ShownError, onConnected?: () => void) {
+    async function showError(given: ShownError, onConnected?: () => void) {
       await $injector.get('TavrinLanguageService').isReady();
+      // errors of the page itself are not translated yet
+      const error = translateError($injector.get('$translate'), given);
       const code = error.code ?? '';
       const offersSignIn = code === UNAUTHENTICATED.code && $injector.get('AuthenticationService').isGuest();
       const offersRetry = !withoutRetry.has(code);
