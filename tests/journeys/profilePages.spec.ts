@@ -123,7 +123,7 @@ test('a backup code can be used once, and the selected theme survives a reload',
 
   const other = await browser.newPage();
   await enterBackupCode(other);
-  await expect(other.getByText('The code could not be verified')).toBeVisible();
+  await expect(other.getByText('code could not be verified')).toBeVisible();
   await expect(other.getByLabel('Code')).toBeVisible();
   await other.close();
 });
