@@ -5,7 +5,7 @@ import { getEntryValue } from '../../src/shared/utils/entries/entryValue';
 import { now } from '../db/database';
 import { forecastEntries } from '../entries/recurrence';
 import { matchingEntries } from '../entries/responses';
-import { entriesOf, type StoredEntry } from '../entries/store';
+import { entriesOf, type StoredEntry, searchTextOf } from '../entries/store';
 import { found } from '../http/errors';
 import { elementsOf } from '../lists/elements';
 import { filters } from '../lists/filters';
@@ -34,10 +34,6 @@ function fold(line: string): string {
   return folded;
 }
 
-/** Entries that do not exist yet are copies of the one before, with its uuid. */
-const uidOf = ({ uuid, occurrence }: StoredEntry) =>
-  occurrence && !occurrence.id ? `${uuid}-${occurrence.ruleId}-${occurrence.sequence}` : uuid;
-
 function spanOf(entry: StoredEntry, listElement: ListElement): string[] {
   const start = getEntryValue(entry, listElement, 'date') ?? '';
   const end = getEndDate({ listEntry: entry, listElement, timezone: 'UTC' });
@@ -57,8 +53,7 @@ export function writeFeed(list: List, filterUuid?: string): string {
   // some links were made while their list had no field that was tagged as the title
   const summary = settings.summaryElementId ? chosenSummary : elements.find(({ isPrimary }) => isPrimary);
   const filter = filterUuid ? found(filters.first({ uuid: filterUuid, listId: list.id })).filterTree : null;
-  const textOf = (entry: StoredEntry, element?: ListElement): string =>
-    escapeText(getEntryValue(entry, element, 'searchText') ?? getEntryValue(entry, element, 'text') ?? '');
+  const textOf = (entry: StoredEntry, element?: ListElement): string => escapeText((element && searchTextOf(entry, element)) ?? '');
 
   const dated = [...entriesOf(list.id).values()].filter((entry) => !entry.deprecated_at && getEntryValue(entry, date, 'date'));
   const matching = matchingEntries(list, dated, filter);
@@ -66,7 +61,7 @@ export function writeFeed(list: List, filterUuid?: string): string {
   const repeated = date ? forecastEntries(matching, date, span) : [];
   const events = [...matching, ...repeated].flatMap((entry) => [
     'BEGIN:VEVENT',
-    `UID:${uidOf(entry)}`,
+    `UID:${entry.uuid}`,
     `DTSTAMP:${toTime(entry.updated_at)}`,
     ...spanOf(entry, date!),
     `SUMMARY:${textOf(entry, summary)}`,

@@ -1,4 +1,5 @@
 import { createRequire } from 'node:module';
+import { v5 as deriveUuid } from 'uuid';
 import { type Moment, type MomentInput, moment } from '../../src/shared/dateTime';
 import {
   type CalendarSource,
@@ -8,6 +9,7 @@ import {
   type ListEntry,
   type RecurrenceRule,
   type Stamp,
+  type Uuid,
 } from '../../src/shared/records';
 import { roles } from '../../src/shared/roles';
 import { createRRule } from '../../src/shared/utils/dates/recurrence';
@@ -23,7 +25,7 @@ import { pushRecurrenceRule, syncEntries } from '../http/pushes';
 import { elements, elementsOf, isOfCategory, isVisible } from '../lists/elements';
 import { makeEntry } from './changes';
 import { isWithheld, matchingEntries, toEntries, visibleOf } from './responses';
-import { entriesOf, getEntry, type StoredEntry, writeEntry } from './store';
+import { entriesOf, getEntry, getEntryByUuid, type StoredEntry, writeEntry } from './store';
 import { taskDataOf } from './tasks';
 
 const { RRule } = createRequire(import.meta.url)('rrule') as typeof import('rrule');
@@ -164,14 +166,20 @@ function repeatedValues(list: List, entry: StoredEntry): Record<string, unknown>
   return { ...values, checklists };
 }
 
+/** The same before and after the entry of an occurrence is created, so that calendars take it for the same event. */
+const nameOccurrence = (rule: StoredRule, sequence: number): Uuid =>
+  deriveUuid(`${rule.id}-${sequence}`, found(lists.get(rule.listId)).uuid);
+
 /** Creates the entry of an occurrence, in the name of the rule's creator. */
 export function makeOccurrence(rule: StoredRule, model: StoredEntry, sequence: number, date: Moment): StoredEntry {
   const list = found(lists.get(rule.listId));
   const element = found(elements.get(rule.elementId));
   const owner = accesses.where({ listId: list.id }).find(({ roleId }) => roleId === 'listOwner');
   const maker = found(users.get(grantOf({ userId: rule.userId }, 'list', list.id) ? rule.userId : owner?.userId));
+  const name = nameOccurrence(rule, sequence);
+  const uuid = getEntryByUuid(name) ? undefined : name;
   const { id } = seenBy(maker, () =>
-    makeEntry(list, everything, { ...repeatedValues(list, model), ...movedDate(element, model, date, rule.timezone) }),
+    makeEntry(list, everything, { ...repeatedValues(list, model), ...movedDate(element, model, date, rule.timezone), uuid }),
   );
   const entry = writeEntry(id, { occurrence: { ruleId: rule.id, sequence, id } });
   syncEntries(list.id, { toSender: true });
@@ -330,6 +338,11 @@ export function forecastEntries(entries: readonly StoredEntry[], element: ListEl
   const forecast = makeForecast(element, span);
   return automaticRulesOf(element).flatMap((rule) => {
     const model = modelOf(rule);
-    return model && shown.has(model.id) ? (forecast(rule, model) ?? []).map((values) => ({ ...model, ...values })) : [];
+    if (!model || !shown.has(model.id)) return [];
+    return (forecast(rule, model) ?? []).map((values) => ({
+      ...model,
+      ...values,
+      uuid: nameOccurrence(rule, values.occurrence.sequence),
+    }));
   });
 }

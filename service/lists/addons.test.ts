@@ -37,27 +37,40 @@ it('returns dated entries as a calendar to everybody with the current link', asy
   expect((await get('secret')).status).toBe(404);
 });
 
-it('contains the coming occurrences of recurring entries that match the filter', async () => {
+it('contains the coming occurrences of recurring entries that match the filter, under lasting ids and without markup', async () => {
   const [service, ada] = await startWith('Ada');
-  const list = await makeList(ada, [{ name: 'Due', elementcategory: 4 }]);
-  const { Title, Due } = list.byName;
+  const list = await makeList(ada, [
+    { name: 'Due', elementcategory: 4 },
+    { name: 'Notes', elementcategory: 1 },
+  ]);
+  const { Title, Due, Notes } = list.byName;
+  const notes = { [`${Notes.uuid}_text`]: '<p>Use <b>rain</b></p>', [`${Notes.uuid}_textType`]: CODES.textTypes.HTML };
   const tomorrow = new Date(Date.now() + 86_400_000).toISOString().slice(0, 10);
   const rule = { type: 'auto', frequency: 'weekly', interval: 1, count: 3, dateTimeStart: null, timezone: 'UTC' };
+  let ruleId = 0;
   for (const title of ['Water', 'Rent']) {
-    const entry = await list.add(title, { [`${Due.uuid}_date`]: tomorrow });
-    await ask(ada, 'POST', `${list.path}/elements/${Due.id}/entries/${entry.id}/recurrence/rules`, rule);
+    const entry = await list.add(title, { [`${Due.uuid}_date`]: tomorrow, ...notes });
+    const { id } = await ask(ada, 'POST', `${list.path}/elements/${Due.id}/entries/${entry.id}/recurrence/rules`, rule);
+    if (title === 'Water') ruleId = id;
   }
   const filterTree = { AND: { TERMS: [{ elementId: Title.id, modus: 'contains', text: 'Water' }] } };
   const { uuid: filter } = await ask(ada, 'POST', `users/me/${list.path}/filters`, { uuid: uuid(), name: 'Plants', filterTree });
-  await ask(ada, 'PUT', list.path, { settings: { iCalLink: { hash: 'secret', summaryElementId: Title.id, dateElementId: Due.id } } });
+  const iCalLink = { hash: 'secret', summaryElementId: Title.id, dateElementId: Due.id, descriptionElementId: Notes.id };
+  await ask(ada, 'PUT', list.path, { settings: { iCalLink } });
 
-  const feed = await (await fetch(`${service.url}/api/v1/${list.path}/ical/secret?filter=${filter}`)).text();
+  const read = async () => (await fetch(`${service.url}/api/v1/${list.path}/ical/secret?filter=${filter}`)).text();
+  let feed = await read();
   const all = (name: string) => [...feed.matchAll(new RegExp(`^${name}:(.*)\\r$`, 'gm'))].map(([, value]) => value);
   const days = [0, 7, 14].map((offset) =>
     new Date(Date.parse(tomorrow) + offset * 86_400_000).toISOString().slice(0, 10).replaceAll('-', ''),
   );
   expect([all('DTSTART;VALUE=DATE'), all('SUMMARY')]).toEqual([days, ['Water', 'Water', 'Water']]);
-  expect(new Set(all('UID')).size).toBe(3);
+  expect(new Set(all('DESCRIPTION'))).toEqual(new Set(['Use rain']));
+  const ids = all('UID');
+  expect(new Set(ids).size).toBe(3);
+  await ask(ada, 'POST', `${list.path}/recurrence/rules/${ruleId}/occurrences`, { sequence: 1 });
+  feed = await read();
+  expect(all('UID')).toEqual(ids);
 });
 
 it('names the events of a task list, also for links that were stored without the title field', async () => {
