@@ -87,15 +87,15 @@ test('a move to another list and a value set in many entries can be undone', asy
   await page.getByRole('alertdialog', { name: 'Change 3 entries?' }).getByRole('button', { name: 'Change' }).click();
   await expect.poll(valuesOf).toEqual([8, 8, 8]);
   await expect(dialog).toHaveCount(0);
-  // a key that is pressed before the page has the previous response does nothing
-  const pressUntil = (key: string, values: unknown[]) =>
-    expect(async () => {
-      await page.keyboard.press(key);
-      await expect.poll(valuesOf, { timeout: 5000 }).toEqual(values);
-    }).toPass();
-  await pressUntil('Control+z', [3, 3, null]);
-  await pressUntil('Control+y', [8, 8, 8]);
-  await pressUntil('Control+z', [3, 3, null]);
+  for (const [key, values] of [
+    ['z', [3, 3, null]],
+    ['y', [8, 8, 8]],
+    ['z', [3, 3, null]],
+  ]) {
+    // the server has the change before the page has the response, so this also presses keys during the previous step
+    await page.keyboard.press(`Control+${key}`);
+    await expect.poll(valuesOf).toEqual(values);
+  }
   await page.keyboard.press('Escape');
 
   await dragToList(page, 'Lights', 'Archive room');

@@ -25,9 +25,7 @@ test('undo returns to the screen of the change, and redo reverts the undo', asyn
   const { uuid } = sdk.sent('UPDATE_LIST')[0].params;
   store.setUndoContext(() => {});
 
-  const undoing = store.undo();
-  await expect(store.redo()).rejects.toThrow('Undo or redo in progress.');
-  await undoing;
+  await store.undo();
   expect(goToList).toHaveBeenCalledOnce();
 
   await store.redo();
@@ -53,6 +51,23 @@ test('a new change clears the redo stack; failed ones and those outside of the u
   await store.undo();
   await store.dispatch(update);
   await expect(store.redo()).rejects.toThrow('Nothing to redo.');
+});
+
+test('an undo or redo waits for the previous one, but never reverts a change made meanwhile', async () => {
+  const { sdk, store } = makeClientWithUndo();
+  await store.dispatch(update);
+  const undoOlder = store.prepareUndo();
+  await store.dispatch(update);
+  const [older, newer] = sdk.sent('UPDATE_LIST').map(({ params }) => params.uuid);
+  const reverted = () => sdk.sent('revertAction').map(({ params }) => params.uuid);
+
+  await Promise.all([store.undo(), store.undo(), undoOlder(), store.redo()]);
+  expect(reverted()).toEqual([newer, older, `${older} reverted`]);
+
+  const undoing = store.undo();
+  const tooLate = expect(store.undo()).rejects.toThrow('Undo or redo in progress.');
+  await Promise.all([undoing, tooLate, store.dispatch(update)]);
+  expect(reverted()).toHaveLength(4);
 });
 
 test('undo right after a change reverts that change, also while it is stored or sent', async () => {

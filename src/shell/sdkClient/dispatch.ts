@@ -67,7 +67,11 @@ type DispatchMembers = Pick<
 export function makeDispatch({ $q, ask, isMobileApp, commands, reportWorkerError, unconfirmed }: Options): DispatchMembers {
   const stacks: Record<'undo' | 'redo', UndoStackEntry[]> = { undo: [], redo: [] };
   let currentContext: UndoContext | null = null;
-  let undoOrRedoInProgress = false;
+  /** The latest undo or redo. The next one waits for it, because it decides what the next one reverts. */
+  let latestRevert: angular.IPromise<unknown> = $q.resolve();
+  let revertsInProgress = 0;
+  /** Counts the changes of the user, with each transaction as one. */
+  let changeCount = 0;
   /** Changes that are already visible, but not yet stored by the SDK. */
   const onTheWay = new Set<angular.IPromise<unknown>>();
 
@@ -118,15 +122,26 @@ export function makeDispatch({ $q, ask, isMobileApp, commands, reportWorkerError
     ) as angular.IPromise<null>;
   }
 
+  const pendingStored = () =>
+    onTheWay.size ? $q.race<unknown>([$q.all([...onTheWay]), wait(patience.untilStored)]) : $q.resolve<unknown>(null);
+
   function revert(source: 'undo' | 'redo', target: 'undo' | 'redo', entry?: UndoStackEntry): angular.IPromise<null> {
-    if (undoOrRedoInProgress) return $q.reject(new Error('Undo or redo in progress.'));
-    undoOrRedoInProgress = true;
-    const areStored = onTheWay.size ? $q.race<unknown>([$q.all([...onTheWay]), wait(patience.untilStored)]) : $q.resolve();
-    return areStored
-      .then(() => revertEntry(source, target, entry))
+    const changesBefore = changeCount;
+    const hasToWait = revertsInProgress > 0;
+    revertsInProgress += 1;
+    const reverted = latestRevert
+      .then(() => {
+        // the user has not seen the result of the previous undo yet, and does not mean a change made since
+        if (hasToWait && changeCount !== changesBefore) return $q.reject(new Error('Undo or redo in progress.'));
+        return pendingStored();
+      })
+      // the previous undo may have reverted the same change
+      .then(() => (entry && !stacks[source].includes(entry) ? null : revertEntry(source, target, entry)))
       .finally(() => {
-        undoOrRedoInProgress = false;
+        revertsInProgress -= 1;
       }) as angular.IPromise<null>;
+    latestRevert = reverted.catch(() => {});
+    return reverted;
   }
 
   const members: DispatchMembers = {
@@ -140,6 +155,7 @@ export function makeDispatch({ $q, ask, isMobileApp, commands, reportWorkerError
       const { action, identifiers, payload } = actionParams;
       const actionObject: ActionObject = { ...actionOptions, action, identifiers, payload, uuid: createUuid() };
 
+      if (addToUndoStack && !actionObject.transactionId) changeCount += 1;
       unconfirmed.add(actionObject);
       const response = send(actionObject)
         .finally(() => unconfirmed.onResponse(actionObject))
@@ -169,15 +185,16 @@ export function makeDispatch({ $q, ask, isMobileApp, commands, reportWorkerError
     prepareUndo() {
       const newest = stacks.undo.at(-1);
       // the user may already have undone this change by keyboard
-      return () => (newest && stacks.undo.includes(newest) ? revert('undo', 'redo', newest) : ($q.resolve(null) as angular.IPromise<null>));
+      return () => (newest ? revert('undo', 'redo', newest) : ($q.resolve(null) as angular.IPromise<null>));
     },
     redo: () => revert('redo', 'undo'),
     setUndoContext(restoreScreen) {
       currentContext = { restore: restoreScreen };
     },
-    debugActions: () => console.log({ undoStack: stacks.undo, redoStack: stacks.redo, undoOrRedoInProgress }),
+    debugActions: () => console.log({ undoStack: stacks.undo, redoStack: stacks.redo, revertsInProgress }),
 
     runInTransaction(body) {
+      changeCount += 1;
       const running = commands.beginTransaction().then(({ transactionId }: Transaction) =>
         $q
           .resolve()

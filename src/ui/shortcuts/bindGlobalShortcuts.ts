@@ -31,6 +31,11 @@ export const bindGlobalShortcuts = inject(
   ($injector, AuthenticationService, GlobalShortcutsService, ShortcutService, TavrinShortcutLogic, isInDesktopShell, isOnMobile) => {
     if (isOnMobile) return;
 
+    let running = 0;
+    /** A key that is held down repeats faster than the server responds, and must not go on reverting after it is released. */
+    const isHeldDown = (event: Event) =>
+      ((event as Event & { originalEvent?: KeyboardEvent }).originalEvent?.repeat ?? false) && running > 0;
+
     async function runWithToast(change: 'undo' | 'redo') {
       const ToastService = $injector.get('ToastService');
       const $translate = $injector.get('$translate');
@@ -40,6 +45,7 @@ export const bindGlobalShortcuts = inject(
       }[change] as [string, string];
       const toast = ToastService.create({ title: $translate.instant(title), showSpinner: true });
       const done = { showSpinner: false, showOkayButton: true };
+      running += 1;
       try {
         await $injector.get('TavrinStore')[change]();
         toast.update({ ...done, type: ToastService.SUCCESS });
@@ -50,6 +56,8 @@ export const bindGlobalShortcuts = inject(
         const message = $translate.instant(reasonTexts[reason] ?? reason);
         toast.update({ ...done, type: ToastService.ERROR, title: $translate.instant(failure), message });
         toast.setToastTimeout(3000);
+      } finally {
+        running -= 1;
       }
     }
 
@@ -74,11 +82,11 @@ export const bindGlobalShortcuts = inject(
       },
       UNDO(event) {
         event.preventDefault();
-        if (!isQuestionOpen()) void runWithToast('undo');
+        if (!isQuestionOpen() && !isHeldDown(event)) void runWithToast('undo');
       },
       REDO(event) {
         event.preventDefault();
-        if (!isQuestionOpen()) void runWithToast('redo');
+        if (!isQuestionOpen() && !isHeldDown(event)) void runWithToast('redo');
       },
     };
 
