@@ -33,7 +33,7 @@ lazyModule('tavrin.dialogs').factory(
                 resolve(await AuthenticationService.login(email, password, code, nextState));
               } catch (failure) {
                 const error = errorOf(failure);
-                errorMessage$.setValue(error?.message ?? $translate.instant('ERRORS.UNKNOWN_ERROR.DESCRIPTION'));
+                errorMessage$.setValue(error?.description ?? error?.message ?? $translate.instant('ERRORS.UNKNOWN_ERROR.DESCRIPTION'));
               }
             });
           }),
