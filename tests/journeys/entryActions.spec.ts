@@ -100,8 +100,8 @@ test('makes an entry repeat, prints it without its scripts, and lists it under r
   const [entry] = await readEntries(ada, list.id);
   const { Notes, Website } = list.fields;
   await ask(ada, 'PUT', `lists/${list.id}/entries/${entry.id}`, {
-    [`${Notes.uuid}_text`]: '<b>Bold</b><img src="x" alt="" onerror="top.hacked = true">',
-    [`${Notes.uuid}_textType`]: 'html',
+    [`${Notes.uuid}_text`]: '**Bold** $$x^2$$ <img src="x" alt="" onerror="top.hacked = true">',
+    [`${Notes.uuid}_textType`]: 'markdown',
     [`${Website.uuid}_link`]: 'https://example.com/"onmouseover="top.hacked=true',
   });
   await ask(ada, 'POST', `users/me/lists/${list.id}/entries/${entry.uuid}/activities`, {
@@ -134,10 +134,11 @@ test('makes an entry repeat, prints it without its scripts, and lists it under r
   await expect(dialog.getByRole('button', { name: 'Print' })).toBeVisible();
   await expectAccessible(page);
   const printed = dialog.frameLocator('iframe').locator('.print-list-entry');
-  await expect(printed).toContainText(/^Entry 1StageTo doAreaLoans.*Budget100\.00.*BoldComments.*: Two\s?lines$/);
+  await expect(printed).toContainText(/^Entry 1StageTo doAreaLoans.*Budget100\.00.*Bold[\s\S]*Comments.*: Two\s?lines$/);
   await expect(printed.getByText('lines').locator('br')).toHaveCount(1);
   await expect(printed.locator('[onerror], [onmouseover]')).toHaveCount(0);
   await expect(printed.locator('h1')).toHaveCSS('margin', '0px');
+  await expect(printed.locator('.katex')).toHaveCSS('font-family', /KaTeX_Main/);
 
   await page.goto('/');
   await expect(page.locator('.tavrin-list-badge').first()).toBeVisible();

@@ -53,6 +53,11 @@ test('groups, shows, searches and adds pages', async ({ page, service }) => {
   await navigation(page).getByText('Salt').click();
   await expect(body(page)).toHaveText('<b>as typed</b>');
   await expectAccessible(page);
+  await expect(page.getByRole('button', { name: 'Wiki', exact: true })).toHaveAttribute('aria-current', 'page');
+  await page.keyboard.press('ControlOrMeta+p');
+  await topDialog(page).getByRole('button', { name: 'Generate PDF' }).click();
+  await expect(topDialog(page).frameLocator('iframe').getByRole('heading', { level: 1 })).toHaveText(['Salt']);
+  await page.keyboard.press('Escape');
   await title(page).getByText('Salt').click();
   await page.keyboard.press('End');
   await page.keyboard.type('works\n');

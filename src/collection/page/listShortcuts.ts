@@ -87,14 +87,17 @@ export function followListShortcuts(scope: angular.IScope, $injector: Injector, 
     },
     PRINT_LIST() {
       const list = getList();
+      const { makeDialog } = $injector.get('tavrinLazyLoad');
+      const { entryAllId } = $injector.get('$state').params;
+      if (entryAllId && CollectionService.getView()?.type === listViewModi.WIKI) {
+        // the user sees one entry as a page, and means that page
+        return TavrinStore.entries(ofList())
+          .loadEntryUsingAllId({ listEntryAllId: entryAllId })
+          .then((entry) => makeDialog('tavrin.dialogs', 'PrintEntriesDialog')({ list, listEntries: [entry] }))
+          .then((dialog) => dialog.open());
+      }
       const filter = CollectionService.getFilterFor({ listId: list.id });
-      return $injector
-        .get('tavrinLazyLoad')
-        .makeDialog(
-          'tavrin.dialogs',
-          'ListExportDialog',
-        )({ list, mode: 'PDF', filter })
-        .then((dialog) => dialog.open());
+      return makeDialog('tavrin.dialogs', 'ListExportDialog')({ list, mode: 'PDF', filter }).then((dialog) => dialog.open());
     },
   };
 

@@ -91,7 +91,12 @@ module('tavrin.ui').component('tavrinUiTabsGlider', {
           // a font that is loaded later changes the size of the tabs, but not that of the bar
           size.observe(tab);
           tab.classList.toggle('tavrin-ui-tab--selected', tab === selected);
-          if (tab.getAttribute('role') !== 'tab') continue;
+          if (tab.getAttribute('role') !== 'tab') {
+            // these lead to pages of their own
+            if (tab === selected) tab.setAttribute('aria-current', 'page');
+            else tab.removeAttribute('aria-current');
+            continue;
+          }
           tab.setAttribute('aria-selected', String(tab === selected));
           tab.tabIndex = tab === selected || (!selected && tab === tabs[0]) ? 0 : -1;
         }
