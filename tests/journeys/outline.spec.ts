@@ -237,6 +237,15 @@ test('selects, moves, drags and collapses blocks, and changes them through their
   await expectAccessible(page);
 });
 
+test('the menu of a block opens by keyboard while its text is edited', async ({ page, service }) => {
+  await openPage(page, service, ['Crane', 'Ferry']);
+  await row(page, 'Crane').click();
+  await write(page, '{End} 7{Alt+Enter}');
+  await topDialog(page).getByRole('button', { name: 'Focus on this block' }).press('Enter');
+  await expect(row(page, 'Ferry')).toHaveCount(0);
+  await expect(main(page)).toContainText('Crane 7');
+});
+
 test('a key pressed immediately after the click that selects blocks applies to them', async ({ page, service }) => {
   await openPage(page, service, ['alpha', 'beta', 'gamma', 'omega']);
   await row(page, 'beta').click();

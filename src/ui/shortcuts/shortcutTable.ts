@@ -299,6 +299,8 @@ export const fixedScopes = {
       }),
       selectAll,
       shortcut('SELECT_ALL_DURING_EDIT', 'SHORTCUTS.OUTLINE_VIEW.SELECT_ALL_DURING_EDIT', { 'Mod+Shift+A': {} }),
+      // the editor of a block handles this key
+      shortcut('BLOCK_ACTIONS', 'OUTLINE.BLOCK_ACTIONS', { 'Alt+Enter': {} }),
       shortcut('PRINT', 'SHORTCUTS.OUTLINE_VIEW.PRINT_WORKSPACE', { 'Mod+P': {} }),
       shortcut('PAGE_NAVIGATION', 'SHORTCUTS.MOVE_SELECTION', { LeftArrow: back, RightArrow: on }),
     ],

@@ -1,8 +1,10 @@
 import { isForInputMethod } from '../../../binding/utils/focus';
 import { hasCommandKey, holdKeysDuring, runEditCommand } from '../../../binding/utils/typeAhead';
 import { jQuery } from '../../../framework/jquery';
+import { openBlockMenu } from './blockMenu';
 import type { Editor } from './editor';
 import { type Edit, isSelectAllBlocks } from './inlineEdit';
+import { names } from './names';
 import { makeSteps } from './steps';
 import { setupAutocomplete } from './suggestions';
 
@@ -118,8 +120,15 @@ export function setupKeyListenersForBlock(editor: Editor, edit: Edit) {
     return (key === '.' || key === 'o' || code === 'Period' || code === 'KeyO') && open(event, 'block');
   }
 
+  /** The keyboard's way to the menu of the bullet, which is no tab stop because Tab indents the block. */
+  function openActions() {
+    const dot = container.querySelector(`[${names.uuid}="${uuid}"] .${names.dot}`);
+    if (dot) openBlockMenu(editor, edit.getEntry(), dot);
+    return true;
+  }
+
   const blockRules: Record<string, Rule | undefined> = {
-    Enter: onEnter,
+    Enter: (event) => (event.altKey ? openActions() : onEnter(event)),
     Tab: ({ shiftKey }) => run(() => steps.changeDepth(shiftKey ? -1 : 1)),
     ArrowDown: (event) => onArrow(event, 1),
     ArrowUp: (event) => onArrow(event, -1),
