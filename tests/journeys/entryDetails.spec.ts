@@ -107,10 +107,19 @@ test('changes in the details of an entry survive a reload, and appear immediatel
   await details(page).getByText('Blankets').click();
   await page.keyboard.type('!');
   await page.keyboard.press('Enter');
-  await expect(details(page).locator('.tavrin-entry-details-checklist__item', { hasText: 'Blankets!' })).toBeFocused();
+  const item = (text: string) => details(page).getByRole('group', { name: text, exact: true });
+  await expect(item('Blankets!')).toBeFocused();
   await page.keyboard.press('Space');
-  await page.keyboard.press('Tab');
+  await page.keyboard.press('Shift+Tab');
   await expect(details(page).getByRole('checkbox', { name: 'Blankets!' })).toBeFocused();
+  // the text can be corrected by keyboard
+  await page.keyboard.press('Tab');
+  await page.keyboard.press('Enter');
+  await expect(details(page).locator('.tavrin-entry-details-checklist__item [contenteditable]')).toBeFocused();
+  await page.keyboard.press('End');
+  await page.keyboard.type('!');
+  await page.keyboard.press('Enter');
+  await expect(item('Blankets!!')).toBeFocused();
   await details(page).getByRole('checkbox', { name: 'Blankets' }).click();
   await expect(details(page)).toContainText('50 %');
 

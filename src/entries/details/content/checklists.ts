@@ -9,6 +9,7 @@ import type { Checklist, List, ListEntry } from '../../../shared/records';
 import { compareLines, movedLine } from '../../../shared/utils/texts/compareLines';
 import type { DragAndDropConfiguration, InlineEditText, ModelDrop } from '../../../ui/contracts';
 import { getPercentageOfItems } from './checklistProgress';
+import { clickOnEnter } from './clickOnEnter';
 import { observeMayEdit } from './observeMayEdit';
 
 type Observable<Value> = ReadOnlyObservableValue<Value>;
@@ -177,6 +178,7 @@ lazyModule('tavrin.collection.entry').component('tavrinEntryDetailsDialogCheckli
         isImplicit,
         canEdit$,
         itemInlineEditInProgress$,
+        clickOnEnter,
         detailsViewChecklistDragAndDrop,
         dndScope: $scope.$new(),
 

@@ -8,6 +8,7 @@ import type { List, ListElement, ListEntry, TextType } from '../../../shared/rec
 import { entryTextKey, getEntryValue, toEntryValues } from '../../../shared/utils/entries/entryValue';
 import { unescapeHtml } from '../../../shared/utils/html';
 import type { TypedText } from '../../../shared/utils/texts/mergeTexts';
+import { clickOnEnter } from './clickOnEnter';
 import { observeMayEdit } from './observeMayEdit';
 
 type Observable<Value> = ReadOnlyObservableValue<Value>;
@@ -123,13 +124,7 @@ lazyModule('tavrin.collection.entry').component('tavrinEntryDetailsDialogDisplay
 
       expose($scope, {
         canEdit$,
-        /** Lets Enter start editing the title, as a click does. */
-        clickOnEnter(event: JQuery.KeyDownEvent) {
-          if (event.key !== 'Enter' || event.target !== event.currentTarget) return;
-          event.preventDefault();
-          // click outside the digest of this event, as a pointer would
-          setTimeout(() => event.target.click());
-        },
+        clickOnEnter,
         html$: computed(
           $scope,
           [textAndTextType$, listEntry$, list$, TextfieldControlService.isMarkdownReady$],
