@@ -44,6 +44,7 @@ lazyModule('tavrin.dialogs').factory(
         const factoryScope = $rootScope.$new(true);
         const render = $compile($templateCache.get<string>('/templates/tavrinUi/tavrin-ui-autocomplete')!);
 
+        const listId = uniqueId(`${identifier}-`);
         const isOpen$ = ObservableValue(false);
         const suggestions$ = ObservableValue<AutocompleteSuggestion[]>([]);
         /** Index of the highlighted row. Phones highlight none, because users do not move through the rows with keys there. */
@@ -102,7 +103,17 @@ lazyModule('tavrin.dialogs').factory(
           if (anchor?.[0]) draw({ bottom: app.height - anchor.offset()!.top });
         }
 
+        /** Lets screen readers read the highlighted suggestion, while the text keeps the focus. */
+        function describeSelected() {
+          const index = selectedIndex$.getValue();
+          element.attr({
+            'aria-controls': menu ? listId : null,
+            'aria-activedescendant': menu && index >= 0 ? `${listId}-${index}` : null,
+          });
+        }
+
         function showSelected() {
+          describeSelected();
           requestAnimationFrame(() =>
             menu?.element.find('.tavrin-ui-list__row')[selectedIndex$.getValue()]?.scrollIntoView({ block: 'nearest' }),
           );
@@ -134,7 +145,7 @@ lazyModule('tavrin.dialogs').factory(
 
         function open() {
           const release = TavrinGlobalEventService.requestExclusiveKeyListenerAccess(identifier);
-          const scope = Object.assign(factoryScope.$new(), { suggestions$, selectedIndex$, select });
+          const scope = Object.assign(factoryScope.$new(), { listId, suggestions$, selectedIndex$, select });
           const rendered = render(scope, () => {}) as JQLite;
           // keeps the text cursor in the text
           rendered.on('mousedown', (event) => event.preventDefault());
@@ -167,6 +178,7 @@ lazyModule('tavrin.dialogs').factory(
           style = {};
           end();
           selectedIndex$.setValue(-1);
+          describeSelected();
           isOpen$.setValue(false);
         }
 
