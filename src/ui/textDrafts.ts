@@ -23,6 +23,9 @@ module('tavrin.ui').factory(
       const own = ownPrefix();
       return own && own + key;
     };
+    /** Visitors have no drafts of stored texts, but what they have typed into an input survives a reload of the tab. */
+    const getTabStorage = () => $injector.get('SessionStorageService');
+    const visitorKeyOf = (key: string) => `${prefix}:${key}`;
 
     function read(fullKey: string): StoredDraft | null {
       try {
@@ -58,11 +61,17 @@ module('tavrin.ui').factory(
     return {
       get(key) {
         const fullKey = fullKeyOf(key);
-        return fullKey ? read(fullKey) : null;
+        if (fullKey) return read(fullKey);
+        const text = getTabStorage().getItem(visitorKeyOf(key));
+        return text ? { text } : null;
       },
       set(key, draft) {
         const fullKey = fullKeyOf(key);
-        if (!fullKey) return;
+        if (!fullKey) {
+          if (draft.text && !draft.former) getTabStorage().setItem(visitorKeyOf(key), draft.text);
+          else getTabStorage().removeItem(visitorKeyOf(key));
+          return;
+        }
         if (!draft.text && !draft.former) return remove(fullKey);
         waiting.set(fullKey, { ...draft, at: Date.now() });
         storeSoon();
@@ -70,6 +79,7 @@ module('tavrin.ui').factory(
       remove(key) {
         const fullKey = fullKeyOf(key);
         if (fullKey) remove(fullKey);
+        else getTabStorage().removeItem(visitorKeyOf(key));
       },
       getKeys() {
         store();

@@ -20,6 +20,7 @@ function openPage() {
       AuthenticationService: { getCurrentUserId: () => userId },
       ShortcutService: { isUndo: ({ key, ctrlKey }: KeyboardEvent) => ctrlKey && key === 'z' },
       LocalStorageService: makeStorage(() => localStorage, 'probe'),
+      SessionStorageService: makeStorage(() => sessionStorage, 'probe'),
       TavrinConfirmService: { confirmUnsavedChanges },
       tavrinLazyLoad: { makeDialog: () => async (parameters: object) => ({ open: () => chooseVersion(parameters) }) },
     },
@@ -38,6 +39,7 @@ function edit(stored: string, { isOneLine = false, injector = openPage() } = {})
 
 beforeEach(() => {
   localStorage.clear();
+  sessionStorage.clear();
   vi.resetAllMocks();
   userId = 1;
 });
@@ -137,6 +139,17 @@ test('a typed text is there again in a new page, merged with the changes of othe
   await resumed.end();
   expect(resumed.save).toHaveBeenCalledWith(plain('a!\nB'), plain('a\nB'));
   expect(edit('a\nB').injector.get('TextDrafts').getKeys()).toEqual([]);
+});
+
+test('what a visitor has typed into an input is kept for the tab, and not shown to users', () => {
+  userId = undefined;
+  openPage().get('TextDrafts').set('comment', { text: 'half' });
+  expect([openPage().get('TextDrafts').get('comment'), localStorage.length]).toEqual([{ text: 'half' }, 0]);
+  userId = 1;
+  expect(openPage().get('TextDrafts').get('comment')).toBeNull();
+  userId = undefined;
+  openPage().get('TextDrafts').set('comment', { text: '' });
+  expect(sessionStorage).toHaveLength(0);
 });
 
 test('drafts end after 30 days, and a full storage is no error', () => {
