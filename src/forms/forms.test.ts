@@ -134,6 +134,7 @@ test('the answer cache restores everything except unsent references, and nothing
   cache.flush();
   expect([...items.keys()]).toEqual(['tavrin-form-result--1--2']);
   expect(cache.read()).toEqual({ a_text: 'kept', b_references: ['saved'], b_references_sort: [{ id: 1, uuid: 'saved' }] });
+  expect(makeAnswerCache(storage, 1, 2, 7).read()).toEqual({});
 
   cache.write({ a_text: 'late' });
   cache.discard();

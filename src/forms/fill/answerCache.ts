@@ -1,5 +1,6 @@
 import { debounce, isPlainObject } from 'lodash-es';
 import type { KeyValueStorage } from '../../binding/contracts';
+import { formAnswersPrefix } from '../../shared/constants/publicPages';
 import type { ListEntry } from '../../shared/records';
 import type { ResultEntry } from '../contracts';
 
@@ -19,9 +20,9 @@ function withoutUnsavedReferences(entry: ResultEntry): ResultEntry {
   return cleaned;
 }
 
-/** Stores the unfinished answers to a form for this tab. Stores nothing without a form view. */
-export function makeAnswerCache(storage: KeyValueStorage, listId: number, formViewId: number | null | undefined) {
-  const key = `tavrin-form-result--${listId}--${formViewId}`;
+/** Stores a user's or visitor's unfinished answers to a form for this tab. Stores nothing without a form view. */
+export function makeAnswerCache(storage: KeyValueStorage, listId: number, formViewId: number | null | undefined, userId?: number) {
+  const key = `${formAnswersPrefix}${listId}--${formViewId}${userId === undefined ? '' : `--${userId}`}`;
   const submissionKey = `${key}--submitted`;
   let isActive = Number.isFinite(formViewId);
   const write = debounce((entry: ResultEntry) => {

@@ -71,7 +71,8 @@ export function makePageState($injector: Injector, scope: angular.IScope, option
   const FormService = $injector.get('FormService');
   const TavrinStore = $injector.get('TavrinStore');
 
-  const cache = makeAnswerCache($injector.get('SessionStorageService'), list.id, formViewId);
+  const userId = $injector.get('AuthenticationService').getCurrentUserId();
+  const cache = makeAnswerCache($injector.get('SessionStorageService'), list.id, formViewId, userId);
   const restored = cache.read();
   const resultEntry$ = ObservableValue<ResultEntry>({ ...entryDefaults, ...restored, ...entryOverwrites });
   const formHooks = makeFormHooks();

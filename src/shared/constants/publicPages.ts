@@ -23,3 +23,6 @@ export const abTests = {
     },
   },
 } as const;
+
+/** The keys of unfinished answers to forms in the tab's storage begin with this. */
+export const formAnswersPrefix = 'tavrin-form-result--';

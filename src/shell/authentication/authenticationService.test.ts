@@ -108,7 +108,7 @@ function makeBrowser({ token = null as string | null, stored = {} as Record<stri
           setItem: (key: string, value: string) => storage.set(key, value),
           removeItem: (key: string) => storage.delete(key),
         },
-        SessionStorageService: { getItem: () => null, setItem: vi.fn() },
+        SessionStorageService: { getItem: () => null, setItem: vi.fn(), getKeys: () => [] },
         TavrinConfirmService: {
           alert: (question: object) => {
             questions.push(question);

@@ -3,6 +3,7 @@ import { ObservableValue } from '../../binding/observableValue';
 import { computed } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
+import { formAnswersPrefix } from '../../shared/constants/publicPages';
 import { TavrinErrorCodes } from '../../shared/errorCodes';
 import type { CurrentUser } from '../../shared/records';
 import { ChangeCallbackMixin } from '../../shared/utils/changeCallback';
@@ -213,6 +214,8 @@ module('kelbro.authentication').factory(
           const request = logoutRequest(options);
           return asOwnChange(() => TavrinStore.logout(request)).then(() => {
             $injector.get('TextDrafts').removeAll();
+            const tabStorage = $injector.get('SessionStorageService');
+            for (const key of tabStorage.getKeys()) if (key.startsWith(formAnswersPrefix)) tabStorage.removeItem(key);
             const desktop = $injector.get('TavrinDesktopService');
             if (desktop.isDesktopApp()) desktop.closeOtherWindows();
             return null;
