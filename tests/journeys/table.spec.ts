@@ -73,8 +73,6 @@ test('edits every type of value by keyboard only', async ({ page, service }) => 
   await press(page, 'Backspace');
   await expect(cursor.getByRole('textbox')).toHaveValue('');
   await press(page, 'Escape');
-  await page.getByRole('button', { name: 'Discard' }).press('Enter');
-  await dialogHasClosed(page);
   await expect(cursor).toHaveText('Entry 2');
 
   await press(page, 'Tab', 'Tab', 'Enter');

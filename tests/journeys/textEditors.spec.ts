@@ -437,6 +437,41 @@ for (const [name, editor] of rows.filter(([, { isOneLine }]) => !isOneLine)) {
   });
 }
 
+test('inputs in the table follow others until something is typed, and Ctrl+Z brings back what Escape has discarded', async ({
+  page,
+  service,
+}) => {
+  const [ada, ben] = [await signUp(service, 'Ada'), await signUp(service, 'Ben')];
+  const list = await makeList(ada);
+  await shareList(ada, list, ben);
+  const { uuid } = await makeField(ada, list, 'Amount', 'Number');
+  const amount = `${uuid}_number`;
+  const entry = await makeEntry(ada, list, 'Clock', { [amount]: 5 });
+  const path = `lists/${list.id}/entries/${entry.uuid}`;
+  await openAs(page, ada, await makeView(ada, list, listViewModi.TABLE, 'Table'));
+  const input = page.getByRole('gridcell').getByRole('textbox');
+  const cellOf = (value: string | number) => page.getByRole('gridcell', { name: new RegExp(`^${value}(\\.00)?$`) });
+  for (const [key, values, typed] of [
+    [list.titleKey, ['Clock', 'Watch', 'Sundial'], ' typed'],
+    [amount, [5, 6, 7], '1'],
+  ] as const) {
+    await cellOf(values[0]).click();
+    await expect(input).toHaveValue(String(values[0]));
+    await ask(ben, 'PUT', path, { [key]: values[1] });
+    await expect(input).toHaveValue(String(values[1]));
+    await page.keyboard.type(typed);
+    await page.keyboard.press('Escape');
+    await expect(input).toHaveCount(0);
+    await page.keyboard.press('Control+z');
+    await expect(input).toHaveValue(values[1] + typed);
+    await page.keyboard.press('Escape');
+    await expect(input).toHaveCount(0);
+    expect((await ask(ada, 'GET', path))[key]).toBe(values[1]);
+    await ask(ben, 'PUT', path, { [key]: values[2] });
+    await expect(cellOf(values[2])).toBeVisible();
+  }
+});
+
 test('typed texts that were not sent are kept for the same user, until they sign out', async ({ page, service }) => {
   const [ada, ben] = [await signUp(service, 'Ada'), await signUp(service, 'Ben')];
   const list = await makeList(ada, { titles: ['Clock'] });

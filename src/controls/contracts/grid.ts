@@ -107,6 +107,8 @@ export interface ControlServiceArrowNavigation {
   selectCellAt(cell: { rowIndex: number; columnIndex: number }): Promise<void>;
   /** Ends and saves the edit if it is in this cell. The cell stays selected. */
   setToRead(scope: TableCellControlScope): void;
+  /** Selects this cell and starts to edit it. */
+  edit(scope: TableCellControlScope): Promise<void>;
   isEditing(): boolean;
   /** Returns the cell at the cursor if it is rendered. */
   getSelected(): TableCellControlScope | undefined;

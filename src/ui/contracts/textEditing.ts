@@ -72,6 +72,8 @@ export interface TextEditing {
    * unless the user is writing elsewhere.
    */
   resume(key: string, stored: TypedText | string, open: () => void): void;
+  /** Calls back if the next key undoes the last action, for inputs that Escape has restored. */
+  onUndo(callback: () => void): void;
 }
 
 declare module '../../framework/injectables' {

@@ -72,6 +72,7 @@ module('tavrin.ui').factory(
 
     return {
       hasDraft,
+      onUndo,
       resume(key, stored, openEditor) {
         if (!hasDraft(key, stored)) return;
         // the place may still have to be linked

@@ -32,6 +32,7 @@ lazyModule('tavrin.controls.grid').factory(
       getSelected: () => cursor?.getSelected(),
       selectCellAt: async (cell) => cursor?.selectCellAt(cell),
       setToRead: (scope) => cursor?.leaveEditOf(scope),
+      edit: async (scope) => cursor?.setFocused(scope),
       onScopeScrolledOutOfView: (scope) => cursor?.leaveEditOf(scope),
       isEditing: () => Boolean(cursor?.getEdited()?.isEdit || cursor?.getEdited()?.hasChanges()),
       getCurrentFakeListEntry: () => cursor?.getFakeListEntry(),

@@ -60,8 +60,9 @@ export function kelbroUiTextfieldInList($injector: Injector): CellEditor {
     setToEdit(cell) {
       const text = getText(cell);
       if (!cell.hasChanges() && resumeDraft(cell)) return;
-      if (isOnMobile || getTextType(cell) !== textTypes.PLAIN || text.includes('\n')) return openDialog(cell, text);
-      const input = cell.showInput(text, (typed) => cell.change({ text: typed, textType: textTypes.PLAIN }));
+      const readLine = () => (getTextType(cell) !== textTypes.PLAIN || getText(cell).includes('\n') ? null : getText(cell));
+      if (isOnMobile || readLine() === null) return openDialog(cell, text);
+      const input = cell.showInput(text, (typed) => cell.change({ text: typed, textType: textTypes.PLAIN }), readLine);
       input.addEventListener('keydown', (event) => {
         if (event.key !== 'Enter' || !event.shiftKey) return;
         event.preventDefault();
@@ -79,12 +80,6 @@ export function kelbroUiTextfieldInList($injector: Injector): CellEditor {
       cell.change({ text: replace ? (input ?? '') : text + input, textType });
       return true;
     },
-
-    shouldSaveOnEscape: () =>
-      $injector
-        .get('TavrinConfirmService')
-        .confirmUnsavedChanges()
-        .catch(() => false),
   };
 }
 
@@ -99,12 +94,17 @@ export function kelbroUiNumbertextfieldInList($injector: Injector): CellEditor {
     getCopyText: toInput,
 
     setToEdit(cell) {
-      const initial = cell.read('number') ?? null;
-      const input = cell.showInput(cell.typed || toInput(cell), (typed) => {
+      let initial = cell.read('number') ?? null;
+      const readStored = () => {
+        initial = cell.read('number') ?? null;
+        return toInput(cell);
+      };
+      const onInput = (typed: string) => {
         const number = parse(cell, typed);
         input.ariaInvalid = String(number === undefined);
         cell.change({ number: number === undefined ? initial : number });
-      });
+      };
+      const input = cell.showInput(cell.typed || toInput(cell), onInput, readStored);
       input.inputMode = 'decimal';
     },
 
@@ -155,7 +155,12 @@ export function kelbroUiLinkInList($injector: Injector): CellEditor {
       const url = toOpenableUrl(getLink(cell));
       if (url) $injector.get('TavrinUrlService').openInNewTab(url);
     },
-    setToEdit: (cell) => void cell.showInput(getLink(cell), (link) => cell.change({ link })),
+    setToEdit: (cell) =>
+      void cell.showInput(
+        getLink(cell),
+        (link) => cell.change({ link }),
+        () => getLink(cell),
+      ),
     pipeInput(cell, input, replace) {
       cell.change({ link: replace ? input : getLink(cell) + input });
       return replace && input !== null;

@@ -18,8 +18,6 @@ export interface CellEditor {
   setToEdit?(cell: TableCell): void;
   /** True if ending the edit submits an open dialog. Other dialogs stay open until the user closes them. */
   submitsDialog?: boolean;
-  /** Called on Esc before changes are dropped. Resolves with true to keep them. */
-  shouldSaveOnEscape?(): PromiseLike<boolean>;
   /** Opens the editor if the user has typed a text here and has not saved it. */
   resumeDraft?(cell: TableCell): boolean;
   pipeInput?(cell: TableCell, input: string | null, replace: boolean): boolean;
@@ -56,6 +54,8 @@ export class TableCell implements TableCellControlScope {
   /** The characters typed on the selected cell so far, for editors that cannot read them back from the value. */
   typed = '';
   #dialog: OpenValueDialog | undefined;
+  /** What the input has shown before the user typed, and a function that reads the present value for it. */
+  #shown: { text: string; read: () => string | null } | undefined;
   /** The entry as the table last passed it. */
   #published: ListEntry;
   /** The same entry, including saves that the store has not published yet. */
@@ -140,7 +140,25 @@ export class TableCell implements TableCellControlScope {
     this.element = element;
     if (listEntry !== this.#published) this.#stored = this.#complete(listEntry);
     this.#published = listEntry;
+    this.#followInInput();
     this.compileControl();
+  }
+
+  #isTouched() {
+    return this.hasChanges() || (this.input && this.input.value !== this.#shown?.text);
+  }
+
+  /** Shows the value of another user in an input in which nothing was typed. */
+  #followInInput() {
+    if (!this.input || !this.#shown || this.#isTouched()) return;
+    this.#changes = undefined;
+    this.#snapshot = this.#stored;
+    const text = this.#shown.read();
+    if (text === null) this.context.navigation.setToRead(this);
+    else if (text !== this.#shown.text) {
+      this.#shown.text = text;
+      this.input.value = text;
+    }
   }
 
   /* ---------------------------------------------------------------- changes */
@@ -204,10 +222,19 @@ export class TableCell implements TableCellControlScope {
     }
   }
 
+  /** Called on Escape. Ctrl+Z pressed next continues the edit with what was typed. */
   async reset() {
-    if (this.hasChanges() && (await this.editor.shouldSaveOnEscape?.())) return;
+    const typed = this.#isTouched() ? this.typed || this.input?.value : undefined;
     this.dropChanges();
     this.#dialog?.cancel();
+    if (typed === undefined) return;
+    const { $injector, navigation } = this.context;
+    $injector.get('TextEditing').onUndo(async () => {
+      await navigation.edit(this);
+      if (!this.input) return;
+      this.input.value = typed;
+      this.input.dispatchEvent(new Event('input'));
+    });
   }
 
   /* ---------------------------------------------------------------- edit mode */
@@ -227,9 +254,13 @@ export class TableCell implements TableCellControlScope {
     this.root.parentElement?.focus({ preventScroll: true });
   }
 
-  /** Replaces the value by an input, with the caret at its end. */
-  showInput(value: string, onInput: (text: string) => void) {
+  /**
+   * Replaces the value by an input, with the caret at its end. `read` returns the stored value as the input shows it, or null if it needs
+   * another editor by now.
+   */
+  showInput(value: string, onInput: (text: string) => void, read: () => string | null) {
     this.#snapshot ??= this.#stored;
+    this.#shown = { text: value, read };
     const input = Object.assign(drawElement('input', 'tavrin-collection-control-input'), { type: 'text', value, autocomplete: 'off' });
     input.ariaLabel = this.element.name;
     input.addEventListener('input', () => onInput(input.value));
