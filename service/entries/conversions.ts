@@ -1,8 +1,9 @@
 import { uniq } from 'lodash-es';
+import { timeFormats } from '../../src/shared/constants/formats';
 import { categoryColors } from '../../src/shared/constants/lists';
 import { ELEMENT_CATEGORIES, type ElementCategoryName, type ListElement, type PredefinedCategory } from '../../src/shared/records';
 import { getDateDisplayString } from '../../src/shared/utils/dates/dates';
-import { readWrittenDate } from '../../src/shared/utils/dates/readDates';
+import { findDateOrder, readWrittenDate } from '../../src/shared/utils/dates/readDates';
 import { getEntryValue, type ValuePart } from '../../src/shared/utils/entries/entryValue';
 import { toNumberInput } from '../../src/shared/utils/numbers';
 import { findDecimalFormat, readWrittenNumber } from '../../src/shared/utils/readNumbers';
@@ -68,6 +69,15 @@ function toDate(text: string, { dateFormat = 'day', timeFormat = 'no_time' }: Co
   const date = readWrittenDate(text, { order: dateFormat, timezone: caller().user?.timezone });
   // without a format for times, they would be lost
   return date?.hasTime && timeFormat === 'no_time' ? undefined : date;
+}
+
+/** Finds out how the texts of a field write dates, as imports do. Without a time, times are not asked for. */
+export function findWrittenFormat(source: ListElement): Required<ConversionParameters> {
+  const texts = [...entriesOf(source.listId).values()].flatMap((entry) => (entry.deprecated_at ? [] : textsOf(entry, source)));
+  const order = findDateOrder(texts, settings().dateFormat);
+  const times = texts.filter((text) => readWrittenDate(text, { order })?.hasTime);
+  const clock = times.some((text) => /[ap]\.?m/i.test(text)) ? timeFormats.CLOCK_12 : timeFormats.CLOCK_24;
+  return { dateFormat: order, timeFormat: times.length > 0 ? clock : 'no_time' };
 }
 
 /** The converted value, and the texts that are not part of it because they do not fit. */

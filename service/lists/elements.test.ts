@@ -191,6 +191,16 @@ it('converts only the values that fit, and counts the others in advance', async 
   expect(await convert(dates, 4, 'hasTime', { dateFormat: 'day', timeFormat: 'HH:mm' })).toEqual([0, [], [false, true]]);
 });
 
+it('finds out how the texts of a field write dates, before they are converted', async () => {
+  const list = await makeList(ada, [{ name: 'Note', elementcategory: 1 }]);
+  const { uuid } = list.byName.Note;
+  const read = () => ask(ada, 'GET', `${list.path}/elements/${uuid}/migrate/date-format`);
+  await list.add('A', { [`${uuid}_text`]: '13.03.2026' });
+  expect(await read()).toEqual({ dateFormat: 'day', timeFormat: 'no_time' });
+  for (const text of ['03/04/2026 2:30 PM', '12/25/2026', '12/26/2026']) await list.add(text, { [`${uuid}_text`]: text });
+  expect(await read()).toEqual({ dateFormat: 'month', timeFormat: 'h:mm A' });
+});
+
 it('keeps the order of a board, and shows renamed options in the entries', async () => {
   const list = await makeList(ada, [{ name: 'Stage', elementcategory: 6, elementData: options('A', 'B', 'C') }]);
   const stage = list.byName.Stage;

@@ -8,7 +8,7 @@ import { demand } from '../access/rights';
 import { recordActivity, recordRenaming } from '../activity/activities';
 import { now } from '../db/database';
 import { lists } from '../db/tables';
-import { type ConversionParameters, convertValues, findMisfits, optionsFrom } from '../entries/conversions';
+import { type ConversionParameters, convertValues, findMisfits, findWrittenFormat, optionsFrom } from '../entries/conversions';
 import { clearValues, copyValues, fitEntries, refreshFormulasOver, refreshTitles, showValues } from '../entries/fields';
 import { deleteFilesOfField } from '../files/entryFiles';
 import { failure, found } from '../http/errors';
@@ -125,6 +125,9 @@ export default [
       copy(list, findOwn(list, params.elementAllId), body.newElementParams ?? {}, body.copyEntryValues ?? false);
       return changed(list.id);
     },
+  }),
+  route('GET /api/v1/lists/:listAllId/elements/:elementAllId/migrate/date-format', 'list: updateListElements', {
+    handle: ({ list, params }) => findWrittenFormat(findOwn(list, params.elementAllId)),
   }),
   route('POST /api/v1/lists/:listAllId/elements/:elementAllId/migrate/misfits', 'list: updateListElements', {
     body: conversionRequest,

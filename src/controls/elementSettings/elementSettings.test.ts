@@ -19,6 +19,7 @@ const lists = [
 let injector: Injector;
 let respond: () => Promise<unknown> = async () => true;
 let stages: unknown = null;
+let writtenFormat: object = {};
 
 beforeAll(async () => {
   await import('virtual:tavrin:folder:/src/controls/elementSettings');
@@ -28,6 +29,7 @@ beforeAll(async () => {
     SharedAppLogic: { getEntryInterpolateParamsForList: () => ({}) },
     TavrinConfirmService: { confirm: () => respond() },
     TavrinAddonService: {},
+    TavrinRest: { get: async () => writtenFormat },
     TavrinUiColorSelectDialog: () => ({}),
     appConfig: { get: () => false },
     tavrinLazyLoad: {},
@@ -59,17 +61,19 @@ test('a text field without a type contains plain text', () => {
   release();
 });
 
-test('converted dates do not default to today, and have a setting for the format of their texts', () => {
+test('converted dates do not default to today, and have a setting for the format of their texts', async () => {
   const migrationParameters = {};
+  writtenFormat = { dateFormat: 'month', timeFormat: 'HH:mm' };
   const { editor, element, release } = show(
     'Date',
     { businessData: { date: dateElementBusinessDataNow } },
     { needsMigration$: ObservableValue(true), migrationParameters },
   );
   expect(migrationParameters).toEqual({ dateFormat: 'day', timeFormat: 'no_time' });
-  editor.migrationControl.setDateFormat({ name: 'month' });
+  await vi.waitFor(() => expect(migrationParameters).toEqual(writtenFormat));
+  editor.migrationControl.setDateFormat({ name: 'year' });
   editor.migrationControl.setDateFormat({ name: 'unknown' });
-  expect(migrationParameters).toEqual({ dateFormat: 'month', timeFormat: 'no_time' });
+  expect(migrationParameters).toEqual({ dateFormat: 'year', timeFormat: 'HH:mm' });
   const { toggleDefaultsToNow } = editor.defaultDateHandler;
   toggleDefaultsToNow();
   toggleDefaultsToNow();

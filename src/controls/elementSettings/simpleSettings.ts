@@ -6,8 +6,9 @@ import { currencies, dateElementBusinessDataNow, numberFormats, timeFormats } fr
 import { textTypes } from '../../shared/constants/texts';
 import { moment } from '../../shared/dateTime';
 import type { Currency, ListElement } from '../../shared/records';
+import { path } from '../../shared/urls';
 import { getDecimalPattern } from '../../shared/utils/numbers';
-import { settingsDirective } from './settingsEditor';
+import { type MigrationParameters, settingsDirective } from './settingsEditor';
 
 /** An option in a menu. */
 interface Choice {
@@ -72,72 +73,89 @@ lazyModule('tavrin.controls.settings')
 
   .directive(
     'kelbroUiDateSettings',
-    inject(['$translate', 'connectSettingsEditor', 'tavrinLazyLoad'], ($translate, connectSettingsEditor, tavrinLazyLoad) =>
-      settingsDirective('/lazy-modules/tavrin.controls.settings/date_settings', (scope, attributes) => {
-        const editor = connectSettingsEditor(scope, attributes);
-        const { businessData } = editor.element;
-        const { needsMigration, migrationParameters } = editor;
-        editor.addSwitches({ highlightOverdue: false });
+    inject(
+      ['$translate', 'TavrinRest', 'connectSettingsEditor', 'tavrinLazyLoad'],
+      ($translate, TavrinRest, connectSettingsEditor, tavrinLazyLoad) =>
+        settingsDirective('/lazy-modules/tavrin.controls.settings/date_settings', (scope, attributes) => {
+          const editor = connectSettingsEditor(scope, attributes);
+          const { businessData } = editor.element;
+          const { needsMigration, migrationParameters } = editor;
+          editor.addSwitches({ highlightOverdue: false });
 
-        const defaultsToNow$ = ObservableValue<boolean>(businessData.date === dateElementBusinessDataNow);
-        const hasTime$ = ObservableValue<boolean>(businessData.hasTime === true);
+          const defaultsToNow$ = ObservableValue<boolean>(businessData.date === dateElementBusinessDataNow);
+          const hasTime$ = ObservableValue<boolean>(businessData.hasTime === true);
 
-        const example = (id: string, format: string) => $translate.instant(id, { example: moment().format(format) });
-        const dateFormats: Choice[] = [
-          { name: 'month', text: example('CONTROLS.DATE.MIGRATION.MONTH_FIRST_FORMAT', 'MM/DD/YYYY') },
-          { name: 'day', text: example('CONTROLS.DATE.MIGRATION.DAY_FIRST_FORMAT', 'DD/MM/YYYY') },
-          { name: 'year', text: example('CONTROLS.DATE.MIGRATION.YEAR_FIRST_FORMAT', 'YYYY/MM/DD') },
-        ];
-        const timeChoices: Choice[] = [
-          { name: 'no_time', text: $translate.instant('CONTROLS.DATE.MIGRATION.NO_TIME_FORMAT') },
-          ...Object.values(timeFormats).map((format) => ({ name: format, text: moment().format(format) })),
-        ];
-        const dateFormat$ = ObservableValue<Choice>(dateFormats[1]);
-        const timeFormat$ = ObservableValue<Choice>(timeChoices[0]);
-        if (needsMigration && migrationParameters) {
-          ObservableValue.stream([dateFormat$, timeFormat$], (dateFormat, timeFormat) => {
-            Object.assign(migrationParameters, { dateFormat: dateFormat.name, timeFormat: timeFormat.name });
-          });
-        }
+          const example = (id: string, format: string) => $translate.instant(id, { example: moment().format(format) });
+          const dateFormats: Choice[] = [
+            { name: 'month', text: example('CONTROLS.DATE.MIGRATION.MONTH_FIRST_FORMAT', 'MM/DD/YYYY') },
+            { name: 'day', text: example('CONTROLS.DATE.MIGRATION.DAY_FIRST_FORMAT', 'DD/MM/YYYY') },
+            { name: 'year', text: example('CONTROLS.DATE.MIGRATION.YEAR_FIRST_FORMAT', 'YYYY/MM/DD') },
+          ];
+          const timeChoices: Choice[] = [
+            { name: 'no_time', text: $translate.instant('CONTROLS.DATE.MIGRATION.NO_TIME_FORMAT') },
+            ...Object.values(timeFormats).map((format) => ({ name: format, text: moment().format(format) })),
+          ];
+          const dateFormat$ = ObservableValue<Choice>(dateFormats[1]);
+          const timeFormat$ = ObservableValue<Choice>(timeChoices[0]);
+          if (needsMigration && migrationParameters) {
+            ObservableValue.stream([dateFormat$, timeFormat$], (dateFormat, timeFormat) => {
+              Object.assign(migrationParameters, { dateFormat: dateFormat.name, timeFormat: timeFormat.name });
+            });
+            void proposeWrittenFormat();
+          }
 
-        const setFrom = (choices: Choice[], chosen$: typeof dateFormat$) => (choice: Choice | null) => {
-          const known = choices.find(({ name }) => name === choice?.name);
-          if (known) chosen$.setValue(known);
-        };
-        const dialogFor = (choices: Choice[], chosen$: typeof dateFormat$, titleTranslateId: string) => () =>
-          tavrinLazyLoad.makeDialog(
-            'tavrin.dialogs',
-            'TavrinUiSelectDialog',
-          )({ titleTranslateId, key: 'name', displayKey: 'text', options: choices, initialOption: chosen$.getValue() });
+          function setFrom(choices: Choice[], chosen$: typeof dateFormat$) {
+            return (choice: Choice | null) => {
+              const known = choices.find(({ name }) => name === choice?.name);
+              if (known) chosen$.setValue(known);
+            };
+          }
 
-        expose(editor, {
-          hasTime$,
-          toggleHasTime() {
-            hasTime$.setValue(!hasTime$.getValue());
-            businessData.hasTime = hasTime$.getValue();
-          },
-          defaultDateHandler: {
-            defaultsToNow$,
-            toggleDefaultsToNow() {
-              const isOn = !defaultsToNow$.getValue();
-              // converted entries are not new, so their dates must not default to now
-              if (isOn && needsMigration) return;
-              defaultsToNow$.setValue(isOn);
-              businessData.date = isOn ? dateElementBusinessDataNow : null;
+          /** Selects the format in which the texts are written, unless the user has already selected another one. */
+          async function proposeWrittenFormat() {
+            const [date, time] = [dateFormat$.getValue(), timeFormat$.getValue()];
+            const url = path`lists/${editor.list.id}/elements/${editor.element.uuid}/migrate/date-format`;
+            // without it, the conversion still says which texts do not fit
+            const written = await TavrinRest.get<Required<MigrationParameters>>(url).catch(() => null);
+            if (!written || dateFormat$.getValue() !== date || timeFormat$.getValue() !== time) return;
+            setFrom(dateFormats, dateFormat$)({ name: written.dateFormat, text: '' });
+            setFrom(timeChoices, timeFormat$)({ name: written.timeFormat, text: '' });
+          }
+
+          const dialogFor = (choices: Choice[], chosen$: typeof dateFormat$, titleTranslateId: string) => () =>
+            tavrinLazyLoad.makeDialog(
+              'tavrin.dialogs',
+              'TavrinUiSelectDialog',
+            )({ titleTranslateId, key: 'name', displayKey: 'text', options: choices, initialOption: chosen$.getValue() });
+
+          expose(editor, {
+            hasTime$,
+            toggleHasTime() {
+              hasTime$.setValue(!hasTime$.getValue());
+              businessData.hasTime = hasTime$.getValue();
             },
-          },
-          migrationControl: {
-            dateFormat$,
-            dateFormats,
-            setDateFormat: setFrom(dateFormats, dateFormat$),
-            getDateFormatDialog: dialogFor(dateFormats, dateFormat$, 'ELEMENT_SETTINGS.DATE_FORMAT'),
-            timeFormat$,
-            timeFormats: timeChoices,
-            setTimeFormat: setFrom(timeChoices, timeFormat$),
-            getTimeFormatDialog: dialogFor(timeChoices, timeFormat$, 'ELEMENT_SETTINGS.TIME_FORMAT'),
-          },
-        });
-      }),
+            defaultDateHandler: {
+              defaultsToNow$,
+              toggleDefaultsToNow() {
+                const isOn = !defaultsToNow$.getValue();
+                // converted entries are not new, so their dates must not default to now
+                if (isOn && needsMigration) return;
+                defaultsToNow$.setValue(isOn);
+                businessData.date = isOn ? dateElementBusinessDataNow : null;
+              },
+            },
+            migrationControl: {
+              dateFormat$,
+              dateFormats,
+              setDateFormat: setFrom(dateFormats, dateFormat$),
+              getDateFormatDialog: dialogFor(dateFormats, dateFormat$, 'ELEMENT_SETTINGS.DATE_FORMAT'),
+              timeFormat$,
+              timeFormats: timeChoices,
+              setTimeFormat: setFrom(timeChoices, timeFormat$),
+              getTimeFormatDialog: dialogFor(timeChoices, timeFormat$, 'ELEMENT_SETTINGS.TIME_FORMAT'),
+            },
+          });
+        }),
     ),
   )
 
