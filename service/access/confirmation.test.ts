@@ -80,11 +80,19 @@ it.each(cases)('the link %s, opened by a reader who is %s: %s', async (kind, rea
 
 it('the link works for the account of the reader, not for the one for which it was mailed', async () => {
   const email = `${uuid()}@example.com`;
+  await ask(ada, 'POST', `${(await makeList(ada)).path}/invites`, { email, name: 'Vera' });
+  const invitation = await mailedLink(service, email, '/register');
   const vera = await claim(email);
+  const first = await mailedLink(service, email, '/emails/verify/');
   const mallory = await signUp(service, 'Mallory', { email, isConfirmed: false });
   expect(await open(await mailedLink(service, email, '/emails/verify/'), vera.readers['signed out here'])).toBe('confirms and signs in');
   expect((await ask(vera.cleo, 'GET', 'users/me')).emails).toMatchObject([{ email, isVerified: true }]);
   expect((await ask(mallory, 'GET', 'users/me')).emails).toEqual([]);
+
+  // the other links to the address say that it is confirmed, and sign nobody in
+  for (const link of [first, invitation]) expect(await open(link, {})).toBe('confirms');
+  const path = `/api/v1/auth/invitations/${invitation.searchParams.get('verify')}${invitation.search}`;
+  expect((await request(service.url, 'GET', path)).body).toMatchObject({ email, isAccepted: true });
 });
 
 it('an invitation to an organization lasts for 30 days and can be sent again, and who accepts it is managed by the organization', async () => {

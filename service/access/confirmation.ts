@@ -2,6 +2,7 @@ import { deleteUser, devices, endKeys, givePrivateOrganization, hasConfirmedEmai
 import { hasSignedUpHere } from '../auth/signUpCookie';
 import { forgetTwoFactor } from '../auth/twoFactor';
 import { automations } from '../automations/store';
+import { table } from '../db/database';
 import { accesses, emails, lists, type StoredEmail, type StoredUser, users, workspaces } from '../db/tables';
 import { managedPersonJoined } from '../events';
 import { caller } from '../http/caller';
@@ -12,6 +13,13 @@ import { webhooks } from '../lists/webhooks';
 import { handOverMemberships, isManaged, removeMember } from './organizations';
 import { handOverAccesses, type Shared, takeAccess } from './sharing';
 import { handOverOrganizations, moveListsOfOthers } from './succession';
+
+/** The e-mail records that accounts have lost, because another account has confirmed the address (`emailId`). */
+const lostClaims = table<{ id: number; shortId: string; emailId: number }>('lostClaims', { columns: ['shortId'] });
+
+/** Finds the address to which a link was mailed. The link may be one of several, and another one may have been used. */
+export const findMailedAddress = (emailAllId: string) =>
+  emails.find(emailAllId) ?? emails.get(lostClaims.first({ shortId: emailAllId })?.emailId);
 
 /**
  * Finds the account for which the reader of a mail confirms its address. Several accounts may claim it, and the link may have been
@@ -33,6 +41,7 @@ export function confirmEmail({ id, email, userId }: StoredEmail): void {
   emails.update(id, { isVerified: true });
   for (const rival of emails.where({ email })) {
     if (rival.userId === userId) continue;
+    lostClaims.insert({ shortId: rival.shortId, emailId: id });
     const other = found(users.get(rival.userId));
     if (other.registered_at) {
       emails.remove(rival.id);

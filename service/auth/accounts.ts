@@ -311,9 +311,9 @@ export function mailPasswordLinks(address: string) {
   }
 }
 
-export function demandVerification({ email, invitedBy }: StoredEmail, timestamp: string, hash: string) {
+export function demandVerification({ email, invitedBy, isVerified }: StoredEmail, timestamp: string, hash: string) {
   if (!isSigned(hash, 'verify', email, timestamp)) throw failure('HASH_INVALID');
-  if (Date.now() - Number(timestamp) > (invitedBy ? INVITATION_TIME : 7 * DAY)) throw failure('TIMESTAMP_INVALID');
+  if (Date.now() - Number(timestamp) > (invitedBy || isVerified ? INVITATION_TIME : 7 * DAY)) throw failure('TIMESTAMP_INVALID');
 }
 
 /** The values that a password link signs. The link works once, and proves ownership of the e-mail address that it was sent to. */

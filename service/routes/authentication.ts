@@ -1,7 +1,7 @@
 import { upperFirst } from 'lodash-es';
 import { escapeMarkup } from '../../src/shared/utils/html';
 import { toOwnAccess } from '../access/accesses';
-import { confirmEmail, findClaimOfReader, settleOwner } from '../access/confirmation';
+import { confirmEmail, findClaimOfReader, findMailedAddress, settleOwner } from '../access/confirmation';
 import { sendMail } from '../activity/mails';
 import {
   createUser,
@@ -84,7 +84,7 @@ function acceptInvitation({ fullname, password, marketingConsent, passedUrlParam
 }
 
 function findInvitation(emailShortId: string, timestamp: string, hash: string) {
-  const invited = emails.first({ shortId: emailShortId });
+  const invited = findMailedAddress(emailShortId);
   if (!invited) throw failure('HASH_INVALID');
   demandVerification(invited, timestamp, hash);
   return invited;

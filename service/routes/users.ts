@@ -6,7 +6,7 @@ import { isSafeLink } from '../../src/shared/urls';
 import { buildListEmailAddress } from '../../src/shared/utils/entries/tasks';
 import { isBlocked, userIdsOf } from '../access/accesses';
 import { rememberPerson } from '../access/acquaintances';
-import { confirmEmail, findClaimOfReader } from '../access/confirmation';
+import { confirmEmail, findClaimOfReader, findMailedAddress } from '../access/confirmation';
 import { mayKnowName } from '../access/profiles';
 import { accessesOf, collaboratorIdsOf, demand, grantOf } from '../access/rights';
 import { deleteAccount } from '../access/succession';
@@ -261,8 +261,7 @@ export default [
   route('PUT /api/v1/emails/:emailAllId/verify', 'public', {
     body: { timestamp: text, hash: text },
     handle({ user, params, body }) {
-      // once an account has confirmed the address, the other accounts have lost it
-      const linked = emails.find(params.emailAllId);
+      const linked = findMailedAddress(params.emailAllId);
       if (!linked) throw failure('HASH_INVALID');
       demandVerification(linked, body.timestamp, body.hash);
       const claim = linked.isVerified ? linked : findClaimOfReader(linked.email);

@@ -195,6 +195,8 @@ const table = {
     statusCode: 400,
     name: 'Hash invalid',
     description: 'This link might have been disabled or was used already.',
+    nameTranslateId: 'PASSWORD_RESET_FINISH.FORM.ERRORS.HASH_INVALID_NAME',
+    descriptionTranslateId: 'PASSWORD_RESET_FINISH.FORM.ERRORS.HASH_INVALID_MESSAGE',
   },
   NOT_ELIGIBLE: {
     code: 'E3',

@@ -29,9 +29,16 @@ async function verify($injector: Injector, { emailShortId, timestamp, hash, didR
     return;
   }
 
+  const signIn = async () => {
+    const link = await $injector
+      .get('TavrinRest')
+      .get<{ email?: string }>(path`auth/invitations/${emailShortId}`, { timestamp, hash })
+      .catch(() => null);
+    $state.go('login', { email: link?.email });
+  };
   // do not wait for the next state, because it may redirect
   const goOn = () => {
-    if (authentication.isGuest()) $state.go('login');
+    if (authentication.isGuest()) void signIn();
     else if (didRegister) $state.go('index');
     else $state.go('myProfileRedirect', { tab: 'profile' });
   };
@@ -49,12 +56,14 @@ async function verify($injector: Injector, { emailShortId, timestamp, hash, didR
         return;
       }
       authentication.returnAfterLogin();
-      $injector.get('ToastService').create({ type: 'warning', message: text('EMAIL_VERIFICATION_FAILED.SIGN_IN'), showOkayButton: true });
-      const link = await $injector
-        .get('TavrinRest')
-        .get<{ email?: string }>(path`auth/invitations/${emailShortId}`, { timestamp, hash })
-        .catch(() => null);
-      return $state.go('login', { email: link?.email });
+      const request = $injector
+        .get('ToastService')
+        .create({ type: 'warning', message: text('EMAIL_VERIFICATION_FAILED.SIGN_IN'), showOkayButton: true });
+      const stop = $injector.get('$transitions').onSuccess({ from: 'login', to: (state) => state?.name !== 'login' }, () => {
+        stop();
+        request.dismiss();
+      });
+      return signIn();
     }
 
     if (error?.code === NOT_ELIGIBLE.code) {
@@ -90,7 +99,8 @@ async function verify($injector: Injector, { emailShortId, timestamp, hash, didR
     return;
   }
 
-  if (authentication.isRegistered() && !didRegister) {
+  // a new user sees the setup instead
+  if (authentication.isGuest() || !didRegister) {
     $injector
       .get('ToastService')
       .create({ type: 'success', message: text('EMAIL_SUCCESSFULLY_VERIFIED'), showOkayButton: true, timeout: 5000 });
