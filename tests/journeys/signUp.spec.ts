@@ -74,15 +74,29 @@ test('signing in opens the requested page and closes the sign-in dialog', async 
   await expect(page.locator('.tavrin-login-dialog')).toHaveCount(0);
 });
 
-test('confirms an address on another device with the password, and signs out no other device', async ({ page, service }) => {
+test('confirms an address on another device with the password, before the setup, and signs out no other device', async ({
+  page,
+  browser,
+  service,
+}) => {
   const email = `cleo.${Date.now()}@example.org`;
-  const cleo = await signUp(service, 'Cleo', { email, isConfirmed: false });
-  await page.goto((await mailedLink(service, email)).href);
-  await expect(page.getByText('Sign in to confirm your e-mail address')).toBeVisible();
+  const cleo = await signUp(service, 'Cleo', { email, isConfirmed: false, skipsFirstRun: false });
+  const link = (await mailedLink(service, email)).href;
+  await page.goto(link);
+  const request = page.getByText('Sign in to confirm your e-mail address');
+  await expect(request).toBeVisible();
   await expect(page.getByLabel('E-mail or user name')).toHaveValue(email);
+  await expect(page.getByLabel('Password', { exact: true })).toBeFocused();
   await signIn(page, email, password);
-  await expect(page.locator('body')).toHaveClass(/tavrin-is-on-homescreen/);
+  await expect(page.getByRole('dialog', { name: 'Name your first list' })).toBeVisible();
+  await expect(request).toHaveCount(0);
   expect((await ask(cleo, 'GET', 'users/me')).emails).toMatchObject([{ email, isVerified: true }]);
+
+  const other = await browser.newPage();
+  await other.goto(link);
+  await expect(other.getByText('Your e-mail address is verified')).toBeVisible();
+  await expect(other.getByLabel('E-mail or user name')).toHaveValue(email);
+  await other.close();
 });
 
 for (const isSignedIn of [false, true]) {

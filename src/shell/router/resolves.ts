@@ -9,6 +9,9 @@ const unsupportedState = 'browserNotSupported';
 /** States that render without the second part of the client. */
 const firstScreens = ['index', 'login', 'register', unsupportedState];
 
+/** States that a mail leads to. The link takes effect before the setup, which a new user may leave. */
+const statesOfMailedLinks = ['verifyEmail', 'register', 'organizationInvite'];
+
 /** Browsers without IndexedDB cannot store any data. Old browsers have it under a prefixed name. */
 export function isBrowserSupported({ userAgent, page }: { userAgent: string; page: object }): boolean {
   const browser = Bowser.getParser(userAgent).getBrowser();
@@ -23,7 +26,9 @@ const commonResolves = (stateName: string) => ({
     AuthenticationService.requestCurrentUser(),
   ),
   ensureAppIsInstalled: inject(['AuthenticationService', 'SharedAppLogic', 'authenticatedUser'], (AuthenticationService, SharedAppLogic) =>
-    AuthenticationService.isGuest() || AuthenticationService.isCurrentAppInstalled() ? null : SharedAppLogic.installApp(),
+    statesOfMailedLinks.includes(stateName) || AuthenticationService.isGuest() || AuthenticationService.isCurrentAppInstalled()
+      ? null
+      : SharedAppLogic.installApp(),
   ),
   forbidIfBrowserNotSupported: inject(['$state', '$window'], ($state, $window) => {
     const isSupported = isBrowserSupported({ userAgent: $window.navigator.userAgent, page: $window });
