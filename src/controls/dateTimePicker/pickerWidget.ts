@@ -1,4 +1,5 @@
 import { type Moment, moment } from '../../shared/dateTime';
+import { formatMonthAndYear } from '../../shared/utils/dates/dates';
 
 export type PickerFormat = 'date' | 'time' | 'full';
 
@@ -142,7 +143,7 @@ export function makePickerWidget(host: HTMLElement, options: PickerOptions, onPi
 
   function drawPage(): HTMLElement[] {
     const start = cursor.clone().startOf(pageUnit);
-    const title = write(start, unit === 'day' ? 'MMMM YYYY' : 'YYYY');
+    const title = unit === 'day' ? formatMonthAndYear(start.clone().locale(locale)) : write(start, 'YYYY');
     const grid = makeGrid(`tavrin-date-time-picker__days${unit === 'day' ? '' : ' tavrin-date-time-picker__days--months'}`, title);
     const [count, columns] = unit === 'day' ? [42, 7] : [12, 3];
     if (unit === 'day') {

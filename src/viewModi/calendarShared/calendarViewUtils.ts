@@ -2,6 +2,7 @@ import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { internalDateFormat } from '../../shared/constants/formats';
 import { type Moment, moment } from '../../shared/dateTime';
+import { formatMonthAndYear } from '../../shared/utils/dates/dates';
 import { validateParameters } from '../../shared/utils/validateParameters';
 import type { CalendarViewMode, CalendarViewUtils, DateRange } from './contracts';
 import { addDays } from './days';
@@ -28,7 +29,7 @@ lazyModule('tavrin.viewModi.calendarShared').factory(
       localeUnit: unit,
       iconClassNames: `tvi tvi-${unit}`,
     });
-    const createMonthTitle = ({ date }: { date: Moment }) => format(date, tavrinIsOnMobile ? 'MMM YYYY' : 'MMMM YYYY');
+    const createMonthTitle = ({ date }: { date: Moment }) => formatMonthAndYear(date, tavrinIsOnMobile ? 'short' : 'long');
     const createDayTitle = ({ date }: { date: Moment }) => format(date, 'DD. MMMM YYYY');
     const describeWeeks = (from: Moment, to: Moment) =>
       $translate.instant('CALENDAR_WEEK_RANGE_ABBREVIATION', { fromWeek: from.week(), toWeek: to.week() });

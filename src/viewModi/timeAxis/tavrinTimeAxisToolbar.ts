@@ -3,6 +3,7 @@ import { upperFirst } from 'lodash-es';
 import { computed, expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
+import { formatMonthAndYear } from '../../shared/utils/dates/dates';
 import { fromDay, type Unit, units } from './days';
 import { type EndlessAxis, MAX_ZOOM, MIN_ZOOM } from './endlessAxis';
 
@@ -28,7 +29,10 @@ lazyModule('tavrin.viewModi.timeAxis').component('tavrinTimeAxisToolbar', {
         title$: computed(
           $scope,
           [timeline.visibleDays$, timeline.unit$],
-          ({ start, end }, unit) => fromDay((start + end) / 2).format(unit === 'quarter' || unit === 'year' ? 'YYYY' : 'MMMM YYYY'),
+          ({ start, end }, unit) => {
+            const middle = fromDay((start + end) / 2);
+            return unit === 'quarter' || unit === 'year' ? middle.format('YYYY') : formatMonthAndYear(middle);
+          },
           { distinctUntilChanged: true },
         ),
         showToday: timeline.showToday,

@@ -4,7 +4,7 @@ import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { dateTimeFilterModi } from '../../shared/constants/filters';
-import { formatDayAndMonth } from '../../shared/utils/dates/dates';
+import { formatDayAndMonth, formatMonthAndYear } from '../../shared/utils/dates/dates';
 import { combineFilterTrees } from '../../shared/utils/filters/filterTrees';
 import { type Day, fromDay, toDay } from '../timeAxis/days';
 import { makeDateTerm } from '../userChartShared/groupFilter';
@@ -71,7 +71,7 @@ lazyModule('tavrin.viewModi.userWidgets').component('tavrinMonthOverviewWidget',
       expose($scope, {
         weeks$,
         entries$,
-        title$: computed($scope, [month$], (month) => month.format('MMMM YYYY')),
+        title$: computed($scope, [month$], (month) => formatMonthAndYear(month)),
         hasFailed$: widgetData.hasFailed$,
         reload: widgetData.reload,
         showDay,

@@ -9,6 +9,7 @@ import { buildDateRange } from './dateRanges';
 import {
   differenceInCalendarDays,
   formatDayAndMonth,
+  formatMonthAndYear,
   getDateDisplayString,
   getDurationDiff,
   getEndDate,
@@ -219,4 +220,13 @@ test.each([
   ['ja', '3月2日'],
 ])('formats a day and its month in %s', (language, expected) => {
   expect(formatDayAndMonth(moment('2026-03-02').locale(language))).toBe(expected);
+});
+
+test.each([
+  ['en', 'March 2026'],
+  ['es', 'marzo de 2026'],
+  ['ja', '2026年3月'],
+  ['zh-cn', '2026年3月'],
+])('formats a month and its year in %s', (language, expected) => {
+  expect(formatMonthAndYear(moment('2026-03-31T23:30').locale(language))).toBe(expected);
 });

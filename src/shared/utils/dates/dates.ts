@@ -1,3 +1,4 @@
+import { memoize } from 'lodash-es';
 import { dateFormats, internalDateFormat, timeFormats } from '../../constants/formats';
 import { type Moment, type MomentInput, moment, type unitOfTime } from '../../dateTime';
 import type { Day, DependencyTag, Duration, ListElement, ListEntry, UserSettings } from '../../records';
@@ -28,6 +29,15 @@ function getDateValue({ listEntry, listElement }: DateOfEntry): DateValue {
 }
 
 /* -------------------------------------------------------------------- days */
+
+const getMonthFormat = memoize(
+  (locale: string, month: 'long' | 'short') => new Intl.DateTimeFormat(locale, { month, year: 'numeric', timeZone: 'UTC' }),
+  (...key) => key.join(),
+);
+
+/** "December 2026", "diciembre de 2026", "2026年12月". */
+export const formatMonthAndYear = (date: Moment, month: 'long' | 'short' = 'long'): string =>
+  getMonthFormat(date.locale(), month).format(Date.UTC(date.year(), date.month(), 15));
 
 /** "2 Mar", "2. März", "3月2日". */
 export function formatDayAndMonth(date: Moment): string {
