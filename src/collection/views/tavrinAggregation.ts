@@ -6,13 +6,12 @@ import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 import { type TableAggregation, tableViewAggregations, tableViewNumberAggregations } from '../../shared/constants/aggregations';
 import { decimalFormats } from '../../shared/constants/formats';
-import type { List, ListElement, TableAggregations } from '../../shared/records';
+import type { ListElement, TableAggregations } from '../../shared/records';
 import { getFormattedNumberText } from '../../shared/utils/numbers';
 import { readElementConfig } from '../../shared/utils/views/elementConfig';
 import type { ViewModel } from '../../workspaces/contracts';
 
 interface Bindings {
-  list$: ReadOnlyObservableValue<List>;
   listElement$: ReadOnlyObservableValue<ListElement>;
   view$: ReadOnlyObservableValue<ViewModel>;
   aggregations$: ReadOnlyObservableValue<TableAggregations | null>;
@@ -45,21 +44,9 @@ module('tavrin.viewModi').component('tavrinAggregation', {
       'TavrinStore',
       'tavgularComponentBindings',
       'tavrinLazyLoad',
-      'utils',
     ],
-    (
-      $attrs,
-      $scope,
-      $translate,
-      AuthenticationService,
-      CollectionService,
-      TavrinStore,
-      tavgularComponentBindings,
-      tavrinLazyLoad,
-      utils,
-    ) => {
-      const { list$, listElement$, view$, aggregations$ } = tavgularComponentBindings<Bindings>($scope, $attrs, {
-        list$: '<',
+    ($attrs, $scope, $translate, AuthenticationService, CollectionService, TavrinStore, tavgularComponentBindings, tavrinLazyLoad) => {
+      const { listElement$, view$, aggregations$ } = tavgularComponentBindings<Bindings>($scope, $attrs, {
         listElement$: '<',
         view$: '<',
         aggregations$: '<',
@@ -85,7 +72,7 @@ module('tavrin.viewModi').component('tavrinAggregation', {
         unfollowView();
       });
 
-      function describe(aggregations: TableAggregations, listElement: ListElement, list: List, choice: TableAggregation) {
+      function describe(aggregations: TableAggregations, listElement: ListElement, choice: TableAggregation) {
         const key = `${listElement.uuid}${isNumber ? '_number_agg' : '_agg'}`;
         const [after, before, percent] = [aggregations.aggregateAfter, aggregations.aggregateBefore, aggregations.aggregatePercent].map(
           (figures) => Number.parseFloat(String(figures?.[key] ?? 0)),
@@ -95,7 +82,7 @@ module('tavrin.viewModi').component('tavrinAggregation', {
         const isFiltered = (CollectionService.getFilter()?.getTotal() ?? 0) > 0;
         const name = $translate.instant(choice.translateId);
 
-        let title = isNumber ? name : `${after} ${name} ${utils.getListEntryNameForList({ list, amount: after })}`;
+        let title = isNumber ? name : `${name}: ${after}`;
         if (isFiltered) {
           // A percentage does not use the field's own format, such as a currency.
           const percentage = String(percent).replace('.', decimalFormat === decimalFormats.DECIMAL_COMMA ? ',' : '.');
@@ -107,8 +94,8 @@ module('tavrin.viewModi').component('tavrinAggregation', {
       expose($scope, {
         listElement$,
         showAggregation: !category.isStatic,
-        aggregation$: computed($scope, [aggregations$, listElement$, list$, choice$], (aggregations, listElement, list, choice) =>
-          aggregations && !isEmpty(aggregations) && choice ? describe(aggregations, listElement, list, choice) : null,
+        aggregation$: computed($scope, [aggregations$, listElement$, choice$], (aggregations, listElement, choice) =>
+          aggregations && !isEmpty(aggregations) && choice ? describe(aggregations, listElement, choice) : null,
         ),
         AggregationSelectDialog: () =>
           tavrinLazyLoad.makeDialog(
