@@ -112,7 +112,7 @@ declare module '../../framework/injectables' {
       filterTree?: FilterTree | null;
       listEntriesFilteredTotal?: number;
     }) => DialogHandle;
-    SwitchVisibleElementsDialog: (parameters: { elements: readonly ListElement[]; view: ViewModel }) => DialogHandle;
+    SwitchVisibleElementsDialog: (parameters: { elements: readonly ListElement[]; view: ViewModel; title?: string }) => DialogHandle;
     DependencySettingsDialog: (parameters: {
       list: List;
       listElement: ListElement;

@@ -11,12 +11,12 @@ lazyModule('tavrin.dialogs').factory(
   inject(
     ['$translate', 'CollectionService', 'TavrinStore', 'TavrinUiDialogService', 'ViewModel'],
     ($translate, CollectionService, TavrinStore, TavrinUiDialogService, ViewModel) =>
-      ({ elements, view: given }) => {
+      ({ elements, view: given, title = $translate.instant('TABLE_VIEW.VIEW_SETTINGS.VISIBLE_COLUMNS_LABEL') }) => {
         if (!(given instanceof ViewModel)) console.warn('SwitchVisibleElementsDialog expects a ViewModel.');
         const view = given instanceof ViewModel ? given : new ViewModel(given);
 
         return TavrinUiDialogService.createDialog({
-          title: $translate.instant('TABLE_VIEW.VIEW_SETTINGS.VISIBLE_COLUMNS_LABEL'),
+          title,
           templateUrl: '/lazy-modules/tavrin.dialogs/switch-visible-table-elements-dialog',
           isForm: false,
           controller: inject(['$dialog', '$scope'], ($dialog, $scope) => {

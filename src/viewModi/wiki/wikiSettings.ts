@@ -161,7 +161,11 @@ lazyModule('tavrin.viewModi.wiki').component('tavrinWikiViewSettings', {
           return tavrinLazyLoad.makeDialog(
             'tavrin.dialogs',
             'SwitchVisibleElementsDialog',
-          )({ view, elements: listElements$.getValue().filter(isOffered) });
+          )({
+            view,
+            elements: listElements$.getValue().filter(isOffered),
+            title: text('VISIBLE_ELEMENTS'),
+          });
         },
       });
     },
