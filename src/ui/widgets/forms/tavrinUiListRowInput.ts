@@ -1,4 +1,4 @@
-import { isEmpty } from 'lodash-es';
+import { isEmpty, uniqueId } from 'lodash-es';
 import type { ObservableValue as Observable } from '../../../binding/contracts';
 import { ObservableValue } from '../../../binding/observableValue';
 import { computed, expose, onScopeEnd } from '../../../binding/screen';
@@ -123,6 +123,7 @@ module('tavrin.ui').component('tavrinUiListRowInput', {
         if (form) onScopeEnd($scope, form.registerErrorMessage(String($scope.$id), error$));
 
         expose($scope, {
+          errorId: uniqueId('tavrin-input-error-'),
           model$,
           accessibleName: bindings.accessibleName,
           type,
