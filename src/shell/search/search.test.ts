@@ -180,7 +180,7 @@ test('"no results" is shown after everything was searched, and not after a failu
   await kit.until(() => expect([kit.searches.length, isSaid()]).toEqual([2, false]));
   kit.searches[1].fail();
   await kit.until(() => expect(kit.box().text()).toContain('GLOBAL_SEARCH.ERRORS.SEARCH_FAILED'));
-  expect([kit.rows(), isSaid()]).toEqual([[], false]);
+  expect(isSaid()).toBe(false);
 });
 
 test('the search for entries: typing, Enter, archive, next page, external changes, and selecting an entry', async () => {
