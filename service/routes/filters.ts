@@ -20,7 +20,7 @@ function findFilter(listId: number, allId: string, { withRemoved = false } = {})
   return filter;
 }
 
-/** Also returns a filter that somebody else has removed in the meantime. It stays as it is, and the caller has nothing to decide. */
+/** Also returns a filter that somebody else has removed in the meantime. It stays removed, and the caller has nothing to decide. */
 function findChangeable(listId: number, allId: string): ListFilter {
   const filter = findFilter(listId, allId, { withRemoved: true });
   if (!filter.isPublic && !isOwn(filter)) throw failure('FORBIDDEN');
@@ -71,7 +71,8 @@ export default [
     body: values,
     handle({ list, params, grant, body }) {
       const before = findChangeable(list.id, params.filterAllId);
-      return before.deprecated_at ? before : changed(filters.update(before.id, withoutSharing(body, grant)), before);
+      const after = filters.update(before.id, withoutSharing(body, grant));
+      return before.deprecated_at ? after : changed(after, before);
     },
   }),
   route('DELETE /api/v1/lists/:listAllId/filters/:filterAllId', 'list: deprecateListFilters', {

@@ -47,7 +47,7 @@ const isAllIdOf = (view: View, id: string | number) => [String(view.id), view.uu
 
 /**
  * Finds a view that the caller may see, in the list or workspace of the URL. Changes and removals also pass `withRemoved`: if somebody
- * else has removed the view in the meantime, it stays as it is, and the caller has nothing to decide.
+ * else has removed the view in the meantime, it takes the change but stays removed, and the caller has nothing to decide.
  */
 const findView = (place: { listId: number } | { workspaceId: number }, id: string | number, options?: { withRemoved: boolean }) =>
   found(visibleViews(place, options).find((view) => isAllIdOf(view, id)));
@@ -145,8 +145,7 @@ export default [
     handle({ list, grant, params, body, formerValues, demandUnchanged }) {
       const shared = findView({ listId: list.id }, params.viewAllId, { withRemoved: true });
       const before = asSeen(shared);
-      if (before.deprecated_at) return before;
-      demandUnchanged(before);
+      if (!before.deprecated_at) demandUnchanged(before);
       const changedKeys = (Object.keys(body) as (keyof typeof body)[]).filter((key) => !isEqual(body[key], before[key]));
       if (!changedKeys.length) return before;
       demandMayChange(before, changedKeys, grant);
@@ -217,8 +216,7 @@ export default [
     body: changes,
     handle({ workspace, params, body, formerValues, demandUnchanged }) {
       const view = findView({ workspaceId: workspace.id }, params.viewAllId, { withRemoved: true });
-      if (view.deprecated_at) return view;
-      demandUnchanged(view);
+      if (!view.deprecated_at) demandUnchanged(view);
       return changedInWorkspace(workspace.id, changeView(view, body, formerValues));
     },
   }),
@@ -267,8 +265,7 @@ export default [
     body: changes,
     handle({ user, params, body, formerValues, demandUnchanged }) {
       const view = findOwnView(user.id, params.viewAllId, { withRemoved: true });
-      if (view.deprecated_at) return view;
-      demandUnchanged(view);
+      if (!view.deprecated_at) demandUnchanged(view);
       return changedForUser(user.id, changeView(view, body, formerValues));
     },
   }),

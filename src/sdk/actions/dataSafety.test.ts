@@ -590,6 +590,10 @@ const stories: Record<string, (world: World) => Promise<void>> = {
       resource === 'VIEWS' || resource === 'LIST_FILTERS' ? [...(changes.added ?? []), ...(changes.changed ?? [])] : [],
     );
     expect(published).toEqual([]);
+    for (const path of [`views/${view.uuid}`, `filters/${filter.uuid}`]) {
+      const stored = await ask(ada, 'PUT', `${list.path}/${path}`, {});
+      expect(stored).toMatchObject({ name: 'Ada', deprecated_at: expect.any(String) });
+    }
   },
 
   async 'a change of a list that was taken away fails, and the others are sent'({ tab, list, fern }) {
