@@ -2,6 +2,7 @@ import { CODES, type FilterTree, type OrderTerm } from '../../src/shared/records
 import { getAllFilterTerms } from '../../src/shared/utils/filters/filterTrees';
 import { failure } from '../http/errors';
 import { allId, boolean, type Check, fields, integer, listOf, number, oneOf, optional, orNull, record, text } from '../http/parameters';
+import { demandClearFilter, demandClearOrder } from './sentQueries';
 
 /** Parameters that select entries and their order. */
 
@@ -51,7 +52,7 @@ const MAXIMAL_TERMS = 1000;
 const MAXIMAL_SEARCHES = 20;
 
 /** Checked, but stored unchanged: terms also contain keys that only the client reads. */
-export const filterTree: Check<FilterTree> = (value, name) => {
+const storedFilter: Check<FilterTree> = (value, name) => {
   filterNode(record(value, name), name);
   const terms = getAllFilterTerms(value as FilterTree);
   const searches = terms.filter(({ elementId }) => elementId === CODES.allElementsFilterId);
@@ -63,11 +64,18 @@ export const filterTree: Check<FilterTree> = (value, name) => {
   return value as FilterTree;
 };
 
+/** A filter that selects entries. */
+export const filterTree: Check<FilterTree> = (value, name) => {
+  const filter = storedFilter(value, name);
+  demandClearFilter(filter, name);
+  return filter;
+};
+
 function checkFiltersIn(value: unknown, name: string): void {
   if (typeof value !== 'object' || value === null) return;
   for (const [key, member] of Object.entries(value)) {
     const path = `${name}.${key}`;
-    if (key === 'filter') nullable(filterTree)(member, path);
+    if (key === 'filter') nullable(storedFilter)(member, path);
     else checkFiltersIn(member, path);
   }
 }
@@ -86,5 +94,8 @@ const orderTerm = fields({
   direction: optional(orNull(oneOf('asc', 'desc', 'ASC', 'DESC'))),
 });
 
-export const order: Check<OrderTerm[]> = (value, name) =>
-  listOf(orderTerm)(value, name).map((term) => Object.fromEntries(Object.entries(term).filter(([, member]) => member !== null)));
+export const order: Check<OrderTerm[]> = (value, name) => {
+  const terms = listOf(orderTerm)(value, name);
+  demandClearOrder(value, name);
+  return terms.map((term) => Object.fromEntries(Object.entries(term).filter(([, member]) => member !== null)));
+};

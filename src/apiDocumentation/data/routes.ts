@@ -288,9 +288,13 @@ export const routeNotations: Record<string, RouteNotation[]> = {
         filter: ['object', 'Terms under `AND` or `OR`, or `null` for all entries.', { AND: { TERMS: [] } }],
         'limit?': ['number', 'The most entries to return.', 100],
         'skip?': ['number', 'How many entries to skip.', 0],
+        'sort?': [
+          { elementId: ['ID', 'The element to sort by.', 31], 'direction?': ['string', '`asc` or `desc`.', 'asc'] },
+          'Left out, the entries come in the order of the list.',
+        ],
       },
       returns: {
-        listEntries: ['Entry[]', 'In the order of the list.'],
+        listEntries: ['Entry[]', 'One page of the entries.'],
         countData: [
           { total: ['number', 'All entries.', 12], filteredTotal: ['number', 'Those that match.', 1] },
           'The counts, regardless of `limit` and `skip`.',

@@ -126,6 +126,12 @@ function makeHierarchyTest(term: FilterTerm, valueKey: string): TermTest {
 
 const modusOf = (term: FilterTerm): FilterTermModus => term.modus || filterTermModi.EQUALS;
 
+/** One end of a range. A missing one is open. */
+const makeBoundTest = (bound: FilterTerm['numberFrom'], modusServerName: FilterTermModus) =>
+  bound === undefined || bound === null || bound === ''
+    ? () => true
+    : makeModusTest({ query: bound, primaryType: 'float', modusServerName });
+
 function makeElementTest(
   term: FilterTerm,
   element: ListElement,
@@ -145,6 +151,11 @@ function makeElementTest(
     case 'Number':
     case 'Formula': {
       const primaryType = elementcategory.businessDataDefinition[primaryKey as string]?.type;
+      if (modus === filterTermModi.IN_RANGE) {
+        const isAbove = makeBoundTest(term.numberFrom, filterTermModi.GREATER_OR_EQUAL);
+        const isBelow = makeBoundTest(term.numberTo, filterTermModi.LESS_OR_EQUAL);
+        return (entry) => isAbove(entry[valueKey]) && isBelow(entry[valueKey]);
+      }
       const matches = makeModusTest({ query: Number.parseFloat(query as string), primaryType, modusServerName: modus });
       return (entry) => matches(entry[valueKey]);
     }

@@ -69,6 +69,8 @@ test('the list view: open tasks first, each group in its order', () => {
   expect(filtered.countDataPerGroup).toEqual({ todo: { total: 3, filteredTotal: 2 }, done: { total: 1, filteredTotal: 1 } });
   const plain = buildListViewData({ ...dataOf(entries), taskData: null });
   expect([idsOf(plain.listEntries), 'countDataPerGroup' in plain]).toEqual([[1, 4, 3, 2], false]);
+  const sorted = buildListViewData({ ...dataOf(entries), taskData: null, sort: [{ column: 'id', direction: 'desc' }] });
+  expect(idsOf(sorted.listEntries)).toEqual([4, 3, 2, 1]);
 });
 
 /* ------------------------------------------------------------------- board */
