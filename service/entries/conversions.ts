@@ -13,6 +13,7 @@ import { userIdsOf } from '../access/accesses';
 import { toUsers } from '../auth/people';
 import { caller } from '../http/caller';
 import { failure } from '../http/errors';
+import { defaultName } from '../lists/defaultNames';
 import { categoryOf } from '../lists/elements';
 import { entriesOf, type StoredEntry, searchTextOf, writeEntry } from './store';
 import { isEmptyValue } from './values';
@@ -42,7 +43,7 @@ function textsOf(entry: StoredEntry, element: ListElement): string[] {
     case 'Link':
       return filled(at('link'));
     case 'Checkbox':
-      return at('checked') === null || at('checked') === undefined ? [] : [at('checked') ? 'true' : 'false'];
+      return at('checked') === null || at('checked') === undefined ? [] : [defaultName(at('checked') ? 'Yes' : 'No')];
     case 'Date':
       return filled(
         getDateDisplayString({

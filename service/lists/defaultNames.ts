@@ -26,6 +26,7 @@ const textIds = {
   List: 'VIEW_MODI.LIST',
   'Mind map': 'VIEW_MODI.MINDMAP',
   'My notebook': 'OUTLINE.MY_NOTEBOOK',
+  No: 'BUTTONS.NO',
   Notes: 'NEW_LIST_TEMPLATE.ELEMENTS.NOTES',
   Outline: 'VIEW_MODI.OUTLINE',
   Pages: 'WIKI_VIEW.PAGES',
@@ -45,6 +46,7 @@ const textIds = {
   Today: 'USER_VIEW_NAMES.USER_TODAY',
   'Verified at': 'OUTLINE.COLUMNS.VERIFIED',
   View: 'VIEW',
+  Yes: 'BUTTONS.YES',
 } as const;
 
 export type DefaultName = keyof typeof textIds;

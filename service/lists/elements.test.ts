@@ -191,6 +191,23 @@ it('converts only the values that fit, and counts the others in advance', async 
   expect(await convert(dates, 4, 'hasTime', { dateFormat: 'day', timeFormat: 'HH:mm' })).toEqual([0, [], [false, true]]);
 });
 
+it('converts a checkbox to the words of the user, which can be converted back', async () => {
+  const list = await makeList(ada, [{ name: 'Urgent', elementcategory: 5 }]);
+  const { uuid } = list.byName.Urgent;
+  for (const checked of [true, false]) await list.add(String(checked), { [`${uuid}_checked`]: checked });
+  const convert = async (from: string, elementcategory: number, suffix: string) => {
+    const path = `${list.path}/elements/${from}/migrate`;
+    const { createdElement } = await ask(ada, 'PUT', path, { newElementPrototype: { name: 'New', elementcategory } });
+    const entries = await list.byTitle();
+    return { uuid: createdElement.uuid, values: ['true', 'false'].map((title) => entries[title][`${createdElement.uuid}_${suffix}`]) };
+  };
+  await ask(ada, 'PUT', 'users/me/settings', { language: 'de' });
+  const words = await convert(uuid, 1, 'text');
+  await ask(ada, 'PUT', 'users/me/settings', { language: 'en' });
+  expect(words.values).toEqual(['Ja', 'Nein']);
+  expect((await convert(words.uuid, 5, 'checked')).values).toEqual([true, false]);
+});
+
 it('finds out how the texts of a field write dates, before they are converted', async () => {
   const list = await makeList(ada, [{ name: 'Note', elementcategory: 1 }]);
   const { uuid } = list.byName.Note;
