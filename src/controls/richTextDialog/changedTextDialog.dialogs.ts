@@ -15,7 +15,7 @@ lazyModule('tavrin.dialogs').factory(
           utils
             .sanitizeHTML(
               textType === textTypes.PLAIN
-                ? $injector.get('replaceUrlsWithLinksFilter')(text)
+                ? $injector.get('replaceUrlsWithLinksFilter')(text.trim()).replaceAll('\n', '<br>')
                 : texts.convertRichText(text, textType, textTypes.HTML),
             )
             .trim();
