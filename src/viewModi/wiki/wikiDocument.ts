@@ -161,12 +161,18 @@ export function makeWikiDocument($injector: Injector, scope: angular.IScope, sou
     editMode$.setValue('edit');
   }
 
+  const findInput = () => document.querySelector<HTMLElement>('.tavrin-wiki-view__editor [contenteditable="true"]');
+
   /** Returns whether the page is now in read mode. */
   async function stopEditing({ discardChanges = false } = {}) {
     if (!current || !isEditing()) return true;
     current.isDiscarded = discardChanges;
     if (discardChanges) current.discard();
-    else if (!(await current.end())) return false;
+    else {
+      // the question gives the focus back to the text, and not to the button, so that the user can go on writing
+      if (current.hasConflict()) findInput()?.focus();
+      if (!(await current.end())) return false;
+    }
     editMode$.setValue('read');
     return true;
   }
