@@ -3,7 +3,7 @@ import { expectAccessible } from '../fixtures/accessibility';
 import { topDialog } from '../fixtures/dialogs';
 import { expect, test } from '../fixtures/journey';
 import { makeEntry, makeField, makeList, shareList } from '../fixtures/lists';
-import { details, openAs, signIn } from '../fixtures/screens';
+import { details, openAs, phone, signIn } from '../fixtures/screens';
 import { ask, signUp } from '../fixtures/service';
 
 const toasts = (page: Page) => page.locator('.tavrin-ui-toast');
@@ -140,6 +140,13 @@ test('shows at most five reminders at a time, which can be snoozed or marked as 
   const chores = toasts(page).filter({ hasText: 'Chore' });
   await expect(chores).toHaveCount(5);
   await expectAccessible(page);
+  await page.setViewportSize(phone.viewport);
+  const showMore = (await page.locator('.tavrin-ui-toasts__expand').boundingBox())!;
+  const isCovered = ({ x, y }: { x: number; y: number }) =>
+    Boolean(document.elementFromPoint(x / 2, y + 10)?.closest('.tavrin-ui-toasts-container'));
+  expect(await page.evaluate(isCovered, showMore)).toBe(false);
+  await page.setViewportSize({ width: 1440, height: 900 });
+
   const more = toasts(page).filter({ hasText: 'more reminder' });
   await chores.first().getByTitle('Mark the reminder as done').click();
   await expect(chores).toHaveCount(4);
