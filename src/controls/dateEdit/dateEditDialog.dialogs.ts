@@ -93,6 +93,8 @@ const makeController = (parameters: Parameters) =>
       function checkEnd() {
         setInvalid([end.date, end.time], hasEnd$.getValue() && !isEndValid(readStart(), readEnd(), hasTime()));
       }
+      /** False while the end is incomplete, such as "1/8". */
+      const isEndTooEarly$ = computed($scope, [invalidFields$], (fields) => fields.includes(end.date) && readEnd().isValid());
 
       /** If the end is before the new start, moves its day after the start. */
       function limitEndByStart() {
@@ -225,6 +227,7 @@ const makeController = (parameters: Parameters) =>
         hasReminder$,
         activeField$,
         invalidFields$,
+        isEndTooEarly$,
         durationNumber$,
         durationUnit$,
         isDurationNumberValid$,

@@ -196,6 +196,16 @@ test('an end date can be typed, also where its beginning reads as an earlier yea
   expect((await dialog.close()).result?.endDate?.format('YYYY-MM-DD')).toBe('2024-05-15');
 });
 
+test('only a complete end before the start is called too early', async () => {
+  const dialog = await open({ hasTime: false, endDate: moment('2024-05-12') });
+  const isCalledTooEarly = () => kit.boxes().find('[translate="DATE_EDIT_DIALOG.END_TOO_EARLY"]').length > 0;
+  dialog.type('endDate', '15.05');
+  expect([dialog.field('endDate').getAttribute('aria-invalid'), isCalledTooEarly()]).toEqual(['true', false]);
+  dialog.type('endDate', '01.05.2024');
+  expect(isCalledTooEarly()).toBe(true);
+  await dialog.close();
+});
+
 test('throws without a title', () => {
   vi.spyOn(console, 'error').mockImplementation(() => {});
   expect(() => kit.injector.get('DateEditDialog')({ title: '' })).toThrow('title');
