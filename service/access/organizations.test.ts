@@ -227,7 +227,7 @@ it('rejects requests that members and strangers may not send, and stores nothing
     ['the account of somebody who is not managed', ada, 'DELETE', `${home}/users/${eve.id}`, undefined, 'C2'],
     ['the name of somebody who is not managed', ada, 'PUT', `${home}/users/${eve.id}`, { fullname: 'x' }, 'C2'],
     ['sign-on without a certificate', ada, 'PUT', `${home}/saml`, { samlIsEnabled: true, samlLoginUrl: 'https://x.example' }, 'C21'],
-    ['no way to sign in', ada, 'PUT', `${home}/permissions`, { canUsersLoginWithPassword: false }, 'C21'],
+    ['no way to sign in', ada, 'PUT', `${home}/permissions`, { canUsersLoginWithPassword: false }, 'NO_SIGN_IN_LEFT'],
     ['sign-on through a script', ada, 'PUT', `${home}/saml`, { samlLoginUrl: 'javascript:alert(1)' }, 'C21'],
     ['a role for a known uuid', ada, 'POST', `${home}/accesses`, { uuid: access.uuid, userId: eve.id, roleId: 'organizationUser' }, 'C14'],
     [

@@ -135,7 +135,7 @@ export function toOrganizationUser(user: StoredUser, organizationId: number): Or
     ...toUser(user),
     emails: shown.map(({ email, isPrimary }) => ({ email, isPrimary })),
     appInstances: user.appInstances.map(({ appType }) => ({ appType })),
-    ...(showsAll ? { last_seen: lastSeen(user.id) } : {}),
+    ...(showsAll ? { last_seen: lastSeen(user.id), deactivated_at: user.deactivated_at } : {}),
     ...(roleId ? { roleId } : {}),
   };
 }

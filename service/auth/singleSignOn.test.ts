@@ -34,7 +34,7 @@ it('can be changed, but not turned off, while it is the only way to sign in', as
   const config = { samlIsEnabled: true, samlLoginUrl: 'https://idp.example', samlEntityId: 'idp', samlCertificate: sampleCertificate };
   await ask(cara, 'PUT', `${own}/saml`, config);
   await ask(cara, 'PUT', `${own}/permissions`, { canUsersLoginWithPassword: false });
-  expect(await codeOf(cara, 'PUT', `${own}/saml`, { samlIsEnabled: false })).toBe('C21');
+  expect(await codeOf(cara, 'PUT', `${own}/saml`, { samlIsEnabled: false })).toBe('NO_SIGN_IN_LEFT');
   expect(await ask(cara, 'PUT', `${own}/saml`, { ...config, samlEntityId: 'new' })).toMatchObject({ samlEntityId: 'new' });
   await ask(cara, 'PUT', `${own}/permissions`, { canUsersLoginWithPassword: true });
   expect(await ask(cara, 'PUT', `${own}/saml`, { samlIsEnabled: false })).toMatchObject({ samlIsEnabled: false });

@@ -147,7 +147,7 @@ export default [
     handle({ organization, body }) {
       demandOwnSession();
       if (body.canUsersLoginWithPassword === false && !organization.samlIsEnabled) {
-        throw describedFailure('API_VALIDATION_FAILED', 'This would lock everybody out. Turn on single sign-on first.');
+        throw failure('NO_SIGN_IN_LEFT');
       }
       return toDetails(changeOrganization(organization, body));
     },
@@ -180,7 +180,7 @@ export default [
       if (samlCertificate && !isCertificate(samlCertificate))
         throw failure('API_VALIDATION_FAILED', '"samlCertificate" must be a certificate.');
       if (organization.samlIsEnabled && !samlIsEnabled && organization.canUsersLoginWithPassword === false) {
-        throw describedFailure('API_VALIDATION_FAILED', 'This would lock everybody out. Allow signing in with a password first.');
+        throw failure('NO_SIGN_IN_LEFT');
       }
       if (samlIsEnabled && !(samlLoginUrl && samlEntityId && samlCertificate)) {
         throw failure('API_VALIDATION_FAILED', 'Single sign-on needs an address, an entity id and a certificate.');

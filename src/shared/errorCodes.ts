@@ -370,6 +370,13 @@ const table = {
     name: 'Not allowed in organization',
     description: 'The organization does not allow this action.',
   },
+  NO_SIGN_IN_LEFT: {
+    code: 'NO_SIGN_IN_LEFT',
+    statusCode: 400,
+    name: 'No way to sign in',
+    description: 'This would lock everybody out. Allow another way to sign in first.',
+    descriptionTranslateId: 'ERRORS.NO_SIGN_IN_LEFT.DESCRIPTION',
+  },
   ACCOUNT_DEACTIVATED: {
     code: 'ACCOUNT_DEACTIVATED',
     statusCode: 403,

@@ -66,7 +66,7 @@ lazyModule('tavrin.dialogs')
                     resolve();
                     $state.go('login', { email: response?.email });
                   },
-                  (error) => errorMessage$.setValue(errorOf(error)?.message || $translate.instant('ERRORS.UNKNOWN_ERROR.DESCRIPTION')),
+                  (error) => errorMessage$.setValue(errorOf(error)?.description || $translate.instant('ERRORS.UNKNOWN_ERROR.DESCRIPTION')),
                 );
               });
             }),

@@ -57,7 +57,7 @@ lazyModule('tavrin.organization.settings')
                         organizationId: id,
                         permissions: { canUsersLoginWithPassword: canUsersLoginWithPassword === false },
                       })
-                      .catch((error: ServerError) => settings.showError(error.message));
+                      .catch((error: ServerError) => settings.showError(error.description || error.message));
                   },
                   providerSummary$: computed($scope, [organization$], (organization) => {
                     const enabled = providerFlags.filter(([, flag]) => organization[flag] === true);
@@ -96,7 +96,7 @@ lazyModule('tavrin.organization.settings')
                       const toggle = () =>
                         organizations
                           .updatePermissions({ organizationId: organization.id, permissions: { [flag]: !isOn } })
-                          .catch((error: ServerError) => settings.showError(error.message));
+                          .catch((error: ServerError) => settings.showError(error.description || error.message));
                       return { id: key, title: displayName, iconClassNames: `fa ${icon}`, isOn, toggle };
                     }),
                   ),

@@ -61,6 +61,7 @@ lazyModule('tavrin.organization.settings').factory(
               isImportedUser: organizations.isUserImported,
               getSubtitleForUser({ user }: { user: OrganizationUser }) {
                 const role = settings.getUserRoleTitle(user);
+                if (user.deactivated_at) return `${role} (${$translate.instant('USER_DEACTIVATED')})`;
                 return user.last_seen ? `${role} (${$translate.instant('USER_LAST_SEEN')}: ${formatDate(user.last_seen, false)})` : role;
               },
               // not a dialog toggle, because a new name or role can remove the row from the list, which would close its page

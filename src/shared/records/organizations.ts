@@ -69,6 +69,8 @@ export interface OrganizationUser extends User {
   /** Missing for guests without a role. */
   roleId?: OrganizationRoleId;
   last_seen?: Stamp | null;
+  /** Set while the organization has deactivated the account. */
+  deactivated_at?: Stamp | null;
   appInstances: Pick<AppInstance, 'appType'>[];
 }
 
