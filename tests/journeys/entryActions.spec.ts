@@ -99,9 +99,12 @@ test('makes an entry repeat, prints it without its scripts, and lists it under r
   const { ada, list } = await openList(page, service, 1);
   const [entry] = await readEntries(ada, list.id);
   const { Notes, Website } = list.fields;
+  const formula = await makeField(ada, list, 'Formula', 'Textfield');
   await ask(ada, 'PUT', `lists/${list.id}/entries/${entry.id}`, {
-    [`${Notes.uuid}_text`]: '**Bold** $$x^2$$ <img src="x" alt="" onerror="top.hacked = true">',
-    [`${Notes.uuid}_textType`]: 'markdown',
+    [`${Notes.uuid}_text`]: '<b>Bold</b><img src="x" alt="" onerror="top.hacked = true">',
+    [`${Notes.uuid}_textType`]: 'html',
+    [`${formula.uuid}_text`]: '$$x^2$$ <img src="x" alt="" onerror="top.hacked = true">',
+    [`${formula.uuid}_textType`]: 'markdown',
     [`${Website.uuid}_link`]: 'https://example.com/"onmouseover="top.hacked=true',
   });
   await ask(ada, 'POST', `users/me/lists/${list.id}/entries/${entry.uuid}/activities`, {
