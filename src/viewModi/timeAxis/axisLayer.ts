@@ -1,6 +1,6 @@
 import { range } from 'lodash-es';
 import type { Observables } from '../../binding/contracts';
-import { followToday } from '../../binding/today';
+import { followToday } from '../../binding/dates/today';
 import { drawElement } from '../../binding/utils/drawElement';
 import type { Injector } from '../../framework/injectables';
 import { formatDayAndMonth } from '../../shared/utils/dates/dates';

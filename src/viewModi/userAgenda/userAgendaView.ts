@@ -1,7 +1,7 @@
 import '/templates/viewModi/userAgenda/user-agenda-view.html';
+import { followToday } from '../../binding/dates/today';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose } from '../../binding/screen';
-import { followToday } from '../../binding/today';
 import type { VirtualElement } from '../../collection/contracts';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';

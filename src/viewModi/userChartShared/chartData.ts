@@ -4,9 +4,9 @@
  */
 import { keyBy, memoize, uniqBy } from 'lodash-es';
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
+import { followToday } from '../../binding/dates/today';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed } from '../../binding/screen';
-import { followToday } from '../../binding/today';
 import type { VirtualElement } from '../../collection/contracts';
 import type { ElementCategoryName, List, ListEntry } from '../../shared/records';
 import { entryValueKey } from '../../shared/utils/entries/entryValue';

@@ -1,6 +1,6 @@
 import '/templates/viewModi/userToday/user-today-view.html';
+import { followToday } from '../../binding/dates/today';
 import { computed, expose } from '../../binding/screen';
-import { followToday } from '../../binding/today';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { EntryListConfig } from '../userViewShared/entryList';

@@ -1,7 +1,7 @@
-import { type Moment, moment } from '../shared/dateTime';
-import type { ReadOnlyObservableValue } from './contracts';
-import { ObservableValue } from './observableValue';
-import { onScopeEnd } from './scopeEnd';
+import { type Moment, moment } from '../../shared/dateTime';
+import type { ReadOnlyObservableValue } from '../contracts';
+import { ObservableValue } from '../observableValue';
+import { onScopeEnd } from '../scopeEnd';
 
 /** Short, because a timer that was set for midnight would be late after the computer has slept. */
 const CHECK_INTERVAL_MS = 10_000;
