@@ -10,7 +10,7 @@ const plainValues = () => ['text', 1, false, crypto.randomUUID(), '2030-01-01T00
 
 function errorOf(check: Check<unknown>, value: unknown): string | null {
   try {
-    runForCaller({ appType: 'fendra' } as Caller, () => check(value, 'value'));
+    runForCaller({ appType: 'fendra', holder: {} } as Caller, () => check(value, 'value'));
     return null;
   } catch (error) {
     return toFailure(error)?.message ?? String(error);
