@@ -20,7 +20,7 @@ export async function editorKit(
     Object.fromEntries(names.map((name) => [name, injector.get(name as 'makeMarkdownRenderer')]));
   const injector: ReturnType<typeof testInjector> = controlInjector({
     TavrinStore: { getEcMap: () => ecMap },
-    TextDrafts: { get: () => null, set: () => {} },
+    TextDrafts: { get: () => null, set: () => {}, remove: () => {} },
     TavrinUrlService: {
       isInAppUrl: (url: string) => url.startsWith('https://app.test'),
       parseUrl: (url: string) => URL.parse(url),

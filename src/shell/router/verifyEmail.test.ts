@@ -9,7 +9,7 @@ const newUser = { ...ada, emails: [{ shortId: 'mail', isVerified: false }] };
  * effects.
  */
 const cases = [
-  { user: null, answer: 'ok', state: 'login' },
+  { user: null, answer: 'ok', state: 'login', toast: true },
   { user: ada, answer: 'ok', state: 'index', profile: true, toast: true },
   { user: owner, link: '?didRegister=true', answer: 'unasked', state: 'index' },
   { user: newUser, link: '?didRegister=true', answer: 'ok', state: 'index' },

@@ -115,9 +115,11 @@ test('a dialog that is reopened immediately starts with the saved value, and sav
   const { dispatch } = TavrinStore;
   let save = () => {};
   const isSaving = new Promise<void>((resolve) => (save = resolve));
-  const dispatched = vi
-    .spyOn(TavrinStore, 'dispatch')
-    .mockImplementation(((action: never) => isSaving.then(() => dispatch(action))) as typeof dispatch);
+  const dispatched = vi.spyOn(TavrinStore, 'dispatch').mockImplementation(((action: never) => {
+    // the page knows its own changes as soon as they are dispatched
+    const saved = dispatch(action);
+    return isSaving.then(() => saved);
+  }) as typeof dispatch);
   const countEdits = () => dispatched.mock.calls.filter(([{ action }]) => action === 'UPDATE_LIST_ENTRY').length;
   const field = page.getByRole('dialog').getByRole('textbox');
   const isClosed = () => expect.element(page.getByRole('dialog')).not.toBeInTheDocument();
