@@ -34,9 +34,9 @@ async function drag(page: Page, handle: Locator, x: number, y: number) {
   await page.mouse.up();
 }
 
-async function start(page: Page, service: { url: string }, path: string) {
+async function start(page: Page, service: { url: string }, path: string, options?: Parameters<typeof makeProjects>[2]) {
   const [ada, grace] = [await signUp(service, 'Ada'), await signUp(service, 'Grace')];
-  const projects = await makeProjects(ada, grace);
+  const projects = await makeProjects(ada, grace, options);
   // Ada may only add entries to this list. It must not be counted, and must not cause errors.
   const letterbox = await makeProject(grace, 'Letterbox');
   await letterbox.addTask('Secret', { hours: 100 });
@@ -234,7 +234,7 @@ test('the resource plan distributes hours over days and people, accepts new work
 });
 
 async function openDashboard(page: Page, service: TestService) {
-  const data = await start(page, service, '/');
+  const data = await start(page, service, '/', { isOneWorkspace: true });
   await page.goto(`${data.url}/w/${(await ask(data.ada, 'GET', `workspaces/${data.harbour.workspaceId}`)).shortId}`);
   await page.locator('tavrin-empty-dashboard').getByRole('button').click();
   await page.getByLabel('Name', { exact: true }).fill('Progress');

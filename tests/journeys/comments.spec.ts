@@ -82,10 +82,9 @@ test('mentions, replies, reactions, edits and attachments appear live for a seco
   await expect(question).toContainText(`<b>Sign</b> [[this]] @${username} please`);
   await expect(question.locator('b')).toHaveText(`@${username}`);
 
-  // The toast about the mention does not cover the comment input.
-  await expect(bobs.locator('.tavrin-ui-toast')).toBeVisible();
-  await bobs.getByTitle('Add an emoji').click({ trial: true });
-  await bobs.locator('.tavrin-ui-toast button:has(.tvi-check)').click();
+  // No toast tells of a mention in the conversation that is open.
+  await expect(bobs.getByRole('button', { name: 'Notifications' }).first()).toContainText('2');
+  await expect(bobs.locator('.tavrin-ui-toast')).toHaveCount(0);
   await choose(question, '👍');
   await expect(row(page, 'please').locator('.tavrin-chat-reaction')).toHaveText('👍');
   await choose(question, 'Reply');
