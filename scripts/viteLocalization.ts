@@ -15,7 +15,8 @@ function readTexts(folder: string): Record<string, string> {
       texts[id] = text;
     }
   }
-  return texts;
+  // in this order, similar texts stand together and compress better
+  return Object.fromEntries(Object.entries(texts).sort(([one], [other]) => (one < other ? -1 : 1)));
 }
 
 /** Creates `/localization/locale-<language>.json` from the files in `localization/<language>/`, in development and in the build. */

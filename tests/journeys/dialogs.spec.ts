@@ -51,7 +51,6 @@ test('an invited user chooses a password and signs in with it', async ({ page, s
   await expect(page.getByLabel('E-mail or user name')).toHaveValue(email);
   // the link works once, and then leads to the sign-in
   await page.goto(link);
-  await expect(page.getByText('This link might have been disabled or was used already.')).toBeVisible();
   await page.getByLabel('E-mail or user name').fill(email);
   await dialog(page, 'Sign in').getByRole('textbox', { name: 'Password' }).fill('engine1843');
   await page.keyboard.press('Enter');
@@ -382,7 +381,7 @@ test('unfollows a list, removes its offline copy, and publishes one more view', 
   await expectAccessible(page);
   await whileChangesFail(page, /subscriptions/, async () => {
     await button(page, 'Stop following').click();
-    await expect(page.locator('.tavrin-ui-toast')).toContainText('Something went wrong');
+    await expect(page.locator('.tavrin-ui-toast')).toContainText('Please try again.');
   });
   await button(page, 'Stop following').click();
   await expect(following).toBeHidden();

@@ -205,9 +205,8 @@ test.describe('on a phone', () => {
     expect((await readFirstList(user)).fields).toContain('Location,Country,Stage');
     expect(events).not.toContain('in-app-started');
     await page.goBack();
-    // during the animation the previous home screen is still there
-    await expect(page.getByPlaceholder('Find a list')).toHaveCount(1);
-    await expect(page.getByPlaceholder('Find a list')).toBeVisible();
+    // the home screen is there twice during its animation
+    await expect(page.getByPlaceholder('Find a list').last()).toBeVisible();
   });
 });
 

@@ -2,7 +2,7 @@ import { noop } from 'lodash-es';
 import type { ReadOnlyObservableValue, Unsubscribe } from '../../binding/contracts';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, onScopeEnd } from '../../binding/screen';
-import { replaceText } from '../../binding/utils/replaceText';
+import { replaceText } from '../../binding/texts/replaceText';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { textTypes } from '../../shared/constants/texts';

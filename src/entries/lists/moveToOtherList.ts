@@ -1,12 +1,8 @@
-import { v4 as createUuid } from 'uuid';
-import { ignoreCancel } from '../../binding/ignoreCancel';
 import type { Injector } from '../../framework/injectables';
 import { jQuery } from '../../framework/jquery';
-import type { List, ListEntry } from '../../shared/records';
+import type { ListEntry } from '../../shared/records';
 import { errorOf } from '../../shared/utils/errorOf';
 import type { Drake } from '../../ui/contracts';
-import { findElementsInQuestion, loadElementMapping } from '../dialogs/elementMapping';
-import { loadEntriesBelow } from '../entriesBelow';
 
 const name = 'tavrin-move-entry-to-list';
 const targetClass = `${name}-target`;
@@ -34,7 +30,6 @@ interface Options {
 export function followMovesToOtherLists({ $injector, dragInstance, findEntry, getScrollContainer, forceRerender }: Options): () => boolean {
   const $rootScope = $injector.get('$rootScope');
   const ToastService = $injector.get('ToastService');
-  const TavrinStore = $injector.get('TavrinStore');
   const dialogs = $injector.get('TavrinUiDialogService');
   const scrolling = $injector.get('TavrinUiDragAndDropScrollInterface').events;
   let isOverNavigation = false;
@@ -121,40 +116,6 @@ export function followMovesToOtherLists({ $injector, dragInstance, findEntry, ge
     if (key === 'Escape') isCancelled = true;
   };
 
-  /** Moves the subentries too, since they would be archived otherwise. Returns false if the user cancels. */
-  async function move(entry: ListEntry, list: List, targetList: List): Promise<boolean> {
-    const below = await loadEntriesBelow($injector, list, [entry]);
-    const mapping = await loadElementMapping($injector, list, targetList);
-    if (findElementsInQuestion($injector, mapping, [entry, ...below]).length > 0) {
-      const dialog = await $injector.get('tavrinLazyLoad').makeDialog('tavrin.dialogs', 'MoveEntriesDialog')({
-        list,
-        listEntryUuids: [entry.uuid],
-        targetList,
-      });
-      return Boolean(await ignoreCancel(dialog.open()));
-    }
-    if (below.length > 0) {
-      const { instant } = $injector.get('$translate');
-      const isConfirmed = await $injector.get('TavrinConfirmService').confirmAsBoolean({
-        title: instant('MOVE_ENTRIES.CONFIRM_TITLE', { list: targetList.name }),
-        text: instant('MOVE_ENTRIES.SUBENTRIES_GO_ALONG', { count: below.length }),
-        okButtonText: instant('LIST_ENTRIES.MOVE_ENTRY'),
-      });
-      if (!isConfirmed) return false;
-    }
-    const listEntryUuids = [entry, ...below].map(({ uuid }) => uuid);
-    await TavrinStore.dispatch(
-      TavrinStore.entries({ listId: entry.listId }).moveListEntriesToList({
-        targetListId: targetList.id,
-        listEntryUuids,
-        listEntryUuidMap: Object.fromEntries(listEntryUuids.map((uuid) => [uuid, createUuid()])),
-        suggestionsMap: mapping.suggestionsMap,
-        deprecateSourceEntries: true,
-      }),
-    );
-    return true;
-  }
-
   async function dropOn(element: Element, uuid: string | null) {
     const entry = findEntry(uuid);
     const reportFailure = (error?: unknown) =>
@@ -175,7 +136,8 @@ export function followMovesToOtherLists({ $injector, dragInstance, findEntry, ge
 
     element.classList.add(feedback('pending'));
     try {
-      if (await move(entry, source, list)) element.classList.add(feedback('success'));
+      const { moveToList } = await $injector.get('$q').when(import('../dialogs/moveToList'));
+      if (await moveToList($injector, entry, source, list)) element.classList.add(feedback('success'));
     } catch (error) {
       reportFailure(error);
       element.classList.add(feedback('error'));

@@ -1,4 +1,4 @@
-import { pickBy } from 'lodash-es';
+import { once, pickBy } from 'lodash-es';
 import { ObservableValue } from '../../binding/observableValue';
 import { angular } from '../../framework/angular';
 import { inject } from '../../framework/injectables';
@@ -35,9 +35,14 @@ module('tavrin.ui').factory(
       tavrinIsOnMobilePhone,
     ): TavrinUiDialogService => {
       const openDialogContainers$ = ObservableValue<readonly OpenDialogContainer[]>([]);
-      import('./browserBack/browserBack').then(({ closeDialogsOnBack }) => {
-        onPopState = closeDialogsOnBack({ $injector, openDialogContainers$ });
-      }, console.info);
+      const followBack = once(() =>
+        import('./browserBack/browserBack').then(({ closeDialogsOnBack }) => {
+          onPopState = closeDialogsOnBack({ $injector, openDialogContainers$ });
+        }, console.info),
+      );
+      // on phones, Back also ends modes of the page
+      if (tavrinIsOnMobilePhone) void followBack();
+      else openDialogContainers$.onChange(followBack);
       let lastId = 0;
       const makeId = () => {
         lastId += 1;

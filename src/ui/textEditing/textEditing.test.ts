@@ -53,7 +53,7 @@ test('an untouched editor follows others and saves nothing, and changes of diffe
   const typed = edit('a\nb');
   typed.type('a!\nb');
   typed.stored$.setValue(plain('a\nB'));
-  expect(typed.show.mock.calls).toEqual([[plain('a!\nB')]]);
+  await vi.waitFor(() => expect(typed.show.mock.calls).toEqual([[plain('a!\nB')]]));
   expect([await typed.end(), typed.save.mock.calls]).toEqual([true, [[plain('a!\nB'), plain('a\nB')]]]);
 });
 

@@ -4,7 +4,7 @@ import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 import { reasonsToCloseDialog } from '../../shared/constants/dialogs';
 import { textTypes } from '../../shared/constants/texts';
-import { mergeTexts, type TypedText } from '../../shared/utils/texts/mergeTexts';
+import type { TypedText } from '../../shared/utils/texts/mergeTexts';
 import type { TextEditing } from '../contracts';
 
 /** Time in milliseconds after which an editor has loaded and has the focus. */
@@ -19,9 +19,19 @@ interface State {
 const toTypedText = (text: TypedText | string): TypedText => (typeof text === 'string' ? { text, textType: textTypes.PLAIN } : text);
 const isSame = (a: TypedText, b: TypedText) => a.text === b.text && a.textType === b.textType;
 
-/** Adds the changes of others, unless they are in the same paragraph as the user's own. Then the user chooses at the end. */
+/** Loaded with the first editor, because few visits to a list need it. */
+let merging: typeof import('../../shared/utils/texts/mergeTexts') | undefined;
+const loadMerging = async () => (merging ??= await import('../../shared/utils/texts/mergeTexts'));
+
+/**
+ * Adds the changes of others, unless they are in the same paragraph as the user's own. Then the user chooses at the end. Until merging
+ * has loaded, a text that both have changed stays as it is.
+ */
 function takeChanges({ former, current }: State, stored: TypedText): State {
-  const { conflicts, withMine } = mergeTexts(former, current, stored);
+  if (isSame(former, stored)) return { former, current };
+  if (isSame(former, current) || isSame(current, stored)) return { former: stored, current: stored };
+  if (!merging) return { former, current };
+  const { conflicts, withMine } = merging.mergeTexts(former, current, stored);
   return conflicts.length === 0 ? { former: stored, current: withMine } : { former, current };
 }
 
@@ -108,7 +118,8 @@ module('tavrin.ui').factory(
           const stored = getStored();
           let text = current;
           try {
-            if (!isOneLine) {
+            if (!isOneLine && !isSame(former, stored)) {
+              const { mergeTexts } = await loadMerging();
               const { conflicts, withMine, withTheirs } = mergeTexts(former, current, stored);
               text = conflicts.length === 0 || (await chooseVersion(withMine, withTheirs)) ? withMine : withTheirs;
             }
@@ -181,6 +192,8 @@ module('tavrin.ui').factory(
         // visitors have no drafts, and neither has a user whose storage is full
         addEventListener('beforeunload', (event) => !hasEnded && isChanged() && !TextDrafts.get(key) && event.preventDefault(), { signal });
         const unsubscribe = stored$.onChange(follow);
+        // a failure is reported when the text is saved
+        if (!isOneLine && !merging) loadMerging().then(follow, console.info);
         const stopFollowing = () => {
           listeners.abort();
           unsubscribe();
@@ -195,7 +208,7 @@ module('tavrin.ui').factory(
             if (!hasEnded) keepDraft();
           },
           isChanged: () => !hasEnded && isChanged(),
-          hasConflict: () => !hasEnded && !isOneLine && mergeTexts(former, current, getStored()).conflicts.length > 0,
+          hasConflict: () => !hasEnded && !isOneLine && Boolean(merging?.mergeTexts(former, current, getStored()).conflicts.length),
           end,
           escape,
           discard,

@@ -1,4 +1,4 @@
-import { mapKeys, uniq } from 'lodash-es';
+import { uniq } from 'lodash-es';
 import type { ListElement, Uuid } from '../../records';
 import { getEntryValue, toEntryValues } from './entryValue';
 
@@ -13,6 +13,9 @@ export function copyDependencies(
   nameOf: (uuid: Uuid) => Uuid | undefined,
 ): Record<string, unknown> {
   const references = uniq((getEntryValue(entry, from, 'references') ?? []).flatMap((uuid) => nameOf(uuid) ?? []));
-  const tags = mapKeys(getEntryValue(entry, from, 'tags') ?? {}, (_tag, uuid) => nameOf(uuid) ?? '');
-  return toEntryValues(to, { references, tags: Object.fromEntries(Object.entries(tags).filter(([uuid]) => uuid)) });
+  const tags = Object.entries(getEntryValue(entry, from, 'tags') ?? {}).flatMap(([uuid, tag]) => {
+    const copy = nameOf(uuid);
+    return copy ? [[copy, tag]] : [];
+  });
+  return toEntryValues(to, { references, tags: Object.fromEntries(tags) });
 }

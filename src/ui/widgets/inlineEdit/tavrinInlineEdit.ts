@@ -3,7 +3,6 @@ import { onScopeEnd } from '../../../binding/screen';
 import { jQuery } from '../../../framework/jquery';
 import '../inlineEditInterface';
 import { isAttributeTruthy, isSwitchedOn } from '../../../binding/utils/attributes';
-import { replaceText } from '../../../binding/utils/replaceText';
 import { inject } from '../../../framework/injectables';
 import { module } from '../../../framework/modules';
 import { TavrinSharedUtils } from '../../../shared/utils';
@@ -25,6 +24,9 @@ interface Edit {
 }
 
 const page = () => jQuery(window);
+
+/** Loaded with the first edit. Until then, the changes of others are merged when the edit ends. */
+let replacing: typeof import('../../../binding/texts/replaceText') | undefined;
 
 /** Edits text in place: an editable copy replaces the text until the edit ends. */
 module('tavrin.ui').directive(
@@ -112,6 +114,9 @@ module('tavrin.ui').directive(
         }
 
         function startText(starting: Edit, { key, stored$, isOneLine }: InlineEditText): TextEdit {
+          import('../../../binding/texts/replaceText').then((loaded) => {
+            replacing = loaded;
+          }, console.info);
           return $injector.get('TextEditing').start(scope, {
             key,
             isOneLine,
@@ -119,8 +124,8 @@ module('tavrin.ui').directive(
             // the code that saves the text reports its errors, and an error must not keep the editor open
             save: ({ text }, former) => $q((resolve) => resolve(report(starting, text, former.text))).catch(noop),
             show({ text }) {
-              if (!starting.input) return false;
-              replaceText(utils, starting.input, text);
+              if (!starting.input || !replacing) return false;
+              replacing.replaceText(utils, starting.input, text);
               starting.knownValue = readValue();
               return true;
             },

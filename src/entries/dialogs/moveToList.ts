@@ -1,0 +1,41 @@
+import { v4 as createUuid } from 'uuid';
+import { ignoreCancel } from '../../binding/ignoreCancel';
+import type { Injector } from '../../framework/injectables';
+import type { List, ListEntry } from '../../shared/records';
+import { loadEntriesBelow } from '../entriesBelow';
+import { findElementsInQuestion, loadElementMapping } from './elementMapping';
+
+/** Moves the subentries too, since they would be archived otherwise. Returns false if the user cancels. */
+export async function moveToList($injector: Injector, entry: ListEntry, list: List, targetList: List): Promise<boolean> {
+  const TavrinStore = $injector.get('TavrinStore');
+  const below = await loadEntriesBelow($injector, list, [entry]);
+  const mapping = await loadElementMapping($injector, list, targetList);
+  if (findElementsInQuestion($injector, mapping, [entry, ...below]).length > 0) {
+    const dialog = await $injector.get('tavrinLazyLoad').makeDialog('tavrin.dialogs', 'MoveEntriesDialog')({
+      list,
+      listEntryUuids: [entry.uuid],
+      targetList,
+    });
+    return Boolean(await ignoreCancel(dialog.open()));
+  }
+  if (below.length > 0) {
+    const { instant } = $injector.get('$translate');
+    const isConfirmed = await $injector.get('TavrinConfirmService').confirmAsBoolean({
+      title: instant('MOVE_ENTRIES.CONFIRM_TITLE', { list: targetList.name }),
+      text: instant('MOVE_ENTRIES.SUBENTRIES_GO_ALONG', { count: below.length }),
+      okButtonText: instant('LIST_ENTRIES.MOVE_ENTRY'),
+    });
+    if (!isConfirmed) return false;
+  }
+  const listEntryUuids = [entry, ...below].map(({ uuid }) => uuid);
+  await TavrinStore.dispatch(
+    TavrinStore.entries({ listId: entry.listId }).moveListEntriesToList({
+      targetListId: targetList.id,
+      listEntryUuids,
+      listEntryUuidMap: Object.fromEntries(listEntryUuids.map((uuid) => [uuid, createUuid()])),
+      suggestionsMap: mapping.suggestionsMap,
+      deprecateSourceEntries: true,
+    }),
+  );
+  return true;
+}
