@@ -67,7 +67,8 @@ function completeServiceWorker() {
 /** Compresses all files. The server sends the `.gz` files to browsers that accept them. */
 function precompress() {
   for (const file of filesOf(join(root, 'dist/client')).filter((name) => /\.(js|css|json|svg|ttf)$/.test(name))) {
-    writeFileSync(`${file}.gz`, gzipSync(readFileSync(file), { level: 9 }));
+    // with this memory level our scripts become a little smaller than with the default
+    writeFileSync(`${file}.gz`, gzipSync(readFileSync(file), { level: 9, memLevel: 7 }));
   }
 }
 

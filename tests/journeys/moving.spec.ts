@@ -12,13 +12,17 @@ const readEntries = (user: TestUser, { id }: Pick<TestList, 'id'>): Promise<Reco
 /** Drags a card to the navigation, which opens, and drops it on a list. */
 async function dragToList(page: Page, title: string, list: string) {
   const target = page.locator('.tavrin-move-entry-to-list-target', { hasText: list });
-  const { x, y } = (await titles(page).getByText(title, { exact: true }).boundingBox())!;
-  await page.mouse.move(x + 5, y + 5);
+  const card = titles(page).getByText(title, { exact: true });
+  // waits until the rows stand still
+  await card.hover({ position: { x: 5, y: 5 } });
+  const { x, y } = (await card.boundingBox())!;
   await page.mouse.down();
   await page.mouse.move(x + 20, y + 20, { steps: 5 });
   await page.mouse.move(x + 20, 20, { steps: 10 });
   await expect(async () => {
-    const box = (await target.boundingBox())!;
+    // a pointer that rests does not open the navigation
+    if (!(await target.isVisible())) await page.mouse.move(x + 30, 20, { steps: 3 });
+    const box = (await target.boundingBox({ timeout: 1000 }))!;
     await page.mouse.move(box.x + 20, box.y + box.height / 2, { steps: 5 });
     await expect(target).toHaveClass(/hovered/, { timeout: 500 });
   }).toPass();

@@ -495,7 +495,11 @@ test('a table is merged with the text that a colleague writes around it, and Esc
   await page.keyboard.press('Escape');
   await expect(page.getByRole('alertdialog')).toHaveCount(0);
   await expect(cell).toHaveValue('Ada and Ben');
-  await page.keyboard.press('Escape');
+  // a key that is pressed while the question is still closing does nothing
+  await expect(async () => {
+    await page.keyboard.press('Escape');
+    await expect(page.getByRole('alertdialog')).toBeVisible({ timeout: 1000 });
+  }).toPass();
   await page.getByRole('alertdialog').getByRole('button', { name: 'Save' }).click();
   await expect.poll(async () => (await notebook.read())[1]).toBe(`  In port today:\n\n${table('Ada and Ben')}`);
   await expect(row(page, 'In port today')).toContainText('Ada and Ben');
