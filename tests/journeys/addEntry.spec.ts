@@ -2,7 +2,7 @@ import { expectAccessible } from '../fixtures/accessibility';
 import { topDialog } from '../fixtures/dialogs';
 import { inEdition, openEdition } from '../fixtures/editions';
 import { expect, test } from '../fixtures/journey';
-import { makeList } from '../fixtures/lists';
+import { makeList, shareList } from '../fixtures/lists';
 import { details, signIn, titles } from '../fixtures/screens';
 import { ask, signUp } from '../fixtures/service';
 
@@ -67,4 +67,27 @@ test('preselects the list that was opened last in the current edition', async ({
   await page.getByText('Groceries').waitFor();
   await page.keyboard.press('Control+Shift+Space');
   await expect(topDialog(page).getByRole('button', { name: 'List' })).toContainText('Groceries');
+});
+
+test('does not preselect a list of an organization that is hidden', async ({ page, service }) => {
+  const [ada, grace] = [await signUp(service), await signUp(service, 'Grace')];
+  await makeList(ada, { name: 'Diary' });
+  const shared = await makeList(grace, { name: 'Winter exhibition' });
+  await shareList(grace, shared, ada);
+  await ask(ada, 'PUT', 'users/me/settings', { recentListShortIds: [shared.shortId] });
+  await signIn(page, ada);
+  const list = topDialog(page).getByRole('button', { name: 'List' });
+  await page.getByText('Winter exhibition').waitFor();
+  await page.keyboard.press('Control+Shift+Space');
+  await expect(list).toContainText('Winter exhibition');
+
+  await topDialog(page).getByText('Cancel').click();
+  await page.getByRole('button', { name: 'Lists and views' }).click();
+  await topDialog(page)
+    .getByRole('button', { name: /^All organizations/ })
+    .click();
+  await topDialog(page).getByRole('button', { name: /^Ada/ }).click();
+  await expect(page.getByText('Winter exhibition')).toHaveCount(0);
+  await page.keyboard.press('Control+Shift+Space');
+  await expect(list).toContainText('Diary');
 });

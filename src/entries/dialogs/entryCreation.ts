@@ -1,4 +1,4 @@
-import { defaults } from 'lodash-es';
+import { defaults, partition } from 'lodash-es';
 import { v4 as createUuid } from 'uuid';
 import { findListWithRight } from '../../binding/followRight';
 import type { Injector } from '../../framework/injectables';
@@ -27,7 +27,10 @@ export function makeEntryCreation($injector: Injector, options: GlobalAddEntryPa
       ? options.getWorkspacesWithLists().flatMap((workspace) => workspace.lists)
       : await $injector.get('WorkspacesAndListsLiveCache').getLists();
     const recentLists = recentShortIds.flatMap((shortId) => lists.find((list) => list.shortId === shortId) ?? []);
-    return findListToFill([...recentLists, ...lists]);
+    // Lists of an organization that the user has hidden are the last resort: their members could read a private entry.
+    const { workspacesById$ } = $injector.get('SelectedOrganizationService');
+    const [shown, hidden] = partition([...recentLists, ...lists], ({ workspaceId }) => workspacesById$.getValue()[workspaceId]);
+    return findListToFill([...shown, ...hidden]);
   }
 
   async function getDateValues(list: List, { date, endDate = null, hasTime, duration = null }: EntryDate) {
