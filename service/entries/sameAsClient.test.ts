@@ -57,8 +57,8 @@ function comparable(entry: Record<string, any>) {
     if (isOwn || isEmpty) return [];
     return [[key, key.endsWith('_sort') ? value.map((record: any) => record?.name ?? record?.displayString) : value]];
   });
-  const { displayString, sortOrder, deprecated_at } = entry;
-  return { displayString, sortOrder: Number(sortOrder), isRemoved: Boolean(deprecated_at), ...Object.fromEntries(values) };
+  const { displayString, sortOrder, deprecated_at, created_by_displayname: author } = entry;
+  return { displayString, author, sortOrder: Number(sortOrder), isRemoved: Boolean(deprecated_at), ...Object.fromEntries(values) };
 }
 
 const byUuid = (entries: Record<string, any>[]) => Object.fromEntries(entries.map((entry) => [entry.uuid, comparable(entry)]));

@@ -44,7 +44,12 @@ export function makeCreateDeprecateRestore({
   ): Entry {
     const { listId, uuid } = identifiers;
     const values = withElementDefaults(entryPrototype, listElementsOf(data, listId));
-    const entry: Entry = { ...computeListEntryPropertiesForOptimisticUpdate(data, identifiers, values), listId, uuid };
+    const user = CURRENT_USER.get(data, {});
+    const author = user && {
+      ...{ created_by: user.id, created_by_displayname: user.displayname },
+      ...{ updated_by: user.id, updated_by_displayname: user.displayname },
+    };
+    const entry: Entry = { ...author, ...computeListEntryPropertiesForOptimisticUpdate(data, identifiers, values), listId, uuid };
     for (const element of getElementsOfCategory(data, listId, 'Subentries')) entry[treeKeysOf(element).connected] ??= false;
     return entry;
   }
