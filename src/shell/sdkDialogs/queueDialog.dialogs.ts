@@ -4,7 +4,7 @@ import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { Connection, QueuedAction } from '../contracts';
 import { serviceSettings } from '../serviceSettings';
-import { changesOfUser } from './changesOfUser';
+import { changesOfUser, hasFailed } from './changesOfUser';
 import { describeQueue } from './queueReport';
 
 type Queue = readonly QueuedAction[];
@@ -85,14 +85,14 @@ lazyModule('tavrin.dialogs').factory(
                   if (explained.get(action.uuid) === action.error) continue;
                   explained.set(action.uuid, action.error);
                   // without the reason, the row still shows that there is an error
-                  if (action.error) explain(action).catch((error) => console.warn(error));
+                  if (hasFailed(action)) explain(action).catch((error) => console.warn(error));
                 }
               }),
             );
 
             function getState(action: QueuedAction, queue: Queue, { onLine }: Connection, errorTexts: Readonly<Record<string, string>>) {
               if (action.transactionId) return $translate.instant('TRANSACTION_IS_PENDING');
-              if (action.error) return errorTexts[action.uuid] ?? '';
+              if (hasFailed(action)) return errorTexts[action.uuid] ?? '';
               return $translate.instant(onLine && isBeingSent(action, queue) ? 'SYNCHRONIZING' : 'QUEUED');
             }
 
@@ -104,7 +104,7 @@ lazyModule('tavrin.dialogs').factory(
                   name: names[action.uuid] ?? '',
                   timestamp: action.timestamp,
                   state: getState(action, queue, connection, errorTexts),
-                  hasFailed: Boolean(action.error),
+                  hasFailed: hasFailed(action),
                 })),
               ),
               retry: (uuid: string) => TavrinStore.retryAction({ uuid }).catch((error) => console.warn(error)),

@@ -3,7 +3,7 @@ import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 import type { QueuedAction } from '../contracts';
-import { changesOfUser } from './changesOfUser';
+import { changesOfUser, hasFailed } from './changesOfUser';
 
 /** The time in ms that a change may be pending before the user is notified. */
 const patience = 30_000;
@@ -31,7 +31,7 @@ module('tavrin.sdk')
         show$: computed($scope, [queue$, now$, dialogIsOpen$], ([oldest], now, isOpen) => {
           return isOpen || (oldest !== undefined && now - new Date(oldest.timestamp as string).getTime() > patience);
         }),
-        containsAtLeastOneError: (queue: readonly QueuedAction[]) => queue.some(({ error }) => error),
+        containsAtLeastOneError: (queue: readonly QueuedAction[]) => queue.some(hasFailed),
       });
     }),
   )

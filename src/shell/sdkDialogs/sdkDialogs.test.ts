@@ -66,7 +66,8 @@ test('each queued change shows its state, and can be retried or discarded', asyn
 
   connection.onLine = false;
   onConnectionChanged(connection);
-  queue = [action('a', { error: { code: 1 } }), action('b')];
+  // an upload that waits for the connection has not failed
+  queue = [action('a', { error: { code: 1 } }), action('b', { error: { code: 'S6' } })];
   for (const tell of listeners) tell(queue);
   await kit.until(() => expect(states()).toEqual(['reason of a', 'QUEUED']));
   expect(kit.box().find('.tvi-repeat, .tvi-delete').length).toBe(3);
