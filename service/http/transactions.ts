@@ -1,4 +1,5 @@
-import { ACTIONS, type EntryChange, type TransactionMember, type TransactionResponse } from '../../src/shared/records';
+import { isEmpty } from 'lodash-es';
+import { ACTIONS, type EntryChange, type TextsOfBoth, type TransactionMember, type TransactionResponse } from '../../src/shared/records';
 import { grantOf } from '../access/rights';
 import { toCurrentUser } from '../auth/people';
 import { lists, users } from '../db/tables';
@@ -122,7 +123,7 @@ function admitVisitor(members: readonly TransactionMember[]) {
 export function runTransaction(members: readonly TransactionMember[], findRoute: Router, { madeOnly = false } = {}): TransactionResponse {
   const { user, session } = caller();
   if (!user && !session) admitVisitor(members);
-  let hasTextsOfBoth = false;
+  const textsOfBoth: TextsOfBoth = {};
   for (const member of members) {
     const recipe = recipes.get(member.action);
     if (!recipe) throw failure('API_VALIDATION_FAILED', `There is no action "${member.action}".`);
@@ -132,11 +133,14 @@ export function runTransaction(members: readonly TransactionMember[], findRoute:
     const { formerValues, unchangedSince } = member;
     const given = { query: queryOf(recipe.query, member), body, formerValues, unchangedSince };
     const result = runRoute(match, given, findRoute) as Partial<EntryChange> | undefined;
-    hasTextsOfBoth ||= Boolean(result?.hasTextsOfBoth);
+    for (const [uuid, { before, saved }] of Object.entries(result?.textsOfBoth ?? {})) {
+      const earlier = textsOfBoth[uuid];
+      textsOfBoth[uuid] = { before: { ...before, ...earlier?.before }, saved: { ...earlier?.saved, ...saved } };
+    }
   }
   return {
     entriesPerList: madeOnly ? madePerList(members.map(({ identifiers }) => String(identifiers.uuid))) : touchedPerList(),
-    ...(hasTextsOfBoth && { hasTextsOfBoth }),
+    ...(!isEmpty(textsOfBoth) && { textsOfBoth }),
     lists: lists.touched().filter(({ id }) => grantOf(caller().holder, 'list', id)),
     ...(user && users.touched().some(({ id }) => id === user.id) ? { currentUser: toCurrentUser(user.id) } : {}),
   };

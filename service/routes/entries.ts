@@ -1,3 +1,4 @@
+import { pick } from 'lodash-es';
 import { CODES, type List } from '../../src/shared/records';
 import { keepChangesOfOthers } from '../../src/shared/utils/entries/mergeChanges';
 import { mergeEntryValues } from '../../src/shared/utils/entries/mergeEntryTexts';
@@ -78,10 +79,11 @@ export default [
     handle({ list, grant, params, query, body, formerValues, demandUnchanged }) {
       const before = findReachable(list, grant, params.entryAllId);
       demandUnchanged(before);
-      const { values, hasTextsOfBoth } = mergeEntryValues(before, body, formerValues);
+      const { values, keysOfBoth } = mergeEntryValues(before, body, formerValues);
       const entry = changeEntry(list, grant, before, values, { isSent: true });
       if (query.include !== 'entries') return toEntry(entry);
-      return { ...toEntryChange(list, grant, entry.id), ...(hasTextsOfBoth && { hasTextsOfBoth }) };
+      const textsOfBoth = { [entry.uuid]: { before: pick(before, keysOfBoth), saved: pick(entry, keysOfBoth) } };
+      return { ...toEntryChange(list, grant, entry.id), ...(keysOfBoth.length > 0 && { textsOfBoth }) };
     },
   }),
   route('PUT /api/v1/lists/:listAllId/entries/:entryAllId/checklists', 'list: updateListEntries', {

@@ -225,9 +225,14 @@ test.each([
   await ask(ada, 'PUT', path, { [list.title]: `${start}ONE\ntheirs` });
   const second = await writeAs('ONE\nmine', 'ONE\ntwo');
   expect([await readText(), isWarned()]).toEqual(['ONE\ntheirs\nmine', true]);
-  await sdk.command('revertAction', { uuid: second.uuid }).catch(() => {});
+  await ask(ada, 'PUT', path, { [list.title]: `${start}ONE\ntheirs\nmine\nlater` });
+  await sdk.components.inMemoryDb.update('LIST_ENTRY', identifiers, await read(entry));
+  const { addToTargetStack } = await sdk.command('revertAction', { uuid: second.uuid });
   await whenSent(sdk);
-  expect(await readText()).toContain('theirs');
+  expect(await readText()).toBe('ONE\ntheirs\nlater');
+  await sdk.command('revertAction', { uuid: addToTargetStack[0] });
+  await whenSent(sdk);
+  expect(await readText()).toBe('ONE\ntheirs\nmine\nlater');
 });
 
 test('an undo of several changes made in one step keeps later changes of other users', async () => {

@@ -170,6 +170,26 @@ test.each(['while offline', 'after the request was repeated'])(
   },
 );
 
+test('an undo made before the response restores the text of another user who has changed the same line', async () => {
+  const { sdk, line, shown, revert, saved, changeElsewhere, untilNoticed, reconnect } = await openScreen({ isKept: true });
+  const [change, identifiers] = [uuid(), { listId: list.id, uuid: shown().uuid }];
+  const former = shown()[list.title];
+  line.respond = offline;
+  await changeElsewhere({ [list.title]: 'Theirs' });
+  line.respond = async (send) => {
+    line.respond = offline;
+    await send();
+    return offline(send);
+  };
+  const formerValues = { [list.title]: former };
+  await sdk.dispatch({ action: 'UPDATE_LIST_ENTRY', identifiers, payload: { [list.title]: 'Mine' }, formerValues, uuid: change });
+  await until(async () => expect(await saved()).toMatchObject({ [list.title]: 'Theirs\nMine' }));
+  await untilNoticed();
+  await until(() => revert(change));
+  await reconnect();
+  expect(await saved()).toMatchObject({ [list.title]: 'Theirs' });
+});
+
 test('an undo of changes that were made together keeps newer values when it is sent later', async () => {
   const other = await list.add('Oak', { [count]: 1 });
   const { sdk, line, shown, saved, revert, changeElsewhere, untilNoticed, reconnect, isWarned } = await openScreen();

@@ -139,6 +139,12 @@ export type NewEntry = Partial<Pick<EntryColumns, 'created_at' | 'checklists'>> 
   sortOrder?: number | 'highest' | 'lowest';
 } & { [valueKey: `${string}_${string}`]: unknown };
 
+/**
+ * By the uuid of an entry, the values of texts with both versions of a paragraph: before and after the caller's change. An undo
+ * restores the version of the other user.
+ */
+export type TextsOfBoth = Record<Uuid, Record<'before' | 'saved', Record<string, unknown>>>;
+
 /** The response to changes with ?include=entries. */
 export interface EntryChange {
   /** Null if the entry no longer exists. */
@@ -146,7 +152,7 @@ export interface EntryChange {
   /** All other entries that have changed. Null means that the client must reload the list. */
   entries: ListEntry[] | null;
   /** Somebody else has changed the same paragraph of a text. Both versions are stored, one below the other. */
-  hasTextsOfBoth?: boolean;
+  textsOfBoth?: TextsOfBoth;
 }
 
 export interface Totals {

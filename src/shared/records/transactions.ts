@@ -1,5 +1,5 @@
 import type { TextType } from './codes';
-import type { ListEntry } from './entries';
+import type { ListEntry, TextsOfBoth } from './entries';
 import type { Json } from './scalars';
 import type { CurrentUser } from './users';
 import type { List } from './workspacesAndLists';
@@ -22,7 +22,7 @@ export interface TransactionResponse {
   lists?: List[];
   currentUser?: CurrentUser;
   /** See `EntryChange`. */
-  hasTextsOfBoth?: boolean;
+  textsOfBoth?: TextsOfBoth;
 }
 
 export interface ReleaseNote {

@@ -171,7 +171,7 @@ export function makeFlush(dependencies: Dependencies) {
 
   /** The server keeps both versions of a paragraph that somebody else has changed in the meantime. */
   function warnOfTextsOfBoth([{ identifiers }]: ActionObject[], response: unknown) {
-    if (!(response as Partial<EntryChange> | null)?.hasTextsOfBoth) return;
+    if (!(response as Partial<EntryChange> | null)?.textsOfBoth) return;
     const { listId = 0, uuid = '' } = identifiers;
     const entry = resourceHandlers.LIST_ENTRY.get(optimisticData.getData(), { listId, uuid });
     warn({ type: 'TEXTS_OF_BOTH_WERE_KEPT', displayString: entry?.displayString });

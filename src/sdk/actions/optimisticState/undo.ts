@@ -1,6 +1,6 @@
-import { compact, pick } from 'lodash-es';
+import { compact, isEmpty, pick } from 'lodash-es';
 import { v4 as createUuid } from 'uuid';
-import type { Uuid } from '../../../shared/records';
+import type { EntryChange, Uuid } from '../../../shared/records';
 import { revertErrors } from '../../../shared/sdkConstants';
 import type { ActionObject, NewAction, OwnValues, UndoAction } from '../../types';
 import { payloadValues } from '../actionHandler';
@@ -49,6 +49,16 @@ function asRequested(held: ActionObject): NewAction {
   const { uuid, action, identifiers, payload, failSilently, manualErrorHandling, priority } = held;
   const optional = pick(held, 'waitForServerResponse', 'formerValues', 'ownValues');
   return { uuid, action, identifiers, payload, failSilently, manualErrorHandling, priority, ...optional };
+}
+
+/** If the server has kept both versions of a paragraph, the undo restores the one of the other user instead of the former text. */
+function withTextsOfBoth({ request, own }: Change, response: unknown): Change {
+  const texts = (response as Partial<EntryChange> | null)?.textsOfBoth?.[request.identifiers.uuid ?? ''];
+  const payload = payloadValues(request);
+  const before = pick(texts?.before, Object.keys(payload));
+  if (!texts || isEmpty(before)) return { request, own };
+  const written = { ...own?.written, ...pick(texts.saved, Object.keys(before)) };
+  return { request: { ...request, payload: { ...payload, ...before } }, own: { saved: own?.saved ?? {}, written } };
 }
 
 /** Handles undo and redo in the same way: both revert the change with a uuid, and return the uuid of the change that reverts it in turn. */
@@ -139,7 +149,15 @@ export function makeUndo(dependencies: Dependencies) {
       if (!registration) return;
       const { action, changes, isLimitedToResponse } = registration;
       try {
-        for (const change of changes ?? []) change.own = overtaken.findOwnValues(change.request, action, response, { isRepeated });
+        for (const change of changes ?? []) {
+          const own = overtaken.findOwnValues(change.request, action, response, { isRepeated });
+          const { request } = change;
+          Object.assign(change, withTextsOfBoth({ request, own }, response));
+          // the user may have undone the change before its response arrived
+          if (change.request === request || !queue.find(request.uuid)) continue;
+          const { payload } = change.request;
+          void queue.modifyAction(request.uuid, { payload, ownValues: change.own }, { evenIfNotStored: true });
+        }
         if (changes && isLimitedToResponse) registration.changes = changes.filter(({ own }) => own);
       } catch (error) {
         // the change itself has been saved

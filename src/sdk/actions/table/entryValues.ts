@@ -144,7 +144,7 @@ export default (tools: FamilyTools) => {
     return {
       entry: changed?.find(isThis) ?? (await tavrinFetch.get<ListEntry>(urlOf(identifiers))),
       entries: changed ? changed.filter((entry) => !isThis(entry)) : null,
-      hasTextsOfBoth: response.hasTextsOfBoth,
+      textsOfBoth: response.textsOfBoth,
     };
   }
 

@@ -21,17 +21,17 @@ const isText = (values: Values, key: string) => key.endsWith('_text') && (values
 export function mergeEntryValues<Given extends Values>(stored: Values, given: Given, formerValues: Values) {
   const keys = Object.keys(formerValues).filter((key) => key in given && isText(given, key) && isText(formerValues, key));
   const texts: Record<string, unknown> = {};
-  let hasTextsOfBoth = false;
+  const keysOfBoth: string[] = [];
   for (const key of keys) {
     const theirs = textIn(stored, key);
     const mine = textIn(given, key, theirs.textType);
     const { conflicts, withBoth } = mergeTexts(textIn(formerValues, key, mine.textType), mine, theirs);
-    hasTextsOfBoth ||= conflicts.some((conflict) => conflict.mine && conflict.theirs);
+    if (conflicts.some((conflict) => conflict.mine && conflict.theirs)) keysOfBoth.push(key, `${key}Type`);
     texts[key] = withBoth.text;
     texts[`${key}Type`] = withBoth.textType;
   }
   const others = omit(formerValues, Object.keys(texts));
-  return { values: { ...keepChangesOfOthers(stored, given, others), ...texts }, hasTextsOfBoth };
+  return { values: { ...keepChangesOfOthers(stored, given, others), ...texts }, keysOfBoth };
 }
 
 /**
