@@ -406,14 +406,16 @@ for (const [name, editor] of rows.filter(([, { isOneLine }]) => !isOneLine)) {
       await stored.write(ben, ['ONE', 'two by Ben']);
       await receiveChanges();
       await editor.leave(page);
-      const question = topDialog(page);
-      await expect(question).toContainText('two by Ben');
+      await expect(topDialog(page)).toContainText('two by Ben');
+      const replace = page.getByRole('button', { name: 'Replace it with your text' });
       await page.keyboard.press('Escape');
-      await expect(editor.find(page)).toContainText('two by Ada');
+      await expect(replace).toHaveCount(0);
+      await page.keyboard.type(' again');
+      await expect(editor.find(page)).toContainText('two by Ada again');
       await editor.leave(page);
-      await question.getByRole('button', { name: 'Replace it with your text' }).click();
+      await replace.click();
       await expect(editor.find(page)).toHaveCount(0);
-      await expect.poll(stored.read).toEqual(['ONE', 'two by Ada']);
+      await expect.poll(stored.read).toEqual(['ONE', 'two by Ada again']);
     });
   });
 

@@ -25,10 +25,11 @@ export interface DateEditParameters {
 export interface RichTextParameters {
   title: string;
   /**
-   * Starts to edit a stored text (`TextEditing`) when the dialog opens. The dialog then saves the text itself, and shows the changes of
-   * others with the given function. Without it, the caller passes the text and saves the result.
+   * Starts to edit a stored text (`TextEditing`) when the dialog opens. The dialog saves the text itself, and shows the changes of others
+   * with the given function.
    */
-  startEdit?: (scope: angular.IScope, show: (text: TypedText) => void) => TextEdit;
+  startEdit: (scope: angular.IScope, show: (text: TypedText) => void) => TextEdit;
+  /** Only for `hideHeaderForSingleLinePlainText`. */
   text?: string | null;
   textType?: TextType;
   defaultTextType: TextType;

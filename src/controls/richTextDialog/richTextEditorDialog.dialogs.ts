@@ -1,5 +1,4 @@
-import { noop } from 'lodash-es';
-import { expose, onScopeEnd } from '../../binding/screen';
+import { expose } from '../../binding/screen';
 import { isForInputMethod } from '../../binding/utils/focus';
 import { connectTextApi } from '../../binding/utils/textApi';
 import { inject } from '../../framework/injectables';
@@ -7,7 +6,7 @@ import { lazyModule } from '../../framework/modules';
 import { reasonsToCloseDialog } from '../../shared/constants/dialogs';
 import { textTypes } from '../../shared/constants/texts';
 import { validateParameters } from '../../shared/utils/validateParameters';
-import type { TextEdit, TypedText } from '../../ui/contracts';
+import type { TypedText } from '../../ui/contracts';
 
 const { escKeyPress, clickOutside, stateChange, swipeToDismiss } = reasonsToCloseDialog;
 
@@ -16,7 +15,7 @@ const parameterDescriptions = {
   textType: { type: 'string', default: textTypes.PLAIN },
   defaultTextType: { type: 'string' },
   title: { type: 'string' },
-  startEdit: { type: ['function', 'undefined'] },
+  startEdit: { type: 'function' },
   allowSwitchingTextType: { type: 'boolean', default: true },
   uploadFile: { type: ['function', 'undefined'] },
   addText: { type: ['function', 'undefined'] },
@@ -32,21 +31,6 @@ interface Result extends TypedText {
   defaultTextType: TypedText['textType'];
 }
 
-type Edit = Pick<TextEdit, 'getText' | 'setText' | 'isChanged' | 'discard'> & Partial<Pick<TextEdit, 'end'>>;
-
-/** Edits a text that the caller saves. */
-function makeResultEdit(given: TypedText): Edit {
-  let current = given;
-  return {
-    getText: () => current,
-    setText(change) {
-      current = { ...current, ...change };
-    },
-    isChanged: () => current.text !== given.text || current.textType !== given.textType,
-    discard: noop,
-  };
-}
-
 /** Edits a text in its own window. */
 lazyModule('tavrin.dialogs').factory(
   'RichTextEditorDialog',
@@ -55,8 +39,7 @@ lazyModule('tavrin.dialogs').factory(
       parameters,
       parameterDescriptions,
     );
-    const given: TypedText = { text: text ?? '', textType };
-    const isOneLine = look.hideHeaderForSingleLinePlainText && textType === textTypes.PLAIN && !given.text.includes('\n');
+    const isOneLine = look.hideHeaderForSingleLinePlainText && textType === textTypes.PLAIN && !text?.includes('\n');
 
     const dialog = TavrinUiDialogService.createDialog<Result>({
       title,
@@ -66,13 +49,14 @@ lazyModule('tavrin.dialogs').factory(
       resolve: { editorModule: () => tavrinLazyLoad.load('tavrin.controls.richTextEditor') },
       controller: inject(['$dialog', '$element', '$scope', 'TavrinConfirmService'], ($dialog, $element, $scope, TavrinConfirmService) => {
         const { textApi, showMerged } = connectTextApi({ getText: () => edit.getText(), setText: (change) => edit.setText(change) });
-        const edit: Edit = startEdit?.($scope, showMerged) ?? makeResultEdit(given);
+        const edit = startEdit($scope, showMerged);
         let isHandedOver = false;
 
         $dialog.setCloseHandler(async ({ reasonToClose, isSubmit, resolve, reject }) => {
           const handOver = async () => {
-            // without a stored text, the dialog closes at once
-            if (edit.end && !(await edit.end())) return;
+            // the question gives the focus back to the text, and not to the button, so that the user can go on writing
+            if (edit.hasConflict()) $element[0].querySelector<HTMLElement>('[contenteditable="true"]')?.focus();
+            if (!(await edit.end())) return;
             isHandedOver = true;
             resolve({ ...edit.getText(), defaultTextType });
           };
@@ -101,11 +85,6 @@ lazyModule('tavrin.dialogs').factory(
           $dialog.submit(reasonsToCloseDialog.submitShortcut);
         }
         if (isOneLine) $element[0].addEventListener('keydown', submitOnEnter, { capture: true });
-
-        // stored texts have a draft
-        const submit = () => edit.end || $dialog.submit(stateChange);
-        addEventListener('beforeunload', submit);
-        onScopeEnd($scope, () => removeEventListener('beforeunload', submit));
 
         expose($scope, {
           allowSwitchingTextType,

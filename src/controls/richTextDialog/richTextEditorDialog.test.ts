@@ -2,8 +2,10 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { reasonsToCloseDialog } from '../../shared/constants/dialogs';
 import '../../ui/dialogs';
 import '../../ui/shortcuts';
+import type { TextEdit } from '../../ui/contracts';
 import { dialogKit } from '../../ui/testing/dialogs';
 import '../../ui/testing/allWidgets';
+import type { RichTextParameters, TypedText } from '../contracts';
 import './richTextEditorDialog.dialogs';
 
 let kit: ReturnType<typeof dialogKit>;
@@ -16,8 +18,24 @@ beforeEach(() => {
   (kit.injector as any).loadNewModules(['kelbro.ui.controls', 'tavrin.dialogs']);
 });
 
-async function open(text: string | null = 'one', more = {}) {
-  const dialog = kit.injector.get('RichTextEditorDialog')({ title: 'Notes', text, defaultTextType: 'html', ...more });
+/** The text "one", whose conflict with the stored text is set by `hasConflict`. */
+function makeEdit({ hasConflict = false } = {}) {
+  let current: TypedText = { text: 'one', textType: 'plain' };
+  return {
+    getText: () => current,
+    setText(change: Partial<TypedText>) {
+      current = { ...current, ...change };
+    },
+    isChanged: () => current.text !== 'one',
+    hasConflict: () => hasConflict,
+    end: vi.fn(async () => true),
+    escape: vi.fn(async () => true),
+    discard: vi.fn(),
+  };
+}
+
+async function open({ edit = makeEdit(), ...more }: { edit?: TextEdit; startEdit?: RichTextParameters['startEdit'] } = {}) {
+  const dialog = kit.injector.get('RichTextEditorDialog')({ title: 'Notes', defaultTextType: 'html', startEdit: () => edit, ...more });
   const outcome: { result?: unknown; reason?: unknown } = {};
   dialog.open().then(
     (result) => Object.assign(outcome, { result }),
@@ -55,40 +73,41 @@ test.each<[name: string, reason: string | null, answer: () => Promise<unknown>, 
   await kit.closed();
 });
 
-test('without a change, Escape closes the dialog; leaving the page returns the text', async () => {
-  const untouched = await open(null);
-  expect(untouched.textApi.getText()).toBe('');
-  untouched.dialog.cancel(escKeyPress);
+test('without a change, Escape closes the dialog', async () => {
+  const { dialog, outcome, textApi } = await open();
+  expect(textApi.getText()).toBe('one');
+  dialog.cancel(escKeyPress);
   await kit.closed();
-  expect([untouched.outcome, confirmUnsavedChanges.mock.calls.length]).toEqual([{ reason: escKeyPress }, 0]);
-  const left = await open();
-  left.textApi.setText('two');
-  window.dispatchEvent(new Event('beforeunload'));
-  await kit.closed();
-  expect(left.outcome).toEqual({ result: edited });
+  expect([outcome, confirmUnsavedChanges.mock.calls.length]).toEqual([{ reason: escKeyPress }, 0]);
 });
 
-test('a stored text is saved by the dialog, which stays open if that is not possible', async () => {
-  const edit = { getText: () => edited, setText: vi.fn(), isChanged: () => true, end: vi.fn(async () => false), discard: vi.fn() };
-  let show: (text: object) => void = () => {};
+test('the dialog saves the text, and stays open with the focus in it if that is not possible', async () => {
+  const edit = makeEdit({ hasConflict: true });
+  let show: (text: TypedText) => void = () => {};
   const startEdit = (_scope: unknown, showMerged: typeof show) => {
     show = showMerged;
     return edit;
   };
-  const { dialog, outcome, textApi } = await open(null, { startEdit });
+  const { dialog, outcome, textApi } = await open({ startEdit });
   const showInEditor = vi.fn();
   textApi.onMerged(showInEditor);
-  show(edited);
-  expect(showInEditor).toHaveBeenCalledWith(edited);
+  show({ text: 'two', textType: 'plain' });
+  expect(showInEditor).toHaveBeenCalledWith({ text: 'two', textType: 'plain' });
+
+  textApi.setText('two');
+  const text = document.createElement('div');
+  text.contentEditable = 'true';
+  kit.boxes().find('rich-text-editor').append(text);
+  edit.end.mockResolvedValue(false);
   dialog.submit();
   await kit.settle();
-  expect([edit.end.mock.calls.length, outcome]).toEqual([1, {}]);
+  expect([edit.end.mock.calls.length, outcome, document.activeElement]).toEqual([1, {}, text]);
   edit.end.mockResolvedValue(true);
   dialog.submit();
   await kit.closed();
   expect(outcome).toEqual({ result: edited });
 
-  const discarded = await open(null, { startEdit });
+  const discarded = await open({ edit });
   discarded.dialog.cancel(cancelButtonClicked);
   await kit.closed();
   expect(edit.discard).toHaveBeenCalledOnce();
