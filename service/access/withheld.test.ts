@@ -75,6 +75,19 @@ describe('data that is withheld from a member of a list', () => {
     expect(SECRETS.filter((secret) => response.includes(secret))).toEqual([]);
   });
 
+  it('is not described by the filter that withholds it, except to those who may change the filter', async () => {
+    const filtersFor = async (user: TestUser) => {
+      const own: any[] = await ask(user, 'GET', 'users/me/accesses');
+      const { accesses: all } = await ask(user, 'GET', `${list.path}/accesses`);
+      const synced: any[] = await ask(user, 'GET', 'users/me/sync-accesses');
+      return [...own, ...synced, ...all].flatMap(({ listId, entryRestrictions }) =>
+        listId === list.id && entryRestrictions ? [entryRestrictions.filter] : [],
+      );
+    };
+    expect(await filtersFor(eve)).toEqual([{}, {}, {}]);
+    expect(await filtersFor(ada)).toEqual([{ AND: expect.anything() }]);
+  });
+
   it('is not counted, not returned by other requests, and not changed by bulk changes', async () => {
     const post = (path: string, body: object) => ask(eve, 'POST', `${list.path}/${path}`, body);
     expect(await post('entries/filter/total', { filter: null })).toEqual({ total: 1, filteredTotal: 1 });

@@ -1,6 +1,6 @@
-import type { List, ListSettings } from '../../src/shared/records';
+import type { Access, List, ListSettings } from '../../src/shared/records';
 import { userIdsOf } from '../access/accesses';
-import { type Grant, grantOf, type Holder, isActive } from '../access/rights';
+import { type Grant, grantOf, type Holder, isActive, may } from '../access/rights';
 import { hashToken, sign } from '../auth/secrets';
 import { lists, users } from '../db/tables';
 import { isWithheld } from '../entries/responses';
@@ -17,7 +17,7 @@ const neededRights = {
 type LinkKey = keyof typeof neededRights;
 type Link = NonNullable<ListSettings[LinkKey]>;
 const linkKeys = Object.keys(neededRights) as LinkKey[];
-const MAY_HOLD_SECRETS = /"(?:iCalLink|emails)":\{/;
+const MAY_HOLD_SECRETS = /"(?:iCalLink|emails|entryRestrictions)":\{/;
 
 function mayUse(holder: Holder, listId: number, key: LinkKey): boolean {
   const grant = !holder.accessId && isActive(holder.userId) && grantOf(holder, 'list', listId);
@@ -87,12 +87,19 @@ function settingsFor(holder: Holder, list: List, settings: ListSettings): ListSe
   return shown;
 }
 
-/** Serializes a response or push message for one receiver. Lists occur in many of them, so their secrets are replaced here. */
+/**
+ * A filter that hides entries from a member tells what is in them. Members who do not assign roles only learn that there is one, which
+ * clients need.
+ */
+const mayReadFilter = (holder: Holder, { listId }: Partial<Access>) => !listId || may(holder, 'assignRolesInList', 'list', listId);
+
+/** Serializes a response or push message for one receiver. Lists and accesses occur in many of them, so their secrets are replaced here. */
 export function stringifyFor(holder: Holder, value: unknown): string {
   const text = JSON.stringify(value);
   if (!MAY_HOLD_SECRETS.test(text)) return text;
-  return JSON.stringify(value, function (this: List, key, settings) {
-    const hasSecrets = key === 'settings' && typeof this.id === 'number' && (settings?.iCalLink || settings?.emails);
-    return hasSecrets ? settingsFor(holder, this, settings) : settings;
+  return JSON.stringify(value, function (this: List & Partial<Access>, key, part) {
+    if (key === 'entryRestrictions' && part && !mayReadFilter(holder, this)) return { filter: {} };
+    const hasSecrets = key === 'settings' && typeof this.id === 'number' && (part?.iCalLink || part?.emails);
+    return hasSecrets ? settingsFor(holder, this, part) : part;
   });
 }
