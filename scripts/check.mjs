@@ -57,8 +57,8 @@ export function findFaults(root) {
 
   // every text is used: its id occurs in the code, or at least the beginning of an id that is completed at run time
   const tests = [...filesOf(join(root, 'src'), ['.test.ts'])].map((path) => readFileSync(path, 'utf8'));
-  // the server names new fields, options and views with these texts
-  const names = [...filesOf(join(root, 'service/lists'), ['defaultNames.ts'])].map((path) => readFileSync(path, 'utf8'));
+  // the server names new fields, options and views with texts, and explains why it refuses something
+  const names = [...filesOf(join(root, 'service'), ['.ts'])].map((path) => readFileSync(path, 'utf8'));
   const users = [...[...sources, ...templates].map(({ text }) => text), ...tests, ...names].join('\n');
   const ids = new Set(users.match(/[A-Z0-9][A-Z0-9_.]*[A-Z0-9]/g));
   const beginnings = new Set(users.match(/[A-Z0-9_][A-Z0-9_.]+(?=\$\{)|[A-Z0-9_][A-Z0-9_.]+[._](?=['"`])/g));

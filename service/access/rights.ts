@@ -186,7 +186,7 @@ export function demand(permission: Permission, resource: Resource, id: number): 
   const { holder } = caller();
   const found = grantOf(holder, resource, id);
   if (!found && grantOf({ ...holder, ip: undefined }, resource, id)) {
-    throw describedFailure('FORBIDDEN', 'The organization cannot be used from your IP address.');
+    throw describedFailure('FORBIDDEN', 'ERRORS.IP_ADDRESS_NOT_ALLOWED');
   }
   if (!found) throw failure('NOT_FOUND');
   if (!found.permissions.includes(permission)) throw failure('MISSING_PERMISSIONS', `The right "${permission}" is missing.`);

@@ -180,7 +180,7 @@ export function removeAccess(place: Shared, allId: string | number): { access: A
   const { organizationId } = workspaceOf(place);
   const isAdministrator = organizationId && may(holder, 'deprecateOrganizationResourceAccess', 'organization', organizationId);
   if (access.userId === holder.userId && !isAdministrator && limitsHolder(access)) {
-    throw describedFailure('NOT_ELIGIBLE', 'You would see more than now, through the workspace or a group. Somebody else can remove you.');
+    throw describedFailure('NOT_ELIGIBLE', 'ERRORS.LEAVING_SHOWS_MORE');
   }
   return takeAccess(place, access.id);
 }

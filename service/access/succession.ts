@@ -114,12 +114,7 @@ export function handOverOrganizations({ id }: StoredUser, { asksFirst = caller()
     const members = peopleAmong(roles, id);
     if (!members.length) continue;
     const [administrator] = peopleAmong(withRole(roles, 'organizationAdmin'), id);
-    if (!administrator && asksFirst) {
-      throw describedFailure(
-        'NOT_ELIGIBLE',
-        'Your organization has other members. Make one of them an administrator first, who then owns it.',
-      );
-    }
+    if (!administrator && asksFirst) throw describedFailure('NOT_ELIGIBLE', 'ERRORS.ORGANIZATION_NEEDS_OWNER');
     const heir = administrator ?? members[0];
     const role = accesses.first({ organizationId, userId: heir.id });
     accesses.update(own.id, { roleId: 'organizationUser' });

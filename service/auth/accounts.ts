@@ -1,5 +1,4 @@
 import { randomBytes } from 'node:crypto';
-import { TavrinErrorCodes } from '../../src/shared/errorCodes';
 import { sendMail } from '../activity/mails';
 import { now, table } from '../db/database';
 import {
@@ -20,7 +19,7 @@ import {
 import { accountDeleted, keysEnded } from '../events';
 import { deleteFile, files, type StoredFile } from '../files/files';
 import { caller, isOAuthClient } from '../http/caller';
-import { Failure, failure, found } from '../http/errors';
+import { describedFailure, failure, found } from '../http/errors';
 import { limitTries } from '../http/limits';
 import { pushList, pushWorkspace, syncOrganization } from '../http/pushes';
 import { plainAppearance } from '../lists/appearance';
@@ -167,8 +166,7 @@ export function createUser({
   const passwordHash = password === undefined ? null : hashNewPassword(password);
   // An unconfirmed claim to an e-mail address does not prevent an invitation under it, and an invitation does not prevent sign-up.
   if (email && (password === undefined ? findRecipient : isEmailTaken)(email)) {
-    // sign-up screens show the description as it is
-    throw new Failure({ ...TavrinErrorCodes.RESOURCE_ALREADY_EXISTS, description: 'This e-mail address already has an account.' });
+    throw describedFailure('RESOURCE_ALREADY_EXISTS', 'ERRORS.ADDRESS_HAS_ACCOUNT');
   }
   const user = users.insert({
     fullname,

@@ -1,11 +1,16 @@
+import texts from '../../localization/en/refusals.json';
 import { type ErrorCodeKey, type ErrorCodeRecord, TavrinErrorCodes } from '../../src/shared/errorCodes';
 import type { ApiError } from '../../src/shared/records';
+
+/** The id of a text that explains to the user why the server refuses something. */
+export type Refusal = keyof typeof texts;
 
 /** An error that is reported to the caller. Any other exception is unexpected: it is logged, and the caller gets "Unknown Error". */
 export class Failure extends Error {
   constructor(
     readonly record: ErrorCodeRecord,
     message?: string,
+    readonly translation?: Pick<ApiError, 'descriptionId' | 'descriptionValues'>,
   ) {
     super(message ?? record.description);
   }
@@ -14,8 +19,11 @@ export class Failure extends Error {
 /** `throw failure('NOT_FOUND')`. The message tells client developers what exactly is wrong. */
 export const failure = (key: ErrorCodeKey, message?: string) => new Failure(TavrinErrorCodes[key], message);
 
-/** An error whose description, which clients show to the user, says what exactly is wrong. */
-export const describedFailure = (key: ErrorCodeKey, description: string) => new Failure({ ...TavrinErrorCodes[key], description });
+/** An error whose description says what exactly is wrong. Clients show the text with this id in the user's language. */
+export function describedFailure(key: ErrorCodeKey, descriptionId: Refusal, descriptionValues?: Record<string, number>): Failure {
+  const description = texts[descriptionId].replace(/\{(\w+)\}/g, (_, name) => String(descriptionValues?.[name]));
+  return new Failure({ ...TavrinErrorCodes[key], description }, undefined, { descriptionId, descriptionValues });
+}
 
 /** Returns the record, or throws NOT_FOUND. */
 export function found<Value>(value: Value | null | undefined): Value {
@@ -33,7 +41,7 @@ export function toFailure(error: unknown): Failure | null {
 }
 
 export function errorBody(error: unknown): { error: ApiError } {
-  const { record, message } = toFailure(error) ?? failure('UNKNOWN_ERROR');
+  const { record, message, translation } = toFailure(error) ?? failure('UNKNOWN_ERROR');
   const { code, statusCode, name, description } = record;
-  return { error: { code, statusCode, name, message, description } };
+  return { error: { code, statusCode, name, message, description, ...translation } };
 }

@@ -5,7 +5,7 @@ import { numberRows } from '../../src/shared/utils/csvRows';
 import { demand } from '../access/rights';
 import { makeEntries } from '../entries/changes';
 import { caller } from '../http/caller';
-import { describedFailure } from '../http/errors';
+import { describedFailure, type Refusal } from '../http/errors';
 import { categoryIdOf } from '../lists/elements';
 import { makeList } from '../lists/lists';
 import { type ColumnType, proposeType, textColumn } from './csvColumns';
@@ -23,7 +23,7 @@ export interface CsvSource {
 
 type Column = ColumnType & { name: string; isPrimary: boolean };
 
-const unreadable = (description: string) => describedFailure('SPREADSHEET_PARSING_ERROR', description);
+const unreadable = (textId: Refusal, values?: Record<string, number>) => describedFailure('SPREADSHEET_PARSING_ERROR', textId, values);
 
 function parseRows({ csvString, delimiter }: CsvSource) {
   const {
@@ -36,10 +36,10 @@ function parseRows({ csvString, delimiter }: CsvSource) {
   });
   // a table of one column has no delimiter to detect
   const error = errors.find(({ code }) => code !== 'UndetectableDelimiter');
-  if (error) throw unreadable(`The quotes in row ${(error.row ?? 0) + 1} do not match.`);
+  if (error) throw unreadable('ERRORS.CSV_QUOTES', { row: (error.row ?? 0) + 1 });
   const { data, rowNumbers } = numberRows(lines);
-  if (meta.truncated || data.length > MAXIMAL_ROWS + 1) throw unreadable(`At most ${MAXIMAL_ROWS} rows can be imported at once.`);
-  if (!data.length) throw unreadable('There are no rows.');
+  if (meta.truncated || data.length > MAXIMAL_ROWS + 1) throw unreadable('ERRORS.CSV_ROWS', { count: MAXIMAL_ROWS });
+  if (!data.length) throw unreadable('ERRORS.CSV_EMPTY');
   return { data, rowNumbers, delimiter: meta.delimiter };
 }
 
@@ -59,9 +59,9 @@ function readTable(source: CsvSource) {
   const { data, rowNumbers, delimiter } = parseRows(source);
   const header = source.shouldUseFirstRowAsHeader ? data[0] : [];
   const count = header.length || data.reduce((most, row) => Math.max(most, row.length), 0);
-  if (count > MAXIMAL_COLUMNS) throw unreadable(`At most ${MAXIMAL_COLUMNS} columns can be imported.`);
+  if (count > MAXIMAL_COLUMNS) throw unreadable('ERRORS.CSV_COLUMNS', { count: MAXIMAL_COLUMNS });
   const tooLong = data.findIndex((row) => row.slice(count).some(Boolean));
-  if (tooLong >= 0) throw unreadable(`Row ${rowNumbers[tooLong]} has more columns than the first row.`);
+  if (tooLong >= 0) throw unreadable('ERRORS.CSV_LONG_ROW', { row: rowNumbers[tooLong] });
 
   const rows = data.slice(header.length ? 1 : 0).filter((row) => row.some(Boolean));
   const { settings, timezone } = caller().user!;

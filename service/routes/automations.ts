@@ -9,7 +9,7 @@ import { runDueAutomations } from '../automations/runner';
 import { automations, pageOfRuns, type StoredAutomation, toAutomation } from '../automations/store';
 import { filterTree } from '../entries/queryParameters';
 import { caller } from '../http/caller';
-import { describedFailure, found } from '../http/errors';
+import { describedFailure, failure, found, type Refusal } from '../http/errors';
 import { boolean, type Check, fields, filledText, integer, listOf, oneOf, optional, record, text, uuid } from '../http/parameters';
 import { syncAutomations } from '../http/pushes';
 import { route } from '../http/route';
@@ -19,12 +19,12 @@ const { activityTypes } = CODES;
 /** Limited, since every run stores a copy of its automation. */
 const MAXIMAL_SIZE = 200_000;
 
-const invalid = (description: string) => describedFailure('API_VALIDATION_FAILED', description);
+const invalid = (textId: Refusal) => describedFailure('API_VALIDATION_FAILED', textId);
 
 const inputs: Check<AutomationInputs> = (value, name) =>
   mapValues(record(value, name), (input: unknown, key) => {
     if (input === null) return null;
-    if (!isValidExpression(input)) throw invalid(`"${key}" must be an expression.`);
+    if (!isValidExpression(input)) throw failure('API_VALIDATION_FAILED', `"${key}" must be an expression.`);
     if (key.endsWith('Filter') && input.value != null) filterTree(input.value, key);
     return input;
   });
@@ -37,16 +37,16 @@ const paging = { skip: optional(integer), limit: optional(integer) };
 /** Makes the user who saves the steps the owner. Otherwise one administrator could act with the rights of another. */
 function adoptSteps(organizationId: number, steps: Pick<Automation, 'trigger' | 'actions'>) {
   const { holder, user } = caller();
-  if (!hasValidSteps(steps)) throw invalid('The trigger or an action is not complete.');
-  if (uniq(steps.actions.map((action) => action.uuid)).length < steps.actions.length) throw invalid('Two actions have the same uuid.');
+  if (!hasValidSteps(steps)) throw invalid('ERRORS.AUTOMATION_INCOMPLETE');
+  if (uniq(steps.actions.map((action) => action.uuid)).length < steps.actions.length)
+    throw failure('API_VALIDATION_FAILED', 'Two actions have the same uuid.');
   const mayUse = (listId: number) => organizationIdOfList(listId) === organizationId && may(holder, 'getListEntries', 'list', listId);
-  if (!getListIdsOfAutomation(steps).every(mayUse))
-    throw invalid('An automation can only use lists of its organization that you can open.');
+  if (!getListIdsOfAutomation(steps).every(mayUse)) throw invalid('ERRORS.AUTOMATION_LISTS');
   return { ownerId: found(user).id, watchedListId: getListIdFromStep({ step: steps.trigger }) };
 }
 
 function checkSize(automation: StoredAutomation): StoredAutomation {
-  if (JSON.stringify(automation).length > MAXIMAL_SIZE) throw invalid('The texts of this automation are too long.');
+  if (JSON.stringify(automation).length > MAXIMAL_SIZE) throw invalid('ERRORS.AUTOMATION_TOO_LONG');
   return automation;
 }
 

@@ -50,7 +50,7 @@ function chooseCalendar({ provider, refreshToken, calendarId, calendarName }: Va
   if (Boolean(calendarId) === Boolean(calendarName)) throw failure('API_VALIDATION_FAILED', 'Give either "calendarId" or "calendarName".');
   if (calendarName) return { id: crypto.randomUUID(), name: calendarName, events: [] };
   const calendar = found(getCalendars().find(({ id }) => id === calendarId));
-  if (calendar.connectedListUUID) throw describedFailure('BAD_REQUEST', 'This calendar is connected with another list already.');
+  if (calendar.connectedListUUID) throw describedFailure('BAD_REQUEST', 'ERRORS.CALENDAR_IS_CONNECTED');
   return calendar;
 }
 

@@ -1,5 +1,4 @@
 import { apps } from '../../src/shared/editions';
-import { TavrinErrorCodes } from '../../src/shared/errorCodes';
 import { type AppType, CODES, type OrganizationUser } from '../../src/shared/records';
 import { findPerson } from '../access/acquaintances';
 import { refreshGroupOfAll } from '../access/groups';
@@ -36,7 +35,7 @@ import { accesses, lists, organizations, type StoredOrganization, type StoredUse
 import { managedPersonJoined } from '../events';
 import { deleteFile, storeImage } from '../files/files';
 import { caller } from '../http/caller';
-import { describedFailure, Failure, failure, found } from '../http/errors';
+import { describedFailure, failure, found } from '../http/errors';
 import { boolean, type Check, fields, filledText, integer, listOf, oneOf, optional, orNull, recordOf, text } from '../http/parameters';
 import { syncMe, syncOrganization } from '../http/pushes';
 import { route, type Upload } from '../http/route';
@@ -159,7 +158,7 @@ export default [
       const allowed = (body.ipAddressRestrictions ?? []).flatMap(({ addresses }) => addresses);
       if (allowed.length && !isAmong(caller().ip, allowed)) {
         // the settings show the description
-        throw new Failure({ ...TavrinErrorCodes.API_VALIDATION_FAILED, description: 'This would lock you out. Add your own IP address.' });
+        throw describedFailure('API_VALIDATION_FAILED', 'ERRORS.OWN_IP_ADDRESS_MISSING');
       }
       return toDetails(changeOrganization(organization, { settings: { ...organization.settings, ...body } }));
     },
@@ -333,10 +332,7 @@ export default [
       const person = findPerson(body.userId);
       if (person.organizationId === organization.id) throw failure('NOT_ELIGIBLE', 'The organization manages this user already.');
       if (isManaged(person) && !may(caller().holder, 'deleteOrganizationUsers', 'organization', person.organizationId!)) {
-        throw describedFailure(
-          'FORBIDDEN_BY_ORGANIZATION',
-          'Another organization manages this account. One of its administrators has to do this.',
-        );
+        throw describedFailure('FORBIDDEN_BY_ORGANIZATION', 'ERRORS.MANAGED_BY_ANOTHER_ORGANIZATION');
       }
       askToManage(organization, person);
     },

@@ -47,10 +47,8 @@ function removePicture(workspace: StoredWorkspace, key: Picture): StoredWorkspac
 function demandMayMove({ id, organizationId }: StoredWorkspace, { roleId }: Grant): void {
   const { holder } = caller();
   if (organizationId && may(holder, 'transferOwnershipOfOrganizationResource', 'organization', organizationId)) return;
-  if (roleId !== 'workspaceOwner') throw describedFailure('MISSING_PERMISSIONS', 'Only the owner can move the workspace.');
-  if (!seesWholeWorkspace(holder, id)) {
-    throw describedFailure('NOT_ELIGIBLE', 'Others keep lists in this workspace that you cannot see. An administrator can move it.');
-  }
+  if (roleId !== 'workspaceOwner') throw describedFailure('MISSING_PERMISSIONS', 'ERRORS.ONLY_OWNER_MOVES_WORKSPACE');
+  if (!seesWholeWorkspace(holder, id)) throw describedFailure('NOT_ELIGIBLE', 'ERRORS.HIDDEN_LISTS_IN_WORKSPACE');
 }
 
 const listsOf = ({ id }: StoredWorkspace) => visibleLists(caller().holder, id).map((list) => withFormOfSubmitter(list, caller().holder));

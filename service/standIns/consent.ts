@@ -31,5 +31,5 @@ export function consentPage(service: OutsideService, redirectUrl = '') {
 
 export function demandToken(service: OutsideService, token: string | null | undefined): void {
   const [nonce = '', signature = ''] = (token ?? '').split('.');
-  if (!isSigned(signature, service, nonce)) throw describedFailure('FORBIDDEN', `${names[service]} refused the token. Connect it again.`);
+  if (!isSigned(signature, service, nonce)) throw describedFailure('FORBIDDEN', 'ERRORS.CONNECTION_REFUSED');
 }

@@ -38,7 +38,7 @@ const broadcastPaths: Record<BroadcastRequest['resource'], string> = {
   LIST_ENTRY: '/lists/:listId/entries/:uuid/broadcast',
 };
 
-const travellingFields = ['name', 'stack', 'message', 'code', 'description'] as const;
+const travellingFields = ['name', 'stack', 'message', 'code', 'description', 'descriptionId', 'descriptionValues'] as const;
 
 export function serializeError(failure: unknown): SerializedError {
   const error = failure as SerializedError | null | undefined;

@@ -193,5 +193,6 @@ export interface ActionTools {
 export interface ActionErrorDetails extends ErrorMessage {
   code: string;
   serverSideErrorMessage?: string;
+  descriptionId?: string;
   actionIsAvailableOffline: boolean;
 }

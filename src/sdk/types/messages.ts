@@ -33,6 +33,8 @@ export interface SerializedError {
   message?: string;
   code?: string;
   description?: string;
+  descriptionId?: string;
+  descriptionValues?: Record<string, number>;
 }
 
 interface Envelope {

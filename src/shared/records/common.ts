@@ -9,6 +9,9 @@ export interface ApiError {
   name: string;
   message: string;
   description: string;
+  /** The id of the text that translates `description`, where it says more than the general words for the code. */
+  descriptionId?: string;
+  descriptionValues?: Record<string, number>;
 }
 
 /** A tag that an edition sets on a workspace, list, field, category, background or view. */

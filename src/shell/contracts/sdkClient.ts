@@ -99,6 +99,8 @@ export interface ActionErrorDetails {
   translateId?: string;
   translateValues?: Record<string, unknown>;
   serverSideErrorMessage?: string;
+  /** The id of the text that translates the server's message. */
+  descriptionId?: string;
   actionIsAvailableOffline?: boolean;
 }
 

@@ -7,21 +7,13 @@ import { errorOf } from '../../shared/utils/errorOf';
 import { wait } from '../../shared/utils/wait';
 import { oauthAuthorizationState } from './oauthState';
 import { getOwnPath } from './ownPath';
-import { resolvePartials } from './routerService';
+import { resolvePartials, titled } from './routerService';
 import { dialogPage, lazyLoad, makeDialog, screen } from './screens';
 import { acceptInvitation, declareSignInStates } from './signInStates';
 import { verifyEmailState } from './verifyEmailState';
 
 const addEntryClass = 'tavrin-is-on-global-add-entry-state';
 const replace = { location: 'replace' } as const;
-
-/** An empty page title, and one for the navigation bar. */
-const titled = (title: string) => ({
-  ...resolvePartials.setTitle,
-  navigationParams: inject(['NavigationBarParameterService'], (NavigationBarParameterService) =>
-    NavigationBarParameterService.setParams({ title }),
-  ),
-});
 
 /** Opens the settings on top of the home screen. */
 const overHome = (open: ($injector: Injector, tab: string | undefined) => unknown) =>
@@ -172,7 +164,7 @@ export function declareAccountStates($stateProvider: TypedStateProvider) {
     .state('passwordresetInit', {
       url: '/passwordreset',
       views: {},
-      resolve: { lazyLoad: lazyLoad('tavrin.auth.passwordReset'), ...titled('Password recovery') },
+      resolve: { lazyLoad: lazyLoad('tavrin.auth.passwordReset'), ...titled('PASSWORD_RESET_INIT.FORM.HEADING') },
       onEnter: inject(['$injector', '$transition$'], ($injector, $transition$) => {
         const { PasswordResetDialog, STATES } = $injector.get('AuthenticationControllerPasswordResetInitDialog');
         const leave = leaveEmptyPage($injector, $transition$);
@@ -182,7 +174,7 @@ export function declareAccountStates($stateProvider: TypedStateProvider) {
     .state('passwordresetFinish', {
       url: '/passwordreset/finish/:userShortId/:hash',
       views: {},
-      resolve: { lazyLoad: lazyLoad('tavrin.auth.passwordReset'), ...titled('Reset Password') },
+      resolve: { lazyLoad: lazyLoad('tavrin.auth.passwordReset'), ...titled('PASSWORD_RESET_FINISH.FORM.HEADING') },
       onEnter: inject(['$injector', '$transition$'], ($injector, $transition$) => {
         const { userShortId, hash } = $transition$.params();
         makeDialog(
@@ -198,7 +190,7 @@ export function declareAccountStates($stateProvider: TypedStateProvider) {
     .state('organizationInvite', {
       url: '/organization-invite/:userShortId/:hash',
       views: {},
-      resolve: titled('Organization Invite'),
+      resolve: titled('ORGANIZATION_INVITE'),
       onEnter: inject(['$injector', '$transition$', 'AuthenticationService'], ($injector, $transition$, AuthenticationService) => {
         const { userShortId, hash } = $transition$.params();
         if (AuthenticationService.isRegistered()) {
@@ -222,7 +214,7 @@ export function declareAccountStates($stateProvider: TypedStateProvider) {
       url: '/organization-acquisition/:organizationId/:hash',
       views: {},
       resolve: {
-        ...titled('Organization Acquisition'),
+        ...titled('ORGANIZATION'),
         checkAuthenticatedUser: resolvePartials.forbidIfGuest.forbidIfGuest,
         acquisitionData: inject(['$transition$', 'TavrinStore', 'checkAuthenticatedUser'], async ($transition$, TavrinStore) => {
           const { organizationId, hash } = $transition$.params();

@@ -54,6 +54,14 @@ export const resolvePartials = {
   },
 };
 
+/** For states that only show a dialog: the default page title, and the text with this id in the navigation bar. */
+export const titled = (textId: string) => ({
+  ...resolvePartials.setTitle,
+  navigationParams: inject(['$translate', 'NavigationBarParameterService', 'translateReady'], ($translate, NavigationBarParameterService) =>
+    NavigationBarParameterService.setParams({ title: $translate.instant(textId) }),
+  ),
+});
+
 // AngularJS creates providers with `new`
 function makeProvider() {
   return {

@@ -3,7 +3,7 @@ import { type Injector, inject } from '../../framework/injectables';
 import { TavrinErrorCodes } from '../../shared/errorCodes';
 import { path } from '../../shared/urls';
 import { errorOf } from '../../shared/utils/errorOf';
-import { resolvePartials } from './routerService';
+import { titled } from './routerService';
 import { askToSignOut, signOutAndReload } from './signInStates';
 
 const { FORBIDDEN, NOT_ELIGIBLE, TIMESTAMP_INVALID, HASH_INVALID } = TavrinErrorCodes;
@@ -112,12 +112,7 @@ async function verify($injector: Injector, { emailShortId, timestamp, hash, didR
 export const verifyEmailState = {
   url: '/emails/verify/:emailShortId/:timestamp/:hash?didRegister',
   views: {},
-  resolve: {
-    ...resolvePartials.setTitle,
-    navigationParams: inject(['NavigationBarParameterService'], (NavigationBarParameterService) =>
-      NavigationBarParameterService.setParams({ title: 'Verify Email' }),
-    ),
-  },
+  resolve: titled('EMAIL'),
   onEnter: inject(['$injector', '$transition$'], ($injector, $transition$) => {
     verify($injector, $transition$.params() as Link).catch((error) => console.error(error));
   }),

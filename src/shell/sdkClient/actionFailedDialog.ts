@@ -3,6 +3,7 @@ import { module } from '../../framework/modules';
 import { TavrinErrorCodes } from '../../shared/errorCodes';
 import { passwordWasNotKept } from '../../shared/sdkConstants';
 import type { ActionErrorDetails } from '../contracts';
+import { translateError } from '../errors/translateError';
 
 const { FORBIDDEN, MISSING_PERMISSIONS, UNKNOWN_ERROR } = TavrinErrorCodes;
 
@@ -14,7 +15,7 @@ module('tavrin.sdk')
   .factory(
     'getTranslatedErrorMessage',
     inject(['$translate', 'TavrinStore'], ($translate, TavrinStore) => (details) => {
-      const { code, translateId, translateValues, serverSideErrorMessage, actionIsAvailableOffline } = details ?? {};
+      const { code, translateId, translateValues, serverSideErrorMessage, descriptionId, actionIsAvailableOffline } = details ?? {};
       const text = translateId ? $translate.instant(translateId, translateValues) : '';
       const sentence = text && !text.endsWith('.') ? `${text}.` : text;
 
@@ -23,9 +24,9 @@ module('tavrin.sdk')
       }
       if (!serverSideErrorMessage || code === UNKNOWN_ERROR.code) return sentence;
       // the server returns the name of the permission in the API, which users do not understand
-      return isRefusal(details)
-        ? `${sentence}\n${$translate.instant('ACTION_FAILED_DIALOG.FORBIDDEN')}`
-        : `${sentence}\n${$translate.instant('ACTION_FAILED_DIALOG.SERVER_ERROR_HEADING')}:\n${serverSideErrorMessage}`;
+      if (isRefusal(details) && !descriptionId) return `${sentence}\n${$translate.instant('ACTION_FAILED_DIALOG.FORBIDDEN')}`;
+      const { description } = translateError($translate, { code, description: serverSideErrorMessage, descriptionId });
+      return `${sentence}\n${$translate.instant('ACTION_FAILED_DIALOG.SERVER_ERROR_HEADING')}:\n${description}`;
     }),
   )
   .factory(

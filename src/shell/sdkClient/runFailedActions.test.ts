@@ -179,6 +179,12 @@ test.each<[string, ActionErrorDetails, boolean, string]>([
   ],
   ['forbidden', { code: FORBIDDEN.code, translateId: 'a', serverSideErrorMessage: 'b' }, true, `a.\n${id('FORBIDDEN')}`],
   ['right lost', { code: MISSING_PERMISSIONS.code, translateId: 'a', serverSideErrorMessage: 'b' }, true, `a.\n${id('FORBIDDEN')}`],
+  [
+    'a refusal with a reason',
+    { code: MISSING_PERMISSIONS.code, translateId: 'a', serverSideErrorMessage: 'b', descriptionId: 'ERRORS.CSV_EMPTY' },
+    true,
+    `a.\n${id('SERVER_ERROR_HEADING')}:\nb`,
+  ],
   ['unknown', { code: UNKNOWN_ERROR.code, translateId: 'a', serverSideErrorMessage: 'b' }, true, 'a.'],
   ['explained', { code: NOT_FOUND.code, translateId: 'a', serverSideErrorMessage: 'b' }, true, `a.\n${id('SERVER_ERROR_HEADING')}:\nb`],
 ])('the message for a failed change: %s', (_, details, isOnline, expected) => {

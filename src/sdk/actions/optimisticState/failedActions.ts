@@ -2,6 +2,7 @@ import { TavrinErrorCodes } from '../../../shared/errorCodes';
 import type { Uuid } from '../../../shared/records';
 import { passwordWasNotKept, waitsForOtherTab } from '../../../shared/sdkConstants';
 import type { ActionHandler, ActionObject, DropOutcome, OptimisticState, OptimisticStateTools } from '../../types';
+import type { SerializedError } from '../../types/messages';
 import type { ActionQueue } from './actionQueue';
 import type { Flush } from './flush';
 import type { OptimisticData } from './optimisticData';
@@ -43,11 +44,12 @@ export function makeFailedActions({
     if (error.code === waitsForOtherTab.code || error.code === passwordWasNotKept.code) {
       return { translateId: `STORE.ERROR_MESSAGES.${error.code}`, code: error.code, actionIsAvailableOffline: true };
     }
-    const { code, message, description } = error.code ? error : { ...TavrinErrorCodes.UNKNOWN_ERROR, message: undefined };
+    const { code, message, description, descriptionId }: SerializedError = error.code ? error : TavrinErrorCodes.UNKNOWN_ERROR;
     const details = {
       translateId: 'ERRORS.UNKNOWN_ERROR.NAME',
       code: code as string,
       serverSideErrorMessage: message || description,
+      descriptionId,
       actionIsAvailableOffline: isActionAvailableOffline(action),
     };
     try {
