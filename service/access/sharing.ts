@@ -1,5 +1,14 @@
 import { uniq } from 'lodash-es';
-import { type Access, type AccessChange, type ActivityType, CODES, type List, type RoleId, type User } from '../../src/shared/records';
+import {
+  type Access,
+  type AccessChange,
+  type ActivityType,
+  CODES,
+  type List,
+  type RoleId,
+  type User,
+  type Workspace,
+} from '../../src/shared/records';
 import { roles } from '../../src/shared/roles';
 import { entryValueKey } from '../../src/shared/utils/entries/entryValue';
 import { recordActivity } from '../activity/activities';
@@ -17,7 +26,7 @@ import { changeList } from '../lists/lists';
 import { holderIdsOf, toAccess, withPeople } from './accesses';
 import { findPerson } from './acquaintances';
 import { publicRoles, publishList, unpublishList } from './publishing';
-import { demand, givesMore, grantOf, groupIdsOf, type Holder, limitsHolder, may } from './rights';
+import { demand, givesMore, grantOf, groupIdsOf, type Holder, limitsHolder, may, seesWholeWorkspace } from './rights';
 
 /**
  * Grants, changes and revokes access to lists and workspaces. Everybody who may see the accesses is notified, and users who gain or
@@ -236,6 +245,16 @@ export function transferTo(place: Shared, heir: StoredUser): void {
   else if (own.roleId !== owner) publishChange('update', place, accesses.update(own.id, ownership));
   if ('listId' in place) changeList(found(lists.get(place.listId)), { created_by: heir.id });
   else pushWorkspace('update', workspaces.update(place.workspaceId, { created_by: heir.id }));
+}
+
+/**
+ * Moves a workspace into the organization of its new owner, if the owner is not in the present one. It stays if it contains lists that the
+ * owner cannot see, because administrators could take them over.
+ */
+export function takeAlong({ id, organizationId }: Pick<Workspace, 'id' | 'organizationId'>, owner: StoredUser): void {
+  const holder = { userId: owner.id };
+  if (organizationId === owner.organizationId || (organizationId && grantOf(holder, 'organization', organizationId))) return;
+  if (seesWholeWorkspace(holder, id)) pushWorkspace('update', workspaces.update(id, { organizationId: owner.organizationId }));
 }
 
 /** People who hold an access but have not signed up yet. */

@@ -34,6 +34,7 @@ it('deleting an account keeps workspaces with lists of other users, and removes 
   const workspaces = await ask(max, 'GET', 'users/me/workspacesWithLists');
   const kept = workspaces.find(({ id }: { id: number }) => id === team);
   expect(kept.created_by).toBe(max.id);
+  expect(kept.organizationId).toBe((await ask(max, 'GET', 'users/me')).organizationId);
   expect(kept.lists.map(({ id }: { id: number }) => id).sort()).toEqual([handedOver.id, made.id].sort());
   expect(workspaces.some(({ id }: { id: number }) => id === own)).toBe(false);
 });

@@ -8,7 +8,7 @@ import { moveList } from '../lists/lists';
 import { makeWorkspace } from '../lists/workspaces';
 import { holderIdsOf, toAccess } from './accesses';
 import { grantOf } from './rights';
-import { transferTo } from './sharing';
+import { takeAlong, transferTo } from './sharing';
 
 type StoredWorkspace = Omit<Workspace, 'lists'>;
 
@@ -19,11 +19,14 @@ type StoredWorkspace = Omit<Workspace, 'lists'>;
 export function deleteAccount(user: StoredUser): void {
   handOverOrganizations(user);
   const owned = accesses.where({ userId: user.id });
+  const passedOn: [StoredWorkspace, StoredUser][] = [];
   for (const workspace of workspaces.where({ id: owned.flatMap((own) => (own.roleId === 'workspaceOwner' ? own.workspaceId! : [])) })) {
     if (workspace.deprecated_at) continue;
     const heir = findHeirOfWorkspace(workspace, user.id);
-    if (heir) transferTo({ workspaceId: workspace.id }, heir);
-    else moveListsOfOthers(workspace, user.id);
+    if (heir) {
+      transferTo({ workspaceId: workspace.id }, heir);
+      passedOn.push([workspace, heir]);
+    } else moveListsOfOthers(workspace, user.id);
   }
   for (const list of lists.where({ id: owned.flatMap((own) => (own.roleId === 'listOwner' ? own.listId! : [])) })) {
     const heir = findHeirOfList(list, user.id);
@@ -33,6 +36,8 @@ export function deleteAccount(user: StoredUser): void {
     if (!accesses.first({ ...place, userId: heir.id })) accesses.insert({ ...place, userId: heir.id, roleId: 'listAdmin' });
     transferTo(place, heir);
   }
+  // the user's private organization has no owner any more
+  for (const [workspace, heir] of passedOn) takeAlong(workspace, heir);
   tellMembers(user.id);
   deleteUser(user);
 }

@@ -4,7 +4,7 @@ import { accessesTo, ownAccesses, toAccess, toOwnAccess, userIdsOf, withPeople }
 import { findPerson } from '../access/acquaintances';
 import { changeRole, findRole, giveRole, takeRole } from '../access/organizations';
 import { accessesForVisitors } from '../access/profiles';
-import { accessesOf, grantOf, groupIdsOf, holdsInOrganization, refuseVisitors, seesWholeWorkspace } from '../access/rights';
+import { accessesOf, grantOf, groupIdsOf, holdsInOrganization, refuseVisitors } from '../access/rights';
 import {
   changeAccess,
   giveByPassword,
@@ -15,6 +15,7 @@ import {
   removeAccess,
   replaceMember,
   type Shared,
+  takeAlong,
   transfer,
 } from '../access/sharing';
 import { demandOwnSession } from '../auth/accounts';
@@ -23,7 +24,6 @@ import { filterTree } from '../entries/queryParameters';
 import { caller } from '../http/caller';
 import { failure, found } from '../http/errors';
 import { fields, filledText, integer, listOf, oneOf, optional, orNull, stamp, text, uuid } from '../http/parameters';
-import { pushWorkspace } from '../http/pushes';
 import { route } from '../http/route';
 
 const rolesOf = <Id extends string>(scope: 'list' | 'workspace' | 'organization') =>
@@ -171,16 +171,8 @@ export default [
     handle({ workspace, params, user }) {
       demandOwnSession();
       const heir = transfer({ workspaceId: workspace.id }, params.userAllId);
-      // a new owner from outside the organization takes the workspace along, unless it contains lists that the new owner cannot see
-      const stays =
-        user?.isSuperAdmin ||
-        (workspace.organizationId && grantOf({ userId: heir.id }, 'organization', workspace.organizationId)) ||
-        !seesWholeWorkspace({ userId: heir.id }, workspace.id);
-      const organizationId = stays ? workspace.organizationId : heir.organizationId;
-      if (organizationId === workspace.organizationId) return workspaces.get(workspace.id);
-      const changed = workspaces.update(workspace.id, { organizationId });
-      pushWorkspace('update', changed);
-      return changed;
+      if (!user?.isSuperAdmin) takeAlong(workspace, heir);
+      return workspaces.get(workspace.id);
     },
   }),
 
