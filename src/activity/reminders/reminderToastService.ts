@@ -149,19 +149,26 @@ module('tavrin.reminders').factory(
         if (aggregate) renderReminderAggregation(waiting.length, true);
       }
 
-      /** The server announces alarms only to devices that are connected. This shows those that went off in the meantime. */
+      /** The server announces alarms only to devices that are connected. This shows those that go off in the meantime. */
       async function showMissed() {
         const now = new Date().toISOString();
         const isMissed = (reminder: Reminder) => {
           const { alarmDate, checked_at } = reminder;
           return Boolean(alarmDate) && alarmDate! > noticedUntil && alarmDate! <= now && !checked_at && !isActive(reminder);
         };
-        const findMissed = () => ReminderService.getReminders().some(isMissed);
-        if (findMissed() && wantsToasts()) {
-          if (!TavrinStore.isOnline()) return;
-          await loadMore();
-          // try again if loading has failed
-          if (findMissed() && toasts.size < reminderLimit) return;
+        const findMissed = () => ReminderService.getReminders().filter(isMissed);
+        const missed = findMissed();
+        if (missed.length > 0 && wantsToasts()) {
+          if (TavrinStore.isOnline()) {
+            await loadMore();
+            // try again if loading has failed
+            if (findMissed().length > 0 && toasts.size < reminderLimit) return;
+          } else {
+            const room = reminderLimit - toasts.size;
+            for (const reminder of missed.slice(0, room)) activate(reminder);
+            // the others are loaded after reconnecting
+            if (missed.length > room) return;
+          }
         }
         noticedUntil = now;
       }
