@@ -122,7 +122,13 @@ const makeController = (parameters: DetailsParameters) =>
         listEntry$,
         getIconClassNamesForListElement: $injector.get('CollectionService').getIconClassNamesForListElement,
         shortFields$: computed($scope, [fields$], (fields) =>
-          compact([!fields.title?.isPrimary && fields.title, fields.dueDate, showsAssignments && fields.assignments, fields.tags]),
+          compact([
+            !fields.title?.isPrimary && fields.title,
+            fields.stage,
+            fields.dueDate,
+            showsAssignments && fields.assignments,
+            fields.tags,
+          ]),
         ),
         longFields$: computed($scope, [fields$], ({ notes, files }) => compact([notes, files])),
         laidOutElements$,

@@ -17,3 +17,12 @@ it('findTaskFields accepts the fields of another edition, except its tags', () =
   const { title, tags } = findTaskFields(elements, { title: 'title', tags: 'tags' }, 'pemmo');
   expect([title?.name, tags]).toEqual(['title', undefined]);
 });
+
+it.each([
+  [['Planned', 'In progress', 'Finished'], 'Stage'],
+  [['To do', 'Done'], undefined],
+])('findTaskFields shows the states %j as the field %s', (names, expected) => {
+  const elementData = { predefinedCategories: names.map((name) => ({ name, deprecated_at: null })) };
+  const stage = { name: 'Stage', resourceTags: [{ appType: 'pemmo', tag: 'stage' }], elementData } as unknown as ListElement;
+  expect(findTaskFields([stage], { stage: 'stage' }, 'pemmo').stage?.name).toBe(expected);
+});
