@@ -69,6 +69,9 @@ test('the neighbours of an entry are the visible ones', () => {
   service.setVisibleEntries([a, b]);
   expect([a, b, hidden].map(service.getNextEntry)).toEqual([b, null, a]);
   expect([a, b, hidden].map(service.getPreviousEntry)).toEqual([null, a, null]);
+
+  service.setView({ uuid: 'calendar', onChange: () => () => {} } as any);
+  expect(service.indexOfEntry(a)).toBe(-1);
 });
 
 test("an entry is named by its title, or else by its list's word for an entry", () => {

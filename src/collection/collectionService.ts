@@ -69,6 +69,8 @@ module('tavrin.collection').factory(
       },
       getView: () => view,
       setView(value) {
+        // not every view publishes its entries, and those of the former view are no longer the neighbours of an open entry
+        if (value?.uuid !== view?.uuid) service.setVisibleEntries([]);
         view = value;
         followView(value);
       },
