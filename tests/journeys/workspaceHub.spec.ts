@@ -178,6 +178,15 @@ test('finds a template in the gallery and creates its lists in the selected work
   await expect(listNames(page)).toHaveText(['Errands', 'Guests', 'Programme']);
 });
 
+test('shows the same template after a reload', async ({ page }) => {
+  await page.goto('/templates');
+  await page.getByText('Who does what until when').click();
+  await expect(page).toHaveURL(/categories\/\d+\/\d+$/);
+  await page.reload();
+  await front(page).getByRole('button', { name: 'At work' }).last().waitFor();
+  await expect(page.getByRole('button', { name: 'Use this template' })).toBeVisible();
+});
+
 test.describe('on a phone', () => {
   test.use(phone);
 

@@ -40,7 +40,9 @@ function detailsState<Name extends DetailsDialog>({ url, dialogName, getParamete
       ($injector, $transition$, initialTemplateData, mainDialogDeferred) => {
         const parameters = getParameters(initialTemplateData, $transition$);
         if (!parameters) return;
-        const isReady = useAsDetails ? mainDialogDeferred.promise : $transition$.promise.catch(() => {});
+        // after a reload the category opens in the same transition, and a template opens on top of it
+        const isMainOpen = mainDialogDeferred.promise;
+        const isReady = useAsDetails ? isMainOpen : isMainOpen.then(() => $transition$.promise.catch(() => {}));
         // the dialogs are part of the module that the gallery loads
         const makeDialog = () => ($injector.get(dialogName) as (parameters: ParametersOf<Name>) => DialogHandle | null)(parameters);
         const fetched = (isReady as Promise<unknown>).then(makeDialog);
