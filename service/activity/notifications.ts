@@ -1,8 +1,9 @@
-import { pick } from 'lodash-es';
+import { groupBy, pick } from 'lodash-es';
 import { minimalNewNotificationColumns, originProviders } from '../../src/shared/constants/activities';
 import { usernameToMentionAllUsers } from '../../src/shared/constants/texts';
 import {
   type AppType,
+  type ChangedData,
   CODES,
   type MinimalNotification,
   type Notification,
@@ -18,10 +19,12 @@ import { grantOf } from '../access/rights';
 import { toUser } from '../auth/people';
 import { now } from '../db/database';
 import { lists, type StoredUser, users, workspaces } from '../db/tables';
-import { getEntry } from '../entries/store';
+import { isVisibleTo } from '../entries/responses';
+import { getEntry, type StoredEntry } from '../entries/store';
 import { markdownToPlain, nameInSentence } from '../entries/titles';
 import { activityAdded, reminderFired } from '../events';
 import { caller, seenBy } from '../http/caller';
+import { found } from '../http/errors';
 import { pushToUser } from '../http/pushes';
 import { elements, elementsOf, isOfCategory, isVisible, toElement } from '../lists/elements';
 import { activities, type StoredActivity, touchActivity } from './activities';
@@ -63,7 +66,9 @@ export function toNotification(given: StoredNotification): Notification | null {
   const about = activity && toActivity(activity);
   const entry = stored.listEntryId ? getEntry(stored.listEntryId) : undefined;
   const field = elements.get(elementId);
-  const element = field && isVisible(field, grantOf(holder, 'list', field.listId)!) ? field : undefined;
+  // the entry may have moved from a list that the receiver has left since
+  const fieldGrant = field && grantOf(holder, 'list', field.listId);
+  const element = fieldGrant && isVisible(field, fieldGrant) ? field : undefined;
   const sender = users.get(stored.senderId);
   const person = sender && toUser(sender, { withEmail: false });
   const alarm = reminderUuid ? reminders.first({ uuid: reminderUuid }) : undefined;
@@ -201,7 +206,9 @@ function addedPeople({ type, listId, listEntryId, elementId, changedData }: Stor
     const { valueFrom, valueTo } = changedData.persons as { valueFrom: number[] | null; valueTo: number[] | null };
     return new Map((valueTo ?? []).filter((id) => !valueFrom?.includes(id)).map((id) => [id, elementId]));
   }
-  const entry = type === activityTypes.CREATED_AT && listId && listEntryId ? getEntry(listEntryId) : undefined;
+  // people are assigned already to an entry that moves here
+  const isMoved = (changedData as ChangedData | null)?.listEntryFrom?.isListEntryDeprecated;
+  const entry = type === activityTypes.CREATED_AT && !isMoved && listId && listEntryId ? getEntry(listEntryId) : undefined;
   if (!entry) return new Map();
   const fields = elementsOf(entry.listId).filter(isOfCategory('Persons'));
   return new Map(fields.flatMap((field) => (getEntryValue(entry, field, 'persons') ?? []).map((person) => [person, field.id] as const)));
@@ -250,6 +257,18 @@ export function followWhenAssigned(userId: number, { listId, listEntryId }: Pick
   if (!user || !list || !listEntryId || !userIdsOf({ listId: list.id }).includes(userId)) return;
   if (settingsOf(user, editionsOf(list.resourceTags).appType).createEntrySubscriptionWhenAssigned) {
     follow(userId, { listId: list.id, filterId: null, listEntryId });
+  }
+}
+
+/** Lets the notifications about an entry lead to the list that it has moved to, for everybody who can open it there. */
+export function moveNotifications({ id }: StoredEntry, moved: StoredEntry): void {
+  const list = found(lists.get(moved.listId));
+  const place = { listId: list.id, listEntryId: moved.id, workspaceId: list.workspaceId, ...editionsOf(list.resourceTags) };
+  const held = groupBy(notifications.where({ listEntryId: id }), 'receiverId');
+  for (const receiverId of Object.keys(held).map(Number)) {
+    if (!isVisibleTo(receiverId, moved)) continue;
+    for (const notification of held[receiverId]) notifications.update(notification.id, place);
+    pushToUser(receiverId, 'notifications', 'update', null);
   }
 }
 

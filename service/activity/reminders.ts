@@ -5,7 +5,7 @@ import { getEntryValue } from '../../src/shared/utils/entries/entryValue';
 import { grantOf } from '../access/rights';
 import { now, table } from '../db/database';
 import { lists, type StoredUser, users } from '../db/tables';
-import { visibleOf } from '../entries/responses';
+import { isVisibleTo, visibleOf } from '../entries/responses';
 import { getEntry, type StoredEntry } from '../entries/store';
 import { nameInSentence } from '../entries/titles';
 import { entryDeleted, entryWritten, reminderFired } from '../events';
@@ -103,11 +103,8 @@ export function makeReminder(userId: number, given: NewReminder): StoredReminder
   return reminder;
 }
 
-const seesDate = (userId: number, entry: StoredEntry, element?: ListElement): boolean => {
-  const user = users.get(userId);
-  const isSeen = user && seenBy(user, () => visibleOf(entry.listId, [entry]).length > 0);
-  return Boolean(isSeen) && (!element || mayKnow(userId, element));
-};
+const seesDate = (userId: number, entry: StoredEntry, element?: ListElement): boolean =>
+  isVisibleTo(userId, entry) && (!element || mayKnow(userId, element));
 
 /** Copies the reminders of an entry that moves to another list, for everybody who can open it there. */
 export function copyReminders(

@@ -2,8 +2,8 @@ import type { ListFilter, Subscription } from '../../src/shared/records';
 import { grantOf } from '../access/rights';
 import { table } from '../db/database';
 import { lists, users } from '../db/tables';
-import { matchingEntries } from '../entries/responses';
-import { getEntry } from '../entries/store';
+import { isVisibleTo, matchingEntries } from '../entries/responses';
+import { getEntry, type StoredEntry } from '../entries/store';
 import { seenBy } from '../http/caller';
 import { pushToUser } from '../http/pushes';
 import { elementsOf, isVisible } from '../lists/elements';
@@ -37,6 +37,16 @@ export function unfollow(userId: number, followed: Followed): void {
   const known = subscriptions.where({ userId, ...followed });
   for (const { id } of known) subscriptions.remove(id);
   if (known.length) pushToUser(userId, 'subscriptions', 'delete', known.map(toSubscription));
+}
+
+/** Lets the followers of an entry follow it in the list that it has moved to, as far as they can open it there. */
+export function moveFollowers(entry: StoredEntry, moved: StoredEntry): void {
+  const [former, followed] = [entry, moved].map(({ listId, id }) => ({ listId, filterId: null, listEntryId: id }));
+  for (const { userId } of subscriptions.where(former)) {
+    if (!isVisibleTo(userId, moved)) continue;
+    unfollow(userId, former);
+    follow(userId, followed);
+  }
 }
 
 /** Returns the users who follow changes in a list, or to one of its entries. */

@@ -6,7 +6,6 @@ import { copyDependencies } from '../../src/shared/utils/entries/dependencies';
 import { getEntryValue, toEntryValues } from '../../src/shared/utils/entries/entryValue';
 import { pairFields } from '../../src/shared/utils/entries/pairFields';
 import type { Grant } from '../access/rights';
-import { recordActivity } from '../activity/activities';
 import { copyComments } from '../activity/comments';
 import { copyReminders } from '../activity/reminders';
 import { copyFile, files } from '../files/files';
@@ -16,9 +15,9 @@ import { syncElements, syncEntries } from '../http/pushes';
 import { changeElement } from '../lists/elementChanges';
 import { mappable, rememberMapping, type SuggestionsMap } from '../lists/elementMappings';
 import { categoryOf, elementsOf, isOfCategory, isVisible } from '../lists/elements';
-import { changeEntry, type GivenEntry, makeEntries, type Origin, oneOrMany } from './changes';
+import { changeEntry, type GivenEntry, makeEntries, type Origin } from './changes';
 import { moveRecurrences } from './recurrence';
-import { archiveMoved, changeInOneStep } from './steps';
+import { archiveMoved, changeInOneStep, movedBetween } from './steps';
 import { getEntry, getEntryByUuid, type StoredEntry, writeEntry } from './store';
 import { arrangeTree, treesOf } from './trees';
 
@@ -281,11 +280,7 @@ export function moveToList(source: Side, target: Side, entries: readonly StoredE
       origin_updated_at: updated_at,
     };
   };
-  const changedData = {
-    listFrom: { shortId: list.shortId, name: list.name },
-    listTo: { shortId: target.list.shortId, name: target.list.name },
-    listEntryFrom: { isListEntryDeprecated: move.deprecateSourceEntries },
-  };
+  const changedData = { ...movedBetween(list, target.list), listEntryFrom: { isListEntryDeprecated: move.deprecateSourceEntries } };
   const made = makeEntries(target.list, target.grant, given, { originOf, activity: { changedData } });
   const [trees, treesThere] = [source, target].map((side) => treesOf(side.list.id).filter((tree) => isVisible(tree, side.grant)));
   const areLinkedIn = (tree: ListElement) =>
@@ -302,8 +297,7 @@ export function moveToList(source: Side, target: Side, entries: readonly StoredE
   );
   if (move.deprecateSourceEntries) {
     takeAlong(source, entries, made, pairs);
-    archiveMoved(list, target.list.id, zip(entries, made) as [StoredEntry, StoredEntry][], move.stepUuid);
-    if (entries.length) recordActivity({ type: activityTypes.DEPRECATED_AT, list, ...oneOrMany(entries), changedData });
+    archiveMoved(list, target.list, zip(entries, made) as [StoredEntry, StoredEntry][], move.stepUuid);
   }
   const isConfirmed = (_target: unknown, source: Uuid) => move.confirmedElements!.includes(source);
   rememberMapping(list.id, target.list.id, move.confirmedElements ? pickBy(move.suggestionsMap, isConfirmed) : null);

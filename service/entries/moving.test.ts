@@ -80,6 +80,32 @@ it('takes comments, dependencies, recurrences and reminders along to another lis
   expect([await coming(from), await coming(to)]).toEqual([0, 2]);
 });
 
+it('lets followers and notifications follow an entry to another list and back, as far as they can open it there', async () => {
+  const owner = [{ name: 'Owner', elementcategory: 14 }];
+  const [from, to] = [await makeList(ada, owner), await makeList(ada, owner)];
+  for (const list of [from, to]) await share(list, ben);
+  await share(from, eve);
+  const dig = await from.add('Dig', { [`${from.byName.Owner.uuid}_persons`]: [ben.id, eve.id] });
+  /** Returns the entries that the user's notices lead to. */
+  const noticesOf = async (user: TestUser, wanted: number) =>
+    (await ask(user, 'GET', 'users/me/notifications')).notifications
+      .filter(({ listId, notificationType }: any) => [from.id, to.id].includes(listId) && notificationType === wanted)
+      .map(({ listEntryShortId }: any) => listEntryShortId);
+  const [news, assignment] = [1, 7];
+
+  const stepUuid = uuid();
+  const [moved] = await ask(ada, 'PUT', `${from.path}/moveToList/${to.id}`, { listEntryUuids: [dig.uuid], stepUuid });
+  expect([await noticesOf(ben, assignment), await noticesOf(eve, assignment)]).toEqual([[moved.shortId], [dig.shortId]]);
+  const heard = await noticesOf(ben, news);
+  await ask(ada, 'PUT', `${to.path}/entries/${moved.uuid}`, { [to.title]: 'Dig deeper' });
+  expect(await noticesOf(ben, news)).toEqual([...heard, moved.shortId]);
+
+  await ask(ada, 'PUT', `${from.path}/entries/steps/${stepUuid}/undo`, { stepUuid: uuid() });
+  expect([await noticesOf(ben, assignment), await noticesOf(eve, assignment)]).toEqual([[dig.shortId], [dig.shortId]]);
+  const subscriptions = await ask(ben, 'GET', 'users/me/subscriptions');
+  expect(subscriptions.filter(({ listId }: any) => [from.id, to.id].includes(listId))).toMatchObject([{ listEntryId: dig.id }]);
+});
+
 it('returns moved entries with their references and places, except those that somebody has used since', async () => {
   const from = await makeList(ada, [{ name: 'Below', elementcategory: 18 }]);
   const { uuid: childListUUID } = await ask(ada, 'GET', from.path);

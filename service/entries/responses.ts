@@ -88,6 +88,11 @@ export function visibleOf(listId: number, entries: readonly StoredEntry[]): read
   return mayReadEntries(grant) && entries.length ? admitted(found(lists.get(listId)), entries, grant) : [];
 }
 
+export function isVisibleTo(userId: number, entry: StoredEntry): boolean {
+  const user = users.get(userId);
+  return Boolean(user && seenBy(user, () => visibleOf(entry.listId, [entry]).length > 0));
+}
+
 /** Returns the UUIDs of the entries that a user sees in a list, or null if no filter hides any. */
 function findVisibleTo(user: StoredUser, listId: number): ReadonlySet<Uuid> | null {
   const grant = grantOf({ userId: user.id }, 'list', listId);

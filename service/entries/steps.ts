@@ -3,7 +3,8 @@ import { CODES, type List, type ListElement, type Uuid } from '../../src/shared/
 import { entryValueKey } from '../../src/shared/utils/entries/entryValue';
 import { demand, type Grant } from '../access/rights';
 import { recordActivity, recordOneOfMany } from '../activity/activities';
-import { followWhenAssigned } from '../activity/notifications';
+import { followWhenAssigned, moveNotifications } from '../activity/notifications';
+import { moveFollowers } from '../activity/subscriptions';
 import { now, table } from '../db/database';
 import { lists } from '../db/tables';
 import { caller } from '../http/caller';
@@ -168,25 +169,35 @@ function restoreLinks(list: List, grant: Grant, entries: Exchange['entries']): v
   }
 }
 
-/** Archives entries that are in another list now. */
+/** How the activities of moved and copied entries name both lists. */
+export const movedBetween = (from: List, to: List) => ({
+  listFrom: pick(from, 'shortId', 'name'),
+  listTo: pick(to, 'shortId', 'name'),
+});
+
+/** Archives entries that are in another list now. Their followers and notifications go there. */
 export function archiveMoved(
   list: List,
-  otherListId: number,
+  other: List,
   moved: readonly (readonly [entry: StoredEntry, other: StoredEntry])[],
   stepUuid?: Uuid,
 ): void {
+  if (!moved.length) return;
   const archived = new Set(moved.map(([{ uuid }]) => uuid));
   const elements = elementsOf(list.id);
   const entries = moved.map(([entry, { id: otherId, comment_count: commentCount }]) => ({
     ...{ id: entry.id, otherId, commentCount },
     links: linksOf(entry, archived, elements),
   }));
-  removeEntries(
-    list,
-    moved.map(([entry]) => entry),
-    { removeEntriesFromReferences: true },
-  );
-  remember(stepUuid, list.id, { exchange: { otherListId, entries } });
+  const left = moved.map(([entry]) => entry);
+  removeEntries(list, left, { removeEntriesFromReferences: true });
+  remember(stepUuid, list.id, { exchange: { otherListId: other.id, entries } });
+  const changedData = { ...movedBetween(list, other), listEntryFrom: { isListEntryDeprecated: true } };
+  recordActivity({ type: activityTypes.DEPRECATED_AT, list, ...oneOrMany(left), changedData });
+  for (const [entry, copy] of moved) {
+    moveFollowers(entry, copy);
+    moveNotifications(entry, copy);
+  }
 }
 
 /** Returns the number of entries that others have changed or archived since, and that therefore stay where they are. */
@@ -201,14 +212,13 @@ function moveBack(list: List, { otherListId, entries }: Exchange, stepUuid: Uuid
   });
   const pairs = free.map(({ id, otherId }) => [found(getEntry(otherId)), found(getEntry(id))] as const);
   if (!pairs.length) return entries.length;
-  archiveMoved(other, list.id, pairs, stepUuid);
+  archiveMoved(other, list, pairs, stepUuid);
   restoreEntries(
     list,
     pairs.map(([, entry]) => entry),
   );
   restoreLinks(list, grant, free);
   const back = pairs.map(([, entry]) => found(getEntry(entry.id)));
-  recordActivity({ type: activityTypes.DEPRECATED_AT, list: other, ...oneOrMany(pairs.map(([copy]) => copy)) });
   recordActivity({ type: activityTypes.RESTORED_AT, list, ...oneOrMany(back) });
   for (const { id } of [list, other]) syncEntries(id, { toSender: true });
   return entries.length - free.length;
