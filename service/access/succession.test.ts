@@ -65,7 +65,11 @@ describe('lists and workspaces of a deleted account', () => {
     expect(await Promise.all(owners)).toEqual([nora.id, ben.id]);
     expect(await codeOf(nora, 'PUT', `deprecated-lists/${archived.id}/restore`)).toBeUndefined();
     for (const { id } of [partly, own]) expect(await codeOf(nora, 'GET', `lists/${id}`)).toBe('C2');
-    expect(await ask(nora, 'GET', 'users/me/organizations')).not.toMatchObject({ organizations: [{ name: 'Orla' }, {}] });
+    // the lists that ended do not keep the workspace in the former organization, nor come into the reach of the new one
+    const { organizations, myOrganizationId } = await ask(nora, 'GET', 'users/me/organizations');
+    expect(organizations).toHaveLength(1);
+    expect(await ask(nora, 'GET', `workspaces/${team}`)).toMatchObject({ organizationId: myOrganizationId });
+    expect(await codeOf(nora, 'PUT', `lists/${own.id}/owner/${nora.id}`)).toBe('C2');
   });
 
   it('are deleted where others were only invited to single lists, except for lists that were handed over', async () => {

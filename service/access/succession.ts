@@ -37,9 +37,22 @@ export function deleteAccount(user: StoredUser): void {
     transferTo(place, heir);
   }
   // the user's private organization has no owner any more
-  for (const [workspace, heir] of passedOn) takeAlong(workspace, heir);
+  for (const [workspace, heir] of passedOn) {
+    if (workspace.organizationId && grantOf({ userId: heir.id }, 'organization', workspace.organizationId)) continue;
+    setEndingListsApart(workspace, user);
+    takeAlong(workspace, heir);
+  }
   tellMembers(user.id);
   deleteUser(user);
+}
+
+/** Lists that end with the account would keep the workspace in the former organization, since its new owner cannot see them. */
+function setEndingListsApart({ id: workspaceId, name, organizationId, resourceTags }: StoredWorkspace, leaver: StoredUser): void {
+  const owned = accesses.where({ userId: leaver.id }).flatMap(({ roleId, listId }) => (roleId === 'listOwner' ? listId! : []));
+  const ending = lists.where({ id: owned, workspaceId });
+  if (!ending.length) return;
+  const home = makeWorkspace(leaver, { name, organizationId, resourceTags });
+  for (const list of ending) moveList(list, home.id);
 }
 
 /** Tells the other members that the user's accesses end. An activity would keep the name of the deleted person. */
