@@ -120,6 +120,11 @@ test('sharing and deleting a workspace names its lists in other editions, and ea
   await topDialog(page).getByRole('button', { name: 'Restore' }).click();
   await expect(page.getByRole('main').getByText('Errands')).toBeVisible();
   expect((await ask(mara, 'GET', `workspaces/${workspaceId}/lists`)).map(({ name }: { name: string }) => name)).toContain('Novel');
+
+  await topDialog(page).getByText('Profile', { exact: true }).click();
+  await topDialog(page).getByRole('button', { name: 'Settings' }).click();
+  for (const name of ['Resources', 'Household', 'Delete the workspace']) await topDialog(page).getByText(name, { exact: true }).click();
+  await expect(page.getByRole('alertdialog')).toContainText('Its lists in other apps go too: Novel (Fendra).');
 });
 
 test("the tabs of a workspace's views can be switched and reordered, and overflow into a menu", async ({ page, service }) => {

@@ -147,7 +147,10 @@ const describePage = (kind: Kind, id: number, state: SettingsState) => ({
         deprecate: handled(async () => {
           const resource = resource$.getValue();
           if (!resource) return;
-          await (isList ? TavrinConfirmService.confirmDeprecateList(resource) : TavrinConfirmService.confirmDeprecateWorkspace(resource));
+          const otherLists = SharedAppLogic.nameListsOfOtherApps(lists$.getValue().map((row) => row.resource));
+          await (isList
+            ? TavrinConfirmService.confirmDeprecateList(resource)
+            : TavrinConfirmService.confirmDeprecateWorkspace(resource, { otherLists }));
           await settings.save(state, model.deprecate());
           $dialog.submit();
         }),

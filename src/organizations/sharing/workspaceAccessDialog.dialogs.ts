@@ -43,8 +43,8 @@ lazyModule('tavrin.dialogs').factory(
           templateUrl: '/lazy-modules/tavrin.dialogs/workspace-access-dialog',
           resolve,
           controller: inject(
-            ['$dialog', '$injector', '$scope', local(resolve, 'organization')],
-            ($dialog, $injector, $scope, organization) => {
+            ['$dialog', '$injector', '$scope', 'WorkspacesAndListsLiveCache', local(resolve, 'organization')],
+            ($dialog, $injector, $scope, liveCache, organization) => {
               const { containerKey } = $dialog;
               const workspace$ = followResource($scope, TavrinStore.workspace({ id: workspaceId }), workspace);
               const may = followRights($scope, TavrinStore, { workspaceId });
@@ -68,8 +68,9 @@ lazyModule('tavrin.dialogs').factory(
               expose($scope, {
                 ...members,
                 otherLists: SharedAppLogic.nameListsOfOtherApps(
-                  workspaceId,
-                  ({ visibility }) => visibility === listVisibilityTypes.LIST_AND_WORKSPACE_MEMBERS,
+                  (liveCache.allWorkspacesById$.getValue()[workspaceId]?.lists ?? []).filter(
+                    ({ visibility }) => visibility === listVisibilityTypes.LIST_AND_WORKSPACE_MEMBERS,
+                  ),
                 ),
                 hasFailed$,
                 reload: load,

@@ -85,10 +85,9 @@ module('tavrin.apps').factory(
             $injector.get('WorkspacesAndListsLiveCache').allWorkspacesById$.getValue()[list.workspaceId];
           return workspace ? getWorkspaceName(workspace) : list.name;
         },
-        nameListsOfOtherApps(workspaceId, isConcerned = () => true) {
-          const workspace = $injector.get('WorkspacesAndListsLiveCache').allWorkspacesById$.getValue()[workspaceId];
-          const names = (workspace?.lists ?? [])
-            .filter((list) => !isOfEdition(list, currentType) && isConcerned(list))
+        nameListsOfOtherApps(lists) {
+          const names = lists
+            .filter((list) => !isOfEdition(list, currentType))
             .map(({ name, resourceTags }) => {
               const owner = resourceTags?.find(({ isOwner }) => isOwner);
               return owner ? `${name} (${getAppShortName(owner.appType)})` : name;

@@ -258,8 +258,8 @@ export interface SharedAppLogic {
   shouldDisplayWorkspaceForList(list: List): boolean;
   getWorkspaceName(workspace?: Workspace | null): string;
   getListName(list?: List | null): string;
-  /** Names the lists of a workspace that the current edition does not show, although deleting and sharing it concern them as well. */
-  nameListsOfOtherApps(workspaceId: number, isConcerned?: (list: List) => boolean): string;
+  /** Names those of a workspace's lists that the current edition does not show, although deleting and sharing it concern them as well. */
+  nameListsOfOtherApps(lists: readonly List[]): string;
   getAppName(type: string): string;
   getCurrentAppName(): string;
   getAppShortName(type: string): string;

@@ -165,7 +165,7 @@ lazyModule('tavrin.dialogs').factory(
               const workspace = workspace$.getValue();
               await TavrinConfirmService.confirmDeprecateWorkspace(workspace, {
                 translationValues: SharedAppLogic.getWorkspaceInterpolateParams(workspace),
-                otherLists: SharedAppLogic.nameListsOfOtherApps(workspaceId),
+                otherLists: SharedAppLogic.nameListsOfOtherApps(liveCache.allWorkspacesById$.getValue()[workspaceId]?.lists ?? []),
               });
               await TavrinStore.dispatch(model.deprecate());
               $dialog.cancel();
