@@ -1,4 +1,4 @@
-import { difference, isEqual, pickBy, union, zip } from 'lodash-es';
+import { difference, groupBy, isEqual, pickBy, sortBy, union, zip } from 'lodash-es';
 import { v4 as createUuid, v5 as deriveUuid } from 'uuid';
 import { CODES, type FilterTree, type List, type ListElement, type PredefinedCategory, type Uuid } from '../../src/shared/records';
 import { getUniversalMoment } from '../../src/shared/utils/dates/universalMoment';
@@ -19,7 +19,7 @@ import { changeEntry, type GivenEntry, makeEntries, type Origin } from './change
 import { moveRecurrences } from './recurrence';
 import { archiveMoved, changeInOneStep, movedBetween } from './steps';
 import { getEntry, getEntryByUuid, type StoredEntry, writeEntry } from './store';
-import { arrangeTree, treesOf } from './trees';
+import { arrangeTree, connectBehind, insertChildren, treesOf } from './trees';
 
 const { activityTypes, bulkActions } = CODES;
 export type BulkAction = (typeof bulkActions)[keyof typeof bulkActions];
@@ -140,7 +140,20 @@ function copyDependenciesOf(
   }
 }
 
-/** Copies entries within their list, including their places in trees if their parents are copied too. */
+/** Puts copies behind their originals in a tree, unless their parent was copied too. `arrangeTree` must follow. */
+function placeBesideOriginals(entries: readonly StoredEntry[], uuids: ReadonlyMap<Uuid, Uuid>, tree: ListElement): void {
+  const parentOf = (entry: StoredEntry) => getEntryValue(entry, tree, 'parents')?.at(-1) ?? '';
+  const inOrder = sortBy(entries, (entry) => getEntryValue(entry, tree, 'path') ?? '');
+  for (const [parentUuid, originals] of Object.entries(groupBy(inOrder, parentOf))) {
+    const copiesOf = (group: readonly StoredEntry[]) => group.map(({ uuid }) => uuids.get(uuid)!);
+    const parent = getEntryByUuid(parentUuid);
+    if (parent && !uuids.has(parentUuid)) insertChildren(parent.id, tree, copiesOf(originals), originals.at(-1)!.uuid);
+    const connected = parentUuid ? [] : originals.filter((entry) => getEntryValue(entry, tree, 'connected'));
+    if (connected.length) connectBehind(connected.at(-1)!, tree, copiesOf(connected));
+  }
+}
+
+/** Copies entries within their list, including their places in trees. */
 export function copyEntries(list: List, grant: Grant, entries: readonly StoredEntry[], nameCopy: NameCopy): StoredEntry[] {
   const uuids = new Map(entries.map(({ uuid }) => [uuid, nameCopy(uuid)]));
   const trees = elementsOf(list.id).filter(isOfCategory('Subentries'));
@@ -149,6 +162,7 @@ export function copyEntries(list: List, grant: Grant, entries: readonly StoredEn
     return { ...Object.fromEntries(values), uuid: uuids.get(entry.uuid), checklists: entry.checklists };
   });
   const made = makeEntries(list, grant, copies, { activity: { type: activityTypes.COPIED_AT } });
+  for (const tree of trees) placeBesideOriginals(entries, uuids, tree);
   linkCopies(
     entries,
     (uuid) => uuids.get(uuid),

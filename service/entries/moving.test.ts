@@ -36,6 +36,28 @@ it('makes duplicates depend on each other, and on what was not duplicated', asyn
   expect(after(list, await ask(ada, 'GET', `${list.path}/entries/${paint.uuid}`))).toEqual([dig.uuid, build.uuid]);
 });
 
+it('puts duplicates beside their originals in a tree', async () => {
+  const list = await makeList(ada, [{ name: 'Steps', elementcategory: 18 }]);
+  const { uuid: key } = list.byName.Steps;
+  const atTop = (sortOrder: number) => ({ [`${key}_connected`]: true, [`${key}_sortOrder`]: sortOrder });
+  const [cut, glue, loose] = [await list.add('Cut'), await list.add('Glue'), await list.add('Loose')];
+  const box = await list.add('Box', { ...atTop(1), [`${key}_references`]: [cut.uuid, glue.uuid] });
+  const lid = await list.add('Lid', atTop(2));
+  await list.add('Last', atTop(3));
+  const duplicate = (...entries: any[]) =>
+    ask(ada, 'POST', `${list.path}/entries/copy/filter`, { listEntryUuids: entries.map(({ uuid }) => uuid) });
+  const readTree = async () => {
+    const live = (await list.all()).filter((entry: any) => entry[`${key}_connected`]);
+    const inOrder = live.map((entry: any) => `${entry[`${key}_path`]} ${entry.displayString}`).sort();
+    return inOrder.map((line: string) => line.replace(/0{5}/g, '')).join(', ');
+  };
+
+  await duplicate(cut, loose);
+  expect(await readTree()).toBe('1 Box, 1.1 Cut, 1.2 Cut, 1.3 Glue, 2 Lid, 3 Last');
+  await duplicate(lid, box, glue);
+  expect(await readTree()).toBe('1 Box, 1.1 Cut, 1.2 Cut, 1.3 Glue, 2 Lid, 3 Box, 3.1 Glue, 4 Lid, 5 Last');
+});
+
 it('takes comments, dependencies, recurrences and reminders along to another list', async () => {
   const [from, to] = [await makeList(ada, fields), await makeList(ada, fields)];
   for (const list of [from, to]) await share(list, ben);

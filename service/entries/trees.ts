@@ -1,4 +1,4 @@
-import { isEqual, maxBy, pick } from 'lodash-es';
+import { isEqual, maxBy, minBy, pick } from 'lodash-es';
 import type { ListElement, Uuid } from '../../src/shared/records';
 import { compareInManualOrder } from '../../src/shared/utils/entries/manualOrder';
 import { evaluateSubentryPathsForElement } from '../../src/shared/utils/entries/subentries';
@@ -184,6 +184,18 @@ export function insertChildren(parentId: number, element: ListElement, added: re
   const held = childrenOf(found(getEntry(parentId)), children);
   const index = anchor === undefined ? held.length : held.indexOf(anchor ?? '') + 1;
   writeEntry(parentId, { [children]: [...held.slice(0, index), ...added, ...held.slice(index)] });
+}
+
+/** Connects entries at the top level, in this order behind another one. `arrangeTree` must follow. */
+export function connectBehind(anchor: StoredEntry, element: ListElement, added: readonly Uuid[]): void {
+  const keys = keysOf(element);
+  const start = anchor[keys.sortOrder] ?? 0;
+  const isLater = (entry: StoredEntry) => isLive(entry) && entry[keys.connected] && (entry[keys.sortOrder] ?? 0) > start;
+  const next = minBy([...entriesOf(element.listId).values()].filter(isLater), keys.sortOrder)?.[keys.sortOrder] ?? start + 1;
+  added.forEach((uuid, index) => {
+    const sortOrder = start + ((next - start) * (index + 1)) / (added.length + 1);
+    writeEntry(found(getEntryByUuid(uuid)).id, { [keys.connected]: true, [keys.sortOrder]: sortOrder });
+  });
 }
 
 const GAP = 0.0000001;
