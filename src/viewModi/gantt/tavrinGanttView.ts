@@ -241,8 +241,8 @@ lazyModule('tavrin.viewModi.gantt').component('tavrinGanttView', {
 
         showCriticalPaths$: schedule.showCriticalPaths$,
         showResourcePlanning$,
-        toggleShowCriticalPath: () => view.extendSettings({ showCriticalPaths: !schedule.showCriticalPaths$.getValue() }),
-        toggleShowResourcePlanning: () => view.extendSettings({ showResourcePlanning: !showResourcePlanning$.getValue() }),
+        toggleShowCriticalPath: () => fields.saveSettings({ showCriticalPaths: !schedule.showCriticalPaths$.getValue() }),
+        toggleShowResourcePlanning: () => fields.saveSettings({ showResourcePlanning: !showResourcePlanning$.getValue() }),
         fieldChoices: [
           fieldChoice('dateElementShortId', 'Date', 'DATE', dateElement$),
           fieldChoice('secondaryDateElementShortId', 'Date', 'SECONDARY_DATE', fields.secondaryDateElement$, true),
