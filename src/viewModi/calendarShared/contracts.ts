@@ -159,6 +159,8 @@ declare module '../../framework/injectables' {
     CalendarEventsService: typeof import('./eventLayout');
     ICalService: {
       loadEventsForRange(parameters: { calendars?: Maybe<readonly ExternalCalendar[]>; range?: DateRange }): Promise<ExternalEvent[]>;
+      /** The calendars whose latest request has failed. */
+      failedCalendars$: ReadOnlyObservableValue<readonly Uuid[]>;
     };
     ICalEventDetailsDialog: (parameters: { event: ExternalEvent }) => DialogHandle;
     /** Stays open after a date is picked. */

@@ -21,7 +21,7 @@ function start(feeds: Record<string, Partial<ICalEvent>[]>) {
     const events = await service.loadEventsForRange({ calendars, range });
     return events.map(({ startDate, endDate }) => `${startDate.format('D H:mm')}-${endDate.format('D H:mm')}`);
   }
-  return { get, load };
+  return { get, load, failedCalendars$: service.failedCalendars$ };
 }
 
 beforeEach(() => {
@@ -52,6 +52,16 @@ test.each<[string, Partial<ICalEvent>, string[]]>([
   ['an unreadable rule leaves the first event', { startDate: '2026-03-02T09:00', hasTime: true, rrule: 'SOMETIMES' }, ['2 9:00-2 9:00']],
 ])('ICalService: %s', async (_name, event, expected) => {
   expect(await start({ feed: [event] }).load(calendar('feed'))).toEqual(expected);
+});
+
+test('ICalService names the calendars that could not be loaded, until they can be', async () => {
+  const feeds: Record<string, Partial<ICalEvent>[]> = { one: [] };
+  const { load, failedCalendars$ } = start(feeds);
+  await load(calendar('one'), calendar('broken'));
+  expect(failedCalendars$.getValue()).toEqual(['broken']);
+  feeds.broken = [];
+  await load(calendar('broken'));
+  expect(failedCalendars$.getValue()).toEqual([]);
 });
 
 test('ICalService caches a successful response until its calendar is hidden or gets another URL', async () => {

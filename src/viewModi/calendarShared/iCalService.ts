@@ -1,3 +1,4 @@
+import { ObservableValue } from '../../binding/observableValue';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { ICalEvent, Uuid } from '../../shared/records';
@@ -10,6 +11,12 @@ lazyModule('tavrin.viewModi.calendarShared').factory(
     /** Pending requests and successful responses. Kept until the page is closed. */
     const cache = new Map<Uuid, { url: string; events: PromiseLike<ICalEvent[]> }>();
 
+    const failedCalendars$ = ObservableValue<readonly Uuid[]>([]);
+    const setFailed = (uuid: Uuid, hasFailed: boolean) => {
+      const others = failedCalendars$.getValue().filter((other) => other !== uuid);
+      failedCalendars$.setValue(hasFailed ? [...others, uuid] : others);
+    };
+
     async function loadFeed(calendar: ExternalCalendar): Promise<ICalEvent[]> {
       const { uuid, url, name, visible } = calendar;
       if (visible === false) {
@@ -20,9 +27,12 @@ lazyModule('tavrin.viewModi.calendarShared').factory(
       const feed = cached?.url === url ? cached : { url, events: TavrinRest.get<ICalEvent[]>('ical/events', { url }) };
       cache.set(uuid, feed);
       try {
-        return await feed.events;
+        const events = await feed.events;
+        setFailed(uuid, false);
+        return events;
       } catch (error) {
         if (cache.get(uuid) === feed) cache.delete(uuid);
+        setFailed(uuid, true);
         // without the URL, since the URL of a private feed is its password
         console.error('iCal data could not be loaded', { uuid, name }, (error as { code?: string } | undefined)?.code);
         return [];
@@ -30,6 +40,7 @@ lazyModule('tavrin.viewModi.calendarShared').factory(
     }
 
     return {
+      failedCalendars$: failedCalendars$.readOnly(),
       async loadEventsForRange({ calendars, range }) {
         if (!range || !calendars?.length) return [];
         const [{ RRule }, feeds] = await Promise.all([import('rrule'), Promise.all(calendars.map(loadFeed))]);

@@ -13,10 +13,9 @@ export const isVisible = ({ visible }: { visible?: boolean }) => visible !== fal
 export const getLeastUsedColor = (counts: ColorCounts = {}) => minBy(categoryColors, ({ colorHex }) => counts[colorHex] ?? 0)!.colorHex;
 
 /** Returns "4 calendars", or "3/4 calendars" while one is hidden. */
-export function getCountText(calendars: readonly { visible?: boolean }[], translate: (id: string) => string) {
+export function getCountText(calendars: readonly { visible?: boolean }[], translate: (id: string, values: object) => string) {
   const [total, shown] = [calendars.length, calendars.filter(isVisible).length];
-  const word = translate(total > 1 ? 'USER_CALENDAR_VIEW.SOURCES_PANEL.CALENDARS' : 'USER_CALENDAR_VIEW.SOURCES_PANEL.CALENDAR');
-  return `${shown < total ? `${shown}/` : ''}${total} ${word}`;
+  return translate('USER_CALENDAR_VIEW.SOURCES_PANEL.COUNT', { total, numbers: `${shown < total ? `${shown}/` : ''}${total}` });
 }
 
 /** Provides the lists and feeds of a user calendar. Leaves out sources whose list the user cannot see, but keeps them stored. */
@@ -54,7 +53,7 @@ export function followCalendarSources(screen: Screen, view: ViewModel) {
       distinct,
     ),
     countText$: computed($scope, [sources$, externalCalendars$], (sources, feeds) =>
-      getCountText([...sources, ...feeds], (id) => $injector.get('$translate').instant(id)),
+      getCountText([...sources, ...feeds], (id, values) => $injector.get('$translate').instant(id, values)),
     ),
   };
 }

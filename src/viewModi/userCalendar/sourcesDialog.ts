@@ -62,6 +62,7 @@ const makeController = (view: ViewModel) =>
         if (!stored.some((other) => isSameSource(other, source))) saveSettings({ sources: [...stored, source] });
       },
 
+      failedCalendars$: $injector.get('ICalService').failedCalendars$,
       changeCalendarColor: (calendar: ExternalCalendar, color: string) => changeCalendar(calendar, { color }),
       toggleCalendarVisibility: (calendar: ExternalCalendar) => changeCalendar(calendar, { visible: !isVisible(calendar) }),
       removeCalendar,

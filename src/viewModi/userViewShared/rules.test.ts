@@ -39,8 +39,8 @@ it('a new calendar gets the least used colour, and the count includes hidden cal
   const [first, second] = categoryColors.map(({ colorHex }) => colorHex);
   const allOnce = Object.fromEntries(categoryColors.map(({ colorHex }) => [colorHex, 1]));
   expect([undefined, { [first]: 1 }, allOnce].map(getLeastUsedColor)).toEqual([first, second, first]);
-  const count = (calendars: { visible?: boolean }[]) => getCountText(calendars, (id) => id.split('.').at(-1)!);
-  expect([count([]), count([{}, { visible: true }, { visible: false }])]).toEqual(['0 CALENDAR', '2/3 CALENDARS']);
+  const count = (calendars: { visible?: boolean }[]) => getCountText(calendars, (_id, values) => Object.values(values).join());
+  expect([count([]), count([{}, { visible: true }, { visible: false }])]).toEqual(['0,0', '3,2/3']);
 });
 
 it('the board sorts a dropped card between its neighbours, even if their sort orders are strings', () => {
