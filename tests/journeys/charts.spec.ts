@@ -242,6 +242,18 @@ async function openDashboard(page: Page, service: TestService) {
   return { ...data, widget: (name: string) => page.getByRole('region', { name, exact: true }) };
 }
 
+test('a printed dashboard is complete, light, and has no navigation', async ({ page, service }) => {
+  await page.setViewportSize({ width: 1440, height: 500 });
+  await page.emulateMedia({ colorScheme: 'dark' });
+  const { widget } = await openDashboard(page, service);
+  await expect(widget('Month overview')).toBeVisible();
+  await page.emulateMedia({ media: 'print' });
+  await expect(page.getByRole('navigation', { name: 'Main navigation' })).toBeHidden();
+  await expect(page.locator('body')).toHaveCSS('color-scheme', /normal|light/);
+  const last = (await widget('Month overview').boundingBox())!;
+  expect(await page.evaluate(() => document.documentElement.scrollHeight)).toBeGreaterThanOrEqual(Math.floor(last.y + last.height));
+});
+
 test("a workspace's dashboard shows figures with their entries, and has a chat", async ({ page, service }) => {
   const { widget } = await openDashboard(page, service);
   const legend = widget('Tasks by status').locator('.tavrin-chart__legend button');

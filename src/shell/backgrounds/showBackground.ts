@@ -18,6 +18,8 @@ const writtenStyles = ['background-image', 'background-size', 'background-repeat
 export function makeBackgroundView({ getStyleSheetUrl, loadImage, isColourless }: Options) {
   const sheet = document.createElement('link');
   sheet.rel = 'stylesheet';
+  // paper is white in all themes
+  sheet.media = 'screen';
   document.head.append(sheet);
   const element = document.querySelector<HTMLElement>('.tavrin-background');
   let shown: Background;
