@@ -216,10 +216,11 @@ test.each([
   ['en', '2 Mar'],
   ['de', '2. März'],
   ['fr', '2 mars'],
+  ['fr', '1er mars', '2026-03-01'],
   ['es', '2 mar.'],
   ['ja', '3月2日'],
-])('formats a day and its month in %s', (language, expected) => {
-  expect(formatDayAndMonth(moment('2026-03-02').locale(language))).toBe(expected);
+])('formats a day and its month in %s as %s', (language, expected, day = '2026-03-02') => {
+  expect(formatDayAndMonth(moment(day).locale(language))).toBe(expected);
 });
 
 test.each([
