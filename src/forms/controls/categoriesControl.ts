@@ -25,6 +25,11 @@ lazyModule('tavrin.forms').component('tavrinFormViewCategoriesInputControl', {
       readList<number>('categories').flatMap((id) => getCategories().find((category) => category.id === id) ?? []),
     );
 
+    // A new label changes the field, which most people who fill in a form may not do.
+    const canCreate$ = scope.setupObservableValue<boolean | undefined>(
+      TavrinStore.currentUser().setupObservablePermissions({ listId: element.listId, permissions: ['updateListElements'] }),
+    );
+
     /** Saves the label immediately and outside the form's transaction, because only the server can assign its id. */
     async function createOption(): Promise<PredefinedCategory> {
       const name = await $injector.get('TavrinConfirmService').prompt({
@@ -54,7 +59,7 @@ lazyModule('tavrin.forms').component('tavrinFormViewCategoriesInputControl', {
           options: getCategories().filter(({ deprecated_at }) => !deprecated_at),
           key: 'uuid',
           displayKey: 'name',
-          ...(control.allowCreation && { createOption, createButtonText: translate('BUTTONS.CREATE') }),
+          ...(control.allowCreation && canCreate$.getValue() && { createOption, createButtonText: translate('BUTTONS.CREATE') }),
         };
         const selected = selected$.getValue();
         return control.multiple
