@@ -12,7 +12,8 @@ beforeAll(async () => {
 });
 afterAll(() => service.close());
 
-const DAY = 86_400_000;
+const HOUR = 3_600_000;
+const DAY = 24 * HOUR;
 const day = (offset: number) => new Date(Date.now() + offset * DAY).toISOString().slice(0, 10);
 const rulesOf = (list: TestList, entry: any) => `${list.path}/elements/${list.byName.Day.id}/entries/${entry.id}/recurrence/rules`;
 const daily = { type: 'auto', frequency: 'daily', interval: 1, dateTimeStart: null, timezone: 'UTC' };
@@ -22,17 +23,19 @@ const datesOf = async (list: TestList) =>
     .map((entry) => [entry.occurrence?.sequence ?? null, entry[`${list.byName.Day.uuid}_date`]])
     .sort();
 
-it('creates the next entry at its time, and shows future ones in the calendar', async () => {
+it('creates the next entry at the beginning of its day, and shows future ones in the calendar', async () => {
   const list = await makeList(ada, [
     { name: 'Day', elementcategory: 4 },
     { name: 'Count', elementcategory: 2 },
   ]);
   const key = list.byName.Day.uuid;
-  // the third occurrence is due in a moment
-  const start = new Date(Date.now() - 2 * DAY + 1500).toISOString();
+  // the third occurrence is due in two hours, on the same day in this time zone
+  const start = new Date(Date.now() - 2 * DAY + 2 * HOUR).toISOString();
+  const hours = new Date().getUTCHours();
+  const timezone = hours < 12 ? 'UTC' : 'Etc/GMT+12';
   const entry = await list.add('Water', { [`${key}_date`]: start, [`${key}_hasTime`]: true, [`${list.byName.Count.uuid}_number`]: 5 });
   const socket = await connect(service, ada.token, [`tavrin_room_user_${ada.id}`]);
-  const rule = await ask(ada, 'POST', rulesOf(list, entry), daily);
+  const rule = await ask(ada, 'POST', rulesOf(list, entry), { ...daily, timezone });
   expect(await socket.next()).toMatchObject({ modelName: 'recurrence-rule', action: 'create', data: { id: rule.id } });
   socket.socket.close();
   expect(Object.keys(rule)).not.toEqual(expect.arrayContaining(['userId']));
@@ -44,7 +47,7 @@ it('creates the next entry at its time, and shows future ones in the calendar', 
   };
   const calendar = async () =>
     (await ask(ada, 'POST', 'users/me/entries/calendar', span)).virtualOccurrences.map(({ occurrence }: any) => occurrence.sequence);
-  expect(await calendar()).toContain(2);
+  expect(await calendar()).toContain(3);
   // occurrences in the past are not created afterwards
   const due = new Date(Date.parse(start) + 2 * DAY).toISOString();
   await vi.waitFor(
@@ -66,19 +69,6 @@ it('creates the next entry at its time, and shows future ones in the calendar', 
 
   const ended = await ask(ada, 'DELETE', `${list.path}/recurrence/rules/${rule.id}`, { deprecateEntries: true });
   expect([ended.deprecated_at !== null, (await datesOf(list)).length]).toEqual([true, 1]);
-});
-
-it('continues when the list is restored after an occurrence was due', async () => {
-  const list = await makeList(ada, [{ name: 'Day', elementcategory: 4 }]);
-  const key = list.byName.Day.uuid;
-  const start = new Date(Date.now() - 2 * DAY + 1500).toISOString();
-  const entry = await list.add('Water', { [`${key}_date`]: start, [`${key}_hasTime`]: true });
-  const { id } = await ask(ada, 'POST', rulesOf(list, entry), daily);
-  await ask(ada, 'DELETE', list.path);
-  const database = openDatabase(service.folder);
-  const nextAt = () => database.transaction(() => recurrenceRules.get(id)!.nextAt);
-  await vi.waitFor(() => expect(nextAt()).toBe(new Date(Date.parse(start) + 3 * DAY).toISOString()), 10_000);
-  database.close();
 });
 
 it('keeps the last day of an entry over several days when daylight saving time ends', async () => {
@@ -111,15 +101,19 @@ it('creates the next task when one is completed, based on its date, up to the gi
   await ask(ada, 'POST', rulesOf(list, entry), { type: 'task', frequency: 'weekly', interval: 2, count: 2 });
   const set = (uuid: string, state: number) => ask(ada, 'PUT', `${list.path}/entries/${uuid}`, { [key]: [state] }, corvano);
   await set(entry.uuid, done);
+  // reopening the task takes the next one back
   await set(entry.uuid, open);
+  expect(await datesOf(list)).toEqual([[0, '2024-01-31']]);
   await set(entry.uuid, done);
   expect(await datesOf(list)).toEqual([
     [0, '2024-01-31'],
     [1, '2024-02-14'],
   ]);
-  const next = (await list.all()).find(({ occurrence }) => occurrence.sequence === 1);
+  const next = (await list.all()).find(({ occurrence }) => occurrence?.sequence === 1);
   expect([next[key], (await ask(ada, 'GET', `${list.path}/entries/${entry.id}`)).occurrence.state]).toEqual([[open], 'taskDone']);
   await set(next.uuid, done);
+  // the next one stays if it was changed
+  await set(entry.uuid, open);
   expect(await datesOf(list)).toHaveLength(2);
 });
 
@@ -141,4 +135,21 @@ it('rejects invalid rules, and those of other users', async () => {
   ];
   for (const [user, method, path, body, code] of cases) expect([body, await codeOf(user, method, path, body)]).toEqual([body, code]);
   expect(await ask(ada, 'GET', `${list.path}/recurrence/rules`)).toMatchObject([{ id, deprecated_at: null }]);
+});
+
+// last, because the server's clock cannot go back
+it('continues when the list is restored after an occurrence was due', async () => {
+  const list = await makeList(ada, [{ name: 'Day', elementcategory: 4 }]);
+  const entry = await list.add('Water', { [`${list.byName.Day.uuid}_date`]: day(0) });
+  const { id } = await ask(ada, 'POST', rulesOf(list, entry), daily);
+  await ask(ada, 'DELETE', list.path);
+  const database = openDatabase(service.folder);
+  const nextAt = () => database.transaction(() => recurrenceRules.get(id)!.nextAt);
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + DAY });
+  try {
+    await vi.waitFor(() => expect(nextAt()).toBe(`${day(1)}T00:00:00.000Z`), 10_000);
+  } finally {
+    vi.useRealTimers();
+    database.close();
+  }
 });

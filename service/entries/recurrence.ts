@@ -23,7 +23,7 @@ import { caller, seenBy } from '../http/caller';
 import { failure, found } from '../http/errors';
 import { pushRecurrenceRule, syncEntries } from '../http/pushes';
 import { elements, elementsOf, isOfCategory, isVisible } from '../lists/elements';
-import { makeEntry } from './changes';
+import { makeEntry, removeEntries } from './changes';
 import { isWithheld, matchingEntries, toEntries, visibleOf } from './responses';
 import { entriesOf, getEntry, getEntryByUuid, type StoredEntry, writeEntry } from './store';
 import { taskDataOf } from './tasks';
@@ -34,7 +34,10 @@ const { types, states } = CODES.recurrence;
 export interface StoredRule extends RecurrenceRule {
   /** The user who created the rule. Its entries are created in their name. */
   userId: number;
-  /** The next occurrence to create, and when it is due. `nextAt` is null if there is none, or if the last one has to be completed first. */
+  /**
+   * The next occurrence to create, and when: its day begins then, so that the entry is there before its time. `nextAt` is null if there
+   * is none, or if the last one has to be completed first.
+   */
   nextSequence: number;
   nextAt: Stamp | null;
   /** Occurrences that were detached from the rule. Their entries are independent. */
@@ -192,7 +195,7 @@ export type GivenRule = Omit<RecurrenceRule, 'id' | 'listId' | 'elementId' | 'cr
 
 const next = (rule: StoredRule, nextSequence: number): Pick<StoredRule, 'nextSequence' | 'nextAt'> => ({
   nextSequence,
-  nextAt: rule.type === types.auto ? (dateOfSequence(rule, nextSequence)?.toISOString() ?? null) : null,
+  nextAt: rule.type === types.auto ? (dateOfSequence(rule, nextSequence)?.startOf('day').toISOString() ?? null) : null,
 });
 
 export function makeRule(list: List, element: ListElement, entry: StoredEntry, given: GivenRule): StoredRule {
@@ -264,11 +267,20 @@ export function makeDueOccurrences(): void {
     const isActive = lists.get(rule.listId)?.deprecated_at === null && elements.get(rule.elementId)?.deprecated_at === null;
     const model = isActive && modelOf(rule);
     const { nextSequence, updated_at } = rule;
-    if (model && !findOccurrence(rule, nextSequence)) makeOccurrence(rule, model, nextSequence, moment.tz(rule.nextAt, rule.timezone));
+    const date = dateOfSequence(rule, nextSequence);
+    if (model && date && !findOccurrence(rule, nextSequence)) makeOccurrence(rule, model, nextSequence, date);
     // occurrences that become due while the list, the field or the entries are archived are skipped, so that the recurrence continues
     // when they are restored
     recurrenceRules.update(rule.id, { ...next(rule, nextSequence + 1), updated_at });
   }
+}
+
+/** Archives the task that came when the one before was completed, unless somebody has changed it or commented on it since. */
+function takeBackTask({ listId, ...task }: StoredEntry): void {
+  if (task.deprecated_at || task.updated_at !== task.created_at) return;
+  // detached, so that completing the task before creates a new one
+  writeEntry(task.id, { occurrence: null });
+  removeEntries(found(lists.get(listId)), [found(getEntry(task.id))]);
 }
 
 /** If a task recurs on completion, the next date is counted from that of the completed task. */
@@ -279,10 +291,13 @@ function followTask(entry: StoredEntry, isDone: boolean): void {
   const { state: _, ...open } = occurrence;
   writeEntry(entry.id, { occurrence: isDone ? { ...open, state: states.taskDone } : open });
   const sequence = occurrence.sequence + 1;
-  const date = getEntryValue(entry, elements.get(rule.elementId), 'date');
-  if (!isDone || !date || (rule.count && sequence >= rule.count) || findOccurrence(rule, sequence)) return;
-  const nextDate = calculatorOf({ ...rule, count: undefined }, date).after(date);
-  if (nextDate) makeOccurrence(rule, found(getEntry(entry.id)), sequence, nextDate);
+  const follower = findOccurrence(rule, sequence);
+  if (isDone) {
+    const date = getEntryValue(entry, elements.get(rule.elementId), 'date');
+    if (!date || (rule.count && sequence >= rule.count) || follower) return;
+    const nextDate = calculatorOf({ ...rule, count: undefined }, date).after(date);
+    if (nextDate) makeOccurrence(rule, found(getEntry(entry.id)), sequence, nextDate);
+  } else if (follower) takeBackTask(follower);
   syncEntries(listId, { toSender: true });
 }
 
