@@ -29,6 +29,8 @@ export const taskToggled = makeEvent<[entry: StoredEntry, isDone: boolean]>();
 export const activityAdded = makeEvent<[activity: StoredActivity, entryIds: readonly number[]]>();
 /** The alarm of an entry that is not archived went off. */
 export const reminderFired = makeEvent<[reminder: StoredReminder]>();
+/** Days begin at another time for the user. */
+export const timezoneChanged = makeEvent<[userId: number]>();
 /** A user's account is being deleted: whatever acts for the user has to end. */
 export const accountDeleted = makeEvent<[userId: number]>();
 /** A user has taken over the place of an invited person whose account an organization would have managed. */

@@ -60,6 +60,19 @@ it('follows the date of its field, and can be postponed, completed and deleted',
   expect(await codeOf(ada, 'GET', `reminder/${reminder.uuid}`)).toBe('C2');
 });
 
+it('moves with the day of its field when its user is in another time zone', async () => {
+  const day = inTime(96 * HOUR).slice(0, 10);
+  const entry = await list.add('Travel', { [`${list.byName.Day.uuid}_date`]: day });
+  const [relative, postponed] = [
+    await add(entry, { elementId: list.byName.Day.id, offset: '1 day' }),
+    await add(entry, { elementId: list.byName.Day.id, offset: '2 days' }),
+  ];
+  const { alarmDate } = await ask(ada, 'PUT', `reminders/${postponed.uuid}`, { timeToPostpone: '1 hour' });
+  await ask(ada, 'PUT', 'users/me/changeTimezone', { timezone: 'Asia/Tokyo' });
+  const inTokyo = new Date(Date.parse(`${day}T00:00:00+09:00`) - 24 * HOUR).toISOString();
+  expect([(await read(relative)).alarmDate, (await read(postponed)).alarmDate]).toEqual([inTokyo, alarmDate]);
+});
+
 it('is pushed to its user when its entry is removed or restored', async () => {
   const entry = await list.add('Water the roses');
   await add(entry, { elementId: null, alarmDate: inTime(HOUR) });

@@ -8,7 +8,7 @@ import { lists, type StoredUser, users } from '../db/tables';
 import { isVisibleTo, visibleOf } from '../entries/responses';
 import { getEntry, type StoredEntry } from '../entries/store';
 import { nameInSentence } from '../entries/titles';
-import { entryDeleted, entryWritten, reminderFired } from '../events';
+import { entryDeleted, entryWritten, reminderFired, timezoneChanged } from '../events';
 import { seenBy } from '../http/caller';
 import { failure } from '../http/errors';
 import { pushToUser } from '../http/pushes';
@@ -194,10 +194,21 @@ function followDates(entry: StoredEntry, before?: StoredEntry): void {
   }
 }
 
+/** Moves the coming alarms of days to the user's new time zone. */
+function followTimezone(userId: number): void {
+  for (const reminder of reminders.where({ userId })) {
+    const { alarmDate: former, isPostponement, elementId } = reminder;
+    if (!elementId || isPostponement || !former || former <= now()) continue;
+    const alarmDate = ownAlarm(reminder);
+    if (alarmDate !== former) pushReminder('update', reminders.update(reminder.id, { alarmDate }));
+  }
+}
+
 /** Reminders of an archived entry are hidden, also where they have gone off already. */
 const syncReminders = (userId: number): void => pushToUser(userId, 'reminders', 'update', null, { toSender: true });
 
 entryWritten.listen(followDates);
+timezoneChanged.listen(followTimezone);
 entryWritten.listen((entry, before) => {
   if (!before || Boolean(entry.deprecated_at) === Boolean(before.deprecated_at)) return;
   for (const { userId } of reminders.where({ entryId: entry.id })) syncReminders(userId);

@@ -32,6 +32,7 @@ import { seal } from '../auth/secrets';
 import { now, recordsWith, table } from '../db/database';
 import { emails, lists, organizations, type StoredUser, users } from '../db/tables';
 import { seedDemo } from '../demo';
+import { timezoneChanged } from '../events';
 import { deleteFile, storeImage, urlOfFile } from '../files/files';
 import { caller } from '../http/caller';
 import { failure, found } from '../http/errors';
@@ -47,7 +48,8 @@ const appType = oneOf(...(Object.keys(apps) as AppType[]));
 
 /** Changes the caller, notifies their other devices, and returns the whole user. */
 function changeMe(user: StoredUser, changes: Partial<StoredUser>): CurrentUser {
-  users.update(user.id, changes);
+  const { timezone } = users.update(user.id, changes);
+  if (timezone !== user.timezone) timezoneChanged.emit(user.id);
   syncMe(user.id);
   return toCurrentUser(user.id);
 }
