@@ -1,4 +1,5 @@
 import { randomBytes } from 'node:crypto';
+import { moment } from '../../src/shared/dateTime';
 import { sendMail } from '../activity/mails';
 import { now, table } from '../db/database';
 import {
@@ -299,7 +300,8 @@ export function mailPasswordLinks(address: string) {
   const records = claimsTo(address).filter(({ userId, isPrimary, isVerified }) => isVerified || (isPrimary && !hasConfirmedEmail(userId)));
   for (const { email, userId } of records) {
     const user = found(users.get(userId));
-    const which = records.length > 1 ? ` for the account "${user.username}"` : '';
+    const made = moment.utc(user.created_at).format('D MMMM YYYY [at] HH:mm [(UTC)]');
+    const which = records.length > 1 ? ` for the account "${user.username}" of ${user.fullname}, created on ${made}` : '';
     // see `settleOwner`
     const consequence = hasConfirmedEmail(userId)
       ? ''
