@@ -72,7 +72,12 @@ export const stamp: Check<string> = (value, name) => {
   return iso;
 };
 
-export const dayOrStamp: Check<string> = (value, name) => (typeof value === 'string' && value.length === 10 ? day : stamp)(value, name);
+export const dayOrStamp: Check<string> = (value, name) => {
+  if (typeof value === 'string' && value.length === 10) return day(value, name);
+  if (typeof value !== 'string' || Number.isNaN(Date.parse(value)))
+    throw wrong(name, 'a day such as 2024-03-05, or a time such as 2024-03-05T08:00:00.000Z');
+  return stamp(value, name);
+};
 
 /** An id, short id or uuid. */
 export const allId: Check<string | number> = (value, name) => {
