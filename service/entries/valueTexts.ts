@@ -33,7 +33,7 @@ export function makeValueTexts({ dateFormat, withMarkup = false }: TextStyle = {
   function textOf(element: ListElement, entry: ListEntry): string {
     const valueOf = <Part extends ValuePart>(part: Part) => getEntryValue(entry, element, part);
     const numberText = (number: number | null | undefined) =>
-      getFormattedNumberText({ number: number ?? null, decimalFormat, listElement: element });
+      getFormattedNumberText({ number: number ?? null, decimalFormat, listElement: element, language: userSettings.language });
     switch (categoryOf(element).name) {
       case 'Textfield':
         return valueOf(withMarkup ? 'text' : 'searchText') ?? '';

@@ -6,6 +6,7 @@ import { lazyModule } from '../../framework/modules';
 import { dateFormats, decimalFormats, startOfTheWeekValues, timeFormats } from '../../shared/constants/formats';
 import { moment } from '../../shared/dateTime';
 import { errorOf } from '../../shared/utils/errorOf';
+import { getLocaleForDecimalFormat } from '../../shared/utils/numbers';
 
 interface Option {
   value: string | number;
@@ -82,10 +83,14 @@ lazyModule('tavrin.dialogs').component('tavrinProfileSettingsRows', {
             { value: SUNDAY.id, text: t('PROFILE.SETTINGS.START_OF_WEEK.SUNDAY') },
             { value: SATURDAY.id, text: t('PROFILE.SETTINGS.START_OF_WEEK.SATURDAY') },
           ]),
-          makeRow('PROFILE.SETTINGS.DECIMAL_FORMAT', 'decimalFormat', [
-            { value: decimalFormats.DECIMAL_COMMA, text: '123.456,789' },
-            { value: decimalFormats.DECIMAL_POINT, text: '123,456.789' },
-          ]),
+          makeRow(
+            'PROFILE.SETTINGS.DECIMAL_FORMAT',
+            'decimalFormat',
+            [decimalFormats.DECIMAL_COMMA, decimalFormats.DECIMAL_POINT].map((value) => ({
+              value,
+              text: (123_456.789).toLocaleString(getLocaleForDecimalFormat(value)),
+            })),
+          ),
         ],
       });
     },

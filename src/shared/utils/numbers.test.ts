@@ -6,6 +6,7 @@ import {
   getFormattedNumberText,
   getReadableFileSize,
   parseNumberFromInput,
+  readNumberInput,
 } from './numbers';
 
 const { DECIMAL_POINT, DECIMAL_COMMA } = decimalFormats;
@@ -27,6 +28,16 @@ test('formats numbers according to the user and the field', () => {
   for (const [number, decimalFormat, format, text] of cases) {
     expect([number, getFormattedNumberText({ number, decimalFormat, listElement: element(format) })]).toEqual([number, text]);
   }
+});
+
+test.each([
+  ['fr', '1\u202F234\u202F567,50'],
+  ['ru_RU', '1\u00A0234\u00A0567,50'],
+  ['de', '1.234.567,50'],
+])('separates thousands as in the user’s language, and reads them again: %s', (language, text) => {
+  const options = { decimalFormat: DECIMAL_COMMA, listElement: {}, language };
+  expect(getFormattedNumberText({ number: 1234567.5, ...options })).toBe(text);
+  for (const typed of [text, text.replace(/\s/g, ' ')]) expect(readNumberInput(typed, DECIMAL_COMMA)).toBe(1234567.5);
 });
 
 test('parses numbers in the format of the user, or else in the other format', () => {

@@ -4,8 +4,17 @@ import { typed, type ValidatedParameters, validateParameters } from './validateP
 
 type NumberElement = Pick<ListElement, 'elementData'> | { elementData?: Partial<ListElement['elementData']> | null };
 
-export const getLocaleForDecimalFormat = (decimalFormat: unknown): 'de-DE' | 'en-GB' =>
-  decimalFormat === decimalFormats.DECIMAL_COMMA ? 'de-DE' : 'en-GB';
+/** The languages that write 1 234,50 instead of 1.234,50. */
+const localesWithBlanks: Readonly<Record<string, string>> = { fr: 'fr-FR', ru: 'ru-RU' };
+
+/** Like the locale of the date library, this is the language of the page. The server passes that of each user. */
+let pageLanguage = '';
+export function setLanguageOfNumbers(language: string): void {
+  pageLanguage = language;
+}
+
+export const getLocaleForDecimalFormat = (decimalFormat: unknown, language = pageLanguage): string =>
+  decimalFormat === decimalFormats.DECIMAL_COMMA ? (localesWithBlanks[language.slice(0, 2)] ?? 'de-DE') : 'en-GB';
 
 // cached, because creating a formatter takes a hundred times as long as using it
 const formatters = new Map<string, Intl.NumberFormat>();
@@ -20,6 +29,7 @@ const textParameters = {
   decimalFormat: { type: 'number' },
   number: { type: ['number', 'string', 'null', 'NaN'], default: null },
   listElement: typed<NumberElement>('object'),
+  language: { type: ['string', 'undefined'] },
 } as const;
 
 /** Formats a number for display. Returns an empty text if there is no number. */
@@ -27,6 +37,7 @@ export function getFormattedNumberText(parameters: {
   decimalFormat: number;
   number?: number | string | null;
   listElement: NumberElement;
+  language?: string;
 }): string {
   let valid: ValidatedParameters<typeof textParameters>;
   try {
@@ -39,7 +50,8 @@ export function getFormattedNumberText(parameters: {
   if (number === null || Number.isNaN(number)) return '';
 
   const { format, currencyFormat } = valid.listElement.elementData ?? {};
-  const text = getFormatter(getLocaleForDecimalFormat(valid.decimalFormat), format?.name === 'integer' ? 0 : 2).format(number);
+  const locale = getLocaleForDecimalFormat(valid.decimalFormat, valid.language);
+  const text = getFormatter(locale, format?.name === 'integer' ? 0 : 2).format(number);
   return format?.name === 'currency' && currencyFormat?.symbol ? `${currencyFormat.symbol} ${text}` : text;
 }
 

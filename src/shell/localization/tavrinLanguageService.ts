@@ -8,6 +8,7 @@ import { type Language, languages as table } from '../../shared/constants/langua
 import { getDateLibrary, onDateLibraryLoaded } from '../../shared/dateLibrary';
 import type { UserSettings } from '../../shared/records';
 import { ChangeCallbackMixin } from '../../shared/utils/changeCallback';
+import { setLanguageOfNumbers } from '../../shared/utils/numbers';
 import type { Language as ShownLanguage } from '../contracts';
 import { serviceSettings } from '../serviceSettings';
 
@@ -65,6 +66,7 @@ module('tavrin.localization').factory(
         const loadingLocales = language === table.en ? null : import('../../shared/dateLocales').catch(console.error);
         TavrinStore.setLanguage(language.key).catch((error) => console.error('The data SDK did not take the language:', error));
         document.documentElement.lang = key;
+        setLanguageOfNumbers(language.key);
         return $q.all([$translate.use(language.key), $q.when(loadingLocales)]).then(() => {
           followSelectedLanguage();
           return triggerChange(language);
