@@ -1,5 +1,6 @@
 import { getFocused } from '../../binding/utils/focus';
 import { holdTextForDialog } from '../../binding/utils/typedTooEarly';
+import { unlessLeft } from '../../binding/utils/unlessLeft';
 import { type Injectables, inject } from '../../framework/injectables';
 import { lazyModules } from '../../framework/lazyModules';
 import { activateLazyModule, module } from '../../framework/modules';
@@ -60,9 +61,12 @@ module('tavrin.lazyLoad').factory(
             const dialog = loader
               .load(moduleName, [dialogName])
               .then((injected) => (injected[dialogName] as (params: unknown) => DialogHandle)(params));
-            // toggles do this themselves, and a grid delays all keys
-            if (window.event?.type === 'click' && !getFocused()?.closest('[role="grid"]')) dialog.then(undefined, holdTextForDialog());
-            return dialog;
+            // toggles do this themselves
+            if (window.event?.type !== 'click') return dialog;
+            const awaited = unlessLeft({ $q, $rootScope }, dialog);
+            // a grid delays all keys
+            if (!getFocused()?.closest('[role="grid"]')) awaited.then(undefined, holdTextForDialog());
+            return awaited;
           }) as never,
 
         loadIntoDocument: ({ doc, modules }) => $q.when($q.resolve().then(() => loadFilesIntoDocument(doc, orderOf(modules)))),

@@ -1,5 +1,6 @@
 import { once, pickBy } from 'lodash-es';
 import { ObservableValue } from '../../binding/observableValue';
+import { unlessLeft } from '../../binding/utils/unlessLeft';
 import { angular } from '../../framework/angular';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
@@ -94,13 +95,18 @@ module('tavrin.ui').factory(
         else createContainer(config);
       }
 
-      async function show<Result>(options: ReturnType<typeof checkOptions>) {
-        const others = options.isForFirstScreen ? null : secondPart($injector);
+      async function loadDependencies({ isForFirstScreen, resolve }: ReturnType<typeof checkOptions>) {
+        const others = isForFirstScreen ? null : secondPart($injector);
         // alerts are shown even if this fails
         if (others) await others.catch(() => {});
+        return resolveAll(resolve);
+      }
+
+      async function show<Result>(options: ReturnType<typeof checkOptions>, { canBeLeft = false } = {}) {
+        const loading = loadDependencies(options);
+        const resolveResults = await (canBeLeft ? unlessLeft({ $q, $rootScope }, loading) : loading);
         const deferred = $q.defer<Result>();
         const config = options as DialogOptions as DialogConfig;
-        const resolveResults = await resolveAll(options.resolve);
         if (config.isClosed) throw reasonsToCloseDialog.toggleButtonDestroyed;
         Object.assign(config, { resolveResults, id: makeId(), deferred, isClosed: false, closeHandler: defaultCloseHandler });
         const onClosed = () => {
@@ -140,7 +146,7 @@ module('tavrin.ui').factory(
             onToggle(state);
           },
         });
-        return $q.resolve(show<Result>(options)).finally(end);
+        return $q.resolve(show<Result>(options, { canBeLeft: options.isForm })).finally(end);
       }
 
       function createDialog<Result>(defaults?: DialogOptions): DialogHandle<Result> {

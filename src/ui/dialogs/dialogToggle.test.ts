@@ -110,6 +110,11 @@ test('a double click opens a lazy dialog once; it does not open after the toggle
   service.openDialogContainers$.getValue()[0].controller.onCancelButtonClicked();
   await closed();
   await click();
+  window.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape' }));
+  deliver();
+  await settle();
+  expect(getModes()).toEqual([]);
+  await click();
   scope.$destroy();
   deliver();
   await settle();

@@ -2,6 +2,7 @@ import { ObservableValue } from '../../binding/observableValue';
 import { onScopeEnd } from '../../binding/screen';
 import { isAttributeTruthy } from '../../binding/utils/attributes';
 import { holdTextForDialog } from '../../binding/utils/typedTooEarly';
+import { unlessLeft } from '../../binding/utils/unlessLeft';
 import { inject } from '../../framework/injectables';
 import { jQuery } from '../../framework/jquery';
 import { module } from '../../framework/modules';
@@ -37,6 +38,7 @@ module('tavrin.ui').directive(
   inject(
     [
       '$injector',
+      '$q',
       '$rootScope',
       'TavrinControlsShared',
       'TavrinGlobalEventService',
@@ -47,6 +49,7 @@ module('tavrin.ui').directive(
     ],
     (
       $injector,
+      $q,
       $rootScope,
       { reasonsToCloseDialog: reasonsToClose },
       TavrinGlobalEventService,
@@ -143,13 +146,18 @@ module('tavrin.ui').directive(
             if (isMeant && !tavrinIsOnMobile) stopHolding = holdTextForDialog();
           }
 
-          async function show() {
-            if (['', 'disabled', 'true'].includes($element.attr('disabled') ?? 'false')) throw 'Disabled';
-            isInActionSheet ||= $element.closest(actionSheetWindow).length > 0;
+          async function fetchDialog() {
             // the dialog may need the second part of the client
             const others = secondPart($injector);
             if (others) await others;
-            const fetched = await getDialog();
+            return getDialog();
+          }
+
+          async function show(isClicked: boolean) {
+            if (['', 'disabled', 'true'].includes($element.attr('disabled') ?? 'false')) throw 'Disabled';
+            isInActionSheet ||= $element.closest(actionSheetWindow).length > 0;
+            // a docked dialog that opens with its page stays, whatever the user does
+            const fetched = await (isClicked ? unlessLeft({ $q, $rootScope }, fetchDialog()) : fetchDialog());
             if (fetched === undefined) {
               console.error("Dialog not found. If the dialog shouldn't be opened in this case, please use null instead of undefined.");
             }
@@ -165,11 +173,11 @@ module('tavrin.ui').directive(
             await result.then((value) => void evaluate('handleResult', { result: value }));
           }
 
-          async function open() {
+          async function open(isClicked = false) {
             if (isOpening) return;
             isOpening = true;
             try {
-              await show();
+              await show(isClicked);
             } catch (reason) {
               // closing the dialog is not an error, but invalid options are
               if (reason instanceof Error) console.error(reason);
@@ -210,7 +218,7 @@ module('tavrin.ui').directive(
               // in a busy browser, the sheet is removed before the timeout
               isInActionSheet = $element.closest(actionSheetWindow).length > 0;
               holdText();
-              setTimeout(open);
+              setTimeout(() => open(true));
             } else dialog?.submit(reasonsToClose.toggleButtonClicked);
           }
 

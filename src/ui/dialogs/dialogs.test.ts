@@ -59,6 +59,27 @@ test('the controls of a modal dialog submit and cancel it', async () => {
   expect(second.outcome).toEqual({ reason: 'cancel button clicked' });
 });
 
+test.each([
+  ['escape key pressed', () => window.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape' }))],
+  [
+    'state change',
+    (kit: ReturnType<typeof dialogKit>) =>
+      kit.injector.get('$rootScope').$emit('$stateChangeStart', { name: 'list' }, {}, { name: 'index' }, {}),
+  ],
+])('a dialog that is still loading does not open after the user has left: %s', async (reason, leave) => {
+  const kit = dialogKit();
+  kit.injector.get('$templateCache').put('/test/form', '<p>form</p>');
+  const form = { template: undefined, templateUrl: '/test/form', resolve: { later: () => new Promise((load) => setTimeout(load, 50)) } };
+  const left = kit.open(form);
+  await kit.settle(0);
+  leave(kit);
+  await kit.settle(100);
+  expect([left.outcome, kit.boxes().length]).toEqual([{ reason }, 0]);
+  kit.open(form);
+  await kit.settle(100);
+  expect(kit.boxes().length).toBe(1);
+});
+
 test('validates the options before opening a dialog', async () => {
   const { service, settle } = dialogKit();
   vi.spyOn(console, 'error').mockImplementation(() => {});
