@@ -1,4 +1,4 @@
-import type { ReadOnlyObservableValue, Unsubscribe } from '../../binding/contracts';
+import type { ObservableValue, ReadOnlyObservableValue, Unsubscribe } from '../../binding/contracts';
 import type { MinimalNotification, Notification, User } from '../../shared/records';
 import type { DialogHandle } from '../../ui/contracts';
 
@@ -22,12 +22,14 @@ export interface NotificationService {
   onNewNotification(callback: (notification: Notification) => void): Unsubscribe;
   getNewNotifications(filter?: NotificationFilter): MinimalNotification[];
   getNewNotificationsCount(filter?: NotificationFilter): number;
+  /** The comment of the notification that was opened last, until the details of its entry show it. */
+  commentToShow$: ObservableValue<{ listEntryId: number; activityId: number } | null>;
   /** Throws if nothing is selected. Never rejects: if the request fails, the change is reverted without a message. */
   markAsRead(selection: NotificationSelection): angular.IPromise<unknown>;
   /** Opens the notification without marking it as read. */
   openNotification(
     notification: Pick<Notification, 'workspaceShortId' | 'listShortId' | 'listEntryShortId'> &
-      Partial<Pick<Notification, 'listEntryId' | 'activityType'>>,
+      Partial<Pick<Notification, 'listEntryId' | 'activityId' | 'activityType'>>,
   ): unknown;
   /** Returns plain text. Only comments have a title. */
   formatNotification(notification: Notification): { title?: string; message: string };

@@ -37,6 +37,7 @@ module('tavrin.notifications').factory(
       const model = TavrinStore.minimalNewNotifications();
       const minimalNewNotifications$ = ObservableValue<MinimalNotification[]>([]);
       const areLoading$ = ObservableValue(false);
+      const commentToShow$ = ObservableValue<{ listEntryId: number; activityId: number } | null>(null);
       const newNotifications = ChangeCallbackMixin<Notification>();
 
       /** Incremented by everything that makes a running load outdated. */
@@ -90,6 +91,7 @@ module('tavrin.notifications').factory(
       return {
         minimalNewNotifications$: minimalNewNotifications$.readOnly(),
         minimalNewNotificationsAreLoading$: areLoading$.readOnly(),
+        commentToShow$,
         onChange: (callback) => minimalNewNotifications$.onChange(() => callback()),
         onNewNotification: newNotifications.onChange,
         getNewNotifications,
@@ -108,7 +110,8 @@ module('tavrin.notifications').factory(
         openNotification(notification) {
           const handler = appConfig.getInContext('notificationClickHandler');
           if (handler) return handler(notification);
-          const { workspaceShortId, listShortId, listEntryShortId, listEntryId, activityType } = notification;
+          const { workspaceShortId, listShortId, listEntryShortId, listEntryId, activityId, activityType } = notification;
+          if (listEntryId && activityId && activityType === TYPE.COMMENT) commentToShow$.setValue({ listEntryId, activityId });
           if (listShortId && listEntryShortId) return TavrinUrlService.goToEntryState({ listShortId, entryAllId: listEntryShortId });
           if (listEntryId && !listEntryShortId && activityType !== TYPE.DELETED_AT) {
             // the entry has been deleted; its list may already be open, so that nothing else would happen

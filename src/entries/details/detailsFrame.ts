@@ -14,6 +14,7 @@ import { flag, typed, type ValidatedParameters, validateParameters } from '../..
 import type { DialogOptions, DialogPage } from '../../ui/contracts';
 import type { OpenedEntry } from '../contracts';
 import { followScrolling } from './scrolling';
+import { showCommentOfNotification } from './showComment';
 
 const describe = (collapsed: boolean, scrollDownInitially: boolean) =>
   ({
@@ -230,6 +231,13 @@ export function setUpDetails({
       });
     }),
   );
+
+  showCommentOfNotification({
+    ...{ $scope, details: $element[0], listEntry$, canvasHeight$: scrolling.canvasHeight$ },
+    commentToShow$: NotificationService.commentToShow$,
+    prepare: () => selectedActivityFilter$.getValue() === SYSTEM_MESSAGES && updateFilterSettings(NONE),
+    scrollTo: (row) => scrolling.scrollChatRowIntoView({ row: jQuery(row) as JQLite }),
+  });
 
   const recurrenceLogic = $injector.get('ListEntryRecurrenceLogic')({ list$, elements$: listElements$, entry$: listEntry$ });
   const absoluteRemindersLogic = $injector.get('ListEntryRemindersLogic')({ list$, listEntry$ });
