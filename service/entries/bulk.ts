@@ -17,7 +17,7 @@ import { mappable, rememberMapping, type SuggestionsMap } from '../lists/element
 import { categoryOf, elementsOf, isOfCategory, isVisible } from '../lists/elements';
 import { changeEntry, type GivenEntry, makeEntries, type Origin } from './changes';
 import { moveRecurrences } from './recurrence';
-import { archiveMoved, changeInOneStep, movedBetween } from './steps';
+import { archiveMoved, changeInOneStep, movedBetween, rememberCopies } from './steps';
 import { getEntry, getEntryByUuid, type StoredEntry, writeEntry } from './store';
 import { arrangeTree, connectBehind, insertChildren, treesOf } from './trees';
 
@@ -312,7 +312,7 @@ export function moveToList(source: Side, target: Side, entries: readonly StoredE
   if (move.deprecateSourceEntries) {
     takeAlong(source, entries, made, pairs);
     archiveMoved(list, target.list, zip(entries, made) as [StoredEntry, StoredEntry][], move.stepUuid);
-  }
+  } else rememberCopies(target.list, made, move.stepUuid);
   const isConfirmed = (_target: unknown, source: Uuid) => move.confirmedElements!.includes(source);
   rememberMapping(list.id, target.list.id, move.confirmedElements ? pickBy(move.suggestionsMap, isConfirmed) : null);
   for (const { id } of [list, target.list]) syncEntries(id, { toSender: true });

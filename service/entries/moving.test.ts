@@ -173,6 +173,31 @@ it('returns moved entries with their references and places, except those that so
   expect((await ben.request('PUT', `/api/v1/${to.path}/entries/steps/${moved}/undo`, { stepUuid: uuid() })).status).toBe(404);
 });
 
+it.each(['duplicated', 'copied to another list'])(
+  'archives entries that were %s, except those that somebody has used since',
+  async (way) => {
+    const [from, to] = [await makeList(ada, fields), await makeList(ada, fields)];
+    for (const list of [from, to]) await share(list, ben);
+    const listEntryUuids = [(await from.add('Dig')).uuid, (await from.add('Build')).uuid];
+    const isDuplicate = way === 'duplicated';
+    const [copied, undone] = [uuid(), uuid()];
+    const copies: any[] = isDuplicate
+      ? await ask(ada, 'POST', `${from.path}/entries/copy/filter`, { listEntryUuids, stepUuid: copied })
+      : await ask(ada, 'PUT', `${from.path}/moveToList/${to.id}`, { listEntryUuids, deprecateSourceEntries: false, stepUuid: copied });
+    const target = isDuplicate ? from : to;
+    const used = copies.find(({ displayString }) => displayString === 'Build');
+    await ask(ben, 'PUT', `${target.path}/entries/${used.uuid}`, { [target.title]: 'Build it' });
+
+    const titles = async (list: TestList) => Object.keys(await list.byTitle()).sort();
+    const undo = async (step: string, stepUuid: string) =>
+      (await ask(ada, 'PUT', `${from.path}/entries/steps/${step}/undo`, { stepUuid })).keptCount;
+    const originals = isDuplicate ? ['Build', 'Dig'] : [];
+    expect([await undo(copied, undone), await titles(target)]).toEqual([1, [...originals, 'Build it'].sort()]);
+    expect(await undo(undone, uuid())).toBe(0);
+    expect((await target.all()).filter(({ deprecated_at }) => !deprecated_at).length).toBe(originals.length + 2);
+  },
+);
+
 it('undoes a value that was set in many entries, keeps it in their histories, and notifies each person once', async () => {
   const list = await makeList(ada, [{ name: 'Owner', elementcategory: 14 }]);
   await share(list, ben);

@@ -37,6 +37,12 @@ interface Exchange {
   entries: { id: number; otherId: number; commentCount: number; links: Links }[];
 }
 
+/** Entries that a step has copied, or that its undo has archived again. */
+interface Copies {
+  entryIds: number[];
+  areArchived: boolean;
+}
+
 /** A change of many entries, as far as it is needed to undo it. Its user has given it the uuid. */
 interface Step {
   id: number;
@@ -46,13 +52,14 @@ interface Step {
   created_at: string;
   values?: ValueChanges;
   exchange?: Exchange;
+  copies?: Copies;
 }
 
 const steps = table<Step>('entrySteps', { columns: ['uuid', 'userId', 'listId', 'created_at'] });
 
 const DAYS_KEPT = 7;
 
-function remember(uuid: Uuid | undefined, listId: number, step: Pick<Step, 'values' | 'exchange'>): void {
+function remember(uuid: Uuid | undefined, listId: number, step: Pick<Step, 'values' | 'exchange' | 'copies'>): void {
   const { user } = caller();
   if (!uuid || !user) return;
   const end = new Date(Date.parse(now()) - DAYS_KEPT * 86_400_000).toISOString();
@@ -224,11 +231,34 @@ function moveBack(list: List, { otherListId, entries }: Exchange, stepUuid: Uuid
   return entries.length - free.length;
 }
 
+/* ---------------------------------------------------------------------- copies */
+
+export function rememberCopies(list: List, copies: readonly StoredEntry[], stepUuid?: Uuid): void {
+  if (copies.length) remember(stepUuid, list.id, { copies: { entryIds: copies.map(({ id }) => id), areArchived: false } });
+}
+
+/** Archives the copies, or restores them. Returns the number of those that others have changed, or that have comments, and that stay. */
+function toggleCopies(list: List, { entryIds, areArchived }: Copies, stepUuid: Uuid): number {
+  demand('deprecateListEntries', 'list', list.id);
+  const userId = caller().user?.id;
+  const free = entryIds
+    .flatMap((id) => getEntry(id) ?? [])
+    .filter((entry) => Boolean(entry.deprecated_at) === areArchived && entry.updated_by === userId && !entry.comment_count);
+  if (!free.length) return entryIds.length;
+  if (areArchived) restoreEntries(list, free);
+  else removeEntries(list, free);
+  remember(stepUuid, list.id, { copies: { entryIds: free.map(({ id }) => id), areArchived: !areArchived } });
+  recordActivity({ type: areArchived ? activityTypes.RESTORED_AT : activityTypes.DEPRECATED_AT, list, ...oneOrMany(free) });
+  syncEntries(list.id, { toSender: true });
+  return entryIds.length - free.length;
+}
+
 /** Undoes a step of the caller. The undo is a step too, with its own uuid. Returns the number of entries that it had to spare. */
 export function undoStep(list: List, grant: Grant, undone: Uuid, stepUuid: Uuid): number {
   const step = found(steps.first({ uuid: undone, userId: caller().user?.id ?? 0 }));
-  // entries that were moved back and forth are in either list
+  // entries that were moved back and forth are in either list, and copies may be in another one
   if (step.exchange) return moveBack(found(lists.get(step.listId)), step.exchange, stepUuid);
+  if (step.copies) return toggleCopies(found(lists.get(step.listId)), step.copies, stepUuid);
   if (!step.values || step.listId !== list.id) throw failure('NOT_FOUND');
   demand('updateListEntries', 'list', list.id);
   return changeBack(list, grant, step.values, stepUuid);

@@ -19,7 +19,7 @@ import {
 import { filterTree, order } from '../entries/queryParameters';
 import { findReachable, findVisible, listRowsOf, selectEntries, toEntries, toEntry, touchedPerList, visibleOf } from '../entries/responses';
 import { adjustDates, criticalPaths } from '../entries/schedule';
-import { undoStep } from '../entries/steps';
+import { rememberCopies, undoStep } from '../entries/steps';
 import { entriesOf, getEntry, getEntryByUuid, type StoredEntry, touchedEntries, writeEntry } from '../entries/store';
 import { taskDataOf } from '../entries/tasks';
 import { findRemainingPlace, keepSeenParent, moveInTree, parentIn } from '../entries/trees';
@@ -191,14 +191,15 @@ export default [
     },
   }),
   route('POST /api/v1/lists/:listAllId/entries/copy/filter', 'list: createListEntries', {
-    body: { uuid: optional(uuid), ...selection, shouldCopyAll: optional(boolean) },
-    handle({ list, grant, body: { uuid: request, shouldCopyAll = false, ...wanted } }) {
+    body: { uuid: optional(uuid), ...selection, shouldCopyAll: optional(boolean), stepUuid: optional(uuid) },
+    handle({ list, grant, body: { uuid: request, shouldCopyAll = false, stepUuid, ...wanted } }) {
       demand('getListEntries', 'list', list.id);
       const selected = selectEntries(list, wanted, shouldCopyAll);
       const nameCopy = nameCopies(request);
       const earlier = request ? findCopies(list.id, selected, nameCopy) : [];
       if (!earlier.length) demandFew(grant, selected);
       const copies = earlier.length ? earlier : copyEntries(list, grant, withNamed(selected, grant, shouldCopyAll), nameCopy);
+      if (!earlier.length) rememberCopies(list, copies, stepUuid);
       return toEntries(
         list.id,
         copies.map(({ id }) => found(getEntry(id))),

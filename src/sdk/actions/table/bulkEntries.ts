@@ -281,7 +281,8 @@ export default (tools: FamilyTools) => {
     COPY_LIST_ENTRIES: action({
       resource: 'LIST_ENTRIES',
       publishType: 'ADDED',
-      payloadValidation: { listEntryUuids: uuids, shouldCopyAll: flag, filter },
+      payloadValidation: { listEntryUuids: uuids, shouldCopyAll: flag, filter, stepUuid },
+      getUndoAction: (_data, identifiers, payload) => undoStep(identifiers, payload),
       // The server recognizes a repeated request by the uuid, and returns the existing copies.
       save: (_data, { listId }, payload, _updatePayload, { uuid }) =>
         tavrinFetch.post<ListEntry[]>(urlOf(listId, 'entries/copy/filter'), { ...payload, uuid }),
@@ -303,7 +304,7 @@ export default (tools: FamilyTools) => {
         listEntryUuids: uuids,
         stepUuid,
       },
-      getUndoAction: (_data, identifiers, payload) => (payload.deprecateSourceEntries ? undoStep(identifiers, payload) : null),
+      getUndoAction: (_data, identifiers, payload) => undoStep(identifiers, payload),
       isOptimisticUpdatePossible: (data, { listId }, { targetListId, shouldMoveAll, listEntryUuidMap }) =>
         !shouldMoveAll &&
         listEntryUuidMap !== null &&
@@ -426,7 +427,7 @@ export default (tools: FamilyTools) => {
       ...changeMessage,
     }),
 
-    /** Undoes a move to another list or a change of many values. */
+    /** Undoes a move or copy to another list, the duplication of several entries, or a change of many values. */
     UNDO_LIST_ENTRIES_STEP: action({
       resource: 'LIST_ENTRIES',
       publishType: 'CHANGED',
