@@ -17,6 +17,7 @@ import { createUser, findRecipient, mailInvitation, normalizeEmail } from '../au
 import { toUser } from '../auth/people';
 import { hashPassword } from '../auth/secrets';
 import { accesses, groups, lists, organizations, type StoredAccess, type StoredUser, sessions, users, workspaces } from '../db/tables';
+import { listsReading } from '../entries/formulaValues';
 import { entriesOf, writeEntry } from '../entries/store';
 import { caller } from '../http/caller';
 import { describedFailure, failure, found } from '../http/errors';
@@ -76,6 +77,9 @@ function publishChange(action: Action, place: Shared, access: StoredAccess): Acc
   const holdsIt = ({ userId, accessId }: Holder) => accessId === access.id || (userId !== null && holders.includes(userId));
   const mayChangeView = action === 'update' || access.elementRestrictions || access.entryRestrictions;
   if ('listId' in place && mayChangeView) syncListRights(place.listId, () => holdsIt(caller().holder));
+  // formulas show an error instead of values that the owner of their list may not read
+  const changed = 'listId' in place ? [place.listId] : lists.where(place).map(({ id }) => id);
+  for (const listId of uniq(changed.flatMap((id) => listsReading(id, holders)))) syncListRights(listId, () => true);
   record(action, place, access);
   return change;
 }

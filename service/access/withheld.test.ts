@@ -1,10 +1,10 @@
-import { afterAll, beforeAll, describe, expect, it } from 'vitest';
+import { afterAll, beforeAll, describe, expect, it, vi } from 'vitest';
 import { TavrinErrorCodes } from '../../src/shared/errorCodes';
 import { CODES } from '../../src/shared/records';
 import type { TestService, TestUser } from '../../tests/fixtures/service';
 import { openDatabase } from '../db/database';
 import { accesses, type StoredAccess } from '../db/tables';
-import { ask, codeOf, makeList, makeVisitor, publish, startWith, type TestList, uuid } from '../testing';
+import { ask, codeOf, connect, makeList, makeVisitor, publish, startWith, type TestList, uuid } from '../testing';
 
 let service: TestService;
 let ada: TestUser;
@@ -363,12 +363,21 @@ it('a formula shows an error once the owner of its list may not read the field o
     return [entry[`${total.uuid}_value`], Boolean(entry[`${total.uuid}_valueErrorMessage`])];
   };
   expect(await read()).toEqual([4711, false]);
+  // clients download the list again when this changes
+  const generation = async () => (await ask(eve, 'GET', `${own.path}/updated-at`)).syncId;
+  const first = await generation();
+  const { socket, messages } = await connect(service, eve.token, [`tavrin_room_list_${own.id}`]);
   const { accesses: held } = await ask(ada, 'GET', `${salaries.path}/accesses`);
   const access = `${salaries.path}/accesses/${held.find(({ userId }: any) => userId === eve.id).id}`;
   await ask(ada, 'PUT', access, { elementRestrictions: { mode: 'DENY_LIST', elementIds: [Salary.id] } });
   expect(await read()).toEqual([null, true]);
+  expect(await generation()).not.toBe(first);
+  const hasChangedRights = ({ modelName, listIdentifier }: any) => modelName === 'list-rights' && listIdentifier === own.id;
+  await vi.waitFor(() => expect(messages.some(hasChangedRights)).toBe(true));
+  socket.close();
   await ask(ada, 'PUT', access, { elementRestrictions: null });
   expect(await read()).toEqual([4711, false]);
+  expect(await generation()).toBe(first);
 
   const showOnly = (text: string) =>
     ask(ada, 'PUT', access, {

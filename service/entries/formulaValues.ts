@@ -97,6 +97,28 @@ function sourcesOf(formula: ListElement, seen = new Set<Uuid>()): Source[] {
   });
 }
 
+const mayRead = ({ read, targetId, owner }: Source): boolean => {
+  const grant = grantOf({ userId: owner.id }, 'list', targetId);
+  return Boolean(grant?.permissions.includes('getListEntries') && isVisible(read, grant));
+};
+
+/** Describes what the formulas of a list may not read in other lists. It changes with the rights of the list's owner there. */
+export const withheldFromFormulas = (listId: number): unknown[] =>
+  elementsOf(listId)
+    .filter(isFormula)
+    .flatMap((formula) =>
+      sourcesOf(formula).flatMap((source) => {
+        const { entryRestrictions } = grantOf({ userId: source.owner.id }, 'list', source.targetId) ?? {};
+        return mayRead(source) && !entryRestrictions ? [] : [[formula.id, source.read.id, mayRead(source) && entryRestrictions]];
+      }),
+    );
+
+/** Returns the lists of these users with formulas that read entries of this list. */
+export const listsReading = (listId: number, ownerIds: readonly number[]): number[] => {
+  const readers = new Set(aggregatedThrough(listId).map((link) => link.listId));
+  return [...readers].filter((id) => id !== listId && ownerIds.includes(lists.get(id)?.created_by ?? 0));
+};
+
 const withheldFailure = (link: ListElement) => formulaFailure('FORMULA_UNKNOWN_ELEMENT_IN_REFERENCE', '?', link.name);
 
 /**
@@ -104,10 +126,7 @@ const withheldFailure = (link: ListElement) => formulaFailure('FORMULA_UNKNOWN_E
  * so this is checked whenever they are shown: the owner may have lost the right since.
  */
 export function findWithheldSource(formula: ListElement): Failure | undefined {
-  const withheld = sourcesOf(formula).find(({ read, targetId, owner }) => {
-    const grant = grantOf({ userId: owner.id }, 'list', targetId);
-    return !(grant?.permissions.includes('getListEntries') && isVisible(read, grant));
-  });
+  const withheld = sourcesOf(formula).find((source) => !mayRead(source));
   return withheld && withheldFailure(withheld.link);
 }
 

@@ -5,6 +5,7 @@ import type { Grant } from '../access/rights';
 import { activityStamps } from '../activity/activityPages';
 import { accesses, lists } from '../db/tables';
 import { newestDeletion } from '../entries/changed';
+import { withheldFromFormulas } from '../entries/formulaValues';
 import { recurrenceRules } from '../entries/recurrence';
 import { countEntries } from '../entries/responses';
 import { newestEntryStamp } from '../entries/store';
@@ -35,10 +36,11 @@ function elementStamp(list: List): Stamp | null {
 /** Changes whenever different data is withheld from the caller: only a new download corrects the client's copy. */
 function syncIdOf({ id, uuid }: List, grant: Grant): string {
   const { elementRestrictions, entryRestrictions } = grant;
-  if (!elementRestrictions && !entryRestrictions) return uuid;
+  const fromFormulas = withheldFromFormulas(id);
+  if (!elementRestrictions && !entryRestrictions && !fromFormulas.length) return uuid;
   // These also change without the restrictions, when a formula begins or ceases to read a withheld field.
   const formulas = allElementsOf(id).filter((element) => isOfCategory('Formula')(element) && !isVisible(element, grant));
-  const withheld = [elementRestrictions, entryRestrictions, ...formulas.map((element) => element.id)];
+  const withheld = [elementRestrictions, entryRestrictions, ...formulas.map((element) => element.id), ...fromFormulas];
   const hash = createHash('sha256').update(JSON.stringify(withheld));
   return `${uuid}-${hash.digest('hex').slice(0, 16)}`;
 }
