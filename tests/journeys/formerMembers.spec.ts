@@ -46,6 +46,13 @@ test('the work of people who have left keeps their names in charts, plans and bo
   const groups = page.locator('.tavrin-grouped-chart-group');
   await expect(groups.filter({ hasText: 'Not assigned' })).toHaveCount(0);
   for (const name of ['Ada', 'Grace', 'Linus']) await expect(groups.filter({ hasText: name })).toContainText('(1 task)');
+  await button(page, 'Filter').click();
+  await button(page, 'Add a condition').click();
+  await button(page, 'People').click();
+  await button(page, 'Add a person').click();
+  await row(page, 'Grace').click();
+  await expect(groups.filter({ hasText: 'Grace' })).toBeVisible();
+  await expect(groups.filter({ hasText: 'Ada' })).toHaveCount(0);
   await page.goto(`${url}/resource-planning`);
   const people = page.locator('.tavrin-resource-planning__rows .tavrin-time-axis__fixed');
   await expect(people).toHaveText([/Not assigned/, /Ada/, /Grace.*16h/s, /Linus.*9h/s]);
@@ -71,7 +78,7 @@ test('tasks of somebody who has left can be filtered and handed over', async ({ 
   await button(page, 'Add a condition').click();
   await button(page, 'Assigned to').click();
   await button(page, 'Add a person').click();
-  await expect(topDialog(page)).toContainText('No longer in the list');
+  await expect(topDialog(page)).toContainText('No longer members');
   await row(page, 'Grace').click();
   await expect(titles(page)).toHaveText(['Lay the stones']);
   await page.keyboard.press('Escape');

@@ -6,6 +6,7 @@ import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { List, ListElement, User } from '../../shared/records';
 import { getEntryValue } from '../../shared/utils/entries/entryValue';
+import type { VirtualElement } from '../contracts';
 
 /** Selects a person that can be assigned in the list. People without access can be added to the list here. */
 lazyModule('tavrin.dialogs').factory(
@@ -19,8 +20,8 @@ lazyModule('tavrin.dialogs').factory(
           isForm: false,
           templateUrl: '/lazy-modules/tavrin.dialogs/select-person-dialog',
           controller: inject(
-            ['$dialog', '$scope', 'appConfig', 'ShareDialogService', 'TavrinStore', 'WorkspacesAndListsLiveCache'],
-            ($dialog, $scope, appConfig, ShareDialogService, TavrinStore, WorkspacesAndListsLiveCache) => {
+            ['$dialog', '$injector', '$scope', 'appConfig', 'ShareDialogService', 'TavrinStore', 'WorkspacesAndListsLiveCache'],
+            ($dialog, $injector, $scope, appConfig, ShareDialogService, TavrinStore, WorkspacesAndListsLiveCache) => {
               const listId = personsElement?.listId;
               const list: List | undefined = WorkspacesAndListsLiveCache.lists$.getValue().find(({ id }) => id === listId);
               const query$ = ObservableValue<string>('');
@@ -51,25 +52,47 @@ lazyModule('tavrin.dialogs').factory(
               }
               void search();
 
-              /** People who have left are found in the entries, of which the board's columns name each person once. */
-              async function loadFormerMembers({ id, listId }: ListElement) {
-                const columns = { elementIdX: id, elementIdY: null, filter: null, aggregateParams: null, orderBy: null };
-                const [{ kanbanCountData: counts }, { users: members }] = await Promise.all([
-                  TavrinStore.entries({ listId }).loadAggregationsForKanbanView(columns),
-                  TavrinStore.listUsers({ listId }).search({ query: '', limit: Number.MAX_SAFE_INTEGER }),
-                ]);
-                const named = counts.totalPerColumn.flatMap((column) => getEntryValue(column, personsElement, 'persons') ?? []);
-                const ids = difference(named, [...members.map((member) => member.id), ...excludedUserIds]);
-                return ids.length ? TavrinStore.users().loadByIds(ids) : [];
-              }
               const formerMembers$ = ObservableValue<User[]>([]);
-              if (withFormerMembers && personsElement?.listId) {
-                // without them, the members can still be chosen
-                loadFormerMembers(personsElement).then(formerMembers$.setValue, (error) => console.info(error));
+              let isOpen = true;
+
+              /** Returns the fields that name people: the given one, or for a field of many lists that of each list. */
+              async function findFields(): Promise<ListElement[]> {
+                if (!personsElement || listId) return personsElement ? [personsElement] : [];
+                const { concretizeVirtualElement } = $injector.get('VirtualElementsService');
+                const virtualElement = personsElement as unknown as VirtualElement;
+                const fields = WorkspacesAndListsLiveCache.lists$.getValue().map(async (shown) => {
+                  // users who may only add entries to a list cannot load its fields
+                  const listElements = await TavrinStore.elements({ listId: shown.id })
+                    .load()
+                    .catch(() => []);
+                  return concretizeVirtualElement({ list: shown, listElements, virtualElement }) ?? [];
+                });
+                return (await Promise.all(fields)).flat();
               }
+
+              /** People who have left are found in the entries, of which the board's columns name each person once. */
+              async function loadFormerMembers() {
+                const members = listId
+                  ? (await TavrinStore.listUsers({ listId }).search({ query: '', limit: Number.MAX_SAFE_INTEGER })).users
+                  : [$injector.get('AuthenticationService').currentUser, ...(await TavrinStore.users().loadAllCollaborators())];
+                let known = [...members.flatMap((member) => member?.id ?? []), ...excludedUserIds];
+                // one list after the other, so that a search does not wait for all of them
+                for (const field of await findFields()) {
+                  if (!isOpen) return;
+                  const columns = { elementIdX: field.id, elementIdY: null, filter: null, aggregateParams: null, orderBy: null };
+                  const { kanbanCountData } = await TavrinStore.entries({ listId: field.listId }).loadAggregationsForKanbanView(columns);
+                  const named = kanbanCountData.totalPerColumn.flatMap((column) => getEntryValue(column, field, 'persons') ?? []);
+                  const ids = difference(named, known);
+                  known = [...known, ...ids];
+                  if (ids.length) formerMembers$.setValue([...formerMembers$.getValue(), ...(await TavrinStore.users().loadByIds(ids))]);
+                }
+              }
+              // without them, the members can still be chosen
+              if (withFormerMembers) loadFormerMembers().catch((error) => console.info(error));
               const searchSoon = debounce(search, 100);
               const stop = query$.onChange(searchSoon);
               onScopeEnd($scope, () => {
+                isOpen = false;
                 stop();
                 searchSoon.cancel();
               });
