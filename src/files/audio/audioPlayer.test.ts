@@ -4,7 +4,7 @@ import { mouse } from '../../binding/testing/devices';
 import { angular } from '../../framework/angular';
 import { draw, testInjector } from '../../framework/testing';
 import '../../binding/testing/all';
-import './audioPlayer';
+import './audioPlayer.dialogs';
 import './soundService';
 import '../../shell/files/blobs';
 import '../../ui/widgets/slider/later';

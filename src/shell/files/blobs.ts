@@ -31,10 +31,9 @@ module('tavrin.files').directive(
   })),
 );
 
-const showsBlob = inject(['$attrs', '$scope', 'tavgularComponentBindings'], ($attrs, $scope, tavgularComponentBindings) => {
-  expose($scope, tavgularComponentBindings<{ blob$: ReadOnlyObservableValue<Blob | undefined> }>($scope, $attrs, { blob$: '$' }));
+module('tavrin.files').component('tavrinImageFile', {
+  templateUrl: '/templates/shared/tavrin-image-file',
+  controller: inject(['$attrs', '$scope', 'tavgularComponentBindings'], ($attrs, $scope, tavgularComponentBindings) => {
+    expose($scope, tavgularComponentBindings<{ blob$: ReadOnlyObservableValue<Blob | undefined> }>($scope, $attrs, { blob$: '$' }));
+  }),
 });
-
-module('tavrin.files')
-  .component('tavrinImageFile', { templateUrl: '/templates/shared/tavrin-image-file', controller: showsBlob })
-  .component('tavrinAudioFile', { templateUrl: '/templates/shared/tavrin-audio-file', controller: showsBlob });

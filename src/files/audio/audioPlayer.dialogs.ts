@@ -3,14 +3,14 @@ import type { ReadOnlyObservableValue } from '../../binding/contracts';
 import { ObservableValue } from '../../binding/observableValue';
 import { expose, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
-import { module } from '../../framework/modules';
+import { lazyModule } from '../../framework/modules';
 
 const startedEvent = 'tavrin-audio-player-playing';
 /** A position in seconds after the end of any recording. Seeking there makes browsers determine the duration of a new recording. */
 const beyondTheEnd = 1e101;
 
 /** Plays a sound. Only one player on the page plays at a time. */
-module('tavrin.ui').component('tavrinAudioPlayer', {
+lazyModule('tavrin.dialogs').component('tavrinAudioPlayer', {
   templateUrl: '/templates/shared/tavrin-audio-player',
   controller: inject(
     ['$attrs', '$element', '$rootScope', '$scope', '$translate', 'SoundService', 'tavgularComponentBindings'],
@@ -97,4 +97,12 @@ module('tavrin.ui').component('tavrinAudioPlayer', {
       };
     },
   ),
+});
+
+/** Shows the player as soon as the recording has loaded. */
+lazyModule('tavrin.dialogs').component('tavrinAudioFile', {
+  templateUrl: '/templates/shared/tavrin-audio-file',
+  controller: inject(['$attrs', '$scope', 'tavgularComponentBindings'], ($attrs, $scope, tavgularComponentBindings) => {
+    expose($scope, tavgularComponentBindings<{ blob$: ReadOnlyObservableValue<Blob | undefined> }>($scope, $attrs, { blob$: '$' }));
+  }),
 });
