@@ -176,8 +176,7 @@ export default [
       if (samlLoginUrl && !(URL.canParse(samlLoginUrl) && /^https?:$/.test(new URL(samlLoginUrl).protocol))) {
         throw failure('API_VALIDATION_FAILED', '"samlLoginUrl" must be a web address.');
       }
-      if (samlCertificate && !isCertificate(samlCertificate))
-        throw failure('API_VALIDATION_FAILED', '"samlCertificate" must be a certificate.');
+      if (samlCertificate && !isCertificate(samlCertificate)) throw describedFailure('API_VALIDATION_FAILED', 'ERRORS.INVALID_CERTIFICATE');
       if (organization.samlIsEnabled && !samlIsEnabled && organization.canUsersLoginWithPassword === false) {
         throw failure('NO_SIGN_IN_LEFT');
       }
