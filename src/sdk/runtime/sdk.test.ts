@@ -295,6 +295,18 @@ test('keeps a list that is created or shared while all lists are reloading', asy
   await vi.waitFor(() => expect(shown()).toEqual([1, 2, 3]));
 });
 
+test('guests load their lists again with every page, and without a connection see the stored ones', async () => {
+  const path = 'users/me/workspacesWithLists';
+  const home = [{ id: 1, uuid: 'w', lists: [] }];
+  const { sdk, answers } = startWithResponses({ [path]: home });
+  const load = () => sdk.command('getWorkspacesWithListsForMe');
+  expect(await load()).toEqual(home);
+  answers[path] = Promise.reject(new Error('Network request failed'));
+  expect(await load()).toEqual(home);
+  answers[path] = [];
+  expect(await load()).toEqual([]);
+});
+
 test('a list stays visible when it is moved to a workspace that was unknown to the member', async () => {
   const workspaces = 'users/me/workspacesWithLists';
   const list = { id: 1, uuid: 'l', workspaceId: 1 };

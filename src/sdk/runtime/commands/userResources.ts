@@ -244,8 +244,13 @@ export default ({ tavrinFetch, inMemoryDb, optimisticState, resourceHandlers, em
     async getWorkspacesWithListsForMe() {
       // without a stored state, ask the server
       await inMemoryDb.initialLoad.catch(() => {});
-      const stored = inMemoryDb.getData().workspacesWithLists;
-      return stored?.length ? stored : requestWorkspacesWithLists();
+      const { currentUser, workspacesWithLists: stored = [] } = inMemoryDb.getData();
+      if (currentUser && stored.length) return stored;
+      // guests with a password receive no pushes, so a stored list may have been archived
+      return requestWorkspacesWithLists().catch((error) => {
+        if (stored.length && !error?.code) return stored;
+        throw error;
+      });
     },
     syncMinimalNewNotifications,
     syncUserViews,
