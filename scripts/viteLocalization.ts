@@ -3,12 +3,15 @@ import { join } from 'node:path';
 import type { Plugin } from 'vite';
 import { findTranslationFaults } from './checkTranslations.mjs';
 
+/** The server sends these texts with an error, so only their translations are part of the client. */
+const SERVER_TEXTS = 'refusals.json';
+
 /** Merges the texts of a language from all areas. Throws if two files contain the same id. */
 function readTexts(folder: string): Record<string, string> {
   const texts: Record<string, string> = {};
   const origin = new Map<string, string>();
   for (const file of readdirSync(folder).sort()) {
-    if (!file.endsWith('.json')) continue;
+    if (!file.endsWith('.json') || file === SERVER_TEXTS) continue;
     for (const [id, text] of Object.entries(JSON.parse(readFileSync(join(folder, file), 'utf8')) as Record<string, string>)) {
       if (origin.has(id)) throw new Error(`The text "${id}" stands in ${join(folder, origin.get(id)!)} and in ${join(folder, file)}.`);
       origin.set(id, file);
