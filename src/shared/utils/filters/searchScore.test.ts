@@ -25,6 +25,20 @@ it.each([
   ['eggs', 0],
 ])('the score of the title "%s" is %i', (title, expected) => expect(score(title)).toBe(expected));
 
+it.each([
+  ['mobel', 'Möbel', true],
+  ['MÖBEL', 'Mobel', true],
+  ['strauss', 'Blumen Strauß', true],
+  ['ozturk', 'Öztürk', true],
+  ['елка', 'Ёлка', true],
+  // different letters
+  ['か', 'が', false],
+  ['가', '각', false],
+])('"%s" finds "%s": %s', (query, displayString, isFound) => {
+  const entry = { ...makeEntry(1), displayString };
+  expect(getScoreForEntry({ ...toSearchWords(query), entry, elements: [], elementcategoriesById: {} }) > 0).toBe(isFound);
+});
+
 it('uses other fields only if the title does not match', () => {
   const values = {
     note_text: '<div>must buy milk</div>',
