@@ -179,6 +179,7 @@ describe('comments', () => {
     const removed = await ask(ada, 'DELETE', own);
     expect([removed.message, removed.enrichments, removed.deprecated_at !== null]).toEqual([null, [], true]);
     expect(JSON.stringify(await ask(eve, 'GET', `${list.path}/activities`))).not.toContain('Look');
+    expect((await ask(ada, 'GET', place)).comment_count, 'only the reply is left').toBe(1);
   });
 
   it('are synchronized again when their entry is renamed', async () => {

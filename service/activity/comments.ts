@@ -139,6 +139,11 @@ export function removeComment(comment: StoredActivity, grant: Grant): StoredActi
   if (!mayEmpty(comment, grant)) throw failure('FORBIDDEN', 'Only its author or an administrator removes a comment.');
   const removed = change(comment, { message: null, enrichments: [], deprecated_at: now() });
   deleteAttachments(comment, comment.enrichments);
+  const entry = comment.listEntryId ? getEntry(comment.listEntryId) : undefined;
+  if (entry) {
+    const comments = activities.where({ listEntryId: entry.id, type: activityTypes.COMMENT });
+    writeEntry(entry.id, { comment_count: comments.filter(({ deprecated_at }) => !deprecated_at).length });
+  }
   const receivers = new Set(notifications.where({ activityId: comment.id }).map(({ receiverId }) => receiverId));
   for (const receiverId of receivers) pushToUser(receiverId, 'notifications', 'update', null);
   return removed;

@@ -187,6 +187,15 @@ describe.each([
   });
 });
 
+it('a deleted comment no longer counts in its entry, also if it is deleted again', async () => {
+  const countAfter = async (values: object) => {
+    const before = holdComments({ listEntryUUID: uuidOf(5), ...values });
+    const trial = await tryAction('DEPRECATE_LIST_COMMENT', { identifiers: inList, payload: undefined, before, response: comment() });
+    return entriesIn(trial.shown, ['comment_count'])[5];
+  };
+  expect([await countAfter({}), await countAfter({ deprecated_at: at })]).toEqual([1, 2]);
+});
+
 describe('CONVERT_COMMENT_TO_ENTRY', () => {
   const file = { uuid: 'e', type: enrichmentTypes.FILE, fileId: 10, file: { id: 10 } };
   const convert = (values: object, elements = oneElementOfEachType) =>

@@ -245,7 +245,14 @@ export default (tools: FamilyTools) => {
 
       [`DEPRECATE_${kind}_COMMENT`]: action({
         ...base,
-        optimistic: (data, identifiers) => change(data, identifiers, () => ({ message: null, enrichments: [], deprecated_at: now() })),
+        optimistic(data, identifiers, _payload, mark) {
+          const { listEntryUUID, deprecated_at } = findComment(data, identifiers) ?? {};
+          const { listId } = identifiers as Identifiers;
+          const entry = listId && listEntryUUID && !deprecated_at ? findEntry(data, listId, listEntryUUID) : undefined;
+          if (entry)
+            _markListEntryAsUpdated(data, { ...entry, comment_count: Math.max(0, (entry.comment_count ?? 0) - 1) }, 'CHANGED', mark);
+          return change(data, identifiers, () => ({ message: null, enrichments: [], deprecated_at: now() }));
+        },
         save: (_data, identifiers) => tavrinFetch.delete(urlOf(identifiers)),
         ...messageAbout('DEPRECATE_LIST_COMMENT_FAILED'),
       }),
