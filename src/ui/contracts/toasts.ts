@@ -6,6 +6,8 @@ type OnToastClick = (event: Event | JQuery.TriggeredEvent, toast: Toast) => unkn
 
 /** Content of a toast. */
 export interface ToastFields {
+  /** Hides the toast while the user types on a phone, where it would cover the text or the buttons of a dialog. */
+  waitsForTyping?: boolean;
   title?: string;
   message?: string;
   type?: ToastType;
