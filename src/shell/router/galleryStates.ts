@@ -4,6 +4,7 @@ import type { TypedStateProvider } from '../../framework/states';
 import type { Gallery } from '../../shared/records';
 import type { DialogHandle } from '../../ui/contracts';
 import { makeDialogSlot } from './dialogSlot';
+import { resolvePartials } from './routerService';
 import { dialogPage, lazyLoad } from './screens';
 
 const galleryModule = 'tavrin.templates';
@@ -76,6 +77,7 @@ export function declareGalleryStates($stateProvider: TypedStateProvider) {
         }),
       },
       resolve: {
+        ...resolvePartials.notAvailableOffline,
         templatesDialogContainerKey: inject([], () => containerKey),
         mainDialogDeferred: inject(['$q'], ($q) => $q.defer<void>()),
         lazyLoad: lazyLoad(galleryModule),
