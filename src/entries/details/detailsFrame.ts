@@ -33,6 +33,9 @@ export type DetailsParameters = ValidatedParameters<ReturnType<typeof describe>>
 const { NONE, COMMENTS, SYSTEM_MESSAGES } = activityTypes.FILTER;
 const mode = activityModes.LIST_ENTRY;
 
+/** It is not visible, but names the dialog for screen readers. */
+const getTitle = ({ displayString }: Pick<OpenedEntry, 'displayString'>, list: List) => unescapeHtml(displayString ?? '') || list.name;
+
 /** The controller gets `FieldControls`, `initialListElements` and `initialListEntry` injected. */
 export function createDetailsDialog(
   $injector: Injector,
@@ -51,8 +54,7 @@ export function createDetailsDialog(
     : parameters.listEntry;
 
   return $injector.get('TavrinUiDialogService').createDialog({
-    // not visible, but names the dialog for screen readers
-    title: unescapeHtml(listEntry.displayString ?? '') || list.name,
+    title: getTitle(listEntry, list),
     showHeader: false,
     isForm: false,
     dialogClassNames: ['tavrin-entry-details-dialog'],
@@ -232,6 +234,10 @@ export function setUpDetails({
     }),
   );
 
+  onScopeEnd(
+    $scope,
+    listEntry$.onChange((entry) => $dialog.setTitle(getTitle(entry, list$.getValue()))),
+  );
   showCommentOfNotification({
     ...{ $scope, details: $element[0], listEntry$, canvasHeight$: scrolling.canvasHeight$ },
     commentToShow$: NotificationService.commentToShow$,

@@ -155,6 +155,7 @@ export interface DialogPage<Result = unknown> {
   cancel(reason?: CloseReason): void;
   setCloseHandler(handler: CloseHandler<Result>): void;
   setHeaderVisibility(visible: boolean): void;
+  setTitle(title: string): void;
   dock(): void;
   undock(): void;
   /** Updates the scroll panes of the dialog. */

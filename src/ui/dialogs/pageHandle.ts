@@ -33,6 +33,12 @@ export const makePageHandles =
       const current = currentDialog$.getValue();
       if (current) currentDialog$.setValue({ ...current, showHeader });
     },
+    setTitle(title) {
+      if (page.title === title) return;
+      page.title = title;
+      const current = currentDialog$.getValue();
+      if (current?.id === page.id) currentDialog$.setValue({ ...current, title });
+    },
     dock: () => void setTimeout(docking.dock),
     undock: () => void setTimeout(docking.undock),
     updateScrollbar: () => void scope.$broadcast('tavrin-ui-scrollpane-update'),
