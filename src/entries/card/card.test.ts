@@ -113,6 +113,15 @@ test('a redrawn card reuses its elements, with the new values in field order', a
   expect(home.title).toBe('Garden');
 });
 
+test('an entry that was created offline shows its reminder once the server has given it an id', async () => {
+  const reminder = { uuid: makeUuid(9), elementId: null, alarmDate: '2031-05-01T09:00:00.000Z' };
+  const ReminderService = { getReminders: ({ entryIds }: any) => (entryIds.includes(1) ? [reminder] : []), onChange: () => () => {} };
+  const { card, change } = await show({ id: undefined }, '', { provide: { ReminderService } });
+  expect(card().find('.tvi-notifications-o').length).toBe(0);
+  change({ changed: [makeEntry(1)] });
+  expect(card().find('.tvi-notifications-o').length).toBe(1);
+});
+
 test('an all-day date has no time, even if its flag is missing', async () => {
   const value = { Date_date: '2024-05-01' };
   expect((await show(value)).textsOf('.tavrin-badge-control-date')).toEqual([expect.not.stringMatching(/:/)]);

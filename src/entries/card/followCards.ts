@@ -103,7 +103,8 @@ export function makeCardFollower($injector: Injector, { redraw, redrawFrame, loa
       loadImage(card);
       redraw(card);
       card.listEntry$.onChange((entry, last) => {
-        if (entry.uuid !== last?.uuid) lookUpAll();
+        // an entry that was created offline gets its id from the server
+        if (entry.uuid !== last?.uuid || entry.id !== last.id) lookUpAll();
         queue.update(card);
         loadImage(card);
         redraw(card);
