@@ -14,6 +14,8 @@ interface OpenToast {
   dismiss(): void;
 }
 
+const dateLocale$ = ObservableValue('');
+
 /** Shows the toasts of a user with `count` overdue reminders, of which R1 is the oldest. */
 async function setUp(count: number, appTypeOf = (_number: number) => 'fendra') {
   const make = (number: number) =>
@@ -40,6 +42,7 @@ async function setUp(count: number, appTypeOf = (_number: number) => 'fendra') {
           remainingReminderCount: Math.max(0, stored.length - skip - limit),
         }),
       },
+      TavrinLanguageService: { dateLocale$ },
       TavrinStore: {
         isOnline: () => isOnline,
         reminders: () => ({
@@ -159,4 +162,13 @@ test('reminders that are due while the device is offline are shown, if necessary
   } finally {
     vi.useRealTimers();
   }
+});
+
+test('a reminder says its time anew when the language of dates has loaded', async () => {
+  const { open } = await setUp(1);
+  const toast = open.get('reminder_R1')!;
+  const { message } = toast;
+  toast.message = 'in the former language';
+  dateLocale$.setValue('de 1');
+  expect(toast.message).toBe(message);
 });

@@ -29,8 +29,26 @@ function describeTime({ date, alarmDate }: Reminder) {
 module('tavrin.reminders').factory(
   'ReminderToastService',
   inject(
-    ['$translate', 'AuthenticationService', 'ReminderService', 'TavrinStore', 'TavrinUrlService', 'ToastService', 'globals'],
-    ($translate, AuthenticationService, ReminderService, TavrinStore, TavrinUrlService, ToastService, globals): ReminderToastService => {
+    [
+      '$translate',
+      'AuthenticationService',
+      'ReminderService',
+      'TavrinLanguageService',
+      'TavrinStore',
+      'TavrinUrlService',
+      'ToastService',
+      'globals',
+    ],
+    (
+      $translate,
+      AuthenticationService,
+      ReminderService,
+      { dateLocale$ },
+      TavrinStore,
+      TavrinUrlService,
+      ToastService,
+      globals,
+    ): ReminderToastService => {
       /** All reminders that were loaded for toasts, including those whose toast was closed or is not shown in this edition. */
       let activeReminders: Reminder[] = [];
       const toasts = new Map<Uuid, Toast>();
@@ -61,7 +79,10 @@ module('tavrin.reminders').factory(
       function renderReminder(reminder: Reminder) {
         const { uuid, listShortId, listEntryShortId } = reminder;
         if (toasts.has(uuid) || !showsToast(reminder)) return;
-        const timer = setInterval(() => toast.update(describeTime(reminder)), refreshInterval);
+        const refresh = () => toast.update(describeTime(reminder));
+        const timer = setInterval(refresh, refreshInterval);
+        // after the start, the first reminders may be here before the user's language
+        const stop = dateLocale$.onChange(refresh);
         const done = () => takeOut(reminder);
         const toast = ToastService.create({
           ...describeTime(reminder),
@@ -89,6 +110,7 @@ module('tavrin.reminders').factory(
           },
           onClose() {
             clearInterval(timer);
+            stop();
             toasts.delete(uuid);
           },
         });
