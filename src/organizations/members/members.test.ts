@@ -4,7 +4,7 @@ import { ObservableValue } from '../../binding/observableValue';
 import { draw, testInjector } from '../../framework/testing';
 import type { PreparedAccessUser } from '../contracts';
 import './preparedAccesses.dialogs';
-import './prepareAccesses';
+import './prepareAccesses.dialogs';
 
 const names = { listOwner: 'ROLES.LIST_OWNER', listAdmin: 'ROLES.LIST_ADMIN' };
 const ada = { id: 1, uuid: 'u-1', fullname: 'Ada' };

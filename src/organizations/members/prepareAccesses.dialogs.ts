@@ -2,7 +2,7 @@ import { uniqueId } from 'lodash-es';
 import type { ObservableValue } from '../../binding/contracts';
 import { expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
-import { module } from '../../framework/modules';
+import { lazyModule } from '../../framework/modules';
 import { TavrinControlsShared } from '../../shared/constants';
 import { buildInitialsFromFullname } from '../../shared/utils/names';
 import type { AddMemberResult, PreparedAccessUser } from '../contracts';
@@ -15,7 +15,7 @@ interface Bindings {
 }
 
 /** Selects who will have access to a list or workspace that is being created. */
-module('kelbro.access.management').component('tavrinPrepareAccesses', {
+lazyModule('tavrin.dialogs').component('tavrinPrepareAccesses', {
   templateUrl: '/templates/AccessManagement/tavrin-prepare-accesses',
   controller: inject(
     ['$attrs', '$scope', '$translate', 'AuthenticationService', 'tavgularComponentBindings', 'tavrinLazyLoad'],
