@@ -2,6 +2,7 @@ import { expect, test, vi } from 'vitest';
 import { ObservableValue } from '../../../binding/observableValue';
 import { draw, kitInjector } from '../../testing/kit';
 import './later';
+import './tavrinUiRange.dialogs';
 
 const makeInjector = () =>
   kitInjector({

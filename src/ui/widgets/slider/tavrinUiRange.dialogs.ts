@@ -3,7 +3,7 @@ import type { ObservableValue as Observable } from '../../../binding/contracts';
 import { ObservableValue } from '../../../binding/observableValue';
 import { computed, onScopeEnd } from '../../../binding/screen';
 import { inject } from '../../../framework/injectables';
-import { module } from '../../../framework/modules';
+import { lazyModule } from '../../../framework/modules';
 import { followPointer, valueAt } from './pointer';
 
 type Knob = 'lower' | 'upper';
@@ -18,7 +18,7 @@ interface Bindings {
 }
 
 /** A bar with two knobs. The lower value cannot exceed the upper one. */
-module('tavrin.ui').component('tavrinUiRange', {
+lazyModule('tavrin.dialogs').component('tavrinUiRange', {
   templateUrl: '/templates/tavrinUi/tavrin-ui-range',
   controllerAs: 'rangeController',
   controller: inject(
