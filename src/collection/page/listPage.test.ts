@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { ELEMENT_CATEGORIES, type ListElement, type ListEntry, type View } from '../../shared/records';
+import { CODES, ELEMENT_CATEGORIES, type ListElement, type ListEntry, type View } from '../../shared/records';
 import { ecMap } from '../../shared/testing/ecMap';
 import { makeElement, makeEntry } from '../../shared/testing/listFixture';
 import { ChangeCallbackMixin } from '../../shared/utils/changeCallback';
@@ -397,6 +397,31 @@ test('after large changes the page reloads: immediately for the user who made th
     await page.settle();
     await page.shows(() => page.loaded.length).toBe(2);
     release();
+  }
+});
+
+test('at midnight the page reloads if its filter depends on the date', async () => {
+  const due = makeElement('Date', { id: 7 });
+  const { TODAY, FILLED } = CODES.dateTimeFilterModi;
+  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval', 'Date'] });
+  try {
+    for (const [dateType, loads] of [
+      [TODAY, 2],
+      [FILLED, 1],
+    ]) {
+      const filter = { AND: { TERMS: [{ elementId: due.id, modus: null, negated: false, dateType }] } };
+      const page = await openPage('/c/abc/', { views: [makeView('one', 5, { filter })], elements: [title, due] });
+      vi.advanceTimersByTime(10_000);
+      await page.settle();
+      expect(page.loaded).toHaveLength(1);
+      vi.setSystemTime(Date.now() + 86_400_000);
+      vi.advanceTimersByTime(10_000);
+      await page.settle();
+      await page.shows(() => page.loaded.length).toBe(loads);
+      release();
+    }
+  } finally {
+    vi.useRealTimers();
   }
 });
 

@@ -12,6 +12,7 @@ import { followEntryState } from './entryState';
 import { findInitialFilter } from './initialFilter';
 import { type ListPage, type ListPageContent, makeListPage } from './listPage';
 import {
+  followDay,
   followElements,
   followEntryCounts,
   followLargeChanges,
@@ -173,6 +174,7 @@ module('tavrin.collection').controller(
             followViews(page);
             followList(page);
             followElements(page);
+            followDay(page, $scope);
             if (!viewsThatCount.includes(content.view.type)) followEntryCounts(page);
             followLargeChanges(page);
             followEntryState(page, content.view, draw(content));

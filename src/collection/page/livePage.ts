@@ -1,6 +1,7 @@
 import type { Transition } from '@uirouter/angularjs';
 import { debounce, isEqual } from 'lodash-es';
-import { allElementsFilterId } from '../../shared/constants/filters';
+import { followToday } from '../../binding/dates/today';
+import { allElementsFilterId, dateTimeFilterModi } from '../../shared/constants/filters';
 import type { ListElement, ListEntry, User, View } from '../../shared/records';
 import { shareNodePositions } from '../../shared/utils/views/shareNodePositions';
 import type { EntryChanges } from '../../shell/contracts';
@@ -102,6 +103,23 @@ export function followRequiredElements(
 
 /** For lists that are not available offline, changed or restored entries that are not loaded are also reported as added. */
 const isNew = ({ created_at, updated_at }: ListEntry) => !(Date.parse(String(updated_at)) - Date.parse(String(created_at)) > 60_000);
+
+/** Reloads the page at midnight if its filter depends on the date, such as "Today" or "Overdue". */
+export function followDay({ $injector, reload, onEnd }: ListPage, scope: angular.IScope) {
+  const { CUSTOM, EMPTY, EVERYTIME, FILLED } = dateTimeFilterModi;
+  const fixed = new Set<unknown>([undefined, CUSTOM, EMPTY, EVERYTIME, FILLED]);
+  const { getFilter } = $injector.get('CollectionService');
+  onEnd(
+    followToday(scope).onChange(() => {
+      if (
+        getFilter()
+          ?.findTerms()
+          .some(({ dateType }) => !fixed.has(dateType))
+      )
+        reload();
+    }),
+  );
+}
 
 /** Updates both totals until the view loads again. An entry that is reported twice is counted once. */
 export function followEntryCounts({ list, $injector, hasEnded, onEnd }: ListPage) {
