@@ -240,7 +240,7 @@ describe('MOVE_LIST_ENTRIES_TO_LIST', () => {
     ]);
     const { stepUuid } = trial.requests[0].body;
     expect(trial.undo).toEqual({ action: 'UNDO_LIST_ENTRIES_STEP', identifiers, payload: { undoneUuid: stepUuid } });
-    expect([Object.keys(entriesIn(trial.merged, ['id'], 2)), trial.mergeEvents]).toEqual([['9'], []]);
+    expect([Object.keys(entriesIn(trial.merged, ['id'], 2)), formatEvents(trial.mergeEvents)]).toEqual([['9'], ['changed 9']]);
     expect(trial.message).toEqual({
       translateId: 'LIST_ENTRIES.ERRORS.MOVING_ONE_ENTRY_FAILED',
       translateValues: { entryType: 'custom', entryName: 'Item', entryNamePlural: 'Items' },

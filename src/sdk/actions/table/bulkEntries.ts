@@ -394,6 +394,11 @@ export default (tools: FamilyTools) => {
           inMemoryDb,
           topLevelOrderWasAffected: true,
         }),
+      /** Until then, pages show the entries without their ids, and so without their reminders and notifications. */
+      publishServerResponseAndReturnResource({ data, serverResponse }) {
+        if (serverResponse.length) routines.publishEntriesAsShown(data, serverResponse[0].listId, serverResponse);
+        return serverResponse;
+      },
       getErrorMessage(data, { listId }, { listEntryUuids, shouldMoveAll, deprecateSourceEntries }) {
         const amount = shouldMoveAll || listEntryUuids.length > 1 ? 'MULTIPLE_ENTRIES' : 'ONE_ENTRY';
         return {
