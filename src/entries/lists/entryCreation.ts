@@ -53,7 +53,8 @@ export function makeEntryCreation(options: Options) {
       const values = await $q.when(createPrototype({ list: selected, text, indexInBuffer }));
       const now = new Date().toISOString();
       const identity = { created_at: now, updated_at: now, uuid: createUuid(), listId: selected.id };
-      let entry = { ...values, displayString: text, ...listEntryPrototype, ...identity };
+      // the title in the values comes later, because it has no tags any more
+      let entry = { displayString: text, ...values, ...listEntryPrototype, ...identity };
       tags.assignLater({ listId: selected.id, uuid: identity.uuid, filter });
       if (filter && !isFilterEmpty(filter)) {
         const userId = $injector.get('AuthenticationService').currentUser?.id;
