@@ -2,7 +2,8 @@ import { randomUUID } from 'node:crypto';
 import type { Page } from '@playwright/test';
 import { topDialog } from '../fixtures/dialogs';
 import { expect, test } from '../fixtures/journey';
-import { details, field } from '../fixtures/screens';
+import { makeList } from '../fixtures/lists';
+import { details, field, openAs } from '../fixtures/screens';
 import { ask, signUp, type TestService, type TestUser } from '../fixtures/service';
 
 const resourceTags = [{ appType: 'fendra', tag: 'workspace', isOwner: true }];
@@ -252,4 +253,27 @@ test('undocked details handle the keys: arrows open the next entry, Escape close
   await expect(heading).toBeVisible();
   await page.keyboard.press('Escape');
   await expect(details(page)).toHaveCount(0);
+});
+
+test('the panel has the present title for screen readers, and a click into selected text of the title places the caret there', async ({
+  page,
+  service,
+}) => {
+  const ada = await signUp(service);
+  const list = await makeList(ada, { titles: ['Boiler'] });
+  await openAs(page, ada, list.path);
+  await page.getByText('Boiler').click();
+  await expect(page.getByRole('region', { name: 'Boiler', exact: true })).toBeVisible();
+  const title = details(page).getByRole('heading', { name: 'Boiler' });
+  await title.click();
+  await page.keyboard.press('End');
+  await page.keyboard.type(' room');
+  await page.keyboard.press('Enter');
+  await expect(page.getByRole('region', { name: 'Boiler room', exact: true })).toBeVisible();
+
+  await title.selectText();
+  await title.click({ position: { x: 2, y: 12 } });
+  await page.keyboard.type('Old ');
+  await page.keyboard.press('Enter');
+  await expect(page.getByRole('region', { name: 'Old Boiler room', exact: true })).toBeVisible();
 });

@@ -80,6 +80,20 @@ test.each([
   expect(kit.boxes().length).toBe(1);
 });
 
+test('a page can change the title by which screen readers name the dialog', async () => {
+  const { open, settle, boxes } = dialogKit();
+  let rename = (_title: string) => {};
+  const controller = inject(['$dialog'], ($dialog) => {
+    rename = $dialog.setTitle;
+  });
+  open({ title: 'Boiler', showHeader: false, controller });
+  await settle();
+  expect(boxes().attr('aria-label')).toBe('Boiler');
+  rename('Boiler room');
+  await settle();
+  expect(boxes().attr('aria-label')).toBe('Boiler room');
+});
+
 test('validates the options before opening a dialog', async () => {
   const { service, settle } = dialogKit();
   vi.spyOn(console, 'error').mockImplementation(() => {});
