@@ -216,3 +216,30 @@ test('sets reminders for a time, relative to a date, and as the default of a fie
   await expect.poll(stored).toEqual([]);
   await expect(details(page).getByText('Default reminder')).toHaveCount(0);
 });
+
+test.describe('on a phone', () => {
+  test.use(phone);
+
+  test('a notification opens the entry at its comment, and reminders wait while somebody types', async ({ page, service }) => {
+    const [ada, bob] = [await signUp(service), await signUp(service, 'Bob')];
+    const list = await makeList(ada);
+    for (let number = 1; number <= 14; number += 1) await makeField(ada, list, `Note ${number}`, 'Textfield');
+    const entry = await makeEntry(ada, list, 'Boiler');
+    await shareList(ada, list, bob);
+    await ask(ada, 'POST', `users/me/subscriptions/lists/${list.id}`, {});
+    await ask(bob, 'POST', `users/me/lists/${list.id}/entries/${entry.id}/activities`, { message: 'It drips again' });
+    await signIn(page, ada);
+    await page.getByRole('button', { name: 'Notifications' }).tap();
+    await page.locator('.tavrin-notification-row', { hasText: 'It drips again' }).getByTitle('Open').tap();
+    await expect(details(page).getByText('Note 14')).toBeAttached();
+    await expect(details(page).getByText('It drips again')).toBeInViewport();
+
+    await details(page).getByRole('textbox', { name: 'Write a comment' }).tap();
+    const reminder = { uuid: crypto.randomUUID(), listId: list.id, entryId: entry.id, alarmDate: inHours(1 / 1200) };
+    await ask(ada, 'POST', 'users/me/reminders', { reminders: [reminder] });
+    await expect(toasts(page)).toBeAttached();
+    await expect(toasts(page)).toBeHidden();
+    await page.locator('.tavrin-mobile-accessory-bar').getByRole('button').last().tap();
+    await expect(toasts(page)).toBeVisible();
+  });
+});
