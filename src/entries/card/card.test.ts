@@ -79,6 +79,7 @@ test('shows the title, and the filled ones among the first fields that fit', asy
     '4',
     expect.stringMatching(/2.50/),
   ]);
+  expect(card().find('.tavrin-badge-count')[0].ariaLabel).toMatch(/.: 4$/);
   expect(card().hasClass('tavrin-badge--one-line')).toBe(true);
 
   change({ changed: [makeEntry(1, { displayString: 'Fresh <b>bread</b>' })] });

@@ -71,6 +71,7 @@ module('tavrin.ui').factory(
         const source = user.imageLink && user.isImagePreferred && getUserPictureSource(user, pictureSize, TavrinFileService.imageUrl);
         const options = {
           title: `${user.displayname} (${user.username})`,
+          label: user.displayname,
           key: source ? `${user.id} ${initials} ${source}` : String(user.id),
           complete(profile: HTMLElement) {
             // people can be dragged onto another card
@@ -164,7 +165,7 @@ module('tavrin.ui').factory(
 
       /** An icon with a number, for data that is not a field. */
       const count = (classNames: string, content: string, title: string) =>
-        span('tavrin-badge-count', { title }, icon(classNames), content);
+        span('tavrin-badge-count', { title, label: content ? `${title}: ${content}` : title }, icon(classNames), content);
 
       const drawn = new WeakMap<Element, Pick<Shape, 'content' | 'nodes'>>();
 
@@ -184,7 +185,8 @@ module('tavrin.ui').factory(
         }
         if (state.notificationCount > 0) {
           const shown = state.notificationCount > 99 ? '99+' : String(state.notificationCount);
-          content.push(span('tavrin-ui-notification-badge--has-notifications', {}, shown));
+          const label = `${$translate.instant('NOTIFICATIONS.POPUP.HEADER')}: ${shown}`;
+          content.push(span('tavrin-ui-notification-badge--has-notifications', { label }, shown));
         }
         if (state.userTags.length > 0) {
           const title = state.userTags.map(({ name }) => name).join(', ');

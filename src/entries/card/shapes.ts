@@ -5,6 +5,8 @@ export interface Shape {
   tag: 'span' | 'i';
   className: string;
   title: string;
+  /** What a screen reader says instead of the content. */
+  label: string | undefined;
   style: Record<string, string> | undefined;
   content: readonly (Shape | string)[];
   /** Elements are reused only for shapes with the same key. */
@@ -16,13 +18,14 @@ export interface Shape {
   nodes: ChildNode[];
 }
 
-type Options = Partial<Pick<Shape, 'title' | 'style' | 'key' | 'complete'>>;
+type Options = Partial<Pick<Shape, 'title' | 'label' | 'style' | 'key' | 'complete'>>;
 
 /** Creates an element whose texts become text nodes, so user input is never parsed as markup. */
-export const span = (className: string, { title = '', style, key, complete }: Options, ...content: Shape['content']): Shape => ({
+export const span = (className: string, { title = '', label, style, key, complete }: Options, ...content: Shape['content']): Shape => ({
   tag: 'span',
   className,
   title,
+  label,
   style,
   content,
   key,
@@ -61,6 +64,7 @@ function change(node: ChildNode, old: Shape | string | undefined, part: Shape | 
   part.element = element;
   if (part.className !== (before?.className ?? '')) setClassName(part, part.className);
   if (part.title !== (before?.title ?? '')) element.title = part.title;
+  if (part.label !== before?.label) Object.assign(element, { role: part.label ? 'img' : null, ariaLabel: part.label ?? null });
   if (part.style || before?.style) {
     const [was, is] = [before?.style ?? {}, part.style ?? {}];
     for (const name of Object.keys({ ...was, ...is })) {
