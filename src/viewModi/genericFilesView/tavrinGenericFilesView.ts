@@ -68,6 +68,7 @@ lazyModule('tavrin.viewModi.genericFilesView').component('tavrinGenericFilesView
       function reload() {
         if (lists$.getValue()) paged.reload();
       }
+      // One upload or removal can be announced several times.
       const reloadSoon = debounce(() => inDigest($scope, reload), SEARCH_DELAY_MS);
       onScopeEnd(
         $scope,
@@ -78,7 +79,7 @@ lazyModule('tavrin.viewModi.genericFilesView').component('tavrinGenericFilesView
         }),
         reloadSoon.cancel,
       );
-      $scope.$on('tavrin-files-view:reload-files', reload);
+      $scope.$on('tavrin-files-view:reload-files', reloadSoon);
 
       // Uploads that an earlier page has started. This page reloads when they are done, because the earlier page no longer can.
       let leftUploads = TavrinStore.getQueue().filter(({ action }) => action === 'UPLOAD_LIST_FILE');
@@ -88,7 +89,7 @@ lazyModule('tavrin.viewModi.genericFilesView').component('tavrinGenericFilesView
           const remaining = leftUploads.filter(({ uuid }) => queue.some((waiting) => waiting.uuid === uuid));
           const hasEnded = remaining.length < leftUploads.length;
           leftUploads = remaining;
-          if (hasEnded) reload();
+          if (hasEnded) reloadSoon();
         }),
       );
 
@@ -162,7 +163,7 @@ lazyModule('tavrin.viewModi.genericFilesView').component('tavrinGenericFilesView
         try {
           const reason = await TavrinFileService.openPreview({ file, files: files$.getValue(), ...(await findOwner(file)) });
           // The user can switch to other files in the preview, so the deleted file may be a different one.
-          if (reason === 'file-deleted') reload();
+          if (reason === 'file-deleted') reloadSoon();
         } catch (error) {
           if (isCancel(error)) return;
           console.warn('The preview could not be opened.', error);
