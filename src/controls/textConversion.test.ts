@@ -36,7 +36,7 @@ beforeAll(async () => {
 
 test('Markdown is shown as plain text until its renderer has loaded', async () => {
   expect(service.convertRichText('**a** <b>\nc', MARKDOWN, HTML)).toBe('**a** &lt;b&gt;<br>c');
-  await service.loadMarkdown();
+  await service.loadMarkdown('$$x$$');
   expect(service.isMarkdownReady$.getValue()).toBe(true);
 });
 
@@ -52,6 +52,7 @@ test.each<[TextType, TextType, string | null, string, keepsLinebreaks?: boolean]
   [PLAIN, MARKDOWN, 'a\nb', 'a b', false],
   [MARKDOWN, PLAIN, '**word**', 'word'],
   [MARKDOWN, PLAIN, 'a &lt; b\nc', 'a < b\nc'],
+  [MARKDOWN, PLAIN, '**half** $$\\frac{1}{2} < 1$$', 'half $$\\frac{1}{2} < 1$$'],
   [MARKDOWN, HTML, 'a\nb', '<p>a b</p>\n', false],
   [HTML, MARKDOWN, '<h3>Plan</h3><p>a <strong>b</strong></p><script>x</script>', '### Plan\n\na **b**'],
   [HTML, MARKDOWN, '<a href="https://x.test" title="t">a</a>', '[a | t](https://x.test)'],

@@ -28,7 +28,7 @@ module('kelbro.ui.controls').factory(
   'TextfieldControlService',
   inject(['$injector', '$q', '$translate', 'tavrinLazyLoad'], ($injector, $q, $translate, tavrinLazyLoad): TextfieldControlService => {
     /** Loaded with the first list, since no earlier screen needs it. */
-    let renderer: { render: (markdown: string) => string } | null = null;
+    let renderer: { render: (markdown: string, environment?: object) => string } | null = null;
     let loading: angular.IPromise<void> | null = null;
     const isMarkdownReady$ = ObservableValue(false);
 
@@ -64,9 +64,10 @@ module('kelbro.ui.controls').factory(
       isMarkdownReady$.setValue(true);
     });
 
-    function markdownToHtml(text: string): string {
+    /** A typeset formula has its parts in another order, so plain texts keep its source. */
+    function markdownToHtml(text: string, keepsFormulas: boolean): string {
       void loadExtras(text);
-      if (renderer) return renderer.render(text);
+      if (renderer) return renderer.render(text, { keepsFormulas });
       loadMarkdown();
       return replaceLineBreaks(escapeHtml(text), '<br>');
     }
@@ -96,7 +97,7 @@ module('kelbro.ui.controls').factory(
           return $injector.get('convertHtmlToMarkdown')(keepLinebreaks ? html : replaceBreakElements(html, ' '));
         }
         if (fromType === MARKDOWN) {
-          const html = markdownToHtml(text);
+          const html = markdownToHtml(text, toType === PLAIN);
           if (toType === PLAIN) return htmlToPlain(html, keepLinebreaks).replace(/\n$/, '');
           return keepLinebreaks ? html : replaceBreakElements(html, ' ');
         }

@@ -1,4 +1,5 @@
 import type { MarkdownIt, StateBlock, StateInline } from 'markdown-it';
+import { escapeHtml } from '../../shared/utils/html';
 
 interface MathOptions {
   /** A single character. Formulas are enclosed in two of them on each side. */
@@ -100,5 +101,8 @@ export const makeMathPlugin = ({ unescapeHtml, typeset }: Tools) =>
     parser.inline.ruler.push('math', parseInline);
     // register it before paragraphs, which accept every line
     parser.block.ruler.before('paragraph', 'math', parseBlock);
-    parser.renderer.rules.math = (tokens, index) => typeset(unescapeHtml(tokens[index].content), tokens[index].block);
+    parser.renderer.rules.math = (tokens, index, _options, environment) => {
+      const { content, block } = tokens[index];
+      return environment?.keepsFormulas ? `$$${escapeHtml(unescapeHtml(content))}$$` : typeset(unescapeHtml(content), block);
+    };
   };
