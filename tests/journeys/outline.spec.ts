@@ -326,6 +326,11 @@ test('the dialogs of a block and of a page, and the table of pages', async ({ pa
   await expect(titles).toHaveText(['Archive']);
   await write(page, '{Enter}');
   await expect(main(page).getByRole('heading', { name: 'papers' })).toBeVisible();
+  await expect(main(page).getByRole('list', { name: 'Blocks' })).toBeFocused();
+  await write(page, '{Enter}first line');
+  await expectRows(page, ['first line']);
+  await button(page, 'All pages').click();
+  await expect(page.getByRole('searchbox', { name: 'Find or add a page' })).toBeFocused();
 });
 
 test('a long page renders few rows, shows the changes of a second user, and can be edited offline', { tag: '@offline' }, async ({

@@ -4,6 +4,7 @@ import { retryFailedLoad } from '../../binding/failedLoad';
 import { ignoreCancel } from '../../binding/ignoreCancel';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, followResource, onScopeEnd } from '../../binding/screen';
+import { getFocused } from '../../binding/utils/focus';
 import type { ListFilter } from '../../collection/contracts';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
@@ -105,6 +106,17 @@ lazyModule('tavrin.viewModi.outline').component('tavrinOutlineView', {
         if (page) $injector.get('TavrinRecentListEntriesService').setMostRecentListEntry({ listEntry: page }).catch(console.warn);
       }
 
+      /** What led to another page is gone with the former one, and would take the focus along. */
+      let shownPlace: string | undefined;
+      function keepFocus() {
+        const [screen, uuid, former] = [screen$.getValue(), rootEntryUuid$.getValue(), shownPlace];
+        if (screen === 'loading') return;
+        shownPlace = `${screen} ${uuid}`;
+        if (former === undefined || former === shownPlace || isOnPhone) return;
+        const selector = screen === 'pages' ? '.tavrin-outline-table__tools input' : '.tavrin-outline__rows';
+        $injector.get('$timeout')(() => getFocused() ?? $element.find(selector)[0]?.focus({ preventScroll: true }));
+      }
+
       const filterTree$ = ObservableValue.withOptions<FilterTree | null>(filter?.buildFilterCriteria() ?? null, distinct);
       const selectedUuids$ = ObservableValue<Uuid[]>([]);
       const title$ = computed($scope, [rootEntry$], (root) =>
@@ -134,6 +146,7 @@ lazyModule('tavrin.viewModi.outline').component('tavrinOutlineView', {
         }),
         title$.stream((title) => $injector.get('TavrinTitleService').setTitle(title)),
         rootEntryUuid$.stream(onRootChanged),
+        ObservableValue.stream([screen$, rootEntryUuid$], keepFocus),
       );
 
       /** Clears the selection on a click next to the blocks. Blocks handle their own clicks. */
