@@ -164,7 +164,7 @@ export function declareAccountStates($stateProvider: TypedStateProvider) {
     .state('passwordresetInit', {
       url: '/passwordreset',
       views: {},
-      resolve: { lazyLoad: lazyLoad('tavrin.auth.passwordReset'), ...titled('PASSWORD_RESET_INIT.FORM.HEADING') },
+      resolve: { lazyLoad: lazyLoad('tavrin.auth.passwordReset'), ...titled('PAGE_TITLES.PASSWORD_RECOVERY') },
       onEnter: inject(['$injector', '$transition$'], ($injector, $transition$) => {
         const { PasswordResetDialog, STATES } = $injector.get('AuthenticationControllerPasswordResetInitDialog');
         const leave = leaveEmptyPage($injector, $transition$);
@@ -174,7 +174,7 @@ export function declareAccountStates($stateProvider: TypedStateProvider) {
     .state('passwordresetFinish', {
       url: '/passwordreset/finish/:userShortId/:hash',
       views: {},
-      resolve: { lazyLoad: lazyLoad('tavrin.auth.passwordReset'), ...titled('PASSWORD_RESET_FINISH.FORM.HEADING') },
+      resolve: { lazyLoad: lazyLoad('tavrin.auth.passwordReset'), ...titled('PAGE_TITLES.RESET_PASSWORD') },
       onEnter: inject(['$injector', '$transition$'], ($injector, $transition$) => {
         const { userShortId, hash } = $transition$.params();
         makeDialog(
@@ -190,7 +190,7 @@ export function declareAccountStates($stateProvider: TypedStateProvider) {
     .state('organizationInvite', {
       url: '/organization-invite/:userShortId/:hash',
       views: {},
-      resolve: titled('ORGANIZATION_INVITE'),
+      resolve: titled('PAGE_TITLES.ORGANIZATION_INVITE'),
       onEnter: inject(['$injector', '$transition$', 'AuthenticationService'], ($injector, $transition$, AuthenticationService) => {
         const { userShortId, hash } = $transition$.params();
         if (AuthenticationService.isRegistered()) {
@@ -214,7 +214,7 @@ export function declareAccountStates($stateProvider: TypedStateProvider) {
       url: '/organization-acquisition/:organizationId/:hash',
       views: {},
       resolve: {
-        ...titled('ORGANIZATION'),
+        ...titled('PAGE_TITLES.ORGANIZATION_ACQUISITION'),
         checkAuthenticatedUser: resolvePartials.forbidIfGuest.forbidIfGuest,
         acquisitionData: inject(['$transition$', 'TavrinStore', 'checkAuthenticatedUser'], async ($transition$, TavrinStore) => {
           const { organizationId, hash } = $transition$.params();

@@ -112,7 +112,7 @@ async function verify($injector: Injector, { emailShortId, timestamp, hash, didR
 export const verifyEmailState = {
   url: '/emails/verify/:emailShortId/:timestamp/:hash?didRegister',
   views: {},
-  resolve: titled('EMAIL'),
+  resolve: titled('PAGE_TITLES.VERIFY_EMAIL'),
   onEnter: inject(['$injector', '$transition$'], ($injector, $transition$) => {
     verify($injector, $transition$.params() as Link).catch((error) => console.error(error));
   }),
