@@ -3,7 +3,10 @@ import { page, userEvent } from 'vitest/browser';
 import { ask, signUp } from '../../../tests/fixtures/api';
 import { startApp } from '../../../tests/fixtures/app';
 import { makeEntry, makeList, shareList } from '../../../tests/fixtures/lists';
+import { ObservableValue } from '../../binding/observableValue';
 import { activityTypes } from '../../shared/constants/activities';
+import type { List } from '../../shared/records';
+import type { PendingEnrichment } from '../contracts';
 
 const app = await startApp();
 
@@ -103,6 +106,21 @@ test('a workspace chat names the entry of a nested comment, and sends a pasted e
   await userEvent.keyboard('c{Enter}');
   await expect.poll(() => messages().at(-1)?.textContent).toBe('a😀cb');
   await expect.poll(() => find('tavrin-chat-enrichment .tavrin-badge-heading')?.textContent).toContain('Roses');
+});
+
+test('attachments that were not sent wait for their user, and not for the next one in the same tab', async () => {
+  await app.open('/');
+  await app.get('tavrinLazyLoad').load('tavrin.dialogs', ['ChatInputLogic']);
+  const place = { list$: ObservableValue({ id: 1 } as List) };
+  const AuthenticationService = app.get('AuthenticationService');
+  const { getCurrentUserId } = AuthenticationService;
+  const readAttachments = () => app.get('ChatInputLogic')(place).enrichments$.getValue();
+  const files: PendingEnrichment[] = [{ type: 'FILE', data: { fileId: 1 } } as never];
+  app.get('ChatInputLogic')(place).enrichments$.setValue(files);
+  AuthenticationService.getCurrentUserId = () => -1;
+  expect(readAttachments()).toEqual([]);
+  AuthenticationService.getCurrentUserId = getCurrentUserId;
+  expect(readAttachments()).toBe(files);
 });
 
 test('comments that are sent while the earlier ones load are sent one by one', async () => {

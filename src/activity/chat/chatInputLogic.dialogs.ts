@@ -10,18 +10,20 @@ import type { ChatInput, PendingEnrichment } from '../contracts';
 const { LIST_ENTRY, LIST, WORKSPACE, USER } = activityModes;
 const nothing = () => ObservableValue(null);
 
-/** Attachments that have not been sent yet, by place. The text is stored by the input itself. */
+/** Attachments that have not been sent yet, by user and place. The text is stored by the input itself. */
 const waitingEnrichments = new Map<string, PendingEnrichment[]>();
 
 lazyModule('tavrin.dialogs').factory(
   'ChatInputLogic',
-  inject(['SharedChatService'], (SharedChatService) => ({ listEntry$ = nothing(), list$ = nothing(), workspace$ = nothing() } = {}) => {
+  inject(['$injector'], ($injector) => ({ listEntry$ = nothing(), list$ = nothing(), workspace$ = nothing() } = {}) => {
     const [entry, list, workspace] = [listEntry$.getValue(), list$.getValue(), workspace$.getValue()];
     const keyParts = [workspace && `--workspace--${workspace.id}`, list && `--list--${list.id}`, entry && `--list-entry--${entry.uuid}`];
     const { onChange, triggerChange } = ChangeCallbackMixin<Activity>();
 
     const getUniqueKey = (postfix: string) => `tavrin-chat${keyParts.filter(Boolean).join('')}--${postfix}`;
-    const enrichmentsKey = getUniqueKey('enrichments');
+    // another user may sign in after the session has ended
+    const userId = $injector.get('AuthenticationService').getCurrentUserId();
+    const enrichmentsKey = `${userId}--${getUniqueKey('enrichments')}`;
     const enrichments$ = ObservableValue<PendingEnrichment[]>(waitingEnrichments.get(enrichmentsKey) ?? []);
     enrichments$.onChange((enrichments) => void waitingEnrichments.set(enrichmentsKey, enrichments));
 
@@ -48,7 +50,7 @@ lazyModule('tavrin.dialogs').factory(
         input.message$.setValue('');
         input.replyTo$.setValue(null);
         input.enrichments$.setValue([]);
-        const comment = await SharedChatService.createComment({
+        const comment = await $injector.get('SharedChatService').createComment({
           message,
           enrichments,
           parentUUID,
