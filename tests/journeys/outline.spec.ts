@@ -510,6 +510,26 @@ test('a table is merged with the text that a colleague writes around it, and Esc
   await expect(row(page, 'In port today')).toContainText('Ada and Ben');
 });
 
+test('if the right to edit ends during an edit, the user is told which text was refused, and no draft remains', async ({
+  page,
+  service,
+}) => {
+  const [ada, ben] = [await signUp(service, 'Ada'), await signUp(service, 'Ben')];
+  const notebook = await makeNotebook(ada);
+  const path = await notebook.addPage('Harbour', ['one', 'two']);
+  const access = await shareList(ada, notebook, ben);
+  await page.goto((await openEdition(page, service, ben, 'quillory')) + path);
+  await row(page, 'two').click();
+  await write(page, ' typed');
+  await ask(ada, 'PUT', `lists/${notebook.id}/accesses/${access.uuid}`, { roleId: 'readOnlyListUser' });
+  await expect(button(page, 'Automations')).toHaveCount(0);
+  await row(page, 'one').click();
+  await expect(topDialog(page)).toContainText('could not be changed to “two typed”');
+  await button(page, 'OK').click();
+  await expectRows(page, ['one', 'two']);
+  expect(await page.evaluate(() => Object.keys(localStorage).filter((key) => key.startsWith('tavrin-text-draft')))).toEqual([]);
+});
+
 test('the other keyboard shortcuts, colours, the date of a diary page, and the rights of a read-only member', async ({ page, service }) => {
   const { user, notebook, path } = await openPage(page, service, ['one', '  two', 'three'], { 'March 3, 2026': [] });
   await button(page, 'More actions').click();

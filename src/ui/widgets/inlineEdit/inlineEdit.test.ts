@@ -137,9 +137,12 @@ test('every edit ends once: if it is rejected, left, cancelled or removed', asyn
   expect(text.data('tavrinInlineEditApi')).toBeFalsy();
 });
 
-test('pastes plain text, and asks for confirmation when leaving the page with changed text', async () => {
+test.each([false, true])('pastes plain text, and asks before the page ends unless the text has a draft (%s)', async (hasDraft) => {
   const onEdit = vi.fn();
-  const { open, input } = start('on-edit="onEdit(value)"', { markup: 'ab', scope: { onEdit } });
+  const { open, input } = start('on-edit="onEdit(value)" on-edit-start="{ value: text, hasDraft: hasDraft }"', {
+    markup: 'ab',
+    scope: { onEdit, text: 'ab', hasDraft },
+  });
   await open();
   const leave = () => {
     const event = new Event('beforeunload', { cancelable: true });
@@ -153,5 +156,5 @@ test('pastes plain text, and asks for confirmation when leaving the page with ch
   input().dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }));
   expect(input().innerHTML).toBe('ab&lt;b&gt;c&lt;/b&gt;');
   await vi.waitFor(() => expect(onEdit).toHaveBeenLastCalledWith('ab<b>c</b>'));
-  expect(leave()).toBe(true);
+  expect(leave()).toBe(!hasDraft);
 });

@@ -13,6 +13,8 @@ interface Edit {
   oldValue: string;
   /** Only for texts that others may change. */
   text?: TextEdit;
+  /** Set if the owner keeps a draft, so that the text survives the end of the page. */
+  hasDraft?: boolean;
   /** The text that was passed on last. */
   knownValue?: string;
   isStopping?: boolean;
@@ -87,7 +89,8 @@ module('tavrin.ui').directive(
         function askBeforeLeaving(): () => void {
           const name = `beforeunload.${identifier}`;
           page().on(name, (event: { originalEvent: BeforeUnloadEvent; preventDefault(): void }) => {
-            if (!edit?.input || !isChanged()) return undefined;
+            // texts with drafts ask themselves if a draft could not be stored
+            if (!edit?.input || edit.text || edit.hasDraft || !isChanged()) return undefined;
             const text = $translate.instant('UNSAVED_CHANGES_CONFIRM_LEAVE');
             event.preventDefault();
             event.originalEvent.returnValue = text;
@@ -161,9 +164,10 @@ module('tavrin.ui').directive(
           edit = starting;
 
           hold(starting);
-          const result: boolean | { value?: string } | InlineEditText | undefined = evaluate('onEditStart');
+          const result: boolean | { value?: string; hasDraft?: boolean } | InlineEditText | undefined = evaluate('onEditStart');
           if (result && typeof result === 'object') {
             if ('stored$' in result) starting.text = startText(starting, result);
+            else starting.hasDraft = result.hasDraft;
             starting.oldValue = starting.text?.getText().text ?? (result as { value?: string }).value ?? '';
           }
           if (!$rootScope.$$phase) $rootScope.$digest();

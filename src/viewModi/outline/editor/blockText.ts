@@ -5,6 +5,7 @@ import { textTypes } from '../../../shared/constants/texts';
 import type { ListEntry, Uuid } from '../../../shared/records';
 import { entryTextKey } from '../../../shared/utils/entries/entryValue';
 import { getReferencedPageTitles, renamePageReferences } from '../../../shared/utils/entries/noteReferences';
+import { errorOf } from '../../../shared/utils/errorOf';
 import type { TextEdit, TypedText } from '../../../ui/contracts';
 
 interface Options {
@@ -41,7 +42,8 @@ export function makeBlockText({ $injector, scope, entry, show, reopen }: Options
   const isPage = entries.isListEntryAPage(entry);
   const getEntry = () => entries.find(entry.uuid) ?? entry;
   let edit: TextEdit | undefined;
-  let hasFailed = false;
+  /** Why the last save has failed. */
+  let failure: unknown;
 
   /**
    * The pages that the text refers to, by their titles in the editor. If one is renamed while the user is typing, it keeps its former
@@ -87,12 +89,14 @@ export function makeBlockText({ $injector, scope, entry, show, reopen }: Options
   }
 
   async function save({ text }: TypedText) {
-    hasFailed = true;
-    if (!mayEdit()) throw new Error('The user may no longer change this text.');
-    await (isPage
-      ? savePageTitle(text)
-      : OutlineService.updateEntryTitle({ listEntry: getEntry(), title: renamePageReferences(text.trim(), getPresentTitle) }));
-    hasFailed = false;
+    try {
+      await (isPage
+        ? savePageTitle(text)
+        : OutlineService.updateEntryTitle({ listEntry: getEntry(), title: renamePageReferences(text.trim(), getPresentTitle) }));
+    } catch (error) {
+      failure = error;
+      throw error;
+    }
   }
 
   const start = () =>
@@ -137,9 +141,12 @@ export function makeBlockText({ $injector, scope, entry, show, reopen }: Options
     discard: () => current.discard(),
     /** Saves the text. Resolves to false if the user wants to continue writing instead of choosing a version. */
     async end() {
-      hasFailed = false;
-      // The store reports a failure. The text stays as a draft.
-      return (await current.end()) || hasFailed;
+      failure = undefined;
+      if (await current.end()) return true;
+      if (!failure) return false;
+      // The store has reported the refusal of the server, and the user has discarded the change. After other failures the draft stays.
+      if (errorOf(failure)?.code) current.discard();
+      return true;
     },
     /** Gives a page without a title its first one. */
     async endUntitled() {

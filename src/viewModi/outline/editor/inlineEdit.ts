@@ -17,7 +17,7 @@ const LONGEST_WAIT_FOR_ROW = 5000;
 
 /** This module handles Enter, Escape and paste itself, so they are disabled in the inline editor. */
 const editorMarkup = `<div tavrin-inline-edit="none" submit-on-enter="false" custom-paste="true" accept-key-event="acceptsKey(event)"
-  on-edit-start="{ value: text }" on-edit-end="onEnd(newValue)"></div>`;
+  on-edit-start="{ value: text, hasDraft: true }" on-edit-end="onEnd(newValue)"></div>`;
 
 /** The block or page title that is being edited. There is only one at a time. */
 export interface Edit extends EditedText {
