@@ -84,7 +84,9 @@ module('tavrin.ui').factory(
       getKeys() {
         store();
         const own = ownPrefix();
-        return own ? keysOf(own).map((key) => key.slice(own.length)) : [];
+        const keys = own ? keysOf(own) : getTabStorage().getKeys();
+        const start = own ?? visitorKeyOf('');
+        return keys.flatMap((key) => (key.startsWith(start) ? key.slice(start.length) : []));
       },
       removeAll() {
         waiting.clear();

@@ -31,6 +31,8 @@ test('a user who loses access to a list sees its name, and an open dialog keeps 
   await page.goto(notes.path);
   await addLine(page).fill('Half a thought');
   await addLine(page).blur();
+  await page.reload();
+  await expect(addLine(page)).toHaveText('Half a thought');
   await ask(ada, 'DELETE', `lists/${notes.id}/accesses/${access.uuid}`, {});
   await expect(toast('Errands')).toContainText('Half a thought');
   await expect(page).toHaveURL(home);

@@ -20,7 +20,7 @@ export interface TextDrafts {
   /** Is stored shortly after, and at the latest when the page is hidden. An empty draft without a former text is removed. */
   set(key: string, draft: TextDraft): void;
   remove(key: string): void;
-  /** The keys of all drafts of the signed-in user. */
+  /** The keys of all drafts of the user or visitor. */
   getKeys(): string[];
   removeAll(): void;
 }

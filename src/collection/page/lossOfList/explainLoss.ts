@@ -3,11 +3,11 @@ import type { List } from '../../../shared/records';
 import type { QueuedAction } from '../../../shell/contracts';
 import { isGivenBack } from './givenBack';
 
-/** Returns unsent drafts of entries and comments in the list. They are stored to survive a reload of the page. */
+/** Returns unsent drafts of entries and comments in the list. */
 function findDrafts($injector: Injector, { id }: List): string[] {
-  const { getKeys, getItem } = $injector.get('SessionStorageService');
+  const { getKeys, get } = $injector.get('TextDrafts');
   const isDraft = new RegExp(`^tavrin-(new-.*-${id}$|chat.*--list--${id}--.*--message$)`);
-  return getKeys().flatMap((key) => (isDraft.test(key) && getItem(key)?.trim()) || []);
+  return getKeys().flatMap((key) => (isDraft.test(key) && get(key)?.text.trim()) || []);
 }
 
 /** Maximum time until the server refuses an edit that was sent when its field disappeared. */
