@@ -6,6 +6,7 @@ import type { ControlElement, FormControl, FormControlDefinition, FormPage } fro
 import { type Injector, inject } from '../../../framework/injectables';
 import type { List, ListElement } from '../../../shared/records';
 import { bindControl, saveElementOfControl } from './controlElement';
+import { keepDialogDraft, readDialogDraft } from './dialogDraft';
 
 interface ControlDialogInput {
   /** The page as it was when the dialog opened. */
@@ -14,6 +15,14 @@ interface ControlDialogInput {
   listElements$: ReadOnlyObservableValue<ListElement[]>;
   /** Users without this right can only add questions for existing fields. */
   mayCreateElements: boolean;
+  /** Names the question for its draft. */
+  draftKey: string;
+}
+
+interface EditInput extends ControlDialogInput {
+  control: FormControl;
+  /** The question as it was when the edit began. Absent for a new one. */
+  former?: FormControl;
 }
 
 /** Returns the field that a new question of this type fills unless it gets a field of its own: the first one not yet used on the page. */
@@ -32,8 +41,9 @@ const deletedReason = 'CONTROL_DELETED';
 const medium = ['tavrin-ui-dialog--medium'];
 
 /** Resolves with the edited control once its field is saved, or with null if the control was deleted. Does not save the view. */
-export function EditFormControlDialog($injector: Injector, input: ControlDialogInput & { control: FormControl; isNewControl?: boolean }) {
-  const { page, control, list$, listElements$, isNewControl = false, mayCreateElements } = input;
+export function EditFormControlDialog($injector: Injector, input: EditInput) {
+  const { page, control, former = control, list$, listElements$, mayCreateElements, draftKey } = input;
+  const isNewControl = !input.former;
   const FormService = $injector.get('FormService');
   const translate = $injector.get('$translate').instant;
   const nameOfType = (type: string) => translate(FormService.getControlDefinition(type)?.translateId ?? 'FORMS.UNKNOWN_CONTROL_TYPE');
@@ -55,10 +65,20 @@ export function EditFormControlDialog($injector: Injector, input: ControlDialogI
     dialogClassNames: control.type === 'textOutput' ? medium : ['tavrin-ui-dialog--small'],
     templateUrl: '/lazy-modules/tavrin.viewModi.form.designer/edit-control-dialog',
     controller: inject(
-      ['$dialog', '$scope', 'CollectionService', 'TavrinConfirmService', 'tavrinLazyLoad'],
-      ($dialog, $scope, CollectionService, TavrinConfirmService, { makeDialog }) => {
+      ['$dialog', '$element', '$scope', 'CollectionService', 'TavrinConfirmService', 'tavrinLazyLoad'],
+      ($dialog, $element, $scope, CollectionService, TavrinConfirmService, { makeDialog }) => {
         const SelectDialog = makeDialog('tavrin.dialogs', 'TavrinUiSelectDialog');
-        const control$ = ObservableValue(isNewControl ? bindControl(control, getFirstElement(control.type)) : control);
+        const started = isNewControl && !control.element ? bindControl(control, getFirstElement(control.type)) : control;
+        const control$ = ObservableValue(started);
+        const draft = keepDialogDraft({
+          $injector,
+          scope: $scope,
+          dialog: $dialog,
+          element: $element,
+          key: draftKey,
+          former: input.former ?? started,
+          value$: control$,
+        });
         const showControlSettingErrors$ = ObservableValue(!isNewControl);
         const formControlSettingsAreValid$ = ObservableValue(true);
         const deletionDisabledReason = FormService.isControlUsedInConditionalLogic({ page, control })
@@ -67,10 +87,16 @@ export function EditFormControlDialog($injector: Injector, input: ControlDialogI
 
         $dialog.setCloseHandler(async ({ reasonToClose, isCancel: isCancelled, resolve, reject }) => {
           if (reasonToClose === $dialog.reasonsToClose.clickOutside) return;
-          if (isCancelled) return reject();
-          if (reasonToClose === deletedReason) return resolve(null);
-          if (!formControlSettingsAreValid$.getValue()) return showControlSettingErrors$.setValue(true);
-          resolve(await saveElementOfControl($injector, control$.getValue(), control, listElements$.getValue()));
+          const choice = isCancelled ? await draft.cancel(reasonToClose) : 'save';
+          if (choice === 'stay') return;
+          if (choice === 'close') return reject();
+          if (reasonToClose !== deletedReason && !formControlSettingsAreValid$.getValue()) return showControlSettingErrors$.setValue(true);
+          const saved =
+            reasonToClose === deletedReason
+              ? null
+              : await saveElementOfControl($injector, control$.getValue(), former, listElements$.getValue());
+          draft.end();
+          resolve(saved);
         });
 
         expose($scope, {
@@ -142,12 +168,15 @@ export function CreateFormControlDialog($injector: Injector, input: ControlDialo
 
       async function openEditStep() {
         isEditing = true;
-        const control = FormService.buildControlPrototype(selectedType$.getValue());
-        const step = EditFormControlDialog($injector, { ...input, control, isNewControl: true });
+        const { value: control } = readDialogDraft($injector, input.draftKey, FormService.buildControlPrototype(selectedType$.getValue()));
+        const step = EditFormControlDialog($injector, { ...input, control });
         // a result of the wizard step also closes this dialog; cancelling the step returns to it
         await ignoreCancel(step.open({ containerKey: $dialog.containerKey, isWizard: true, dialogClassNames: medium }));
         isEditing = false;
       }
+
+      // continue with a question that was being written when the page ended
+      if ($injector.get('TextDrafts').get(input.draftKey)) setTimeout(openEditStep);
 
       $dialog.setCloseHandler(({ reasonToClose, isSubmit, reject }) => {
         // not awaited: a running close handler would block the step as well

@@ -9,6 +9,7 @@ import type { List, ListElement } from '../../../shared/records';
 import type { TavrinStore } from '../../../shell/contracts';
 import type { DragAndDropConfiguration } from '../../../ui/contracts';
 import { CreateFormControlDialog, EditFormControlDialog } from './controlDialogs';
+import { readDialogDraft, resumeDialog } from './dialogDraft';
 import { mergeEdit } from './mergeEdit';
 import { FormViewPageSettingsDialog } from './pageSettingsDialog';
 
@@ -33,6 +34,7 @@ interface ColumnBindings extends PageBindings {
 }
 
 interface ControlBindings extends PageBindings {
+  pageTextKey: string;
   control$: ReadOnlyObservableValue<FormControl>;
   onUpdate(locals: { formerControl: FormControl; updatedControl: FormControl }): void;
   onRemove(): void;
@@ -52,8 +54,8 @@ lazyModule('tavrin.viewModi.form.designer')
   .component('tavrinFormViewEditorPage', {
     templateUrl: '/lazy-modules/tavrin.viewModi.form.designer/editor-page',
     controller: inject(
-      ['$attrs', '$injector', '$scope', 'FormService', 'TavrinStore', 'tavgularComponentBindings'],
-      ($attrs, $injector, $scope, FormService, TavrinStore, tavgularComponentBindings) => {
+      ['$attrs', '$element', '$injector', '$scope', 'FormService', 'TavrinStore', 'tavgularComponentBindings'],
+      ($attrs, $element, $injector, $scope, FormService, TavrinStore, tavgularComponentBindings) => {
         const {
           viewUuid,
           list$,
@@ -89,6 +91,12 @@ lazyModule('tavrin.viewModi.form.designer')
         const changeAfterEdit = async (former: Partial<FormPage>, edited: Partial<FormPage>) =>
           change(await mergeEdit($injector, former, edited, pick(getPage(), Object.keys(edited))));
         let pageInSettings: FormPage;
+        // a copy of a form has pages with the same keys
+        const textKey = `${viewUuid}_${page$.getValue().key}`;
+        const [settingsKey, newControlKey] = [`${textKey}_settings`, `${textKey}_newControl`];
+        const findButton = (place: string) => $element[0].querySelector<HTMLElement>(`.tavrin-form-${place} button`);
+        resumeDialog($injector, settingsKey, getPage(), () => findButton('view__page-header'));
+        resumeDialog($injector, newControlKey, {}, () => findButton('page__buttons'));
 
         expose($scope, {
           list$,
@@ -97,8 +105,7 @@ lazyModule('tavrin.viewModi.form.designer')
           progress$,
           coverImageSrc$,
           controlsDragAndDrop,
-          // a copy of a form has pages with the same keys
-          textKey: `${viewUuid}_${page$.getValue().key}`,
+          textKey,
           changeAfterEdit,
           changeSettings(edited: Partial<FormPage>) {
             const isBlank = (value: unknown) => !value || (Array.isArray(value) && !value.length);
@@ -115,8 +122,15 @@ lazyModule('tavrin.viewModi.form.designer')
             FormService.getSubmitButtonText({ page, pages, isSubmitPage: page.isSubmitPage }),
           ),
           getPageSettingsDialog() {
-            pageInSettings = getPage();
-            return FormViewPageSettingsDialog($injector, { page: pageInSettings, pages: pages$.getValue(), deletePage });
+            const { former, value } = readDialogDraft($injector, settingsKey, getPage());
+            pageInSettings = former;
+            return FormViewPageSettingsDialog($injector, {
+              page: former,
+              draft: value,
+              draftKey: settingsKey,
+              pages: pages$.getValue(),
+              deletePage,
+            });
           },
           getCreateControlDialog: () =>
             CreateFormControlDialog($injector, {
@@ -124,6 +138,7 @@ lazyModule('tavrin.viewModi.form.designer')
               list$,
               listElements$,
               mayCreateElements: mayCreateElements$.getValue(),
+              draftKey: newControlKey,
             }),
           addControlToPage: (control: FormControl | null) => control && setControls((controls) => [...controls, control]),
           async updateControlInPage(former: FormControl, control: FormControl) {
@@ -143,16 +158,23 @@ lazyModule('tavrin.viewModi.form.designer')
     controller: inject(
       ['$attrs', '$element', '$injector', '$scope', 'FormService', 'TavrinStore', 'tavgularComponentBindings'],
       ($attrs, $element, $injector, $scope, FormService, TavrinStore, tavgularComponentBindings) => {
-        const { list$, listElements$, page$, control$, onUpdate, onRemove } = tavgularComponentBindings<ControlBindings>($scope, $attrs, {
-          list$: '<',
-          listElements$: '<',
-          page$: '<',
-          control$: '<',
-          onUpdate: '&',
-          onRemove: '&',
-        });
+        const { list$, listElements$, page$, pageTextKey, control$, onUpdate, onRemove } = tavgularComponentBindings<ControlBindings>(
+          $scope,
+          $attrs,
+          {
+            list$: '<',
+            listElements$: '<',
+            page$: '<',
+            pageTextKey: '*',
+            control$: '<',
+            onUpdate: '&',
+            onRemove: '&',
+          },
+        );
         const mayCreateElements$ = followRightToCreate($scope, TavrinStore, list$);
         let formerControl: FormControl;
+        const draftKey = `${pageTextKey}_${control$.getValue().key}`;
+        resumeDialog($injector, draftKey, control$.getValue(), () => $element[0].querySelector('.tavrin-form-view-abstract-control__edit'));
         const errorMessage$ = computed($scope, [control$], FormService.getErrorMessageForControlDefinition);
         onScopeEnd(
           $scope,
@@ -163,13 +185,19 @@ lazyModule('tavrin.viewModi.form.designer')
           control$,
           errorMessage$,
           getEditDialog() {
-            formerControl = control$.getValue();
+            const stored = control$.getValue();
+            const { former, value } = readDialogDraft($injector, draftKey, stored);
+            formerControl = former;
+            // others may have changed the field of the question since the draft was written
+            const hasSameField = value.elementId === stored.elementId && isEqual(value.element, former.element);
             return EditFormControlDialog($injector, {
               page: page$.getValue(),
-              control: formerControl,
+              control: hasSameField ? { ...value, element: stored.element } : value,
+              former,
               list$,
               listElements$,
               mayCreateElements: mayCreateElements$.getValue(),
+              draftKey,
             });
           },
           handleEditFormResult: (updatedControl: FormControl | null) =>

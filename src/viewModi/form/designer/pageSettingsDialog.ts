@@ -7,10 +7,15 @@ import type { FilterOperatorName } from '../../../shared/constants/filters';
 import { filterOperators } from '../../../shared/constants/filters';
 import type { FilterTerm, FilterTree } from '../../../shared/records';
 import { shorten } from '../../../shared/utils/text';
+import { keepDialogDraft } from './dialogDraft';
 import { buildFilter, buildTerm, isComplete, isSelectable, normalizeBlocks, operatorOf, termsOf } from './rules';
 
 interface PageSettingsInput {
   page: FormPage;
+  /** The page with what the user has typed in an earlier dialog. */
+  draft: FormPage;
+  /** Names the settings for their draft. */
+  draftKey: string;
   pages: FormPage[];
   /** Rejects if the page is not deleted. */
   deletePage(): PromiseLike<void>;
@@ -20,7 +25,7 @@ interface PageSettingsInput {
  * Edits a copy of the page's settings and rules. A click outside saves the changes, cancelling discards them. While a condition lacks its
  * value, the dialog stays open and says so.
  */
-export function FormViewPageSettingsDialog($injector: Injector, { page, pages, deletePage }: PageSettingsInput) {
+export function FormViewPageSettingsDialog($injector: Injector, { page, draft, draftKey, pages, deletePage }: PageSettingsInput) {
   const translate = $injector.get('$translate').instant;
   const titleOf = ({ title }: { title?: string }) => title || translate('UNTITLED');
   const otherPages = pages.filter(({ key }) => key !== page.key);
@@ -44,24 +49,50 @@ export function FormViewPageSettingsDialog($injector: Injector, { page, pages, d
     isForm: true,
     templateUrl: '/lazy-modules/tavrin.viewModi.form.designer/page-settings-dialog',
     controller: inject(
-      ['$dialog', '$scope', 'conditionalLogicInterface', 'FormService', 'tavrinLazyLoad'],
-      ($dialog, $scope, { actions }, FormService, { makeDialog }) => {
+      ['$dialog', '$element', '$scope', 'conditionalLogicInterface', 'FormService', 'tavrinLazyLoad'],
+      ($dialog, $element, $scope, { actions }, FormService, { makeDialog }) => {
         const SelectDialog = makeDialog('tavrin.dialogs', 'TavrinUiSelectDialog');
-        const title$ = ObservableValue(page.title ?? '');
-        const text$ = ObservableValue(page.text ?? '');
-        const submitButtonText$ = ObservableValue(page.submitButtonText ?? '');
-        const isSubmitPage$ = ObservableValue(Boolean(page.isSubmitPage));
-        const nextPageKey$ = ObservableValue(page.nextPageKey ?? null);
-        const conditionalLogic$ = ObservableValue(page.conditionalLogic ?? []);
+        const title$ = ObservableValue(draft.title ?? '');
+        const text$ = ObservableValue(draft.text ?? '');
+        const submitButtonText$ = ObservableValue(draft.submitButtonText ?? '');
+        const isSubmitPage$ = ObservableValue(Boolean(draft.isSubmitPage));
+        const nextPageKey$ = ObservableValue(draft.nextPageKey ?? null);
+        const conditionalLogic$ = ObservableValue(draft.conditionalLogic ?? []);
         const reasonAgainstRules = findReasonAgainstRules();
         const asksForValues$ = ObservableValue(false);
+        const edited$ = computed(
+          $scope,
+          [title$, text$, submitButtonText$, isSubmitPage$, nextPageKey$, conditionalLogic$],
+          (title, text, submitButtonText, isSubmitPage, nextPageKey, conditionalLogic): FormPage => ({
+            ...page,
+            title,
+            text,
+            submitButtonText,
+            isSubmitPage,
+            nextPageKey,
+            conditionalLogic,
+          }),
+        );
+        const kept = keepDialogDraft({
+          $injector,
+          scope: $scope,
+          dialog: $dialog,
+          element: $element,
+          key: draftKey,
+          former: page,
+          value$: edited$,
+        });
 
-        $dialog.setCloseHandler(({ isSubmit, reasonToClose, resolve, reject }) => {
-          if (!isSubmit && reasonToClose !== $dialog.reasonsToClose.clickOutside) return reject();
+        $dialog.setCloseHandler(async ({ isSubmit, reasonToClose, resolve, reject }) => {
+          const isSaved = isSubmit || reasonToClose === $dialog.reasonsToClose.clickOutside;
+          const choice = isSaved ? 'save' : await kept.cancel(reasonToClose);
+          if (choice === 'stay') return;
+          if (choice === 'close') return reject();
           if (conditionalLogic$.getValue().some(({ filter }) => termsOf(filter).some((term) => !isComplete(term, elements)))) {
             asksForValues$.setValue(true);
             return;
           }
+          kept.end();
           resolve({
             title: title$.getValue(),
             text: text$.getValue(),

@@ -1,0 +1,66 @@
+import { isEqual } from 'lodash-es';
+import type { ReadOnlyObservableValue } from '../../../binding/contracts';
+import { onScopeEnd } from '../../../binding/screen';
+import type { Injector } from '../../../framework/injectables';
+import { textTypes } from '../../../shared/constants/texts';
+import type { DialogPage } from '../../../ui/contracts';
+
+const toText = (value: object) => ({ text: JSON.stringify(value), textType: textTypes.PLAIN });
+
+/** Returns what the user has typed in an earlier dialog and not saved, and the version that it is based on. */
+export function readDialogDraft<Value extends object>($injector: Injector, key: string, stored: Value): Record<'former' | 'value', Value> {
+  const draft = $injector.get('TextDrafts').get(key);
+  return draft?.former ? { former: JSON.parse(draft.former.text), value: JSON.parse(draft.text) } : { former: stored, value: stored };
+}
+
+/** Opens the dialog of a question or page by its button, if the page has ended while the user was typing there. */
+export function resumeDialog($injector: Injector, key: string, stored: object, findButton: () => HTMLElement | null) {
+  $injector.get('TextEditing').resume(key, toText(stored), () => findButton()?.click());
+}
+
+interface Options<Value> {
+  $injector: Injector;
+  scope: angular.IScope;
+  dialog: DialogPage;
+  element: JQLite;
+  key: string;
+  former: Value;
+  value$: ReadOnlyObservableValue<Value>;
+}
+
+/** Keeps a draft of what the user types in the dialog, and asks before Escape discards it. */
+export function keepDialogDraft<Value extends object>({ $injector, scope, dialog, element, key, former, value$ }: Options<Value>) {
+  const TextDrafts = $injector.get('TextDrafts');
+  const { escKeyPress, stateChange } = dialog.reasonsToClose;
+  // The settings complete the value when they open, which is no change by the user.
+  let untouched = TextDrafts.get(key) ? former : undefined;
+  const isChanged = () => untouched !== undefined && !isEqual(value$.getValue(), untouched);
+  const noteInput = () => {
+    untouched ??= value$.getValue();
+  };
+  element[0].addEventListener('input', noteInput, { capture: true });
+  const remove = () => TextDrafts.remove(key);
+  const stop = value$.onChange((value) => (isChanged() ? TextDrafts.set(key, { ...toText(value), former: toText(former) }) : remove()));
+  onScopeEnd(scope, stop);
+
+  return {
+    /** Call this when the value is saved. */
+    end() {
+      stop();
+      remove();
+    },
+    /** Handles a cancelled dialog. Resolves to "save", "close" or "stay". */
+    async cancel(reason: string | undefined): Promise<'save' | 'close' | 'stay'> {
+      if (reason === escKeyPress && isChanged()) {
+        try {
+          await $injector.get('TavrinConfirmService').confirmUnsavedChanges();
+          return 'save';
+        } catch (answer) {
+          if (answer === escKeyPress) return 'stay';
+        }
+      }
+      if (reason !== stateChange) remove();
+      return 'close';
+    },
+  };
+}
