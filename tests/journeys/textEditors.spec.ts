@@ -474,6 +474,76 @@ test('inputs in the table follow others until something is typed, and Ctrl+Z bri
   }
 });
 
+test('what is typed into an input of the table is there again after the page has ended', async ({ page: first, service }) => {
+  const ada = await signUp(service, 'Ada');
+  const list = await makeList(ada);
+  const { uuid } = await makeField(ada, list, 'Amount', 'Number');
+  const amount = `${uuid}_number`;
+  const entry = await makeEntry(ada, list, 'Clock', { [amount]: 5 });
+  await openAs(first, ada, await makeView(ada, list, listViewModi.TABLE, 'Table'));
+  let page = first;
+  const findInput = () => page.getByRole('gridcell').getByRole('textbox');
+  for (const [key, cell, typed, saved] of [
+    [list.titleKey, 'Clock', 'Clock1', 'Clock1'],
+    [amount, '5.00', '51', 51],
+  ] as const) {
+    await page.getByRole('gridcell', { name: cell, exact: true }).click();
+    await expect(findInput()).toBeFocused();
+    await page.keyboard.type('1');
+    page = await endPage(page, `\\"${typed}\\"`);
+    await expect(findInput()).toHaveValue(typed);
+    await page.keyboard.press('Enter');
+    await expect.poll(async () => (await ask(ada, 'GET', `lists/${list.id}/entries/${entry.uuid}`))[key]).toBe(saved);
+    await page.reload();
+    await expect(page.getByRole('gridcell', { name: /^Clock/ })).toBeVisible();
+    await expect(findInput()).toHaveCount(0);
+  }
+});
+
+test('the dialogs for the questions and pages of a form keep what was typed', async ({ page: first, service }) => {
+  const ada = await signUp(service, 'Ada');
+  const list = await makeList(ada);
+  const controls = [{ key: 'lead', type: 'textOutput', text: 'one' }];
+  const form = await makeForm(ada, list, { pages: [{ key: 'first', title: 'Start', controls }] });
+  await openAs(first, ada, form.path);
+  let page = first;
+  const press = (name: string) => page.getByRole('button', { name }).click();
+  const findTitle = () => topDialog(page).getByRole('textbox', { name: 'Title' });
+  const findText = () => topDialog(page).locator('.cm-content');
+  const readField = (field: Locator) =>
+    field.evaluate((element) => (element instanceof HTMLInputElement ? element.value : element.textContent));
+  const dialogs: [open: () => Promise<void>, find: () => Locator, typed: string][] = [
+    [() => press('Page settings'), findTitle, 'Welcome'],
+    [() => press('Edit: Paragraph'), findText, 'A long text'],
+    [
+      async () => {
+        await press('Add a question or a text');
+        await topDialog(page).getByText('Number', { exact: true }).click();
+      },
+      findTitle,
+      'How many?',
+    ],
+  ];
+  for (const [open, find, typed] of dialogs) {
+    await open();
+    await find().click();
+    await page.keyboard.press('ControlOrMeta+a');
+    await page.keyboard.type(typed);
+    await page.keyboard.press('Escape');
+    await expect(topDialog(page)).toContainText('Save your changes?');
+    await page.keyboard.press('Escape');
+    await expect.poll(() => readField(find())).toBe(typed);
+    page = await endPage(page, typed);
+    await expect.poll(() => readField(find())).toBe(typed);
+    await topDialog(page).getByRole('button', { name: 'Done' }).click();
+    await expect.poll(async () => JSON.stringify(await form.readSettings())).toContain(typed);
+    await expect(topDialog(page)).toHaveCount(0);
+    await page.reload();
+    await expect(page.getByRole('group', { name: 'Page 1' })).toBeVisible();
+    await expect(topDialog(page)).toHaveCount(0);
+  }
+});
+
 test('typed texts that were not sent are kept for the same user, until they sign out', async ({ page, service }) => {
   const [ada, ben] = [await signUp(service, 'Ada'), await signUp(service, 'Ben')];
   const list = await makeList(ada, { titles: ['Clock'] });

@@ -112,15 +112,15 @@ export function initTableVirtualScroller({ $injector, scope, element, list, rows
     }
   }
 
+  const typedCells = ['textfield', 'numbertextfield', 'link'].map((name) => `kelbro-ui-${name}-in-list`).join();
   let mayHaveDraft = $injector.get('TextDrafts').getKeys().length > 0;
   /** Continues the edit of a text that was not saved when the page ended, if it is in view. */
   function resumeDraft() {
-    const cells = mayHaveDraft && granted.updateListEntries ? container[0].querySelectorAll('kelbro-ui-textfield-in-list') : [];
+    const cells = mayHaveDraft && granted.updateListEntries ? container[0].querySelectorAll(typedCells) : [];
     if (cells.length === 0) return;
     mayHaveDraft = false;
     for (const node of cells) {
-      const cell = domBuilder.getScopeOf(node);
-      if (cell?.editor.resumeDraft?.(cell)) return;
+      if (domBuilder.getScopeOf(node)?.resumeDraft()) return;
     }
   }
 

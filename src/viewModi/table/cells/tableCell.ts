@@ -2,6 +2,7 @@ import { isEqual, pickBy } from 'lodash-es';
 import { drawElement, redraw } from '../../../binding/utils/drawElement';
 import type { OpenValueDialog, TableCellControlScope, ValueTarget } from '../../../controls/contracts';
 import type { Injectables, Injector } from '../../../framework/injectables';
+import { textTypes } from '../../../shared/constants/texts';
 import type { List, ListElement, ListEntry, Uuid } from '../../../shared/records';
 import { getEntryDefaultsForElement } from '../../../shared/utils/entries/entryDefaults';
 import { getEntryValue, toEntryValues, type ValuePart } from '../../../shared/utils/entries/entryValue';
@@ -166,6 +167,10 @@ export class TableCell implements TableCellControlScope {
   change(parts: Parameters<typeof toEntryValues>[1]) {
     this.#snapshot ??= this.#stored;
     this.#changes = { ...this.#changes, ...toEntryValues(this.element, parts) };
+    const text = this.#getTyped();
+    if (text !== undefined) {
+      this.#drafts.set(this.#getDraftKey(), { text, former: { text: this.#shown?.text ?? '', textType: textTypes.PLAIN } });
+    }
     this.compileControl();
   }
 
@@ -182,6 +187,7 @@ export class TableCell implements TableCellControlScope {
   }
 
   dropChanges() {
+    if (this.#changes) this.#drafts.remove(this.#getDraftKey());
     this.#changes = undefined;
     this.#snapshot = undefined;
     this.typed = '';
@@ -224,17 +230,35 @@ export class TableCell implements TableCellControlScope {
 
   /** Called on Escape. Ctrl+Z pressed next continues the edit with what was typed. */
   async reset() {
-    const typed = this.#isTouched() ? this.typed || this.input?.value : undefined;
+    const typed = this.#isTouched() ? this.#getTyped() : undefined;
     this.dropChanges();
     this.#dialog?.cancel();
     if (typed === undefined) return;
-    const { $injector, navigation } = this.context;
-    $injector.get('TextEditing').onUndo(async () => {
-      await navigation.edit(this);
-      if (!this.input) return;
-      this.input.value = typed;
-      this.input.dispatchEvent(new Event('input'));
-    });
+    this.context.$injector.get('TextEditing').onUndo(() => this.#editWith(typed));
+  }
+
+  /* ---------------------------------------------------------------- drafts */
+
+  get #drafts() {
+    return this.context.$injector.get('TextDrafts');
+  }
+
+  #getDraftKey = () => `${this.#stored.uuid}_${this.element.uuid}_cell`;
+  #getTyped = () => this.typed || this.input?.value;
+
+  async #editWith(typed: string) {
+    await this.context.navigation.edit(this);
+    if (!this.input) return;
+    this.input.value = typed;
+    this.input.dispatchEvent(new Event('input'));
+  }
+
+  /** Continues an edit that was not saved when the page ended. Returns false if there is none. */
+  resumeDraft(): boolean {
+    const draft = this.#drafts.get(this.#getDraftKey());
+    if (!draft) return this.editor.resumeDraft?.(this) ?? false;
+    void this.#editWith(draft.text);
+    return true;
   }
 
   /* ---------------------------------------------------------------- edit mode */
