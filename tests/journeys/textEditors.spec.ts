@@ -1,5 +1,6 @@
 import type { Locator, Page } from '@playwright/test';
 import { listViewModi } from '../../src/shared/constants/views';
+import { password } from '../fixtures/api';
 import { topDialog } from '../fixtures/dialogs';
 import { inEdition, openEdition } from '../fixtures/editions';
 import { makeForm } from '../fixtures/forms';
@@ -577,6 +578,25 @@ test('typed texts that were not sent are kept for the same user, until they sign
   await openAs(later, ben, list.path);
   await expect(titles(later)).toHaveText('Clock');
   await expect(addLine(later)).toHaveText('');
+});
+
+test('what is typed when the session ends is there again, and saved, after the next sign-in', async ({ page, service }) => {
+  const ada = await signUp(service, 'Ada');
+  const { body: user } = await ada.request('GET', '/api/v1/auth/currentuser');
+  const list = await makeList(ada, { titles: ['Clock'] });
+  await openAs(page, ada, list.path);
+  await titles(page).first().click();
+  const comment = details(page).getByRole('textbox', { name: 'Write a comment' });
+  await comment.fill('Half a comment');
+  await details(page).getByRole('heading').click();
+  await page.keyboard.type(' typed');
+  await ada.request('POST', '/api/v1/auth/logout', {});
+  await page.getByRole('button', { name: 'Sign in again' }).click();
+  await page.getByLabel('E-mail or user name').fill(user.emails[0].email);
+  await page.getByRole('textbox', { name: 'Password' }).fill(password);
+  await page.keyboard.press('Enter');
+  await expect(titles(page)).toHaveText('Clock typed');
+  await expect(comment).toHaveText('Half a comment');
 });
 
 test('a text that was changed offline has both versions of a line, and the user is told', { tag: '@offline' }, async ({

@@ -89,7 +89,12 @@ function makeBrowser({ token = null as string | null, stored = {} as Record<stri
         ]),
       ),
       accesses: () => ({ load: () => $q.resolve(sdk.accesses) }),
-      accessToken: () => ({ load: () => $q.resolve(sdk.token), get: () => sdk.token, subscribe: tokenChanges.onChange }),
+      accessToken: () => ({
+        load: () => $q.resolve(sdk.token),
+        get: () => sdk.token,
+        hasEnded: () => false,
+        subscribe: tokenChanges.onChange,
+      }),
       currentUser: () => ({
         load: () => $q.when(sdk.user ?? requestUser()),
         subscribe: userChanges.onChange,

@@ -212,8 +212,10 @@ module('kelbro.authentication').factory(
           }),
         logout(options) {
           const request = logoutRequest(options);
+          // if the session has ended before, the drafts wait for their user
+          const hasSession = !TavrinStore.accessToken().hasEnded();
           return asOwnChange(() => TavrinStore.logout(request)).then(() => {
-            $injector.get('TextDrafts').removeAll();
+            if (hasSession) $injector.get('TextDrafts').removeAll();
             const tabStorage = $injector.get('SessionStorageService');
             for (const key of tabStorage.getKeys()) if (key.startsWith(formAnswersPrefix)) tabStorage.removeItem(key);
             const desktop = $injector.get('TavrinDesktopService');

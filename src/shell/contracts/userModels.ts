@@ -65,6 +65,8 @@ export interface AccessTokenModel {
   subscribe: Subscribe<string | null>;
   /** Returns the last token that the SDK has reported. */
   get(): string | null;
+  /** Whether the token of this page is gone, because the user has signed out or the session has ended. */
+  hasEnded(): boolean;
   getBearer(): string | null;
   getAuthorizationHeader(): { authorization?: string };
 }

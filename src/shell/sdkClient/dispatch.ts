@@ -56,6 +56,7 @@ interface Options {
   commands: Pick<TavrinStore, 'revertAction' | 'beginTransaction' | 'commitTransaction' | 'rollbackTransaction'>;
   reportWorkerError: (error: WorkerError) => void;
   unconfirmed: Omit<UnconfirmedChanges, 'handOverLeft' | 'withOwnChanges'>;
+  hasSessionEnded(): boolean;
 }
 
 type DispatchMembers = Pick<
@@ -64,7 +65,15 @@ type DispatchMembers = Pick<
 >;
 
 /** Sends all changes to the SDK, and handles undo and redo. */
-export function makeDispatch({ $q, ask, isMobileApp, commands, reportWorkerError, unconfirmed }: Options): DispatchMembers {
+export function makeDispatch({
+  $q,
+  ask,
+  isMobileApp,
+  commands,
+  reportWorkerError,
+  unconfirmed,
+  hasSessionEnded,
+}: Options): DispatchMembers {
   const stacks: Record<'undo' | 'redo', UndoStackEntry[]> = { undo: [], redo: [] };
   let currentContext: UndoContext | null = null;
   /** The latest undo or redo. The next one waits for it, because it decides what the next one reverts. */
@@ -157,6 +166,8 @@ export function makeDispatch({ $q, ask, isMobileApp, commands, reportWorkerError
 
       if (addToUndoStack && !actionObject.transactionId) changeCount += 1;
       unconfirmed.add(actionObject);
+      // the page is about to be left, and the user's next page passes the change to the SDK
+      if (hasSessionEnded()) return $q(() => {});
       const response = send(actionObject)
         .finally(() => unconfirmed.onResponse(actionObject))
         .then(

@@ -120,6 +120,7 @@ export function makeSDK({ $q, globals, browser = globalThis, storage, ...options
       commands: store,
       reportWorkerError: events.reportWorkerError,
       unconfirmed,
+      hasSessionEnded: () => store.accessToken().hasEnded() && options.getUserId() !== null,
     }),
   );
 

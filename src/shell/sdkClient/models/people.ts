@@ -136,10 +136,12 @@ export function makePeopleModels(kit: Options): PeopleModels {
   };
 
   let token: string | null = null;
+  let hasEnded = false;
   const accessToken = {
     ...long('ACCESS_TOKEN', {}, 'load'),
     ...fieldOf('ACCESS_TOKEN', 'token'),
     get: () => token,
+    hasEnded: () => hasEnded,
     getBearer: () => (token === null ? null : `Bearer ${token}`),
     getAuthorizationHeader() {
       const authorization = accessToken.getBearer();
@@ -147,6 +149,7 @@ export function makePeopleModels(kit: Options): PeopleModels {
     },
   };
   const mirror = (reported: string | null | undefined) => {
+    hasEnded = !reported && (hasEnded || token !== null);
     token = reported || null;
   };
   accessToken.subscribe(mirror);
