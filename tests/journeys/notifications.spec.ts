@@ -234,10 +234,12 @@ test.describe('on a phone', () => {
     await expect(details(page).getByText('Note 14')).toBeAttached();
     await expect(details(page).getByText('It drips again')).toBeInViewport();
 
-    await details(page).getByRole('textbox', { name: 'Write a comment' }).tap();
     const reminder = { uuid: crypto.randomUUID(), listId: list.id, entryId: entry.id, alarmDate: inHours(1 / 1200) };
     await ask(ada, 'POST', 'users/me/reminders', { reminders: [reminder] });
-    await expect(toasts(page)).toBeAttached();
+    await page.goto(list.path);
+    await expect(toasts(page)).toBeVisible();
+    await page.getByRole('button', { name: 'Search' }).first().tap();
+    await page.getByRole('searchbox').or(page.getByRole('textbox')).or(page.getByRole('combobox')).last().tap();
     await expect(toasts(page)).toBeHidden();
     await page.locator('.tavrin-mobile-accessory-bar').getByRole('button').last().tap();
     await expect(toasts(page)).toBeVisible();
