@@ -144,6 +144,9 @@ test('moves, resizes and links bars by dragging', async ({ page, service }) => {
   await expectAccessible(page);
   await page.getByText('Remove the dependency').click();
   await expect(arrows).toHaveCount(1);
+  await page.reload();
+  for (const name of ['Critical path', 'Workload'])
+    await expect(page.getByRole('button', { name })).toHaveAttribute('aria-pressed', 'true');
 });
 
 test('adds, connects, nests, collapses and edits rows, at every scale', async ({ page, service }) => {
