@@ -100,6 +100,34 @@ test('undo and redo right after the connection was lost are shown immediately an
   expect(isWarned()).toBe(false);
 });
 
+test('an undo waits for the response to the change that it reverts', async () => {
+  const { sdk, line, shown, revert, saved } = await openScreen();
+  let answer = () => {};
+  line.respond = async (send) => {
+    const response = await send();
+    await new Promise<void>((resolve) => {
+      answer = resolve;
+    });
+    return response;
+  };
+  const change = uuid();
+  const { uuid: entryUuid } = shown();
+  await sdk.dispatch({
+    action: 'UPDATE_LIST_ENTRY',
+    identifiers: { listId: list.id, uuid: entryUuid },
+    payload: { [count]: 4 },
+    uuid: change,
+  });
+  await until(async () => expect((await saved())[count]).toBe(4));
+  const undoing = revert(change);
+  expect(shown()[count]).toBe(4);
+  line.respond = online;
+  answer();
+  await undoing;
+  expect(shown()[count]).toBe(3);
+  await until(async () => expect((await saved())[count]).toBe(3));
+});
+
 test('an undo does not wait for a server that does not respond', async () => {
   const { line, changes, revert, shown } = await openScreen();
   line.respond = silent;

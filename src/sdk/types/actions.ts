@@ -58,9 +58,32 @@ export interface ActionObject extends NewAction {
   availableOffline: boolean;
   /** Set while an undo is sent: the `updated_at` of the record that it was compared with. The server refuses the undo if it has another. */
   unchangedSince?: string;
-  /** Set once the action was sent, unless a response showed that the server does not have it. In a transaction, the first member has it. */
-  mayBeSaved?: boolean;
+  /** In a transaction, the first member has it. */
+  status: StoredStatus;
 }
+
+/**
+ * How far a queued change is. While an SDK works on it, `WorkStatus` takes precedence. If it also has an `error`, the user is asked what
+ * to do. The transitions are in docs/architecture.md.
+ */
+export type StoredStatus =
+  /** It was not sent yet. */
+  | 'stored'
+  /** The server does not have it. It is sent again on its own. */
+  | 'refused'
+  /** It was sent, but the response is missing. The server may have saved it. */
+  | 'inDoubt';
+
+export type WorkStatus =
+  /** It is already shown, and being stored. */
+  | 'arriving'
+  | 'sending'
+  /** The user has undone or discarded it. */
+  | 'leaving'
+  /** The server has saved it, and its response is being merged into the state. Until then, it is shown on top of the state. */
+  | 'merging'
+  /** The state contains the response, but the store does not yet. */
+  | 'merged';
 
 /** Identifies the request of a queued change. With `isLookUp`, only its response is requested, if the server has already applied it. */
 export interface IdempotentRequest {

@@ -70,17 +70,11 @@ test('an undo or redo waits for the previous one, but never reverts a change mad
   expect(reverted()).toHaveLength(4);
 });
 
-test('undo right after a change reverts that change, also while it is stored or sent', async () => {
+test('undo right after a change reverts that change, also while it is stored', async () => {
   const { sdk, store } = makeClientWithUndo();
   await store.dispatch(update);
   let finishStoring: (value: unknown) => void = () => {};
   sdk.respondTo('UPDATE_LIST', () => new Promise((resolve) => (finishStoring = resolve)));
-  let tries = 0;
-  sdk.respondTo('revertAction', ({ params }) => {
-    tries += 1;
-    if (tries < 3) return Promise.reject({ message: 'Cannot revert an action that is currently running.' });
-    return { removeFromSourceStack: [params.uuid], addToTargetStack: [`${params.uuid} reverted`] };
-  });
 
   const changing = store.dispatch(update);
   const undoing = store.undo();
@@ -89,7 +83,7 @@ test('undo right after a change reverts that change, also while it is stored or 
   finishStoring(null);
   await Promise.all([changing, undoing]);
   const { uuid } = sdk.sent('UPDATE_LIST')[1].params;
-  expect(sdk.sent('revertAction').map(({ params }) => params.uuid)).toEqual([uuid, uuid, uuid]);
+  expect(sdk.sent('revertAction').map(({ params }) => params.uuid)).toEqual([uuid]);
 });
 
 test('undo waits until a running transaction is committed', async () => {

@@ -28,9 +28,8 @@ interface Reverted {
 
 const undoLimit = 1000;
 
-/** The time in ms that an undo waits for pending changes, so that it also works right after an edit. */
-const patience = { untilStored: 1000, untilSent: 10_000, betweenTries: 100 };
-const isBeingSent = (error: unknown) => (error as Error)?.message === revertErrors.isRunning;
+/** The time in ms that an undo waits until the SDK has stored the latest changes, so that it also works right after an edit. */
+const PATIENCE = 1000;
 
 /** Whether a change cannot be undone, such as moving entries to another list. */
 const hasNoWayBack = (error: unknown) =>
@@ -102,16 +101,9 @@ export function makeDispatch({
     currentContext = context;
   }
 
-  /** An action that is being sent can be reverted shortly afterwards. */
-  const revertOnceSent = (uuid: string, until: number): angular.IPromise<Reverted> =>
-    commands.revertAction({ uuid }).catch((error) => {
-      if (!isBeingSent(error) || Date.now() > until) return $q.reject(error);
-      return wait(patience.betweenTries).then(() => revertOnceSent(uuid, until));
-    }) as angular.IPromise<Reverted>;
-
   function revertEntry(source: 'undo' | 'redo', target: 'undo' | 'redo', entry = stacks[source].at(-1)): angular.IPromise<null> {
     if (!entry) return $q.reject(new Error(`Nothing to ${source}.`));
-    return revertOnceSent(entry.uuid, Date.now() + patience.untilSent).then(
+    return (commands.revertAction({ uuid: entry.uuid }) as angular.IPromise<Reverted>).then(
       ({ removeFromSourceStack, addToTargetStack }) => {
         stacks[source] = stacks[source].filter(({ uuid }) => !removeFromSourceStack.includes(uuid));
         stacks[target] = [...stacks[target], ...addToTargetStack.map((uuid) => ({ uuid, context: entry.context }))];
@@ -131,8 +123,7 @@ export function makeDispatch({
     ) as angular.IPromise<null>;
   }
 
-  const pendingStored = () =>
-    onTheWay.size ? $q.race<unknown>([$q.all([...onTheWay]), wait(patience.untilStored)]) : $q.resolve<unknown>(null);
+  const pendingStored = () => (onTheWay.size ? $q.race<unknown>([$q.all([...onTheWay]), wait(PATIENCE)]) : $q.resolve<unknown>(null));
 
   function revert(source: 'undo' | 'redo', target: 'undo' | 'redo', entry?: UndoStackEntry): angular.IPromise<null> {
     const changesBefore = changeCount;

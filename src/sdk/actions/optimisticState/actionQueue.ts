@@ -1,8 +1,8 @@
-import { difference, isEqual, isMatch, maxBy, sortBy } from 'lodash-es';
+import { isEqual, isMatch, maxBy, sortBy } from 'lodash-es';
 import type { Uuid } from '../../../shared/records';
 import { ChangeCallbackMixin } from '../../../shared/utils/changeCallback';
 import { wait } from '../../../shared/utils/wait';
-import type { ActionObject, Identifiers } from '../../types';
+import type { ActionObject, Identifiers, WorkStatus } from '../../types';
 import { isHeldByOpenTransaction } from '../actionHandler';
 import type { QueuePersistence } from './queuePersistence';
 
@@ -16,6 +16,18 @@ interface ChangeOptions {
   /** Actions that the change removes because the server has saved them. Call `finishMerging` once their responses are merged. */
   merging?: Queue;
 }
+
+/** What this SDK is doing with an action. */
+interface Work {
+  action: ActionObject;
+  status: WorkStatus;
+  /** Resolves when the work has ended. */
+  ended: Promise<void>;
+  end(): void;
+}
+
+/** Whether an action must be neither sent nor reverted now. */
+const isBeingSent = (work: Work | undefined): boolean => Boolean(work && work.status !== 'arriving');
 
 /** A change of the queue that was made by the user. */
 interface UserChange {
@@ -56,19 +68,37 @@ const overlap = (one: ActionObject, other: ActionObject) =>
  */
 export function makeActionQueue({ persistence, loadStateFor, isOnline, reportRefusal, onTakenOver }: Dependencies) {
   let queue: Queue = [];
-  /** Appended and shown, but not stored yet. */
-  let arriving: Queue = [];
-  /** Saved by the server and no longer stored, but their responses are still being merged. */
-  let merging: Queue = [];
-  /** Those of them whose responses are already in the state, so that they must not be applied again. */
-  const merged = new Set<Uuid>();
+  /** The actions that this SDK is working on, in the order in which it began. */
+  const atWork = new Map<Uuid, Work>();
   let timesCleared = 0;
   /** Actions that the store has rejected but that are sent anyway. Each has the callers that wait until it is safe. */
   const unstored = new Map<Uuid, Waiter[]>();
   const { onChange, triggerChange } = ChangeCallbackMixin<Queue>();
+
+  function begin(action: ActionObject, status: WorkStatus): Work {
+    let end = () => {};
+    const ended = new Promise<void>((resolve) => {
+      end = resolve;
+    });
+    const work = { action, status, ended, end };
+    atWork.set(action.uuid, work);
+    return work;
+  }
+  function end(work: Work | undefined) {
+    // an undone action can return with the same uuid
+    if (work && atWork.get(work.action.uuid) === work) atWork.delete(work.action.uuid);
+    work?.end();
+  }
+  function note(uuid: Uuid, changes: Partial<Work>) {
+    const work = atWork.get(uuid);
+    if (work) Object.assign(work, changes);
+  }
+  const actionsWith = (...statuses: WorkStatus[]): Queue =>
+    [...atWork.values()].flatMap(({ action, status }) => (statuses.includes(status) ? action : []));
+
   // Pages assume that everything in the queue is stored. So they see an unstored action only when the user has to decide on it.
   function announce() {
-    const held = merging.length ? [...merging, ...queue] : queue;
+    const held = [...actionsWith('merging', 'merged'), ...queue];
     triggerChange(unstored.size && !queue.some(({ error }) => error) ? held.filter(({ uuid }) => !unstored.has(uuid)) : held);
   }
 
@@ -161,10 +191,15 @@ export function makeActionQueue({ persistence, loadStateFor, isOnline, reportRef
         retryStoreLater();
       }
       queue = changed;
-      if (options.merging) merging = [...merging, ...options.merging];
+      for (const action of options.merging ?? []) note(action.uuid, { action, status: 'merging' });
       // Pages must know which changes are stored, because a sign-out asks about the others.
       if (options.triggerChange !== false || unstored.size < formerlyUnstored) announce();
     });
+  }
+
+  function endArrival(uuid: Uuid) {
+    const work = atWork.get(uuid);
+    if (work?.status === 'arriving') end(work);
   }
 
   async function storeTogether(group: UserChange[]) {
@@ -183,7 +218,7 @@ export function makeActionQueue({ persistence, loadStateFor, isOnline, reportRef
       keepInMemory(changed);
     }
     queue = changed;
-    if (arriving.length) arriving = difference(arriving, changed);
+    if (actionsWith('arriving').length) for (const { uuid } of changed) endArrival(uuid);
     announce();
     for (const change of group) change.resolve();
   }
@@ -218,14 +253,12 @@ export function makeActionQueue({ persistence, loadStateFor, isOnline, reportRef
   /* ----------------------------------------- callers that wait for the response */
 
   const waiters = new Map<Uuid, Waiter>();
-  /** The actions that are being saved or reverted. */
-  const running = new Map<Uuid, ActionObject>();
 
   function settle(uuid: Uuid, how: (waiter: Waiter) => void) {
     const waiter = waiters.get(uuid);
     waiters.delete(uuid);
     // Must come before the waiter is called, because the caller may undo the action at once.
-    running.delete(uuid);
+    end(atWork.get(uuid));
     if (waiter) how(waiter);
     endUnstored(uuid, how);
   }
@@ -254,7 +287,7 @@ export function makeActionQueue({ persistence, loadStateFor, isOnline, reportRef
      * `withdraw`.
      */
     append(action: ActionObject): Promise<void> {
-      arriving = [...arriving, action];
+      begin(action, 'arriving');
       return accept((held) => [...held, action]);
     },
     /**
@@ -262,31 +295,29 @@ export function makeActionQueue({ persistence, loadStateFor, isOnline, reportRef
      * they increase even if the device's clock was set back.
      */
     getNextTimestamp(): Date {
-      const newest = maxBy([queue.at(-1), arriving.at(-1), ...persistence.getActionsOfOthers()], 'timestamp')?.timestamp;
+      const newest = maxBy([queue.at(-1), actionsWith('arriving').at(-1), ...persistence.getActionsOfOthers()], 'timestamp')?.timestamp;
       const now = new Date();
       return newest && newest > now ? new Date(newest.getTime() + 1) : now;
     },
-    withdraw(action: ActionObject) {
-      arriving = difference(arriving, [action]);
-    },
+    withdraw: ({ uuid }: ActionObject) => endArrival(uuid),
     takeOver,
     getQueue: () => queue,
     /** The queue as the user sees it, including changes that are still being stored. These are not sent until they are stored. */
-    getShownQueue: () =>
-      arriving.length || merging.length ? [...merging.filter(({ uuid }) => !merged.has(uuid)), ...queue, ...arriving] : queue,
+    getShownQueue: () => [...actionsWith('merging'), ...queue, ...actionsWith('arriving')],
     /** Stops showing saved actions on top of the state, because it contains their results from now on. */
     noteMerged(uuids: Iterable<Uuid>) {
-      for (const uuid of uuids) merged.add(uuid);
+      for (const uuid of uuids) note(uuid, { status: 'merged' });
     },
     finishMerging(uuids: ReadonlySet<Uuid>) {
-      merging = merging.filter(({ uuid }) => !uuids.has(uuid));
-      for (const uuid of uuids) merged.delete(uuid);
+      for (const uuid of uuids) end(atWork.get(uuid));
       announce();
     },
     find,
-    isQueueEmpty: () => queue.length === 0 && merging.length === 0,
+    isQueueEmpty: () => queue.length === 0 && actionsWith('merging', 'merged').length === 0,
     isActionQueuedFor: (resource: string, identifiers: Identifiers) =>
-      [...merging, ...queue].some((action) => action.resource === resource && isEqual(action.identifiers, identifiers)),
+      [...actionsWith('merging', 'merged'), ...queue].some(
+        (action) => action.resource === resource && isEqual(action.identifiers, identifiers),
+      ),
     /** Resolves when all changes requested so far have taken effect. */
     whenSettled: () => lastChange,
     isStored: persistence.has,
@@ -324,7 +355,7 @@ export function makeActionQueue({ persistence, loadStateFor, isOnline, reportRef
       let cleared: Queue = [];
       const change = modifyQueue((held) => {
         cleared = held;
-        merging = [];
+        for (const { uuid } of actionsWith('merging', 'merged')) end(atWork.get(uuid));
         timesCleared++;
         return [];
       });
@@ -348,17 +379,23 @@ export function makeActionQueue({ persistence, loadStateFor, isOnline, reportRef
     reject,
 
     /** Prevents these actions from being sent or reverted while the task runs. */
-    async whileRunning<Result>(actions: readonly ActionObject[], task: () => Promise<Result>): Promise<Result> {
-      const claimed = actions.filter(({ uuid }) => !running.has(uuid));
-      for (const action of claimed) running.set(action.uuid, action);
+    async whileAtWork<Result>(actions: readonly ActionObject[], status: WorkStatus, task: () => Promise<Result>): Promise<Result> {
+      const begun = actions.filter(({ uuid }) => !atWork.has(uuid)).map((action) => begin(action, status));
       try {
         return await task();
       } finally {
-        for (const { uuid } of claimed) running.delete(uuid);
+        begun.forEach(end);
       }
     },
-    isActionRunning: (uuid: Uuid) => running.has(uuid),
-    isAnyRunningWithPriority: (priority: number) => [...running.values()].some((action) => action.priority >= priority),
+    /** The user wants to keep an action that was about to leave. */
+    cancelLeaving(uuid: Uuid) {
+      if (atWork.get(uuid)?.status === 'leaving') note(uuid, { status: 'sending' });
+    },
+    getWorkOn: (uuid: Uuid): WorkStatus | undefined => atWork.get(uuid)?.status,
+    isBeingSent: (uuid: Uuid) => isBeingSent(atWork.get(uuid)),
+    isAnySentWithPriority: (priority: number) => [...atWork.values()].some((work) => isBeingSent(work) && work.action.priority >= priority),
+    /** Resolves when this SDK has finished its present work on the actions. */
+    whenIdle: (uuids: readonly Uuid[]) => Promise.all(uuids.map((uuid) => atWork.get(uuid)?.ended)),
   };
 }
 

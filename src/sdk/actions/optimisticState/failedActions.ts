@@ -61,14 +61,8 @@ export function makeFailedActions({
     }
   };
 
-  /**
-   * Actions that the user has discarded, while the server is asked whether it has saved them. This can take long, and "Try again"
-   * cancels it.
-   */
-  const beingDropped = new Set<Uuid>();
-
   async function retryAction({ uuid }: { uuid: Uuid }) {
-    beingDropped.delete(uuid);
+    queue.cancelLeaving(uuid);
     await queue.modifyAction(uuid, { error: null, attemptCount: 0 }, { evenIfNotStored: true });
     flushInTheBackground();
   }
@@ -81,20 +75,16 @@ export function makeFailedActions({
     const action = findQueued(uuid);
     const together = goesWith(action, queue.getQueue());
     const error = action.error ?? new Error('dropFailedAction: Unexpected lack of error for action.');
-    const isBeingSent = queue.isActionRunning(uuid);
-    beingDropped.add(uuid);
-    try {
-      return await queue.whileRunning(together, async () => {
-        const outcome = isBeingSent ? 'unknown' : await flush.resolveDoubt(action);
-        if (outcome === 'saved') return outcome;
-        if (!beingDropped.has(uuid)) return 'notSaved';
-        await discard(together, error);
-        return outcome;
-      });
-    } finally {
-      beingDropped.delete(uuid);
-      flushInTheBackground();
-    }
+    const isBeingSent = queue.isBeingSent(uuid);
+    const dropped = queue.whileAtWork(together, 'leaving', async () => {
+      const outcome = isBeingSent ? 'unknown' : await flush.resolveDoubt(action);
+      if (outcome === 'saved') return outcome;
+      // the server's answer can take long, and "Try again" cancels the removal
+      if (!isBeingSent && queue.getWorkOn(uuid) !== 'leaving') return 'notSaved';
+      await discard(together, error);
+      return outcome;
+    });
+    return dropped.finally(flushInTheBackground);
   }
 
   return { getActionErrorDetails, retryAction, dropAction };

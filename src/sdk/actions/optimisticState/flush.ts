@@ -5,7 +5,15 @@ import { passwordWasNotKept, revertErrors, waitsForOtherTab } from '../../../sha
 import { errorOf } from '../../../shared/utils/errorOf';
 import { wait } from '../../../shared/utils/wait';
 import { serializeError } from '../../runtime/ports';
-import type { ActionHandler, ActionObject, ConnectionReport, DropOutcome, OptimisticStateTools, ResourceHandler } from '../../types';
+import type {
+  ActionHandler,
+  ActionObject,
+  ConnectionReport,
+  DropOutcome,
+  OptimisticStateTools,
+  ResourceHandler,
+  StoredStatus,
+} from '../../types';
 import { isHeldByOpenTransaction } from '../actionHandler';
 import { isDefiniteRefusal, isUnknownKey } from '../idempotency';
 import type { ActionQueue } from './actionQueue';
@@ -181,7 +189,7 @@ export function makeFlush(dependencies: Dependencies) {
   async function exchange(members: ActionObject[], { isLookUp = false } = {}): Promise<void> {
     const [action] = members;
     const wasCleared = makeClearedTest();
-    const isRepeated = isLookUp || Boolean(action.mayBeSaved);
+    const isRepeated = isLookUp || action.status === 'inDoubt';
     if (action.transactionId) {
       const response = await transactions.send(members, { isLookUp });
       if (!wasCleared()) {
@@ -207,7 +215,7 @@ export function makeFlush(dependencies: Dependencies) {
   /** Checks whether the server has applied a request whose response was lost. If so, the request leaves the queue. */
   async function resolveDoubt(action: ActionObject): Promise<DropOutcome> {
     const members = requestOf(queue.find(action.uuid) ?? action, queue.getQueue());
-    if (!members[0]?.mayBeSaved) return 'notSaved';
+    if (members[0]?.status !== 'inDoubt') return 'notSaved';
     try {
       await exchange(members, { isLookUp: true });
       return 'saved';
@@ -255,14 +263,14 @@ export function makeFlush(dependencies: Dependencies) {
       if (overtaken.length > 0) await leaveOut(overtaken, new Error(revertErrors.isOvertaken));
       for (const changed of difference(free, members)) await updatePayload(changed.uuid, changed.payload);
       sent = free;
-      await note(free[0].uuid, { attemptCount: (attemptCount ?? 0) + 1, mayBeSaved: true }, { triggerChange: false });
+      await note(free[0].uuid, { attemptCount: (attemptCount ?? 0) + 1, status: 'inDoubt' }, { triggerChange: false });
       const versioned = free.map(withVersion);
       isConditional = versioned.some(({ unchangedSince }) => unchangedSince);
       await exchange(versioned);
     } catch (error) {
       if (wasCleared()) return;
       // Another user was faster. Compare the undo with the current version on the server, and send it again without the condition.
-      if (isConditional && isDefiniteRefusal(error)) return void (await note(sent[0].uuid, { attemptCount: 0, mayBeSaved: false }));
+      if (isConditional && isDefiniteRefusal(error)) return void (await note(sent[0].uuid, { attemptCount: 0, status: 'refused' }));
       await recover(sent, error);
     }
   }
@@ -273,7 +281,7 @@ export function makeFlush(dependencies: Dependencies) {
       action.action === first.action &&
       action.identifiers.listId === first.identifiers.listId &&
       action.priority === first.priority &&
-      action.mayBeSaved === undefined &&
+      action.status === 'stored' &&
       !(action.transactionId || action.dependentOnTransactionId || action.captcha || action.error);
     // Visitors may only use this request to submit a form.
     if (!getActionHandler(first.action).isSentWithOthers || !canJoin(first) || !inMemoryDb.getData().currentUser) return [first];
@@ -287,17 +295,17 @@ export function makeFlush(dependencies: Dependencies) {
   async function attemptTogether(actions: ActionObject[]): Promise<void> {
     const wasCleared = makeClearedTest();
     const uuids = new Set(actions.map(({ uuid }) => uuid));
-    const noteAll = (mayBeSaved: boolean) =>
-      queue.modifyQueue((held) => held.map((action) => (uuids.has(action.uuid) ? { ...action, mayBeSaved } : action)), {
+    const noteAll = (status: StoredStatus) =>
+      queue.modifyQueue((held) => held.map((action) => (uuids.has(action.uuid) ? { ...action, status } : action)), {
         triggerChange: false,
         evenIfNotStored: true,
       });
-    await noteAll(true);
+    await noteAll('inDoubt');
     let responses: unknown[];
     try {
       responses = await transactions.sendTogether(actions);
     } catch (error) {
-      if (!wasCleared() && isDefiniteRefusal(error)) await noteAll(false);
+      if (!wasCleared() && isDefiniteRefusal(error)) await noteAll('refused');
       return;
     }
     if (wasCleared()) return;
@@ -311,13 +319,18 @@ export function makeFlush(dependencies: Dependencies) {
     const { uuid, transactionId, retryCount = 0 } = action;
     const { createsIdentifiedResource, resource } = getActionHandler(action.action);
     // A server that ignores idempotency keys responds like this if an earlier attempt has created the record.
-    if (errorOf(error)?.code === RESOURCE_ALREADY_EXISTS.code && action.mayBeSaved && createsIdentifiedResource && !transactionId) {
+    if (
+      errorOf(error)?.code === RESOURCE_ALREADY_EXISTS.code &&
+      action.status === 'inDoubt' &&
+      createsIdentifiedResource &&
+      !transactionId
+    ) {
       await queue.dropAction(uuid, { evenIfNotStored: true });
       const handler: ResourceHandler = resourceHandlers[resource];
       queue.fulfil(uuid, handler.get(inMemoryDb.getData(), action.identifiers) ?? null);
       return;
     }
-    if (isDefiniteRefusal(error)) await note(uuid, { mayBeSaved: false }, { triggerChange: false });
+    if (isDefiniteRefusal(error)) await note(uuid, { status: 'refused' }, { triggerChange: false });
 
     let reported = error ?? UNKNOWN_ERROR;
     const isOnline = await isOnlineAfter(error);
@@ -367,7 +380,7 @@ export function makeFlush(dependencies: Dependencies) {
     // `maxBy` returns the first of several equal ones
     const next = maxBy(candidates, 'priority');
     // If an action is already running, the flush that runs it continues with the next one.
-    if (!next || queue.isActionRunning(next.uuid) || queue.isAnyRunningWithPriority(next.priority)) return undefined;
+    if (!next || queue.isBeingSent(next.uuid) || queue.isAnySentWithPriority(next.priority)) return undefined;
     return requestOf(next, all);
   }
 
@@ -408,7 +421,7 @@ export function makeFlush(dependencies: Dependencies) {
         });
         continue;
       }
-      await queue.whileRunning(request, () => {
+      await queue.whileAtWork(request, 'sending', () => {
         if (request.length > members!.length) return attemptTogether(request);
         return request[0].attemptCount > 1 ? fail(request[0], new Error('Too many attempts without manual retry.')) : attempt(request);
       });

@@ -116,7 +116,7 @@ export function makeOptimisticState(tools: OptimisticStateTools): OptimisticStat
     // Actions that remain in the store would be sent after a restart.
     const options = { evenIfNotStored: evenIfNotStored || ![...uuids].some(queue.isStored) };
     await queue
-      .whileRunning(actions, () => queue.modifyQueue((held) => held.filter(({ uuid }) => !uuids.has(uuid)), options))
+      .whileAtWork(actions, 'leaving', () => queue.modifyQueue((held) => held.filter(({ uuid }) => !uuids.has(uuid)), options))
       .finally(flushInTheBackground);
     publishResourceUpdates(formerData, before, resourceHandlers);
     const isStillShown = ({ resource, identifiers }: ResourceUpdate) =>
@@ -242,6 +242,7 @@ export function makeOptimisticState(tools: OptimisticStateTools): OptimisticStat
       timestamp: new Date(),
       retryCount: 0,
       attemptCount: 0,
+      status: 'stored',
       resource: actionHandler.resource,
     } as ActionObject;
     await Promise.all([queue.initialLoad, loadStateFor(action)]);

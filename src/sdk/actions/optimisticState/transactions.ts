@@ -125,7 +125,7 @@ export function makeTransactions(dependencies: Dependencies) {
       const client = withIdempotencyKey(tavrinFetch, { key: members[0].transactionId as string, isLookUp });
       return await client.post('actions', { actions: toMembers(members) }, { headers });
     } catch (error) {
-      const isRepeat = members[0].mayBeSaved && errorOf(error)?.code === TavrinErrorCodes.RESOURCE_ALREADY_EXISTS.code;
+      const isRepeat = members[0].status === 'inDoubt' && errorOf(error)?.code === TavrinErrorCodes.RESOURCE_ALREADY_EXISTS.code;
       const lost = isRepeat && (await findLostResponse(members));
       if (!lost) throw error;
       return lost;

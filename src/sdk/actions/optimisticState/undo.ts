@@ -1,7 +1,8 @@
-import { compact, isEmpty, pick } from 'lodash-es';
+import { compact, isEmpty, pick, uniq } from 'lodash-es';
 import { v4 as createUuid } from 'uuid';
 import type { EntryChange, Uuid } from '../../../shared/records';
 import { revertErrors } from '../../../shared/sdkConstants';
+import { wait } from '../../../shared/utils/wait';
 import type { ActionObject, NewAction, OwnValues, UndoAction } from '../../types';
 import { payloadValues } from '../actionHandler';
 import type { ActionQueue } from './actionQueue';
@@ -28,6 +29,8 @@ interface Reverted {
 
 /** Each page remembers up to a thousand changes. */
 const LONGEST_MEMORY = 10_000;
+/** The time in ms that an undo waits for the response to the change. */
+const PATIENCE = 10_000;
 
 interface Dependencies {
   queue: ActionQueue;
@@ -97,6 +100,19 @@ export function makeUndo(dependencies: Dependencies) {
     await (isTransaction ? bringBackTransaction(actions) : bringBackOne(actions[0]));
     dropped.delete(uuid);
     return { removeFromSourceStack: actions.map((action) => action.uuid), addToTargetStack: [uuid] };
+  }
+
+  /** Returns the queued actions that leave the queue with this one, once none of them is being sent. */
+  async function findIdle(uuid: Uuid): Promise<ActionObject[]> {
+    for (const until = Date.now() + PATIENCE; ; ) {
+      const queued = queue.find(uuid);
+      const together = queued ? goesWith(queued, queue.getQueue()) : [];
+      const busy = uniq([uuid, ...together.map((other) => other.uuid)]).filter(queue.isBeingSent);
+      if (busy.length === 0) return together;
+      const rest = until - Date.now();
+      if (rest <= 0) throw new Error(revertErrors.isRunning);
+      await Promise.race([queue.whenIdle(busy), wait(rest)]);
+    }
   }
 
   const changesOf = ({ changes }: Registration) => {
@@ -193,13 +209,9 @@ export function makeUndo(dependencies: Dependencies) {
       const registration = registrations.get(uuid);
       if (!registration) throw new Error(revertErrors.isUnknown);
 
-      const queued = queue.find(uuid);
-      const together = queued ? goesWith(queued, queue.getQueue()) : [];
-      if (queue.isActionRunning(uuid) || together.some((other) => queue.isActionRunning(other.uuid))) {
-        throw new Error(revertErrors.isRunning);
-      }
+      const together = await findIdle(uuid);
       // After a lost response, the server may have saved the change. It then stays in the queue, followed by the change that reverts it.
-      if (queued && !together.some(({ mayBeSaved }) => mayBeSaved)) return takeOutOfQueue(uuid, together);
+      if (together.length && !together.some(({ status }) => status === 'inDoubt')) return takeOutOfQueue(uuid, together);
       return undoSaved(registration);
     },
   };
