@@ -27,7 +27,7 @@ const htmlToPlain = (html: string, keepsLinebreaks: boolean) =>
 module('kelbro.ui.controls').factory(
   'TextfieldControlService',
   inject(['$injector', '$q', '$translate', 'tavrinLazyLoad'], ($injector, $q, $translate, tavrinLazyLoad): TextfieldControlService => {
-    /** Loaded with the first list, since no earlier screen needs it. */
+    /** Loaded with the first text that needs it. */
     let renderer: { render: (markdown: string, environment?: object) => string } | null = null;
     let loading: angular.IPromise<void> | null = null;
     const isMarkdownReady$ = ObservableValue(false);

@@ -2,8 +2,10 @@ import { inject } from '../../framework/injectables';
 
 /** Resolves the list that the URL refers to, and its workspace. */
 export const listResolves = {
-  /** Loaded before the screen, so that texts of entries are rendered immediately. */
-  markdown: inject(['$injector', 'secondPart'], ($injector) => $injector.get('TextfieldControlService').loadMarkdown()),
+  /** The titles of notes are Markdown. Other lists load the renderer with their first text that needs it. */
+  markdown: inject(['$injector', 'initialList', 'secondPart'], ($injector, initialList) =>
+    initialList.resourceTags?.some(({ tag }) => tag === 'notes') ? $injector.get('TextfieldControlService').loadMarkdown() : undefined,
+  ),
   initialList: inject(
     ['$q', '$transition$', 'AuthenticationService', 'TavrinErrorCodes', 'WorkspacesAndListsLiveCache'],
     ($q, $transition$, AuthenticationService, TavrinErrorCodes, WorkspacesAndListsLiveCache) => {

@@ -66,7 +66,7 @@ runBlock(
     if (!isSignedIn() && !$location.search().token)
       void loadAhead($location.path() === '/login' ? 'tavrin.auth.login' : 'tavrin.auth.register');
     // and whoever is at home opens a list
-    void afterSecondPart().then(() => isSignedIn() && ['tavrin.markdown.plugins', 'tavrin.viewModi.list'].forEach(loadAhead));
+    void afterSecondPart().then(() => isSignedIn() && loadAhead('tavrin.viewModi.list'));
     const stop = $transitions.onSuccess({}, () => {
       stop();
       // the code that needs it loads it again and reports the error
