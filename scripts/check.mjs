@@ -1,10 +1,10 @@
 // Checks what the type checker cannot: texts, modules, borders between areas, and services. Prints each fault with its location.
 import { existsSync, readdirSync, readFileSync } from 'node:fs';
-import { dirname, join, relative, resolve } from 'node:path';
+import { basename, dirname, join, relative, resolve } from 'node:path';
 import { fileURLToPath, pathToFileURL } from 'node:url';
 import { findLoadingFaults } from './checkLoading.mjs';
 import { findTemplateFaults } from './checkTemplates.mjs';
-import { dropStaleTranslations, findTranslationFaults } from './checkTranslations.mjs';
+import { dropStaleTranslations, findTranslationFaults, SERVER_TEXTS } from './checkTranslations.mjs';
 
 /** Injected into controllers and getters as locals, or created by the framework from a provider. */
 const LOCALS = /^(\$dialog|context)$|Provider$/;
@@ -41,17 +41,22 @@ export function findFaults(root) {
       texts.set(id, path);
     }
   }
+  const findTextFault = (id) => {
+    if (!texts.has(id)) return `"${id}" has no English text.`;
+    return basename(texts.get(id)) === SERVER_TEXTS && `"${id}" is in ${SERVER_TEXTS}, which the page does not load.`;
+  };
   for (const { path, text } of sources) {
     for (const match of text.matchAll(/(['"`])([A-Z][A-Z0-9_.]*)\1/g)) {
-      if (TEXT_ID.test(match[2]) && !texts.has(match[2])) faults.push(`${at(path, text, match.index)}: "${match[2]}" has no English text.`);
+      const fault = TEXT_ID.test(match[2]) && findTextFault(match[2]);
+      if (fault) faults.push(`${at(path, text, match.index)}: ${fault}`);
     }
   }
   for (const { path, text } of templates) {
     for (const match of text.matchAll(
       /(['"])([A-Z][A-Z0-9_.]*)\1\s*\|\s*translate|translate=(["'])([A-Z][A-Z0-9_.]*)\3|['"]([A-Z][A-Z0-9_]*\.[A-Z0-9_.]+)['"]/g,
     )) {
-      const id = match[2] ?? match[4] ?? match[5];
-      if (!texts.has(id)) faults.push(`${at(path, text, match.index)}: "${id}" has no English text.`);
+      const fault = findTextFault(match[2] ?? match[4] ?? match[5]);
+      if (fault) faults.push(`${at(path, text, match.index)}: ${fault}`);
     }
   }
 
@@ -65,6 +70,14 @@ export function findFaults(root) {
   for (const [id, path] of texts) {
     if (ids.has(id) || [...beginnings].some((beginning) => id.includes(beginning))) continue;
     faults.push(`${relative(root, path)}: the text "${id}" is used nowhere.`);
+  }
+
+  // errors: clients recognize each by its code
+  const errors = sources.find(({ path }) => path.endsWith(join('shared', 'errorCodes.ts')));
+  const codes = new Set();
+  for (const { 1: code, index } of errors?.text.matchAll(/\bcode: '([^']+)'/g) ?? []) {
+    if (codes.has(code)) faults.push(`${at(errors.path, errors.text, index)}: another error has the code "${code}" too.`);
+    codes.add(code);
   }
 
   // modules: each is declared once, either in the table or by its lazy folder

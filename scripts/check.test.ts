@@ -11,6 +11,8 @@ test('reports faults that the compiler cannot find, with their files', () => {
   const files = {
     'localization/en/a.json': '{ "LISTS.NAME": "Name", "TWICE.HERE": "x" }',
     'localization/en/b.json': '{ "TWICE.HERE": "y", "ROLES.OWNER": "Owner", "LEFT.OVER": "z" }',
+    'localization/en/refusals.json': '{ "ERRORS.FULL": "Full" }',
+    'src/shared/errorCodes.ts': `const table = {\n  FULL: { code: 'C1', nameTranslateId: 'ERRORS.FULL' },\n  GONE: { code: 'C1' } };`,
     'templates/a/screen.html': `<b>{{ 'LISTS.NAME' | translate }}{{ 'LISTS.MISSING' | translate }}</b>`,
     'src/shell/lazy/main.ts': `export default { name: 'tavrin.a' } satisfies LazyModule;`,
     'src/ui/lazy/main.ts': `export default { name: 'tavrin.a' } satisfies LazyModule;\nimport '../../shell/lazy/main';\nimport type { X } from '../../shell/contracts';`,
@@ -23,8 +25,10 @@ test('reports faults that the compiler cannot find, with their files', () => {
   }
   expect(findFaults(root)).toEqual([
     'localization/en/b.json: the text "TWICE.HERE" stands in localization/en/a.json too.',
+    'src/shared/errorCodes.ts:2: "ERRORS.FULL" is in refusals.json, which the page does not load.',
     'templates/a/screen.html:1: "LISTS.MISSING" has no English text.',
     'localization/en/b.json: the text "LEFT.OVER" is used nowhere.',
+    'src/shared/errorCodes.ts:3: another error has the code "C1" too.',
     'src/ui/lazy/main.ts:1: the module "tavrin.a" is declared in src/shell/lazy/main.ts too.',
     'src/ui/lazy/main.ts:2: "ui" may not import shell/lazy/main.',
     'src/ui/contracts.ts:2: "Forgotten" is promised, but not registered.',

@@ -4,6 +4,9 @@ import { join } from 'node:path';
 import { parse, TYPE } from '@formatjs/icu-messageformat-parser';
 import { memoize } from 'lodash-es';
 
+/** The server sends these texts with an error, so only their translations are part of the client. */
+export const SERVER_TEXTS = 'refusals.json';
+
 const jsonFilesIn = (root, language) =>
   readdirSync(join(root, 'localization', language))
     .filter((name) => name.endsWith('.json'))

@@ -1,10 +1,7 @@
 import { existsSync, readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Plugin } from 'vite';
-import { findTranslationFaults } from './checkTranslations.mjs';
-
-/** The server sends these texts with an error, so only their translations are part of the client. */
-const SERVER_TEXTS = 'refusals.json';
+import { findTranslationFaults, SERVER_TEXTS } from './checkTranslations.mjs';
 
 /** Merges the texts of a language from all areas. Throws if two files contain the same id. */
 function readTexts(folder: string): Record<string, string> {
