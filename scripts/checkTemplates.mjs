@@ -20,15 +20,27 @@ const EVERYWHERE = new Set(
 );
 const REPEAT = /^\s*([\w$]+|\(.*?\))\s+(?:in|of)\s+(.*?)(?:\s+as\s+([\w$]+))?(?:\s+track\s+by\s+(.*))?\s*$/s;
 
+const withoutStrings = (expression) => expression.replace(/'(?:\\.|[^'\\])*'|"(?:\\.|[^"\\])*"/g, '0');
+
 /** Returns the names that an expression reads from the scope, without members, keys, filters and the contents of strings. */
 export function rootNames(expression) {
-  const code = expression.replace(/'(?:\\.|[^'\\])*'|"(?:\\.|[^"\\])*"/g, '0');
+  const code = withoutStrings(expression);
   return [...code.matchAll(/(?<![\w$])[a-zA-Z_][\w$]*/g)].flatMap(({ 0: name, index }) => {
     const before = code.slice(0, index).trimEnd();
     const isKey = /[{,]$/.test(before) && /^\s*:/.test(code.slice(index + name.length));
     return isKey || /(\.|(?<!\|)\|)$/.test(before) ? [] : name;
   });
 }
+
+/** Removes the parameters of all calls and the other parentheses, from the inside out. */
+function withoutParameters(code) {
+  const shorter = code.replace(/([\w$])\([^()]*\)/g, '$1').replace(/(?<![\w$])\(([^()]*)\)/g, ' $1 ');
+  return shorter === code ? code : withoutParameters(shorter);
+}
+
+/** Returns an observable that an expression uses in place of its value, or nothing. It may be passed to a function, as in `save(item$)`. */
+const findUnreadObservable = (expression) =>
+  withoutParameters(withoutStrings(expression)).match(/(?<![\w$])\w+\$(?![\w$]|\.(getValue|setValue|modify)\b|\s*=[^=])/)?.[0];
 
 /** Parses a template into a tree of elements with their attributes and direct texts. */
 function parseTemplate(html) {
@@ -66,7 +78,7 @@ function checkTemplate(html, isOnScope, { directives, isMarker, slots, styles, s
     const locals = new Set(outerLocals);
     const expressions = [];
     const addInterpolations = ({ value, index: at }) => {
-      for (const [, code] of value.matchAll(/\{\{(.*?)\}\}/gs)) expressions.push({ code, at, readers: [] });
+      for (const [, code] of value.matchAll(/\{\{(.*?)\}\}/gs)) expressions.push({ code, at, readers: [], isPlain: true });
     };
     texts.forEach(addInterpolations);
 
@@ -90,7 +102,7 @@ function checkTemplate(html, isOnScope, { directives, isMarker, slots, styles, s
       if (value.includes('{{')) addInterpolations(attribute);
       else if (repeat) {
         for (const local of `${repeat[1]} ${repeat[3] ?? ''}`.match(/[\w$]+/g)) locals.add(local).add(local.replace(/\$$/, ''));
-        expressions.push({ code: repeat[2], at, readers: [] });
+        expressions.push({ code: repeat[2], at, readers: [], isPlain: isLibrary });
       } else if (
         isLibrary
           ? !LIBRARY_TEXT.test(name)
@@ -101,12 +113,22 @@ function checkTemplate(html, isOnScope, { directives, isMarker, slots, styles, s
         for (const [, local] of value.matchAll(/(?:^|;)\s*([\w$]+)\s*=(?!=)/g)) locals.add(local);
         // a directive may evaluate its attribute with its own locals
         if (isLibrary || !isUnknown)
-          expressions.push({ code: value, at, readers: isLibrary ? [] : [...readers, ...(directives.get(key) ?? [])] });
+          expressions.push({
+            code: value,
+            at,
+            readers: isLibrary ? [] : [...readers, ...(directives.get(key) ?? [])],
+            isPlain: isLibrary && name !== 'ng-init',
+          });
+      }
+      if (/^tav-(?!model|ref)/.test(name) && value.includes('$.getValue()')) {
+        faults.push([at, `"${name}" reads observables itself: leave out ".getValue()".`]);
       }
     }
 
     const providers = [...around, ...own];
-    for (const { code, at, readers } of expressions) {
+    for (const { code, at, readers, isPlain } of expressions) {
+      const unread = isPlain && findUnreadObservable(code);
+      if (unread) faults.push([at, `"${unread}" is an observable. Write ${unread}.getValue(), or a tav- attribute, which follows it.`]);
       for (const name of rootNames(code)) {
         const isLocal = locals.has(name) || readers.some(({ locals: given }) => given.has(name));
         if (EVERYWHERE.has(name) || isLocal || isOnScope(name) || providers.some(({ lends }) => lends(name))) continue;

@@ -16,7 +16,7 @@ const sources = {
   'src/ui/row.ts': `module('a').component('myRow', { transclude: { title: '?myRowTitle' }, controller($scope, $attrs) {
     const { onPick } = tavgularComponentBindings<Bindings>($scope, $attrs, { item$: '$', label: '@', onPick: '&' });
     onPick({ picked: 1 });
-  } }).directive('tavRepeat', make);`,
+  } }).directive('tavRepeat', make).directive('tavIf', make);`,
 };
 
 test.each([
@@ -25,12 +25,17 @@ test.each([
     null,
   ],
   [`<!-- scope: outer --><p>{{ outer | filter: 'a b' }}</p>`, null],
+  [`<p ng-if="items$.getValue().length" ng-click="save(items$, (1))" ng-class="{ b: items$.getValue() }" tav-if="items$"></p>`, null],
+  [`<p ng-if="items$"></p>`, '"items$" is an observable'],
+  [`<p ng-class="{ b: save(items$) && !items$.length }"></p>`, '"items$" is an observable'],
+  [`<p>{{ items$ }}</p>`, '"items$" is an observable'],
+  [`<p tav-if="!items$.getValue()"></p>`, '"tav-if" reads observables itself'],
   [`<my-rwo></my-rwo>`, 'no component is registered for <my-rwo>'],
   [`<my-row itme="items$"></my-row>`, 'nothing reads the attribute "itme"'],
   [`<b ng-clik="save()"></b>`, 'nothing reads the attribute "ng-clik"'],
   [`<b ng-click="svae()"></b>`, '"svae" is not on the scope'],
   [`<my-row item="forgotten$"></my-row>`, '"forgotten$" is not on the scope'],
-  [`<b tav-repeat="entry$ in items$"></b>{{ entry$.name }}`, '"entry$" is not on the scope'],
+  [`<b tav-repeat="entry$ in items$"></b>{{ entry$.getValue().name }}`, '"entry$" is not on the scope'],
   [`<a ui-sref="indx({ a: 1 })"></a>`, '"indx" is not a state'],
 ])('template check: %s', (html, fault) => {
   for (const [name, text] of Object.entries({ ...sources, 'templates/screen.html': html })) {
