@@ -201,6 +201,30 @@ const checklistItem: Editor = {
   leave: (page) => page.keyboard.press('Enter'),
 };
 
+const comment: Editor = {
+  async prepare(user, list) {
+    const [entry, uuid] = [await makeEntry(user, list, 'Clock'), crypto.randomUUID()];
+    await ask(user, 'POST', `users/me/lists/${list.id}/entries/${entry.uuid}/activities`, { uuid, message: 'one\ntwo' });
+    return {
+      async read() {
+        const { activities } = await ask(user, 'GET', `lists/${list.id}/activities?filter=1`);
+        return activities.find((activity: { uuid: string }) => activity.uuid === uuid).message.split('\n');
+      },
+      // only the author may change it, here on another device
+      write: (_other, lines) => ask(user, 'PUT', `lists/${list.id}/activities/${uuid}`, { message: lines.join('\n') }),
+    };
+  },
+  show: (page) => titles(page).first().click(),
+  async open(page) {
+    await details(page).getByText('two').hover();
+    await page.getByRole('button', { name: 'Actions of the comment' }).click();
+    await topDialog(page).getByText('Edit', { exact: true }).click();
+    await expect(this.find(page)).toBeFocused();
+  },
+  find: findInlineEdit,
+  leave: (page) => page.keyboard.press('Enter'),
+};
+
 const titleOf = (place: Pick<Editor, 'show' | 'open'>): Editor => ({
   isOneLine: true,
   prepare: (user, list) => storeInEntry(user, list, list.titleKey, 'plain', ['two']),
@@ -294,6 +318,7 @@ const editors: Record<string, Editor> = {
   'a page of the wiki': wiki('page'),
   'the start page of the wiki': wiki('start page'),
   'an item of a checklist': checklistItem,
+  'a comment': comment,
   'a title in the details': titleOf({
     show: (page) => titles(page).first().click(),
     open: (page) => details(page).getByRole('heading').click(),

@@ -1,7 +1,9 @@
 /** Functions for comments that are shared by the chat, the feed and the activity details. */
+import type { ReadOnlyObservableValue } from '../../binding/contracts';
+import { computed } from '../../binding/screen';
 import type { Injector } from '../../framework/injectables';
 import type { Activity } from '../../shared/records';
-import type { InlineEditHandle } from '../../ui/contracts';
+import type { InlineEditHandle, InlineEditText } from '../../ui/contracts';
 import type { WrapValues } from '../contracts';
 
 /** Longer messages are shortened until the user expands them. */
@@ -34,11 +36,20 @@ export function makeCommentTools($injector: Injector) {
   const getModel = ({ listId, workspaceId, uuid }: Activity) =>
     listId ? store.activity({ listId, uuid }) : store.workspaceActivity({ workspaceId: workspaceId as number, uuid });
   const isOwn = ({ userId }: Activity) => Boolean(userId) && userId === getCurrentUserId();
+  const canEdit = (activity: Activity) => Boolean(activity.id) && isOwn(activity) && !activity.deprecated_at;
+  const draftKeyOf = ({ uuid }: Activity) => `${uuid}_message`;
+
+  function startInlineEdit(container: JQuery<Element>) {
+    const { data } = $injector.get('TavrinInlineEditInterface');
+    const editor: InlineEditHandle | undefined = container.find('[tavrin-inline-edit]').first().data(data.api);
+    // wait until the menu has closed and returned the focus to its button
+    void $injector.get('$timeout')(() => editor?.start());
+  }
 
   return {
     getModel,
     isOwn,
-    canEdit: (activity: Activity) => Boolean(activity.id) && isOwn(activity) && !activity.deprecated_at,
+    canEdit,
 
     /** Adds links and bold mentions to escaped text. Shortened text gets no links, since its last URL may be incomplete. */
     decorate(escaped: string, { isShortened }: { isShortened: boolean }) {
@@ -47,11 +58,16 @@ export function makeCommentTools($injector: Injector) {
       return $filter<(html: string, options: object) => string>('highlightMentions')(html, options);
     },
 
-    startInlineEdit(container: JQuery<Element>) {
-      const { data } = $injector.get('TavrinInlineEditInterface');
-      const editor: InlineEditHandle | undefined = container.find('[tavrin-inline-edit]').first().data(data.api);
-      // wait until the menu has closed and returned the focus to its button
-      void $injector.get('$timeout')(() => editor?.start());
+    startInlineEdit,
+    /** The author may change the message on another device during the edit. */
+    getTextToEdit: (scope: angular.IScope, activity$: ReadOnlyObservableValue<Activity>): InlineEditText => ({
+      key: draftKeyOf(activity$.getValue()),
+      stored$: computed(scope, [activity$], ({ message }) => message ?? ''),
+    }),
+    /** Continues an edit that was not saved when the page ended. */
+    resumeEdit(activity: Activity, findContainer: () => JQuery<Element>) {
+      if (!canEdit(activity)) return;
+      $injector.get('TextEditing').resume(draftKeyOf(activity), activity.message ?? '', () => startInlineEdit(findContainer()));
     },
 
     saveMessage(activity: Activity, message: string, oldMessage: string) {

@@ -154,6 +154,7 @@ lazyModule('tavrin.dialogs').component('tavrinChatContent', {
         ObservableValue.whenNot(loading$, () => {
           bindings.onChatContentLoaded({ activities: activities$.getValue() });
           bindings.onInitialLoadComplete();
+          for (const activity of activities$.getValue()) comments.resumeEdit(activity, () => findRow($element, activity.uuid));
         }),
       );
 
@@ -303,6 +304,11 @@ lazyModule('tavrin.dialogs').component('tavrinChatContent', {
         onPrefixClicked: (activity: Activity) =>
           activity.listEntryUUID ? actions.openEntryModal(activity) : chat.openChatForActivity(activity),
         startInlineEdit: ({ uuid }: Activity) => comments.startInlineEdit(findRow($element, uuid)),
+        getTextToEdit: (row$: Observable<Row>) =>
+          comments.getTextToEdit(
+            $scope,
+            computed($scope, [row$], ({ activity }) => activity),
+          ),
         updateActivityMessage: comments.saveMessage,
         deprecateActivity: comments.confirmAndDelete,
         copyToClipboard: $injector.get('utils').copyToClipboardWithToast,

@@ -124,6 +124,7 @@ lazyModule('tavrin.dialogs')
         const { list$, listEntry$, replyTo$ } = chatInputLogic;
         const comments = makeCommentTools($injector);
         const distinct = { distinctUntilChanged: true };
+        comments.resumeEdit(activity$.getValue(), () => $element);
         const isExpanded$ = ObservableValue(false);
         const isShortened$ = computed(
           $scope,
@@ -174,6 +175,7 @@ lazyModule('tavrin.dialogs')
           contextLinks$: computed($scope, [activity$], getContextLinks, distinct),
           reply: () => replyTo$.setValue(activity$.getValue()),
           startInlineEdit: () => comments.startInlineEdit($element),
+          getTextToEdit: () => comments.getTextToEdit($scope, activity$),
           saveMessage: (message: string, oldMessage: string) => message && comments.saveMessage(activity$.getValue(), message, oldMessage),
           copyMessage: () => utils.copyToClipboardWithToast(activity$.getValue().message ?? ''),
           deprecateActivity: () => comments.confirmAndDelete(activity$.getValue()),
