@@ -64,7 +64,7 @@ const declaredIn = (html, label) =>
   [...html.matchAll(new RegExp(`<!--\\s*${label}:(.*?)-->`, 'gs'))].flatMap(([, list]) => list.match(/[\w$-]+/g) ?? []);
 
 /** Returns the faults of a template as `[index, message]`. `isOnScope` tells whether the template's controller provides a name. */
-function checkTemplate(html, isOnScope, { directives, isMarker, slots, styles, stateNames }) {
+function checkTemplate(html, isOnScope, { directives, isMarker, isWord, slots, styles, stateNames }) {
   const faults = [];
 
   /** `around` contains the directives of the parent elements, and `locals` the names that those define. */
@@ -129,6 +129,9 @@ function checkTemplate(html, isOnScope, { directives, isMarker, slots, styles, s
     for (const { code, at, readers, isPlain } of expressions) {
       const unread = isPlain && findUnreadObservable(code);
       if (unread) faults.push([at, `"${unread}" is an observable. Write ${unread}.getValue(), or a tav- attribute, which follows it.`]);
+      for (const [member] of withoutStrings(code).matchAll(/(?<=[\w$)\]]\??\.)[a-z_][\w$]*/gi)) {
+        if (!isWord(member)) faults.push([at, `no code has a member "${member}".`]);
+      }
       for (const name of rootNames(code)) {
         const isLocal = locals.has(name) || readers.some(({ locals: given }) => given.has(name));
         if (EVERYWHERE.has(name) || isLocal || isOnScope(name) || providers.some(({ lends }) => lends(name))) continue;

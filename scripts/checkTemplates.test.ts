@@ -9,6 +9,7 @@ afterAll(() => rmSync(root, { recursive: true }));
 
 const sources = {
   'src/shell/contracts/stateNames.ts': `interface StateNames { index: true }`,
+  'src/shared/records.ts': `interface Item { id: number; name: string; length: number; first: Item; getValue(): Item }`,
   'src/ui/screen.ts': `module('a').component('myScreen', { templateUrl: '/templates/screen', controller($scope) {
     const forgotten$ = make();
     expose($scope, { items$, save() {} });
@@ -36,6 +37,7 @@ test.each([
   [`<b ng-click="svae()"></b>`, '"svae" is not on the scope'],
   [`<my-row item="forgotten$"></my-row>`, '"forgotten$" is not on the scope'],
   [`<b tav-repeat="entry$ in items$"></b>{{ entry$.getValue().name }}`, '"entry$" is not on the scope'],
+  [`<p tav-if="items$ && items$.first.nmae"></p>`, 'no code has a member "nmae"'],
   [`<a ui-sref="indx({ a: 1 })"></a>`, '"indx" is not a state'],
 ])('template check: %s', (html, fault) => {
   for (const [name, text] of Object.entries({ ...sources, 'templates/screen.html': html })) {

@@ -133,6 +133,7 @@ export function indexSources(files) {
 
   return {
     directives,
+    isWord: (name) => allWords.has(name),
     /** Returns whether code finds the attribute by a selector or by its literal name, or whether it is a drag handle. */
     isMarker: (name) => markers.has(name) || name.endsWith('-item-handle'),
     slots: new Set(all.flatMap(({ slots }) => slots)),
