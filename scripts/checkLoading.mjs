@@ -1,6 +1,7 @@
 // Checks that everything is loaded: all template keys have files, and the page loads all files that register something.
 import { existsSync } from 'node:fs';
 import { basename, dirname, join, relative, resolve } from 'node:path';
+import { memoize } from 'lodash-es';
 import {
   DIALOGS,
   fileOfKey,
@@ -11,12 +12,15 @@ import {
   isSource,
   keysIn,
   onlyNamesKeys,
-  read,
+  REGISTRATION,
+  read as readFile,
   registers,
   sheetOf,
   templatesNamedBy,
 } from './loadGraph.mjs';
 
+/** The files do not change while the check runs. */
+const read = memoize(readFile);
 const lineOf = (text, index) => text.slice(0, index).split('\n').length;
 
 /** Returns the template keys in a file that have no template. The build also fails for these. */
@@ -82,11 +86,41 @@ function findModuleFaults(root, file, text) {
   });
 }
 
+/** Finds services of the second part that the first one injects. AngularJS does not know them yet when the page starts. */
+function findEarlyFaults(root, files) {
+  const first = new Set([join(root, 'src/main.ts')]);
+  for (const file of first) {
+    if (!isSource(file)) continue;
+    const text = read(file);
+    const imported = importsOf(root, file, text, { isDynamicToo: false });
+    for (const other of [...imported, ...globbedBy(root, file, text, files)]) first.add(other);
+  }
+  const later = new Set();
+  for (const file of files.filter((other) => isSource(other) && !first.has(other))) {
+    for (const [, kind, name] of read(file).matchAll(REGISTRATION)) later.add(kind === 'filter' ? `${name}Filter` : name);
+  }
+  for (const file of first) {
+    if (basename(file) === 'early.ts') for (const [, name] of read(file).matchAll(/^ {2}(\w+)[:(]/gm)) later.delete(name);
+  }
+  return [...first].filter(isSource).flatMap((file) => {
+    const text = read(file);
+    const place = (index) => `${relative(root, file)}:${lineOf(text, index)}`;
+    // the controllers of states and dialogs run after the second part has loaded
+    const isCreatedEarly = (kind, names) => kind !== 'controller:' || (text.includes('.component(') && !names.includes('$dialog'));
+    return [...text.matchAll(/(',|controller:)\s*inject\(\s*\[([^\]]*)\]/g)].flatMap(({ 1: kind, 2: list, index }) => {
+      const names = list.match(/(?<=')[\w$]+(?=')/g) ?? [];
+      return names
+        .filter((name) => later.has(name) && isCreatedEarly(kind, names))
+        .map((name) => `${place(index)}: "${name}" is loaded later. Get it from $injector when it is used, or add it to an early.ts.`);
+    });
+  });
+}
+
 export function findLoadingFaults(root) {
   const files = [...filesBelow(join(root, 'src')).filter(isSource), ...filesBelow(join(root, 'templates'))];
   const reached = reachedFiles(root, files);
   const hasTemplate = (sheet) => existsSync(sheet.replace(/css$/, 'html'));
-  return files.flatMap((file) => {
+  const lost = files.flatMap((file) => {
     const name = relative(root, file);
     if (file.endsWith('.css')) {
       const isLost = !reached.has(file) && !hasTemplate(file) && file.includes('/lazy-modules/');
@@ -100,4 +134,5 @@ export function findLoadingFaults(root) {
     else if (registers(text)) faults.push(`${name}: nothing loads this file. Its folder needs a lazyModule.ts (or later.ts, or index.ts).`);
     return faults;
   });
+  return [...lost, ...findEarlyFaults(root, files)];
 }

@@ -48,6 +48,16 @@ test.each<[string, Record<string, string | null>, string[]]>([
     ['src/tree/a.ts:1: "tree" needs a lazyModule.ts', 'src/tree/a.ts: nothing loads'],
   ],
   ['a registration on another module', { 'src/board/a.ts': `module('kelbro').factory('A');` }, ['src/board/a.ts:1: this file loads with']],
+  [
+    'a service of the second part that the first one injects',
+    {
+      'src/shell/early.ts': `export default {\n  Known: () => ({}),\n};`,
+      'src/shell/a.ts': `import './early';\nmodule('a').factory('A', inject(['Known', 'Late'], make)).component('b', {\n controller: inject(['Late']) });`,
+      'src/shell/b.ts': `open({ controller: inject(['$dialog', 'Late'], make) });\nimport('./more/c');`,
+      'src/shell/more/c.ts': `module('a').factory('Late', make).factory('Known', make);`,
+    },
+    ['src/shell/a.ts:2: "Late" is loaded later', 'src/shell/a.ts:3: "Late" is loaded later'],
+  ],
 ])('the loading check finds %s', (_, files, faults) => {
   expect(findLoadingFaults(makeProject(files))).toEqual(faults.map((fault) => expect.stringContaining(fault)));
 });

@@ -6,7 +6,7 @@ import { basename, dirname, join, relative, resolve } from 'node:path';
 export const DIALOGS = 'tavrin.dialogs';
 
 const KEY = /['"`](\/(?:templates|lazy-modules|apps\/[\w-]+\/templates)\/[\w./-]*)(['"`]|\$\{)/g;
-const REGISTRATION = /\.(factory|constant|provider|component|directive|controller|filter|decorator)\(\s*'([^']+)'/g;
+export const REGISTRATION = /\.(factory|constant|provider|component|directive|controller|filter|decorator)\(\s*'([^']+)'/g;
 
 /** Returns all files in a folder and its subfolders, sorted. */
 export const filesBelow = (folder) =>
@@ -68,9 +68,10 @@ export function resolveImport(root, file, specifier) {
 }
 
 /** Returns the files that a source file imports, statically or dynamically. Type imports load nothing. */
-export const importsOf = (root, file, text) =>
+export const importsOf = (root, file, text, { isDynamicToo = true } = {}) =>
   [...text.matchAll(/\b(?:import|export)\s+(?!type\b)(?:[\w\s{},*$]+?\sfrom\s+)?'([^']+)'|\bimport\(\s*'([^']+)'/g)]
-    .map((match) => resolveImport(root, file, match[1] ?? match[2]))
+    .map(([, path, dynamicPath]) => path ?? (isDynamicToo && dynamicPath))
+    .map((path) => path && resolveImport(root, file, path))
     .filter(Boolean);
 
 /** Returns the style sheets under `templates/` that no template, lazy module or import loads. Those of the shared components come first. */
