@@ -9,6 +9,7 @@ import { boolean, optional, orNull, text, uuid } from '../http/parameters';
 import { syncElements } from '../http/pushes';
 import { route } from '../http/route';
 import { filters } from '../lists/filters';
+import { mergeFilterTrees } from '../lists/mergeFilterTrees';
 
 const values = { name: optional(text), description: optional(orNull(text)), isPublic: optional(boolean), filterTree: optional(filterTree) };
 
@@ -69,8 +70,12 @@ export default [
   route('PUT /api/v1/lists/:listAllId/filters/:filterAllId', 'list: updateListFilters', {
     alsoFor: isOwnFilter,
     body: values,
-    handle({ list, params, grant, body }) {
+    handle({ list, params, grant, body, formerValues }) {
       const before = findChangeable(list.id, params.filterAllId);
+      if (body.filterTree && formerValues.filterTree) {
+        const former = filterTree(formerValues.filterTree, 'formerValues.filterTree');
+        body.filterTree = mergeFilterTrees(former, body.filterTree, before.filterTree);
+      }
       const after = filters.update(before.id, withoutSharing(body, grant));
       return before.deprecated_at ? after : changed(after, before);
     },

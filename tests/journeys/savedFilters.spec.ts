@@ -68,6 +68,48 @@ test('opening the details of a saved filter changes nothing, and a selected one 
   expect((await read()).filterTree.AND.TERMS).toEqual([hidden, { ...term, text: 'pear' }]);
 });
 
+test('two users who edit the conditions of one saved filter keep those of both', async ({ page, browser, service }) => {
+  const ada = await signUp(service);
+  const { list, settings, add } = await makeFruits(ada);
+  for (const title of ['Green apple', 'Pear', 'Plum']) await add(title);
+  const [price, weight] = [await makeField(ada, list, 'Price', 'Number'), await makeField(ada, list, 'Weight', 'Number')];
+  const path = `lists/${list.id}/filters/${settings.filterId}`;
+  const { filterTree } = await ask(ada, 'GET', path);
+  const number = { modus: 'equals', negated: false, numberFrom: 1, numberTo: null };
+  const terms = [filterTree.AND.TERMS[0], { ...number, elementId: price.id }, { ...number, elementId: weight.id }];
+  await ask(ada, 'PUT', path, { filterTree: { OR: { TERMS: terms } } });
+  const grace = await signUp(service, 'Grace');
+  await shareList(ada, list, grace);
+  const other = await browser.newPage({ viewport: { width: 1600, height: 900 } });
+  const url = await makeView(ada, list, LIST, 'Apples', settings);
+  await openAs(page, ada, url);
+  await openAs(other, grace, service.url + url);
+
+  const input = (user: Page, name: string) => topDialog(user).locator('.tavrin-filter-term', { hasText: name }).getByRole('textbox');
+  for (const user of [page, other]) {
+    await user.locator('tavrin-list-filter-toggle').getByRole('button').first().click();
+    await user.getByRole('button', { name: 'Edit', exact: true }).click();
+    await expect(input(user, 'Price')).toHaveValue('1');
+  }
+  // an open dialog follows the stored filter until its user edits something
+  await ask(ada, 'PUT', path, { filterTree: { OR: { TERMS: [{ ...terms[0], text: 'pear' }, ...terms.slice(1)] } } });
+  for (const user of [page, other]) {
+    await expect(input(user, 'Title')).toHaveValue('pear');
+    await expectMatches(user, ['Pear'], ['Green apple']);
+  }
+
+  await input(page, 'Price').fill('5');
+  await input(other, 'Weight').fill('7');
+  for (const user of [page, other]) {
+    await user.keyboard.press('Escape');
+    await expect(user.getByRole('button', { name: 'Edit', exact: true })).toBeVisible();
+  }
+  const read = async () => (await ask(ada, 'GET', path)).filterTree.OR.TERMS.map((term: any) => term.text ?? term.numberFrom);
+  await expect.poll(read).toEqual(['pear', '5', '7']);
+  await page.getByRole('button', { name: 'Edit', exact: true }).click();
+  await expect(input(page, 'Weight')).toHaveValue('7');
+});
+
 /** Tree views dim entries that do not match, and other views hide them. */
 async function expectMatches(page: Page, shown: string[], hidden: string[]) {
   const find = (title: string) =>

@@ -129,6 +129,8 @@ export interface ListFilter {
   serializeToJSON(): Partial<ListFilterRecord>;
   /** Returns whether the filter differs from the record that it was read from. */
   isEdited(): boolean;
+  /** Takes over what others have changed in the stored filter. */
+  follow(stored: ListFilter): void;
   clone(): ListFilter;
   equals(other: unknown): boolean;
   /** Returns the filter tree to evaluate, which contains only active terms. */
@@ -176,8 +178,15 @@ export interface FilterDialogService {
   createDefaultFilter(): ListFilter | null;
   getSelectedFilter(): ListFilter | null;
   createFilter(filter: ListFilter): angular.IPromise<ListFilter>;
-  /** Saves only the given changes, since others may have changed the rest. Returns the stored filter. */
-  updateFilter(filter: ListFilter, changes: Partial<ListFilterRecord>): angular.IPromise<ListFilter>;
+  /**
+   * Saves only the given changes, since others may have changed the rest. The terms are merged with those of others, which needs the tree
+   * before the changes. Returns the stored filter.
+   */
+  updateFilter(
+    filter: ListFilter,
+    changes: Partial<ListFilterRecord>,
+    formerValues?: Pick<ListFilterRecord, 'filterTree'>,
+  ): angular.IPromise<ListFilter>;
   /** Asks for confirmation first. */
   deprecateFilter(filter: ListFilter): angular.IPromise<unknown>;
   loadSavedFilters(): angular.IPromise<unknown>;

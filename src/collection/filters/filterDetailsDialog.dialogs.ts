@@ -28,8 +28,8 @@ lazyModule('tavrin.dialogs').factory(
       templateUrl: '/lazy-modules/tavrin.dialogs/filter-details-dialog',
       resolve: { termEditors: tavrinLazyLoad.load('tavrin.controls.filter') },
       controller: inject(
-        ['$dialog', '$scope', 'FilterDialogService', 'SubscriptionService', 'TavrinConfirmService', 'TavrinStore'],
-        ($dialog, $scope, FilterDialogService, SubscriptionService, TavrinConfirmService, TavrinStore) => {
+        ['$dialog', '$scope', 'CollectionService', 'FilterDialogService', 'SubscriptionService', 'TavrinConfirmService', 'TavrinStore'],
+        ($dialog, $scope, CollectionService, FilterDialogService, SubscriptionService, TavrinConfirmService, TavrinStore) => {
           const isOwner = FilterDialogService.hasOwnerRightsForFilter(filter);
           const { name$ } = observeFilter($scope, filter);
           /** Applied to the filter only when it is saved. Otherwise its row, which contains this dialog, would move to another section. */
@@ -83,9 +83,24 @@ lazyModule('tavrin.dialogs').factory(
             },
           });
 
-          const former = filter.clone();
-          const formerRecord: Record<string, unknown> = { ...former.serializeToJSON() };
-          const findChanges = () => pickBy(filter.serializeToJSON(), (value, key) => !isEqual(value, formerRecord[key]));
+          let former = filter.clone();
+          let formerRecord = former.serializeToJSON();
+          const findChanges = () =>
+            pickBy(filter.serializeToJSON(), (value, key) => !isEqual(value, formerRecord[key as keyof typeof formerRecord]));
+          onScopeEnd(
+            $scope,
+            // show what others change while nothing is edited here
+            CollectionService.onSavedFiltersChanged(() => {
+              const stored = CollectionService.getSavedFilters().find(({ uuid }) => uuid === filter.uuid);
+              const isEdited = !isEmpty(findChanges()) || isPublic$.getValue() !== former.isPublic;
+              if (!stored || stored === filter || isEdited || isEqual(stored.serializeToJSON(), formerRecord)) return;
+              former = stored.clone();
+              formerRecord = former.serializeToJSON();
+              filter.follow(stored);
+              name$.setValue(filter.name);
+              isPublic$.setValue(filter.isPublic);
+            }),
+          );
           let refused: object | undefined;
           function restore() {
             Object.assign(filter, { name: former.name, isPublic: former.isPublic });
@@ -99,7 +114,7 @@ lazyModule('tavrin.dialogs').factory(
               !filter.isStatic &&
               ((isOwner && !former.isPublic) ||
                 (await TavrinStore.currentUser().hasPermissions({ ...place, permissions: ['updateListFilters'] })));
-            return maySave ? FilterDialogService.updateFilter(filter, changes) : filter;
+            return maySave ? FilterDialogService.updateFilter(filter, changes, { filterTree: formerRecord.filterTree! }) : filter;
           }
 
           // if anything fails, the dialog stays open

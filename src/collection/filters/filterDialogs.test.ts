@@ -22,7 +22,12 @@ const injector = testInjector({
   modules: ['tavrin.collection', 'tavgular', 'tavrin.dialogs' as any],
   provide: {
     $translate: { instant: (id: string) => id },
-    CollectionService: { onSelectedFilterChanged() {}, getFilter: () => page.filter, getElements: () => [title] },
+    CollectionService: {
+      onSelectedFilterChanged() {},
+      onSavedFiltersChanged: () => () => {},
+      getFilter: () => page.filter,
+      getElements: () => [title],
+    },
     FilterDialogService: {
       createDefaultFilter: () => injector.get('DefaultListFilter')(null, { id: 1 }, [title]),
       hasOwnerRightsForFilter: () => mayUpdate,
@@ -142,10 +147,10 @@ test('closing the details of a filter saves what has changed, however they are c
   const open = () => run(injector.get('FilterDetailsDialog')({ list: { id: 1 } as any, elements: [title], filter }));
   const { scope, close, submitted } = open();
   await close();
-  expect(updateFilter).toHaveBeenLastCalledWith(filter, {});
+  expect(updateFilter).toHaveBeenLastCalledWith(filter, {}, expect.anything());
   scope.name$.setValue('Renamed');
   expect((await close('click outside')).resolved.name).toBe('Renamed');
-  expect(updateFilter).toHaveBeenLastCalledWith(filter, { name: 'Renamed' });
+  expect(updateFilter).toHaveBeenLastCalledWith(filter, { name: 'Renamed' }, expect.anything());
 
   mayUpdate = false;
   const reader = open();

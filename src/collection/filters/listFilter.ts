@@ -56,6 +56,14 @@ module('tavrin.collection')
             return !isEqual(this.#asRead, this.serializeToJSON());
           }
 
+          /** Takes over what others have changed in the stored filter, so that the filter still counts as not edited. */
+          follow(stored: ListFilter) {
+            const { name, description, isPublic } = stored;
+            this.#asRead = stored.serializeToJSON();
+            Object.assign(this, { name, description, isPublic });
+            this.setTermTree(stored.clone().termTree);
+          }
+
           onChange(callback: () => void) {
             return this.#changes.onChange(callback);
           }

@@ -64,6 +64,7 @@ lazyModule('tavrin.controls.filter').directive(
             node.operator = operator;
             filter.filterCriteriaChanged();
           }),
+          filter.onChange(() => filterOperator$.setValue(filter.getTermTree().operator)),
         );
 
         // the filter does not notify when terms are added

@@ -291,7 +291,8 @@ export default ({ resourceHandlers, tavrinFetch, ...tools }: FamilyTools) => {
       isOptimisticUpdatePossible: (data, identifiers) => Boolean(LIST_FILTER.get(data, identifiers)),
       optimistic: (data, identifiers, payload) =>
         LIST_FILTER.set(data, identifiers, { ...heldRecord(LIST_FILTER, data, identifiers), ...payload }),
-      save: (_data, identifiers, payload) => tavrinFetch.put(urlOfList('filters/:filterAllId', identifiers), payload),
+      save: (_data, identifiers, payload, _updatePayload, { formerValues }) =>
+        tavrinFetch.put(urlOfList('filters/:filterAllId', identifiers), payload, { headers: formerValuesHeaders(formerValues) }),
       getErrorMessage: (data, identifiers, payload) => ({
         translateId: 'STORE.ERROR_MESSAGES.UPDATE_LIST_FILTER_FAILED',
         translateValues: { name: payload?.name ?? LIST_FILTER.get(data, identifiers)?.name },
