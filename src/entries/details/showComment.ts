@@ -19,13 +19,18 @@ interface Needs {
 /** Scrolls to the comment whose notification was clicked, and keeps it in view until the details are complete or the user does something. */
 export function showCommentOfNotification({ $scope, details, commentToShow$, listEntry$, canvasHeight$, prepare, scrollTo }: Needs) {
   let stop = () => {};
+  const loadOlder = () => details.querySelector<HTMLElement>('.tavrin-load-older-activities')?.click();
   const end = commentToShow$.stream((comment) => {
     if (!comment || comment.listEntryId !== listEntry$.getValue().id) return;
     stop();
     const showing = new AbortController();
     const unfollow = canvasHeight$.stream(() => {
-      const row = details.querySelector(`[activity-id="${comment.activityId}"]`);
+      const rows = [...details.querySelectorAll('[activity-id]')];
+      const idOf = (row: Element) => Number(row.getAttribute('activity-id'));
+      const row = rows.find((candidate) => idOf(candidate) === comment.activityId);
       if (row) scrollTo(row);
+      // the height also changes during a digest, in which a click would fail
+      else if (rows.length > 0 && rows.every((newer) => idOf(newer) > comment.activityId)) setTimeout(loadOlder);
     });
     const timer = setTimeout(() => stop(), longestLoad);
     stop = () => {
