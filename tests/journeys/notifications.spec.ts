@@ -1,4 +1,4 @@
-import type { Page } from '@playwright/test';
+import type { Locator, Page } from '@playwright/test';
 import { expectAccessible } from '../fixtures/accessibility';
 import { topDialog } from '../fixtures/dialogs';
 import { expect, test } from '../fixtures/journey';
@@ -220,7 +220,10 @@ test('sets reminders for a time, relative to a date, and as the default of a fie
 test.describe('on a phone', () => {
   test.use(phone);
 
-  test('a notification opens the entry at its comment, and reminders wait while somebody types', async ({ page, service }) => {
+  test('a notification opens the entry at its comment, and reminders stay beside the keyboard while somebody types', async ({
+    page,
+    service,
+  }) => {
     const [ada, bob] = [await signUp(service), await signUp(service, 'Bob')];
     const list = await makeList(ada);
     for (let number = 1; number <= 14; number += 1) await makeField(ada, list, `Note ${number}`, 'Textfield');
@@ -228,6 +231,10 @@ test.describe('on a phone', () => {
     await shareList(ada, list, bob);
     await ask(ada, 'POST', `users/me/subscriptions/lists/${list.id}`, {});
     await ask(bob, 'POST', `users/me/lists/${list.id}/entries/${entry.id}/activities`, { message: 'It drips again' });
+    // more than the details load at first
+    for (let number = 1; number <= 51; number += 1) {
+      await ask(ada, 'POST', `users/me/lists/${list.id}/entries/${entry.id}/activities`, { message: `Answer ${number}` });
+    }
     await signIn(page, ada);
     await page.getByRole('button', { name: 'Notifications' }).tap();
     await page.locator('.tavrin-notification-row', { hasText: 'It drips again' }).getByTitle('Open').tap();
@@ -240,8 +247,12 @@ test.describe('on a phone', () => {
     await expect(toasts(page)).toBeVisible();
     await page.getByRole('button', { name: 'Search' }).first().tap();
     await page.getByRole('searchbox').or(page.getByRole('textbox')).or(page.getByRole('combobox')).last().tap();
-    await expect(toasts(page)).toBeHidden();
-    await page.locator('.tavrin-mobile-accessory-bar').getByRole('button').last().tap();
-    await expect(toasts(page)).toBeVisible();
+    const bar = page.locator('.tavrin-mobile-accessory-bar');
+    const top = async (target: Locator) => (await target.boundingBox())?.y;
+    await expect(toasts(page)).toContainText('Boiler');
+    await expect(toasts(page).getByRole('button')).toHaveCount(0);
+    expect(await top(toasts(page))).toBe(await top(bar));
+    await bar.getByRole('button').last().tap();
+    await expect(toasts(page).getByRole('button')).toHaveCount(2);
   });
 });

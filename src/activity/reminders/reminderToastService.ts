@@ -1,4 +1,4 @@
-import { reject, unionBy, upperFirst } from 'lodash-es';
+import { reject, sortBy, unionBy, upperFirst } from 'lodash-es';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 import { notificationTriggers, notificationUiTypes } from '../../shared/constants/activities';
@@ -154,6 +154,16 @@ module('tavrin.reminders').factory(
           },
         });
 
+      /** Returns the overdue reminders, the oldest first. */
+      function findOverdue(reminders: readonly Reminder[]) {
+        const now = new Date().toISOString();
+        return sortBy(
+          reminders.filter(({ alarmDate, checked_at }) => alarmDate && alarmDate <= now && !checked_at),
+          'alarmDate',
+        );
+      }
+      const findWaiting = (reminders: readonly Reminder[]) => reject(findOverdue(reminders), isActive);
+
       function activate(reminder: Reminder) {
         if (!isActive(reminder) && showsToast(reminder) && toasts.size >= reminderLimit) return renderReminderAggregation(1);
         activeReminders = unionBy(activeReminders, [reminder], 'uuid');
@@ -165,36 +175,28 @@ module('tavrin.reminders').factory(
         const isAsItWas = ({ uuid, alarmDate }: Reminder) =>
           reminders.some((other) => other.uuid === uuid && !other.checked_at && !hasDateChanged(other.alarmDate, alarmDate));
         for (const reminder of reject(activeReminders, isAsItWas)) takeOut(reminder);
-        const now = new Date().toISOString();
-        const waiting = reminders.filter((reminder) => {
-          const { alarmDate, checked_at } = reminder;
-          return alarmDate && alarmDate <= now && !checked_at && !isActive(reminder);
-        });
-        if (aggregate) renderReminderAggregation(waiting.length, true);
+        if (aggregate) renderReminderAggregation(findWaiting(reminders).length, true);
       }
 
       /** The server announces alarms only to devices that are connected. This shows those that go off in the meantime. */
       async function showMissed() {
         const now = new Date().toISOString();
-        const isMissed = (reminder: Reminder) => {
-          const { alarmDate, checked_at } = reminder;
-          return Boolean(alarmDate) && alarmDate! > noticedUntil && alarmDate! <= now && !checked_at && !isActive(reminder);
-        };
-        const findMissed = () => ReminderService.getReminders().filter(isMissed);
-        const missed = findMissed();
-        if (missed.length > 0 && wantsToasts()) {
-          if (TavrinStore.isOnline()) {
-            await loadMore();
-            // try again if loading has failed
-            if (findMissed().length > 0 && toasts.size < reminderLimit) return;
-          } else {
-            const room = reminderLimit - toasts.size;
-            for (const reminder of missed.slice(0, room)) activate(reminder);
-            // the others are loaded after reconnecting
-            if (missed.length > room) return;
-          }
+        const findMissed = () => findWaiting(ReminderService.getReminders()).filter(({ alarmDate }) => alarmDate! > noticedUntil);
+        if (findMissed().length > 0 && wantsToasts()) {
+          await loadMore();
+          const waiting = findMissed().length;
+          // try again if loading has failed
+          if (waiting > 0 && toasts.size < reminderLimit) return;
+          if (waiting > 0) renderReminderAggregation(findWaiting(ReminderService.getReminders()).length, true);
         }
         noticedUntil = now;
+      }
+
+      /** The page has all reminders with their titles, but only the server knows which ones were completed elsewhere just now. */
+      async function loadOverdue(limit: number) {
+        if (TavrinStore.isOnline()) return ReminderService.getOverdueReminders({ skip: 0, limit });
+        const overdue = findOverdue(ReminderService.getReminders());
+        return { reminders: overdue.slice(0, limit), remainingReminderCount: Math.max(0, overdue.length - limit) };
       }
 
       async function loadMore() {
@@ -209,7 +211,7 @@ module('tavrin.reminders').factory(
             // load from the start: the loaded reminders may be anywhere among the overdue ones, so skipping their number would
             // leave out others
             const limit = activeReminders.length + places;
-            const { reminders, remainingReminderCount } = await ReminderService.getOverdueReminders({ skip: 0, limit });
+            const { reminders, remainingReminderCount } = await loadOverdue(limit);
             if (requestId !== resetId) return activeReminders;
             found = reject(reminders, isActive).slice(0, places);
             for (const reminder of found) activate(reminder);

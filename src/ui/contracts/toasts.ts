@@ -6,7 +6,7 @@ type OnToastClick = (event: Event | JQuery.TriggeredEvent, toast: Toast) => unkn
 
 /** Content of a toast. */
 export interface ToastFields {
-  /** Hides the toast while the user types on a phone, where it would cover the text or the buttons of a dialog. */
+  /** While the user types on a phone, only the text shows, in the bar above the keyboard: the toast would cover what is being written. */
   waitsForTyping?: boolean;
   title?: string;
   message?: string;
