@@ -1,7 +1,7 @@
 /** Loads complete records shortly before their rows come into view. Long lists keep no others. */
 import { debounce } from 'lodash-es';
 import { onScopeEnd } from '../../binding/screen';
-import { makeRetries } from '../hierarchy/retries';
+import { makeRetries } from '../entryData/retries';
 import { drawOnChange } from '../timeAxis/drawing';
 import type { Slot } from './entryTable';
 import type { Schedule } from './schedule';

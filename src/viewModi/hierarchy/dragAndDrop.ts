@@ -8,9 +8,9 @@ import type { Injector } from '../../framework/injectables';
 import { jQuery } from '../../framework/jquery';
 import type { ListElement, ListEntry } from '../../shared/records';
 import { findDepthRange } from '../../shared/utils/entries/subentryDepths';
+import { depthOf, hasChildren, INSET_PER_LEVEL, isConnected, type Place, pathOf } from '../entryData/tree';
 import type { EntryScroller } from './entryScroller';
 import type { RowPool } from './rowPool';
-import { depthOf, hasChildren, INSET_PER_LEVEL, isConnected, type Place, pathOf } from './tree';
 import type { TreeRows } from './treeRows';
 
 const AUTO_OPEN_DELAY_MS = 1000;

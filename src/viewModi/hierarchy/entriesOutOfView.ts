@@ -2,8 +2,8 @@ import { chunk, keyBy } from 'lodash-es';
 import type { ListEntry, Uuid } from '../../shared/records';
 import { entryValueKey } from '../../shared/utils/entries/entryValue';
 import { makeValueSharing } from '../../shared/utils/entries/shareValues';
+import type { TreeField } from '../entryData/tree';
 import { isAbridged } from './packedEntries';
-import type { TreeField } from './tree';
 import type { TreeRows } from './treeRows';
 
 /** Views of longer lists keep complete records only for the first entries and for those that have been in view. */

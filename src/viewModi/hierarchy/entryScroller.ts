@@ -2,7 +2,7 @@ import type { DragAdapter, ScrollerConfig, VirtualScrollerApi, Wrapper } from '.
 import type { Injector } from '../../framework/injectables';
 import type { Uuid } from '../../shared/records';
 import type { Drake } from '../../ui/contracts';
-import type { makeRetries } from './retries';
+import type { makeRetries } from '../entryData/retries';
 import type { RowPool } from './rowPool';
 import type { TreeEntries } from './treeEntries';
 import type { TreeRows } from './treeRows';

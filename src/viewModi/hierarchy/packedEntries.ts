@@ -2,7 +2,7 @@ import type { ElementCategory, ElementCategoryName, ListElement, ListEntry, Uuid
 import { getElementCategoryName } from '../../shared/utils/elementCategoryName';
 import { entryValueKey, type ValuePart } from '../../shared/utils/entries/entryValue';
 import type { Renumbering } from '../../shared/utils/entries/renumbering';
-import type { TreeField } from './tree';
+import type { TreeField } from '../entryData/tree';
 
 const ownKeys = ['id', 'uuid', 'listId', 'shortId', 'displayString'];
 /** A separate flag marks abridged entries, since no key is in all complete records: entries created offline lack what the server adds. */

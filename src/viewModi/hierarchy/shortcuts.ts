@@ -2,8 +2,8 @@ import { isTextField } from '../../binding/utils/focus';
 import type { Injector } from '../../framework/injectables';
 import type { ListElement, ListEntry } from '../../shared/records';
 import type { SelectionFocus, ShortcutAction } from '../../ui/contracts';
+import { ancestorsOf, type Place, planReorder } from '../entryData/tree';
 import type { EntryScroller } from './entryScroller';
-import { ancestorsOf, type Place, planReorder } from './tree';
 
 interface Options {
   $injector: Injector;

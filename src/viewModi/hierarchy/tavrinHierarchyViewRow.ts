@@ -3,7 +3,7 @@ import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { FilterTree, ListElement, ListEntry, Uuid } from '../../shared/records';
-import { depthOf, hasChildren, isConnected } from './tree';
+import { depthOf, hasChildren, isConnected } from '../entryData/tree';
 
 /** The properties of the view that its rows use. */
 export interface RowContext {

@@ -3,10 +3,10 @@ import { ObservableValue } from '../../binding/observableValue';
 import { onScopeEnd } from '../../binding/screen';
 import type { FilterTerm, ListEntry, Uuid } from '../../shared/records';
 import type { EntryChanges } from '../../shell/contracts';
+import { isConnected } from '../entryData/tree';
+import { makeTreeLoading, type TreeSource } from '../entryData/treeLoading';
 import { FIRST_WHOLE_ENTRIES, MAX_WHOLE_ENTRIES, makeCompletion } from './entriesOutOfView';
 import { isAbridged, type Packed, PackedEntries } from './packedEntries';
-import { isConnected } from './tree';
-import { makeTreeLoading, type TreeSource } from './treeLoading';
 import { TreeRows } from './treeRows';
 
 interface Options extends TreeSource {

@@ -1,7 +1,7 @@
 import type { ListEntry, Uuid } from '../../shared/records';
 import { type Renumbering, renumberInPlace } from '../../shared/utils/entries/renumbering';
+import { ancestorsOf, pathOf, sortOrderOf, type TreeField } from '../entryData/tree';
 import type { Packed, PackedEntries } from './packedEntries';
-import { ancestorsOf, pathOf, sortOrderOf, type TreeField } from './tree';
 
 type Row = ListEntry | Packed;
 

@@ -12,8 +12,8 @@ import type { Permission } from '../../shared/roles';
 import { getTaskProgress, type TaskData } from '../../shared/utils/entries/tasks';
 import { isFilterEmpty } from '../../shared/utils/filters/filterTrees';
 import type { ViewModel } from '../../workspaces/contracts';
+import { followEntryCounts } from '../entryData/entryCounts';
 import { buildDoneFilter, buildGroups } from './doneEntries';
-import { followEntryCounts } from './entryCounts';
 
 const manualOrder: OrderTerm[] = [
   { column: 'sortOrder', direction: 'asc' },

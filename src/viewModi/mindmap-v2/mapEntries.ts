@@ -4,8 +4,8 @@ import { onScopeEnd } from '../../binding/screen';
 import type { ListEntry, Uuid } from '../../shared/records';
 import { renumberInPlace } from '../../shared/utils/entries/renumbering';
 import type { EntryChanges } from '../../shell/contracts';
-import { isConnected, pathOf } from '../hierarchy/tree';
-import { makeTreeLoading, type TreeSource } from '../hierarchy/treeLoading';
+import { isConnected, pathOf } from '../entryData/tree';
+import { makeTreeLoading, type TreeSource } from '../entryData/treeLoading';
 import { childrenOf, type MapNode, type MapTree, toNode, toTree } from './mapTree';
 
 /** The number of entries per request. */

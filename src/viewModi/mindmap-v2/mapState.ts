@@ -8,7 +8,7 @@ import type { FilterTree, List, ListElement, Uuid } from '../../shared/records';
 import { getElementCategoryName } from '../../shared/utils/elementCategoryName';
 import { isFilterEmpty } from '../../shared/utils/filters/filterTrees';
 import type { ViewModel } from '../../workspaces/contracts';
-import { makeRetries } from '../hierarchy/retries';
+import { makeRetries } from '../entryData/retries';
 import { fitCanvas, LINE_WIDTH } from './geometry';
 import { followLayout } from './layout';
 import { followMapEntries } from './mapEntries';

@@ -8,7 +8,7 @@ import { makeFilterTreeBuilder } from '../../shared/utils/filters/filterTrees';
 import { makeCardList, makeFilterTest } from '../entriesPanel/cardList';
 import { makePanelDrag } from '../entriesPanel/panelDrag';
 import { makeUnconnectedEntriesPanel } from '../entriesPanel/unconnectedEntriesPanel';
-import { pathOf } from '../hierarchy/tree';
+import { pathOf } from '../entryData/tree';
 import type { MapState } from './mapState';
 import { toNode } from './mapTree';
 import type { TreeActions } from './treeActions';

@@ -5,7 +5,7 @@ import type { ListFilter } from '../../collection/contracts';
 import type { Injector } from '../../framework/injectables';
 import type { FilterTree, ListEntry, Uuid } from '../../shared/records';
 import { isFilterEmpty } from '../../shared/utils/filters/filterTrees';
-import { followEntryCounts } from '../list/entryCounts';
+import { followEntryCounts } from '../entryData/entryCounts';
 
 const FILTER_DELAY_MS = 500;
 

@@ -7,7 +7,7 @@ import type { List, ListElement } from '../../shared/records';
 import type { Permission } from '../../shared/roles';
 import { getElementCategoryName } from '../../shared/utils/elementCategoryName';
 import type { ViewModel } from '../../workspaces/contracts';
-import { followUnconnectedCount } from '../unconnectedCount';
+import { followUnconnectedCount } from '../entryData/unconnectedCount';
 import { MindmapViewExportDialog } from './exportDialog';
 import { makeMapHost } from './mapHost';
 import { makeMigration } from './migration';

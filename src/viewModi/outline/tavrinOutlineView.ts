@@ -11,7 +11,7 @@ import { lazyModule } from '../../framework/modules';
 import type { FilterTree, List, ListEntry, Uuid } from '../../shared/records';
 import type { Permission } from '../../shared/roles';
 import { isFilterEmpty } from '../../shared/utils/filters/filterTrees';
-import { indexOfUuid } from '../hierarchy/tree';
+import { indexOfUuid } from '../entryData/tree';
 import { makeDiaryDate } from './diaryDate';
 import { followReferences } from './references';
 import { followShortcuts } from './shortcuts';

@@ -10,7 +10,7 @@ import type { FilterTree, List, ListElement } from '../../shared/records';
 import { getElementCategoryName } from '../../shared/utils/elementCategoryName';
 import { getListEntrySortingHandler } from '../../shared/utils/entries/sorting';
 import type { ViewModel } from '../../workspaces/contracts';
-import { followAllEntries } from './allEntries';
+import { followAllEntries } from '../entryData/allEntries';
 import type { WikiGroupMode, WikiViewSettings } from './contracts';
 import { findRelatives, keyByUuid } from './grouping';
 import { holdWikiKeys } from './wikiDocument';

@@ -5,7 +5,7 @@ import { computed, onScopeEnd } from '../../../binding/screen';
 import type { Injector } from '../../../framework/injectables';
 import type { FilterTree, ListEntry, Uuid } from '../../../shared/records';
 import { isFilterEmpty } from '../../../shared/utils/filters/filterTrees';
-import { indexOfUuid } from '../../hierarchy/tree';
+import { indexOfUuid } from '../../entryData/tree';
 import type { InTransaction } from '../contracts';
 
 interface Options {

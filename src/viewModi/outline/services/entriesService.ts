@@ -8,10 +8,10 @@ import type { ListElement, ListEntry, Uuid } from '../../../shared/records';
 import { getElementCategoryName } from '../../../shared/utils/elementCategoryName';
 import { getEntryValue } from '../../../shared/utils/entries/entryValue';
 import { findByResourceTag, getTaskData, isTaskDone } from '../../../shared/utils/entries/tasks';
-import { followTree } from '../../followTree';
-import { isConnected, sortByPath } from '../../hierarchy/tree';
+import { followAllEntries } from '../../entryData/allEntries';
+import { followTree } from '../../entryData/followTree';
+import { isConnected, sortByPath } from '../../entryData/tree';
 import { deriveWhileUsed } from '../../packing/restingMemory';
-import { followAllEntries } from '../../wiki/allEntries';
 import type { QuilloryEntriesService } from '../contracts';
 
 const appType = 'quillory';

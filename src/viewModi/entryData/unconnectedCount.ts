@@ -1,10 +1,10 @@
 import { debounce } from 'lodash-es';
-import type { ReadOnlyObservableValue } from '../binding/contracts';
-import { ObservableValue } from '../binding/observableValue';
-import { onScopeEnd } from '../binding/screen';
-import type { ListElement } from '../shared/records';
-import { makeFilterTreeBuilder } from '../shared/utils/filters/filterTrees';
-import type { TavrinStore } from '../shell/contracts';
+import type { ReadOnlyObservableValue } from '../../binding/contracts';
+import { ObservableValue } from '../../binding/observableValue';
+import { onScopeEnd } from '../../binding/screen';
+import type { ListElement } from '../../shared/records';
+import { makeFilterTreeBuilder } from '../../shared/utils/filters/filterTrees';
+import type { TavrinStore } from '../../shell/contracts';
 
 const DELAY_MS = 500;
 
