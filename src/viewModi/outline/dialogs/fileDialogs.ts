@@ -1,9 +1,9 @@
-import { ObservableValue } from '../../binding/observableValue';
-import { expose } from '../../binding/screen';
-import { type Injector, inject } from '../../framework/injectables';
-import { lazyModule } from '../../framework/modules';
-import type { FileRecord, ListEntry } from '../../shared/records';
-import { uploadFiles } from '../outline/editor/paste';
+import { ObservableValue } from '../../../binding/observableValue';
+import { expose } from '../../../binding/screen';
+import { type Injector, inject } from '../../../framework/injectables';
+import { lazyModule } from '../../../framework/modules';
+import type { FileRecord, ListEntry } from '../../../shared/records';
+import { uploadFiles } from '../editor/paste';
 
 /** Lets the user select a file, and closes with the result of `take`. If that fails, the user can select another file. */
 const fileDialog = <Result>(kind: 'UPLOAD' | 'WORD', take: ($injector: Injector, listEntry: ListEntry, file: File) => Promise<Result>) =>

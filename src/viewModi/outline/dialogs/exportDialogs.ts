@@ -1,9 +1,9 @@
-import { expose } from '../../binding/screen';
-import { type Injector, inject } from '../../framework/injectables';
-import { lazyModule } from '../../framework/modules';
-import type { ListEntry } from '../../shared/records';
-import { replaceReferences } from '../../shared/utils/entries/noteReferences';
-import { escapeMarkup } from '../../shared/utils/html';
+import { expose } from '../../../binding/screen';
+import { type Injector, inject } from '../../../framework/injectables';
+import { lazyModule } from '../../../framework/modules';
+import type { ListEntry } from '../../../shared/records';
+import { replaceReferences } from '../../../shared/utils/entries/noteReferences';
+import { escapeMarkup } from '../../../shared/utils/html';
 
 type Parameters = { entry?: ListEntry | null };
 

@@ -1,8 +1,8 @@
 import { sortBy, uniq } from 'lodash-es';
-import { computed, expose } from '../../binding/screen';
-import { inject } from '../../framework/injectables';
-import { lazyModule } from '../../framework/modules';
-import { CODES, type ListEntry } from '../../shared/records';
+import { computed, expose } from '../../../binding/screen';
+import { inject } from '../../../framework/injectables';
+import { lazyModule } from '../../../framework/modules';
+import { CODES, type ListEntry } from '../../../shared/records';
 
 type Parameters = { entry?: ListEntry | null };
 
