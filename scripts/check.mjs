@@ -110,6 +110,19 @@ export function findFaults(root) {
     }
   }
 
+  // views: what several of them need lies in a folder of its own
+  const nameOf = (path) => relative(join(root, 'src'), path).replaceAll('\\', '/');
+  const views = sources
+    .filter(({ path, text }) => basename(path) === 'lazyModule.ts' && /\bviewTypes:/.test(text))
+    .map(({ path }) => `${nameOf(dirname(path))}/`);
+  for (const { path, text } of sources) {
+    for (const match of text.matchAll(/\b(?:from|import)\b[\s(]*'(\.[^']+)'/g)) {
+      const target = nameOf(resolve(dirname(path), match[1]));
+      if (!views.some((view) => target.startsWith(view) && !nameOf(path).startsWith(view))) continue;
+      faults.push(`${at(path, text, match.index)}: only the view itself may import ${target}. Move what views share.`);
+    }
+  }
+
   // services: each declared service is registered exactly once
   const registered = new Map();
   for (const { path, text } of sources) {

@@ -16,6 +16,9 @@ test('reports faults that the compiler cannot find, with their files', () => {
     'templates/a/screen.html': `<b>{{ 'LISTS.NAME' | translate }}{{ 'LISTS.MISSING' | translate }}</b>`,
     'src/shell/lazy/main.ts': `export default { name: 'tavrin.a' } satisfies LazyModule;`,
     'src/ui/lazy/main.ts': `export default { name: 'tavrin.a' } satisfies LazyModule;\nimport '../../shell/lazy/main';\nimport type { X } from '../../shell/contracts';`,
+    'src/views/board/lazyModule.ts': `export default { name: 'tavrin.board', viewTypes: ['KANBAN'] } satisfies LazyModule;`,
+    'src/views/board/cards/card.ts': `import { drag } from '../drag';\nimport { page } from '../../pages/page';`,
+    'src/views/pages/page.ts': `import {\n  drag,\n} from '../board/drag';\nconst load = () => import('../board/cards/card');`,
     'src/ui/contracts.ts': `declare module '../framework/injectables' {\n  interface Injectables {\n    Built: Built;\n    Forgotten: Forgotten;\n  }\n}`,
     'src/ui/built.ts': `module('tavrin.ui').factory('Built', make); // 'NOT.A_TEXT' in a comment\nconst role = (name: string) => \`ROLES.\${name}\` + 'TWICE.HERE';`,
   };
@@ -31,6 +34,8 @@ test('reports faults that the compiler cannot find, with their files', () => {
     'src/shared/errorCodes.ts:3: another error has the code "C1" too.',
     'src/ui/lazy/main.ts:1: the module "tavrin.a" is declared in src/shell/lazy/main.ts too.',
     'src/ui/lazy/main.ts:2: "ui" may not import shell/lazy/main.',
+    'src/views/pages/page.ts:3: only the view itself may import views/board/drag. Move what views share.',
+    'src/views/pages/page.ts:4: only the view itself may import views/board/cards/card. Move what views share.',
     'src/ui/contracts.ts:2: "Forgotten" is promised, but not registered.',
   ]);
 });
