@@ -88,7 +88,7 @@ const share = (times: number[], part: number) => times.toSorted((a, b) => a - b)
 export default async () => {
   // imported here, because the runner first reads this file outside of a page
   const { jQuery } = await import('../src/framework/jquery');
-  const { VirtualScroller } = await import('../src/binding/gridVirtualizer/api');
+  const { VirtualScroller } = await import('../src/ui/gridVirtualizer/api');
 
   const scrollGrid = async (rowCount: number, startRow: number) => {
     const container = makeContainer();

@@ -9,4 +9,3 @@ export type * from './contracts/scope';
 export type * from './contracts/services';
 export type * from './contracts/storage';
 export type * from './contracts/utils';
-export type * from './contracts/virtualScroller';

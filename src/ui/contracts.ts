@@ -11,3 +11,4 @@ export type * from './contracts/selectDialogs';
 export type * from './contracts/shortcuts';
 export type * from './contracts/textEditing';
 export type * from './contracts/toasts';
+export type * from './contracts/virtualScroller';

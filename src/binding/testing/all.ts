@@ -1,2 +1,2 @@
-// Loads everything that the area registers, including the part that is loaded later.
-import.meta.glob(['../index.ts', '../**/later.ts'], { eager: true });
+// Loads everything that the area registers, including the part that is loaded later, and the scrolling and gestures that screens need.
+import.meta.glob(['../index.ts', '../**/later.ts', '../../ui/{gestures,gridVirtualizer,scrolling}/later.ts'], { eager: true });

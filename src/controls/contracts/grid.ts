@@ -1,6 +1,7 @@
 /** Contracts for values in the cells of a grid, in the lazy module "tavrin.controls.grid". */
-import type { Unsubscribe, VirtualScrollerApi } from '../../binding/contracts';
+import type { Unsubscribe } from '../../binding/contracts';
 import type { List, ListElement, ListEntry, TextType, Uuid } from '../../shared/records';
+import type { VirtualScrollerApi } from '../../ui/contracts';
 
 /** The value to edit in a dialog, and the cell that the dialog covers. */
 export interface ValueTarget {

@@ -1,7 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { ObservableValue } from '../../binding/observableValue';
-import '../../binding/gridVirtualizer/later';
+import '../../ui/gridVirtualizer/later';
 import '../../collection/collectionService';
 import '../../collection/views/displayString';
 import '../../collection/selection/selectedEntries';

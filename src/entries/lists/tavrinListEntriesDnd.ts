@@ -1,11 +1,10 @@
-import type { VirtualScrollerApi } from '../../binding/contracts';
 import { onScopeEnd } from '../../binding/scopeEnd';
 import { inject } from '../../framework/injectables';
 import { jQuery } from '../../framework/jquery';
 import { module } from '../../framework/modules';
 import type { ListEntry } from '../../shared/records';
 import { validateParameters } from '../../shared/utils/validateParameters';
-import type { DragOptions, Drake } from '../../ui/contracts';
+import type { DragOptions, Drake, VirtualScrollerApi } from '../../ui/contracts';
 import type { ListEntriesDndConfig, ListEntriesDropEvent } from '../contracts';
 
 const optionalFunction = { type: ['function', 'undefined'] } as const;

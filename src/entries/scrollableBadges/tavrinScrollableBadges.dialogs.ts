@@ -1,5 +1,4 @@
 import { debounce, pick } from 'lodash-es';
-import type { ScrollerConfig, VirtualScrollerApi, Wrapper } from '../../binding/contracts';
 import { inDigest } from '../../binding/digest';
 import { computed, expose, onScopeEnd } from '../../binding/screen';
 import type { ListFilter } from '../../collection/contracts';
@@ -8,7 +7,7 @@ import { jQuery } from '../../framework/jquery';
 import { lazyModule } from '../../framework/modules';
 import type { ListElement, ListEntry } from '../../shared/records';
 import { validateParameters } from '../../shared/utils/validateParameters';
-import type { Drake } from '../../ui/contracts';
+import type { Drake, ScrollerConfig, VirtualScrollerApi, Wrapper } from '../../ui/contracts';
 import '/templates/viewModi/tavrin-scrollable-badges.css';
 import type { ScrollableBadgesChildConfig } from '../contracts';
 import { makeCardColumn, type Slots } from './cardColumn';

@@ -1,9 +1,9 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import { VirtualScroller } from '../../binding/gridVirtualizer/api';
-import { drawGrid, removeGrids } from '../../binding/gridVirtualizer/testing/drawGrid';
 import { mouse, type Point } from '../../binding/testing/devices';
 import { jQuery } from '../../framework/jquery';
 import type { Drake } from '../contracts';
+import { VirtualScroller } from '../gridVirtualizer/api';
+import { drawGrid, removeGrids } from '../gridVirtualizer/testing/drawGrid';
 import { makeDrake } from './makeDrake';
 
 let drake: Drake;

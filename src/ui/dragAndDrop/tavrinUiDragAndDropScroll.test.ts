@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
-import { VirtualScroller } from '../../binding/gridVirtualizer/api';
 import { ObservableValue } from '../../binding/observableValue';
+import { VirtualScroller } from '../gridVirtualizer/api';
 import { draw, kitInjector } from '../testing/kit';
 import './index';
 

@@ -1,8 +1,9 @@
-import type { ObservableValue, VirtualScrollerApi } from '../../binding/contracts';
+import type { ObservableValue } from '../../binding/contracts';
 import { onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { jQuery } from '../../framework/jquery';
 import { module } from '../../framework/modules';
+import type { VirtualScrollerApi } from '../contracts';
 
 type Direction = 'x' | 'y' | 'both';
 

@@ -1,7 +1,6 @@
-import type { DragAdapter, ScrollerConfig, VirtualScrollerApi, Wrapper } from '../../binding/contracts';
 import type { Injector } from '../../framework/injectables';
 import type { Uuid } from '../../shared/records';
-import type { Drake } from '../../ui/contracts';
+import type { DragAdapter, Drake, ScrollerConfig, VirtualScrollerApi, Wrapper } from '../../ui/contracts';
 import type { makeRetries } from '../entryData/retries';
 import type { RowPool } from './rowPool';
 import type { TreeEntries } from './treeEntries';

@@ -1,9 +1,10 @@
-import type { ObservableValue as Observable, Wrapper } from '../../binding/contracts';
+import type { ObservableValue as Observable } from '../../binding/contracts';
 import { ObservableValue } from '../../binding/observableValue';
 import { expose, onScopeEnd } from '../../binding/screen';
 import type { Injector } from '../../framework/injectables';
 import { jQuery } from '../../framework/jquery';
 import type { ListEntry, Uuid } from '../../shared/records';
+import type { Wrapper } from '../../ui/contracts';
 
 /**
  * The number of rows kept unchanged outside the page, for folding. Older ones are reused for other entries, which takes a fifth of the

@@ -1,8 +1,8 @@
-import type { ScrollerConfig, VirtualScrollerApi, Wrapper } from '../../binding/contracts';
 import { expose, onScopeEnd } from '../../binding/screen';
 import { drawElement } from '../../binding/utils/drawElement';
 import { jQuery } from '../../framework/jquery';
 import type { ListEntry } from '../../shared/records';
+import type { ScrollerConfig, VirtualScrollerApi, Wrapper } from '../../ui/contracts';
 import type { BoardContext } from './boardContext';
 import type { Cell } from './cellData';
 import type { CardUpdates } from './cellUpdates';

@@ -2,11 +2,11 @@
  * Terms: a column is one combination of values of the X field, a section is one combination of values of the optional Y field, and a
  * cell is where a column and a section meet.
  */
-import type { ReadOnlyObservableValue, Unsubscribe, VirtualScrollerApi } from '../../binding/contracts';
+import type { ReadOnlyObservableValue, Unsubscribe } from '../../binding/contracts';
 import type { CardImagePosition } from '../../entries/contracts';
 import type { BoardData, FilterTree, List, ListElement, ListEntry, OrderTerm, User } from '../../shared/records';
 import type { EntryChanges } from '../../shell/contracts';
-import type { DialogHandle, Drake } from '../../ui/contracts';
+import type { DialogHandle, Drake, VirtualScrollerApi } from '../../ui/contracts';
 import type { ViewModel } from '../../workspaces/contracts';
 
 type Observable<Value> = ReadOnlyObservableValue<Value>;

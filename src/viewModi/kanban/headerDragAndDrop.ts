@@ -1,8 +1,7 @@
-import type { ScrollerConfig } from '../../binding/contracts';
 import { onScopeEnd } from '../../binding/screen';
 import { jQuery } from '../../framework/jquery';
 import type { ListElement } from '../../shared/records';
-import type { DragOptions } from '../../ui/contracts';
+import type { DragOptions, ScrollerConfig } from '../../ui/contracts';
 import { type BoardContext, classes } from './boardContext';
 import { describePlace } from './combinations';
 import type { Axis, CellPosition } from './contracts';

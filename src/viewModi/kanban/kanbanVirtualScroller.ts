@@ -1,5 +1,4 @@
 import { once } from 'lodash-es';
-import type { ScrollerConfig, VirtualScrollerApi } from '../../binding/contracts';
 import { ObservableValue } from '../../binding/observableValue';
 import { onScopeEnd } from '../../binding/screen';
 import { drawElement } from '../../binding/utils/drawElement';
@@ -7,6 +6,7 @@ import { getFocused } from '../../binding/utils/focus';
 import { type Injector, inject } from '../../framework/injectables';
 import { jQuery } from '../../framework/jquery';
 import { lazyModule } from '../../framework/modules';
+import type { ScrollerConfig, VirtualScrollerApi } from '../../ui/contracts';
 import { drawAddControl } from './addColumn';
 import { type BoardContext, classes } from './boardContext';
 import { makeBoardModel } from './boardModel';

@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import { VirtualScroller } from '../../../binding/gridVirtualizer/api';
 import { finger, type Point } from '../../../binding/testing/devices';
+import { VirtualScroller } from '../../gridVirtualizer/api';
 import { draw, kitInjector } from '../../testing/kit';
 import './later';
 import { pageAfterSwipe } from './tavrinUiScrollSnapping';

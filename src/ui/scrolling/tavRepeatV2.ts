@@ -1,13 +1,13 @@
+import type { TavrinGlobalEventService } from '../../binding/contracts';
+import { makeRepeatBlocks } from '../../binding/directives/repeatBlocks';
+import { findDuplicate, makeTracking, parseRepeatExpression, type TrackedItem } from '../../binding/directives/repeatExpression';
+import { ObservableValue } from '../../binding/observableValue';
+import { findScheduler } from '../../binding/scheduler';
+import { computed, onScopeEnd } from '../../binding/screen';
+import { isAttributeTruthy } from '../../binding/utils/attributes';
 import { inject } from '../../framework/injectables';
 import { jQuery } from '../../framework/jquery';
 import { module } from '../../framework/modules';
-import type { TavrinGlobalEventService } from '../contracts';
-import { makeRepeatBlocks } from '../directives/repeatBlocks';
-import { findDuplicate, makeTracking, parseRepeatExpression, type TrackedItem } from '../directives/repeatExpression';
-import { ObservableValue } from '../observableValue';
-import { findScheduler } from '../scheduler';
-import { computed, onScopeEnd } from '../screen';
-import { isAttributeTruthy } from '../utils/attributes';
 
 const nextFrame = () => new Promise<unknown>(requestAnimationFrame);
 

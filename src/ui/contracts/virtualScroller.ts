@@ -1,4 +1,5 @@
-import type { DragEventName, DragEvents } from '../../ui/contracts';
+import type { DragEventName, DragEvents } from './dragAndDrop';
+
 /** A jQuery set of elements. The grid uses the first one. */
 export type Wrapper = JQuery;
 

@@ -1,9 +1,9 @@
 import { clamp } from 'lodash-es';
+import type { ObservableValue } from '../../binding/contracts';
+import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { jQuery } from '../../framework/jquery';
 import { module } from '../../framework/modules';
-import type { ObservableValue } from '../contracts';
-import { computed, expose, onScopeEnd } from '../screen';
 import type { CustomScrollingController } from './customScrolling';
 
 const smallestHandle = 50;

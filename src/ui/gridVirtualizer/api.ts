@@ -1,4 +1,5 @@
 import { throttle } from 'lodash-es';
+import { uniqueId } from '../../binding/utils/uniqueId';
 import { jQuery } from '../../framework/jquery';
 import type {
   ScrollerConfig,
@@ -6,7 +7,6 @@ import type {
   VirtualScroller as VirtualScrollerConstructor,
   Wrapper,
 } from '../contracts/virtualScroller';
-import { uniqueId } from '../utils/uniqueId';
 import { ATTRIBUTES, CLASSES, configDescription, DATA, EVENTS, frameTime, type GridConfig, iOSDetection } from './config';
 import { DataAdapter, DomCacheAdapter } from './dataAdapter';
 import { DragulaColumnAdapter, DragulaRowAdapter } from './dragAdapters';

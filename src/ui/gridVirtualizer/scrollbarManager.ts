@@ -1,6 +1,6 @@
+import { uniqueId } from '../../binding/utils/uniqueId';
 import { jQuery } from '../../framework/jquery';
 import type { Wrapper } from '../contracts/virtualScroller';
-import { uniqueId } from '../utils/uniqueId';
 import { CLASSES, type GridConfig } from './config';
 import type { RenderManager } from './renderManager';
 import type { ScrollManager } from './scrollManager';

@@ -1,11 +1,11 @@
 import { afterEach, expect, test } from 'vitest';
 import { draw, testInjector } from '../../framework/testing';
 import { wait } from '../../shared/utils/wait';
-import '../testing/all';
+import '../../binding/testing/all';
 import '../../framework/styleSheets';
-import { ObservableValue } from '../observableValue';
-import { finger, mouse } from '../testing/devices';
-import { getWheelMovement } from '../utils/wheel';
+import { ObservableValue } from '../../binding/observableValue';
+import { finger, mouse } from '../../binding/testing/devices';
+import { getWheelMovement } from '../../binding/utils/wheel';
 
 const injector = testInjector({
   modules: ['tavgular', 'kelbro.utils'],

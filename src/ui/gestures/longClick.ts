@@ -1,8 +1,8 @@
+import type { ReadOnlyObservableValue, Unsubscribe } from '../../binding/contracts';
+import { claimPress, isPressClaimed } from '../../binding/directives/press';
+import { onScopeEnd } from '../../binding/scopeEnd';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
-import type { ReadOnlyObservableValue, Unsubscribe } from '../contracts';
-import { claimPress, isPressClaimed } from '../directives/press';
-import { onScopeEnd } from '../scopeEnd';
 
 const longPressMilliseconds = 500;
 /** Allowed movement in pixels, because a finger is never completely still. */

@@ -1,9 +1,9 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { draw, testInjector } from '../../framework/testing';
-import '../testing/all';
+import '../../binding/testing/all';
 import '../../framework/styleSheets';
-import { ObservableValue } from '../observableValue';
-import { mouse } from '../testing/devices';
+import { ObservableValue } from '../../binding/observableValue';
+import { mouse } from '../../binding/testing/devices';
 
 /** Waits until the browser has painted the page, because wheel events scroll what is visible. */
 async function frames(count = 4) {

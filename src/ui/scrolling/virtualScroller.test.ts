@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { testInjector } from '../../framework/testing';
-import '../testing/all';
-import { ObservableValue } from '../observableValue';
+import '../../binding/testing/all';
+import { ObservableValue } from '../../binding/observableValue';
 
 const VirtualScrollerLogic = testInjector({ modules: ['tavgular', 'kelbro.utils'] }).get('VirtualScrollerLogic');
 

@@ -1,6 +1,6 @@
+import { getCoveredBottom } from '../../binding/utils/coveredBottom';
 import { jQuery } from '../../framework/jquery';
 import type { VirtualScrollerViewport as Viewport, Wrapper } from '../contracts/virtualScroller';
-import { getCoveredBottom } from '../utils/coveredBottom';
 import { ATTRIBUTES, CLASSES, type GridConfig, isWrapper } from './config';
 import type { Check, Rendered, ScrollPosition, SizeOperations } from './renderManager';
 import { type Axis, type AxisState, emptyState, type RenderedItem, updateState } from './renderWindow';

@@ -1,5 +1,5 @@
-import { getCoveredBottom } from '../utils/coveredBottom';
-import { getWheelMovement, wheelEventName } from '../utils/wheel';
+import { getCoveredBottom } from '../../binding/utils/coveredBottom';
+import { getWheelMovement, wheelEventName } from '../../binding/utils/wheel';
 import { CLASSES, EVENTS, frameTime, type GridConfig, iOSDetection } from './config';
 import type { RenderManager } from './renderManager';
 import { validate } from './validate';

@@ -1,8 +1,8 @@
+import { ObservableValue } from '../../binding/observableValue';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 import { validateParameters } from '../../shared/utils/validateParameters';
 import type { VirtualScrollerLogicOptions, VirtualScrollerLogicViewport } from '../contracts';
-import { ObservableValue } from '../observableValue';
 
 type RowHeights = readonly (number | undefined)[] | null | undefined;
 type VisibleRanges = VirtualScrollerLogicViewport['rows'];

@@ -1,6 +1,6 @@
 import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
+import { setCoveredBottom } from '../../binding/utils/coveredBottom';
 import { jQuery } from '../../framework/jquery';
-import { setCoveredBottom } from '../utils/coveredBottom';
 import { drawGrid, nextFrame, removeGrids, renderColumn } from './testing/drawGrid';
 
 afterEach(() => {

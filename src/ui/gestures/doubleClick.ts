@@ -1,10 +1,10 @@
+import { inDigest } from '../../binding/digest';
+import { claimPress, isReleaseOfGesture } from '../../binding/directives/press';
+import { onScopeEnd } from '../../binding/scopeEnd';
+import { getNamespaceEventsFn } from '../../binding/utils/eventNames';
+import { uniqueId } from '../../binding/utils/uniqueId';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
-import { inDigest } from '../digest';
-import { claimPress, isReleaseOfGesture } from '../directives/press';
-import { onScopeEnd } from '../scopeEnd';
-import { getNamespaceEventsFn } from '../utils/eventNames';
-import { uniqueId } from '../utils/uniqueId';
 
 /**
  * Distinguishes single and double clicks: triggers "tavrin-click" if no second click follows in time, and otherwise

@@ -1,9 +1,9 @@
+import type { ObservableValue as Observable } from '../../binding/contracts';
+import { ObservableValue } from '../../binding/observableValue';
+import { onScopeEnd } from '../../binding/scopeEnd';
+import { getWheelMovement, wheelEventName } from '../../binding/utils/wheel';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
-import type { ObservableValue as Observable } from '../contracts';
-import { ObservableValue } from '../observableValue';
-import { onScopeEnd } from '../scopeEnd';
-import { getWheelMovement, wheelEventName } from '../utils/wheel';
 
 export interface CustomScrollingController {
   scrollTop$: Observable<number>;

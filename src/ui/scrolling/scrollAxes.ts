@@ -1,8 +1,8 @@
 import { debounce, throttle } from 'lodash-es';
+import { onScopeEnd } from '../../binding/scopeEnd';
 import { inject } from '../../framework/injectables';
 import { jQuery } from '../../framework/jquery';
 import { module } from '../../framework/modules';
-import { onScopeEnd } from '../scopeEnd';
 
 type Axis = 'x' | 'y';
 
