@@ -1,3 +1,4 @@
+import type { TransitionPromise } from '@uirouter/angularjs';
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
 import type { FilterTree, List, Workspace } from '../../shared/records';
 import type { DockSettingsMap } from '../../ui/contracts';
@@ -153,17 +154,17 @@ export interface TavrinUrlService {
   awaitCurrentStateTransition(): angular.IPromise<null>;
   runAfterCurrentStateTransition(run: () => unknown): void;
   getListState(target: ListTarget): StateRef;
-  goToListState(target: ListTarget & LinkOptions): angular.IPromise<unknown>;
+  goToListState(target: ListTarget & LinkOptions): TransitionPromise;
   getListHref(target: ListTarget & LinkOptions): string;
   getViewState(target: ListTarget): StateRef;
-  goToViewState(target: ListTarget & LinkOptions): angular.IPromise<unknown>;
+  goToViewState(target: ListTarget & LinkOptions): TransitionPromise;
   getViewHref(target: ListTarget & LinkOptions): string;
   getEntryStateName(): string;
   getEntryState(target: EntryTarget): StateRef;
-  goToEntryState(target: EntryTarget & LinkOptions): angular.IPromise<unknown>;
+  goToEntryState(target: EntryTarget & LinkOptions): TransitionPromise;
   getEntryHref(target: EntryTarget & LinkOptions): string;
   getWorkspaceState(target: WorkspaceTarget): StateRef;
-  goToWorkspaceState(target: WorkspaceTarget & LinkOptions): angular.IPromise<unknown>;
+  goToWorkspaceState(target: WorkspaceTarget & LinkOptions): TransitionPromise;
   getWorkspaceHref(target: WorkspaceTarget & LinkOptions): string;
   getAbsolutePathOfState(name: string, params?: Record<string, unknown>, options?: Record<string, unknown>): string;
   getStateFromUrl(query: { url: string }): StateRef | null;

@@ -130,7 +130,7 @@ export function makeStates(options: Options): States {
   type LinkOptions = { options?: Record<string, unknown>; absolute?: boolean };
   const goTo =
     <Target>(getState: (target: Target) => StateRef) =>
-    (target: Target & LinkOptions): angular.IPromise<unknown> => {
+    (target: Target & LinkOptions) => {
       const { name, params } = getState(target);
       return $state.go(name, params, target.options);
     };
