@@ -119,7 +119,7 @@ lazyModule('tavrin.auth.login').controller(
         });
         if (!isWanted) return;
         const [samlUrl] = await TavrinOrganizationService.getSAMLUrlsForUser({ emailOrUsername });
-        if (samlUrl) TavrinOrganizationService.authenticateWithSAMLUrl(samlUrl);
+        if (samlUrl) await TavrinOrganizationService.authenticateWithSAMLUrl(samlUrl);
       }
 
       const describe = (failure: Failure | null | undefined) =>
@@ -132,7 +132,7 @@ lazyModule('tavrin.auth.login').controller(
         } else if (failure?.code === TavrinErrorCodes.TWO_FA_NO_TOKEN.code) {
           const dialog = await makeTwoFactorDialog({ email, password, nextState });
           // don't wait for the dialog, which handles the code itself
-          ignoreCancel(dialog.open({ containerKey: $dialog.containerKey }));
+          void ignoreCancel(dialog.open({ containerKey: $dialog.containerKey }));
         } else {
           throw failure;
         }
@@ -164,7 +164,7 @@ lazyModule('tavrin.auth.login').controller(
       if (passedUrlParams.errorCode) {
         const error: ErrorCodeRecord =
           Object.values(TavrinErrorCodes).find(({ code }) => code === passedUrlParams.errorCode) ?? TavrinErrorCodes.UNKNOWN_ERROR;
-        ignoreCancel(
+        void ignoreCancel(
           TavrinConfirmService.alert({
             title: error.nameTranslateId ? $translate.instant(error.nameTranslateId) : error.name,
             text: error.descriptionTranslateId ? $translate.instant(error.descriptionTranslateId) : error.description,

@@ -168,7 +168,7 @@ function loginState(): Ng1StateDeclaration {
         }
         // do not check the token: one for a password-protected list belongs to no user, and screens for users would redirect back here
         if (user) {
-          AuthenticationService.onAfterLogin({ nextState: passedUrlParams.nextState });
+          void AuthenticationService.onAfterLogin({ nextState: passedUrlParams.nextState });
           return;
         }
         TavrinTitleService.setTitle($translate.instant('NAVIGATION.LOGIN'));
@@ -212,7 +212,7 @@ const singleSignOn = inject(
       errorMessage$.setValue(null);
       try {
         const [url] = await TavrinOrganizationService.getSAMLUrlsForUser({ emailOrUsername });
-        if (url) TavrinOrganizationService.authenticateWithSAMLUrl(url);
+        if (url) await TavrinOrganizationService.authenticateWithSAMLUrl(url);
       } catch (error) {
         const { code } = errorOf(error) ?? {};
         errorMessage$.setValue($translate.instant(singleSignOnErrors[code ?? ''] ?? 'ERRORS.UNKNOWN_ERROR.DESCRIPTION'));
