@@ -36,7 +36,7 @@ export function keepCookieInStep($injector: Injector, { token$, firstLoad, isRef
   }
 
   if (isOrdinaryPage && !isLocalHost && !isInsideAFrame && !isInDesktopShell) {
-    firstLoad.catch(noop).then(followCookie);
+    void firstLoad.catch(noop).then(followCookie);
     onFocus(followCookie);
   }
   if (isOrdinaryPage && isInsideAFrame && $injector.get('appConfig').get('supportsMSTeamsIntegration')) {

@@ -82,7 +82,7 @@ export function makeCurrentUserWatcher(options: Options): CurrentUserWatcher {
     if (options.takeOwnChange()) {
       // after signing out, the page is already being closed, and other tabs report it again when they clear their data
       hasSignedOutHere = !!previous && !user;
-      if (!hasSignedOutHere) authentication.updateCurrentUser({ user });
+      if (!hasSignedOutHere) void authentication.updateCurrentUser({ user });
     } else if (!user) {
       if (previous && !hasSignedOutHere) handleSignOut(clearUnlessSignedIn);
     } else if (!previous) {
@@ -105,7 +105,7 @@ export function makeCurrentUserWatcher(options: Options): CurrentUserWatcher {
         },
       });
     } else {
-      authentication.updateCurrentUser({ user });
+      void authentication.updateCurrentUser({ user });
     }
   }
 

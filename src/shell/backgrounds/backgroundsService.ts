@@ -182,7 +182,7 @@ module('tavrin.backgrounds').factory(
               if (selectedList?.backgroundId === id) {
                 NavigationBarParameterService.updateParams({ selectedList: { ...selectedList, backgroundId: null } });
               } else {
-                updateSettings({ backgroundId: null });
+                void updateSettings({ backgroundId: null });
               }
             }
             return null;

@@ -51,7 +51,7 @@ module('tavrin.lazyLoad').factory(
           return $q.when(loadAndInject(order, namesToInject)).catch((error) => {
             console.error(error);
             // injected here, because the dialog's own services need this loader
-            $injector.get('ErrorDialogService').openErrorDialog({ error: TavrinErrorCodes.UNKNOWN_ERROR });
+            void $injector.get('ErrorDialogService').openErrorDialog({ error: TavrinErrorCodes.UNKNOWN_ERROR });
             return $q.reject(new Error(error?.message));
           });
         },

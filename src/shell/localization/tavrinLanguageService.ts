@@ -107,7 +107,7 @@ runBlock(
       // prevents the browser from offering a translation, because the page is already in the user's language
       setTimeout(() => document.documentElement.setAttribute('translate', 'no'));
 
-      TavrinLanguageService.isReady().then(() => {
+      void TavrinLanguageService.isReady().then(() => {
         let followed: UserSettings | undefined;
         AuthenticationService.userSettings$.stream((settings) => {
           const hasChanged = settings.language !== followed?.language || settings.startOfTheWeek !== followed?.startOfTheWeek;

@@ -128,7 +128,7 @@ export function declareAccountStates($stateProvider: TypedStateProvider) {
               'tavrin.auth.password-protected-access',
               'AuthenticatePasswordProtectedAccessDialog',
             );
-            ignoreCancel(
+            void ignoreCancel(
               PasswordDialog({ accessAllId })
                 .then((dialog) => dialog.open())
                 .then(goOn),
@@ -222,7 +222,7 @@ export function declareAccountStates($stateProvider: TypedStateProvider) {
         }),
       },
       onEnter: inject(['$injector', 'acquisitionData'], ($injector, acquisitionData) => {
-        ignoreCancel(
+        void ignoreCancel(
           makeDialog($injector, 'tavrin.dialogs', 'OrganizationAcquisitionDialog')(acquisitionData).then((dialog) => dialog.open()),
         );
       }),

@@ -16,7 +16,7 @@ export const browserNotSupportedState = {
   url: '/browser-not-supported',
   views: {},
   onEnter: inject(['$translate', 'TavrinUiDialogService'], ($translate, TavrinUiDialogService) => {
-    TavrinUiDialogService.createDialog({
+    void TavrinUiDialogService.createDialog({
       title: $translate.instant('BROWSER_NOT_SUPPORTED.HEADING'),
       templateUrl: '/templates/AccessManagement/browser-not-supported',
       controller: inject(['$dialog', '$scope'], ($dialog, $scope) => {

@@ -74,7 +74,7 @@ export function declareContentStates($stateProvider: TypedStateProvider, { isOnM
               };
             }
             if (TavrinStore.isOnline() || (await TavrinStore.isListAvailableOffline({ listId: initialList.id }))) return true;
-            TavrinStore.checkConnection();
+            void TavrinStore.checkConnection();
             throw {
               ...TavrinErrorCodes.NOT_AVAILABLE_OFFLINE,
               name: $translate.instant('ERRORS.NOT_AVAILABLE_OFFLINE.NAME'),

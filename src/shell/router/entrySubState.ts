@@ -73,7 +73,7 @@ export function makeEntrySubState() {
         CollectionServiceSelectedEntries.replaceSelectionGlobally([
           { listId: initialList.id, selectedUuids: [initialListEntry.uuid], deprecatedEntries: Boolean(initialListEntry.deprecated_at) },
         ]);
-        if (appConfig.get('offlineFirst') === false) TavrinStore.requestSocketRoom(activitiesRoom(initialList));
+        if (appConfig.get('offlineFirst') === false) void TavrinStore.requestSocketRoom(activitiesRoom(initialList));
       },
     ),
 
@@ -84,7 +84,7 @@ export function makeEntrySubState() {
           CollectionServiceSelectedEntries.replaceSelectionGlobally();
           slot.close(leaving);
         }
-        if (appConfig.get('offlineFirst') === false) TavrinStore.releaseSocketRoom(activitiesRoom(initialList));
+        if (appConfig.get('offlineFirst') === false) void TavrinStore.releaseSocketRoom(activitiesRoom(initialList));
       },
     ),
   };

@@ -61,7 +61,7 @@ export const oauthAuthorizationState = {
           ? $translate.instant('OAUTH.CLIENT_DETAILS.ERROR_TITLE')
           : $translate.instant('OAUTH.AUTHORIZE.DIALOG_TITLE', { clientName: client?.name }),
       );
-      ignoreCancel(
+      void ignoreCancel(
         tavrinLazyLoad
           .makeDialog(
             'tavrin.dialogs',

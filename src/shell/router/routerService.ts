@@ -48,7 +48,7 @@ export const resolvePartials = {
   notAvailableOffline: {
     notAvailableOffline: inject(['$q', 'TavrinErrorCodes', 'TavrinStore'], ($q, TavrinErrorCodes, TavrinStore) => {
       if (TavrinStore.isOnline()) return undefined;
-      TavrinStore.checkConnection();
+      void TavrinStore.checkConnection();
       return $q.reject(TavrinErrorCodes.NOT_AVAILABLE_OFFLINE);
     }),
   },

@@ -52,7 +52,7 @@ export const followStateErrors = inject(
           TavrinStore.syncCurrentUser().then(
             () => ErrorDialogService.openErrorDialog({ error }),
             (failure: unknown) => {
-              if (!isRefusal(failure)) ErrorDialogService.openErrorDialog({ error });
+              if (!isRefusal(failure)) void ErrorDialogService.openErrorDialog({ error });
             },
           );
           return;
@@ -60,7 +60,10 @@ export const followStateErrors = inject(
 
         console.error('StateChangeError', error);
         const needsConnection = error.code === TavrinErrorCodes.NOT_AVAILABLE_OFFLINE.code;
-        ErrorDialogService.openErrorDialog({ error, ...(needsConnection && { onConnected: () => void $state.go(to.name, toParams) }) });
+        void ErrorDialogService.openErrorDialog({
+          error,
+          ...(needsConnection && { onConnected: () => void $state.go(to.name, toParams) }),
+        });
 
         // a token in the URL is a credential, so leave it out
         const failedUrl = $state.href(to.name, omit(toParams, 'token'), { absolute: true });

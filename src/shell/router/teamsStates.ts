@@ -68,7 +68,7 @@ export function declareTeamsStates($stateProvider: TypedStateProvider, { isInsid
       views: {},
       redirectTo: async (transition: Transition) => ((await getUser(transition)) ? undefined : signIn),
       onEnter: inject(['$injector'], ($injector) => {
-        $injector.get('MSTeamsService').notifyAuthentication();
+        void $injector.get('MSTeamsService').notifyAuthentication();
       }),
     })
 

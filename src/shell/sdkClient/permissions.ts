@@ -95,7 +95,7 @@ export function makePermissions({ $q, store }: { $q: angular.IQService; store: P
         const check = () => {
           started += 1;
           const current = started;
-          ask(query).then((isPermitted) => {
+          void ask(query).then((isPermitted) => {
             if (current < latestFinished) return;
             latestFinished = current;
             if (isPermitted === reported) return;

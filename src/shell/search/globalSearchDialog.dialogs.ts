@@ -105,7 +105,7 @@ lazyModule('tavrin.dialogs').factory(
 
             const saveQuery = () => {
               const value = query$.getValue();
-              if (value) RecentGlobalSearchQueriesService.saveRecentGlobalSearchQuery({ value });
+              if (value) void RecentGlobalSearchQueriesService.saveRecentGlobalSearchQuery({ value });
             };
 
             async function search({ appendResults = false }: { appendResults?: boolean; limit?: number } = {}) {

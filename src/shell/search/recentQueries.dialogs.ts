@@ -59,7 +59,7 @@ lazyModule('tavrin.dialogs')
           },
           deleteRecentSearch({ event, value }: { event: Event; value: string }) {
             event.preventDefault();
-            RecentGlobalSearchQueriesService.deleteRecentGlobalSearchQuery({ value });
+            void RecentGlobalSearchQueriesService.deleteRecentGlobalSearchQuery({ value });
           },
           deleteAllRecentGlobalSearchQueries: RecentGlobalSearchQueriesService.deleteAllRecentGlobalSearchQueries,
         });

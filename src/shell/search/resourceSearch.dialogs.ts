@@ -104,7 +104,7 @@ lazyModule('tavrin.dialogs')
           onBlur,
           onEnter() {
             const value = query$.getValue();
-            if (value) RecentGlobalSearchQueriesService.saveRecentGlobalSearchQuery({ value });
+            if (value) void RecentGlobalSearchQueriesService.saveRecentGlobalSearchQuery({ value });
           },
           onRecentSearchQuerySelected: ({ value }: { value: string }) => query$.setValue(value),
           getCreateEntryText: ({ query }: { query: string }) =>

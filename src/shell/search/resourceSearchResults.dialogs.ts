@@ -193,12 +193,12 @@ lazyModule('tavrin.dialogs').component('tavrinGlobalResourceSearchResults', {
       ];
       onScopeEnd($scope, () => {
         for (const end of ends) end();
-        for (const abortKey of [entriesAbortKey, activitiesAbortKey]) TavrinStore.abort({ abortKey });
+        for (const abortKey of [entriesAbortKey, activitiesAbortKey]) void TavrinStore.abort({ abortKey });
       });
 
       const onResultClicked = () => {
         const value = query$.getValue();
-        if (value) RecentGlobalSearchQueriesService.saveRecentGlobalSearchQuery({ value });
+        if (value) void RecentGlobalSearchQueriesService.saveRecentGlobalSearchQuery({ value });
       };
       $element.on('click', '.tavrin-global-resource-search-results__result', onResultClicked);
 
@@ -264,7 +264,7 @@ lazyModule('tavrin.dialogs').component('tavrinGlobalResourceSearchResults', {
           } else if (listShortId) TavrinUrlService.goToListState({ listShortId, options });
           else {
             const workspace = workspacesById$.getValue()[workspaceId ?? -1];
-            if (workspace) openWorkspace(workspace);
+            if (workspace) void openWorkspace(workspace);
           }
         },
         openListEntry(listEntry: ListEntry) {
@@ -274,7 +274,7 @@ lazyModule('tavrin.dialogs').component('tavrinGlobalResourceSearchResults', {
           if (isOnPage && !listEntry.deprecated_at) {
             TavrinUrlService.goToEntryState({ listShortId: list.shortId, entryAllId: listEntry.shortId ?? listEntry.uuid });
           } else {
-            ignoreCancel($injector.get('EntryService').openEntryModal({ list, listEntry, reloadListEntry: true }));
+            void ignoreCancel($injector.get('EntryService').openEntryModal({ list, listEntry, reloadListEntry: true }));
           }
         },
       });

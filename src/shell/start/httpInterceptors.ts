@@ -29,7 +29,7 @@ module('kelbro')
         if (error.code === API_LIMIT_EXCEEDED.code) $injector.get('ErrorDialogService').openApiLimitExceededDialog({ error });
         else if (error.code === UNAUTHENTICATED.code) $injector.get('$rootScope').$emit('tavrin-access-token-refused');
         else if (explained.includes(error.code) && !response?.config?.showsFailure)
-          $injector.get('ErrorDialogService').openErrorDialog({ error });
+          void $injector.get('ErrorDialogService').openErrorDialog({ error });
         return $q.reject(response);
       },
     })),

@@ -327,7 +327,7 @@ export function makeOptimisticState(tools: OptimisticStateTools): OptimisticStat
     if (connectionChecker.isOnline()) await flush.clearOfflineErrors().catch(() => {});
     let wasOnline = connectionChecker.isOnline();
     connectionChecker.onConnectionChanged(({ onLine }) => {
-      if (onLine && !wasOnline) takeOverChanges();
+      if (onLine && !wasOnline) void takeOverChanges();
       wasOnline = onLine;
     });
     flushInTheBackground();

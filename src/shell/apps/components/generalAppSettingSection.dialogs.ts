@@ -43,7 +43,7 @@ lazyModule('tavrin.dialogs').component('tavrinGeneralAppSettingSection', {
           return; // the user has cancelled
         }
         const dialog = await tavrinLazyLoad.makeDialog('tavrin.dialogs', 'UninstallAppDialog')();
-        ignoreCancel(dialog.open());
+        void ignoreCancel(dialog.open());
       }
 
       expose($scope, {

@@ -62,14 +62,14 @@ lazyModule('tavrin.dialogs').component('tavrinBackgroundTiles', {
         isDarkBackground,
         isTransparentBackground,
         setStyle({ id, style }: Background, chosen: { id: Background['style'] }) {
-          if (style !== chosen.id) change({ id, style: chosen.id });
+          if (style !== chosen.id) void change({ id, style: chosen.id });
         },
         setTheme(background: Background, flags: Pick<BackgroundSettings, 'dark' | 'transparent'>) {
           const theme = BackgroundsService.getThemeFromSettings({
             dark: flags.dark ?? isDarkBackground(background),
             transparent: flags.transparent ?? isTransparentBackground(background),
           });
-          if (theme !== background.theme) change({ id: background.id, theme });
+          if (theme !== background.theme) void change({ id: background.id, theme });
         },
         uploadBackgroundImage,
         deleteCustomBackground,

@@ -78,7 +78,7 @@ lazyModule('tavrin.dialogs').factory(
                 const type = background$.getValue()?.type;
                 // uploaded images work with both themes, all other backgrounds with only one
                 const keepsBackground = type === USER_IMAGE || type === ADMIN_THEMES;
-                updateUserBackgroundSettings(keepsBackground ? { dark } : { backgroundId: null, dark });
+                void updateUserBackgroundSettings(keepsBackground ? { dark } : { backgroundId: null, dark });
               },
               toggleTransparentTheme: () => updateUserBackgroundSettings({ transparent: !useTransparentThemes$.getValue() }),
             });
