@@ -68,7 +68,7 @@ module('kelbro.ui.controls').factory(
     function markdownToHtml(text: string, keepsFormulas: boolean): string {
       void loadExtras(text);
       if (renderer) return renderer.render(text, { keepsFormulas });
-      loadMarkdown();
+      void loadMarkdown();
       return replaceLineBreaks(escapeHtml(text), '<br>');
     }
 

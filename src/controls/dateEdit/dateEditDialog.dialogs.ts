@@ -198,10 +198,11 @@ const makeController = (parameters: Parameters) =>
       /* ------------------------------------------------------------- screen */
 
       /** Selects the text, so that typing replaces it. */
-      const focus = (name: string) => $timeout(() => $element.find(`[data-field="${name}"]`).trigger('focus').trigger('select'), 0, false);
+      const focus = (name: string) =>
+        void $timeout(() => $element.find(`[data-field="${name}"]`).trigger('focus').trigger('select'), 0, false);
 
       const dateTimePickerModuleIsLoading$ = ObservableValue<boolean>(true);
-      tavrinLazyLoad
+      void tavrinLazyLoad
         .load('tavrin.controls.dateTimePicker')
         .catch(() => {})
         // wait until the dialog has moved to its place

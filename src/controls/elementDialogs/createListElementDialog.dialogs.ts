@@ -131,7 +131,7 @@ lazyModule('tavrin.dialogs').factory(
               },
               dismissSettingsInfo() {
                 isSettingsInfoVisible$.setValue(false);
-                AuthenticationService.updateUserSettings({ listElementSettingsInfoDismissed: true });
+                void AuthenticationService.updateUserSettings({ listElementSettingsInfoDismissed: true });
               },
               getTypeDialog: () =>
                 tavrinLazyLoad.makeDialog(

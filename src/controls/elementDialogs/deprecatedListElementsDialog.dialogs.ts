@@ -42,7 +42,7 @@ lazyModule('tavrin.dialogs').factory(
                 },
               )
               .finally(() => initialLoadInProgress$.setValue(false));
-          reload();
+          void reload();
           onScopeEnd($scope, model.subscribe(reload));
 
           async function run(element: ListElement, work: () => PromiseLike<unknown>) {

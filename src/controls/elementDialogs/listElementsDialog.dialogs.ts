@@ -82,7 +82,7 @@ lazyModule('tavrin.dialogs').factory(
               canBePrimary: (element: ListElement) => !element.isPrimary && getElementCategoryName(element, ecMap) === 'Textfield',
               setAsPrimary(element: ListElement) {
                 if (element.isPrimary || getElementCategoryName(element, ecMap) !== 'Textfield') return;
-                TavrinStore.dispatch(TavrinStore.element({ listId, uuid: element.uuid }).setAsPrimary());
+                void TavrinStore.dispatch(TavrinStore.element({ listId, uuid: element.uuid }).setAsPrimary());
               },
               deprecate(element: ListElement) {
                 if (!canBeDeprecated(element)) return;
@@ -101,7 +101,7 @@ lazyModule('tavrin.dialogs').factory(
                 'drop-model'(_event: unknown, ...values: unknown[]) {
                   const { target, targetIndex } = values.at(-1) as ModelDrop<ListElement>;
                   const beforeAnchorId = target[targetIndex - 1]?.id ?? -1;
-                  TavrinStore.dispatch(model.sort({ toSortId: target[targetIndex].id, beforeAnchorId }));
+                  void TavrinStore.dispatch(model.sort({ toSortId: target[targetIndex].id, beforeAnchorId }));
                 },
               },
             },

@@ -67,7 +67,7 @@ lazyModule('tavrin.controls.settings').component('tavrinCategoriesEditor', {
       const shownCategories$ = computed($scope, [categories$], (categories) => categories.filter(({ deprecated_at }) => !deprecated_at));
 
       const canCategoryBeDeleted = (resource: CategoryResourceData | null | undefined) => resource?.canBeDeleted !== false;
-      const focusInput = () => $timeout(() => $element.find('.tavrin-element-settings-add-category-input').trigger('focus'), 0, false);
+      const focusInput = () => void $timeout(() => $element.find('.tavrin-element-settings-add-category-input').trigger('focus'), 0, false);
 
       function addCategories(names: string[]) {
         const categories = [...categories$.getValue()];

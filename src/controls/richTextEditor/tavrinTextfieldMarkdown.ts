@@ -96,7 +96,7 @@ lazyModule('tavrin.controls.richTextEditor').directive(
               continue;
             }
             const fillPlace = editor.reservePlace();
-            part.then((text) => {
+            void part.then((text) => {
               if (!text) return;
               if (isDestroyed) onLateText?.({ text });
               else fillPlace(text);

@@ -58,7 +58,7 @@ lazyModule('tavrin.controls.values').directive(
           // an empty field that stays empty has not been changed
           if (categories.length === 0 && !getStored('categories')?.length) return;
           if (ControlService.isControlDirty(element, listEntry$.getValue(), { [entryValueKey(element, 'categories')]: categories }))
-            save({ categories });
+            void save({ categories });
         },
       });
     }),

@@ -172,7 +172,7 @@ lazyModule('tavrin.controls.values').directive(
           deprecateReminder() {
             const reminder = reminder$.getValue();
             if (!reminder || deletingReminder$.getValue()) return;
-            dispatchReminder(TavrinStore.reminder({ uuid: reminder.uuid }).deprecate(), deletingReminder$);
+            void dispatchReminder(TavrinStore.reminder({ uuid: reminder.uuid }).deprecate(), deletingReminder$);
           },
           editReminderTemplate() {
             const reminderTemplate = reminderTemplate$.getValue();

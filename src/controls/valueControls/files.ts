@@ -119,13 +119,13 @@ lazyModule('tavrin.controls.values').directive(
             TavrinUrlService.openInNewTab(file.fileUrl!);
             return;
           }
-          TavrinFileService.openPreviewForElement({
+          void TavrinFileService.openPreviewForElement({
             file: file as FileRecord,
             entry: listEntry$.getValue(),
             element: listElement$.getValue(),
             handleAnnotations: control.canEdit$.getValue()
               ? ({ file: annotated, filePreviewDialog }) => {
-                  uploadFilesForEntry([annotated]);
+                  void uploadFilesForEntry([annotated]);
                   filePreviewDialog.cancel();
                 }
               : undefined,
@@ -159,7 +159,7 @@ lazyModule('tavrin.controls.values').directive(
           on: {
             'drop-model'() {
               const files = [...filesDragAndDropModel$.getValue()];
-              if (!isEqual(files, getStored('files'))) save({ files });
+              if (!isEqual(files, getStored('files'))) void save({ files });
             },
           },
         };
@@ -193,12 +193,12 @@ lazyModule('tavrin.controls.values').directive(
           },
 
           retryAction({ event, action }: { event: JQuery.Event; action: QueuedAction }) {
-            if (!event.isDefaultPrevented() && action.error) TavrinStore.retryAction({ uuid: action.uuid });
+            if (!event.isDefaultPrevented() && action.error) void TavrinStore.retryAction({ uuid: action.uuid });
           },
           dropAction({ event, action }: { event: Event; action: QueuedAction }) {
             // the same click must not also retry the upload
             event.preventDefault();
-            if (action.error) TavrinStore.dropAction({ uuid: action.uuid });
+            if (action.error) void TavrinStore.dropAction({ uuid: action.uuid });
           },
           getActionErrorText: (error: QueuedAction['error']) => getUploadErrorText($translate, error),
 

@@ -247,7 +247,7 @@ lazyModule('tavrin.controls.values').directive(
           isTextfieldInfoDismissed$,
           dismissTextfieldHelp() {
             isTextfieldInfoDismissed$.setValue(true);
-            AuthenticationService.updateUserSettings({ textfieldInfoDismissed: true });
+            void AuthenticationService.updateUserSettings({ textfieldInfoDismissed: true });
           },
           togglePreview() {
             if (showMore$.getValue()) scrollToTop();

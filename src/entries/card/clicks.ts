@@ -38,7 +38,7 @@ export function makeCardClicks($injector: Injector, openImage: (card: CardScope)
   function openModal(card: CardScope) {
     const listEntry = card.listEntry$.getValue();
     if (!notifyHost(card, { openAsModal: true, listEntry })) return;
-    ignoreCancel($injector.get('EntryService').openEntryModal({ list: card.list$.getValue(), listEntry, reloadListEntry: true }));
+    void ignoreCancel($injector.get('EntryService').openEntryModal({ list: card.list$.getValue(), listEntry, reloadListEntry: true }));
   }
 
   /** Creates the entry of a virtual occurrence when the user opens it. */

@@ -62,7 +62,7 @@ export function makeCardImages({ $injector, redraw }: { $injector: Injector; red
       }
       const found = findImage(card);
       if (!found) return;
-      files.openPreview({
+      void files.openPreview({
         ...found,
         entry: card.listEntry$.getValue(),
         handleAnnotations: card.mayEdit$.getValue()

@@ -208,7 +208,7 @@ export function makeTitleEdit({ $injector, scope, badgeIsInEditMode$ }: Options)
     const changed = { [key]: [...ids, user.id].slice(kept), [displayKey]: [...(listEntry[displayKey] ?? []), user].slice(kept) };
     // show the change immediately; the stored record follows
     listEntry$.setValue({ ...listEntry$.getValue(), ...changed });
-    update({ [key]: changed[key] });
+    void update({ [key]: changed[key] });
   }
 
   onScopeEnd(scope, () => {

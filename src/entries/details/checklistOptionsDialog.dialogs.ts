@@ -57,7 +57,7 @@ lazyModule('tavrin.dialogs').factory(
                   text: $translate.instant('CONFIRM_CONVERTING_CHECKLIST_TO_SUBENTRIES'),
                 });
                 if (!isToBeConverted) return;
-                ToastService.createSpinner(convert(), { title: $translate.instant('CONVERTING_CHECKLIST_TO_SUBENTRIES') });
+                void ToastService.createSpinner(convert(), { title: $translate.instant('CONVERTING_CHECKLIST_TO_SUBENTRIES') });
               },
             });
 

@@ -149,7 +149,7 @@ export function setUpDetails({
       }
       if (action.type === 'PRINT_ENTRY') {
         event.preventDefault();
-        ignoreCancel(actions.PrintEntryDialog().then((dialog) => dialog.open()));
+        void ignoreCancel(actions.PrintEntryDialog().then((dialog) => dialog.open()));
       }
     },
   );
@@ -182,7 +182,7 @@ export function setUpDetails({
   /* ------------------------------------------------------------ notifications and comments */
 
   const ofEntry = { listId: listEntry$.getValue().listId, listEntryId: listEntry$.getValue().id };
-  if (NotificationService.getNewNotificationsCount(ofEntry) > 0) NotificationService.markAsRead(ofEntry);
+  if (NotificationService.getNewNotificationsCount(ofEntry) > 0) void NotificationService.markAsRead(ofEntry);
 
   const workspace$ = computed($scope, [$injector.get('WorkspacesAndListsLiveCache').allWorkspaces$, list$], (workspaces, { workspaceId }) =>
     workspaces?.find(({ id }) => id === workspaceId),
@@ -223,7 +223,7 @@ export function setUpDetails({
     $scope,
     chatInputLogic.onCommentCreated((comment) => {
       // the filter "changes only" would hide the new comment
-      if (selectedActivityFilter$.getValue() === SYSTEM_MESSAGES) updateFilterSettings(NONE);
+      if (selectedActivityFilter$.getValue() === SYSTEM_MESSAGES) void updateFilterSettings(NONE);
       $timeout(() => {
         if (selectedActivityFilter$.getValue() === COMMENTS) scrollDown(true);
         else {

@@ -163,7 +163,7 @@ const makeController = (parameters: DetailsParameters) =>
         addElementExampleIsDismissed$,
         dismissAddElementExample() {
           addElementExampleIsDismissed$.setValue(true);
-          AuthenticationService.updateUserSettings({ addElementExampleInDetailsViewDismissed: true });
+          void AuthenticationService.updateUserSettings({ addElementExampleInDetailsViewDismissed: true });
         },
         learnMoreAboutElements: () =>
           TavrinUrlService.openInNewTab(TavrinUrlService.getAbsoluteMarketingPath(TavrinUrlService.marketingPageIds.tutorials)),

@@ -88,7 +88,7 @@ const makeController = (parameters: DetailsParameters) =>
           const control = $element[0].querySelector<HTMLElement>(`[element-uuid="${fields$.getValue().tags?.uuid}"] .tavrin-control`);
           if (!control) return;
           observer.disconnect();
-          $injector.get('$timeout')(() => control.click());
+          void $injector.get('$timeout')(() => control.click());
         }
         const observer = new MutationObserver(edit);
         observer.observe($element[0], { childList: true, subtree: true });

@@ -139,7 +139,7 @@ const makeController = (move: Move, submitButtonText: string) =>
       loading.then(chosen$.setValue, () => note$.setValue('SUBENTRIES_UNKNOWN'));
 
       if (move.targetList) void setTargetList(move.targetList);
-      $injector
+      void $injector
         .get('$q')
         .all([cache.getWorkspacesWithLists(), ListModelService.getLastTargetList({ listAllId: list.id })])
         .then(([workspaces, last]) => {

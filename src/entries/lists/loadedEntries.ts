@@ -70,7 +70,7 @@ export function makeLoadedEntries({ load, getSorting, filter }: Options) {
   const recount = debounce(async () => {
     const response = await request({ skip: 0, limit: 1 }).catch(() => undefined); // the next change counts again
     if (!response || isComplete()) return;
-    if (response.meanwhile.length > 0) recount();
+    if (response.meanwhile.length > 0) void recount();
     else total$.setValue(Math.max(response.page.filteredTotal, skipped + entries$.getValue().length));
   }, recountMilliseconds);
 
@@ -120,7 +120,7 @@ export function makeLoadedEntries({ load, getSorting, filter }: Options) {
     total$.setValue(Math.max(total$.getValue() + result.length + movedUp - before.length, skipped + result.length));
     entries$.setValue(result);
     // changed entries that were not loaded may or may not have been included in the total
-    if (!wasComplete && !wereLoaded) recount();
+    if (!wasComplete && !wereLoaded) void recount();
   }
 
   /** Loads the entries again, from `skip` or from where the loaded entries began. */

@@ -32,7 +32,7 @@ lazyModule('tavrin.collection.entry').directive(
             drag: (_event, row: JQLite) => void row.css('width', `${row.outerWidth()}px`),
             dragend: (_event, row: JQLite) => void row.css('width', ''),
             'drop-model'(_event, _row, _target, _source, { target: elements, targetIndex }: ModelDrop<ListElement>) {
-              TavrinStore.dispatch(
+              void TavrinStore.dispatch(
                 TavrinStore.elements({ listId }).sort({
                   beforeAnchorId: elements[targetIndex - 1]?.id ?? -1,
                   toSortId: elements[targetIndex].id,
