@@ -132,7 +132,7 @@ module('kelbro.models').factory(
       onEvent(['tavrin-list-removed'], (workspaces, payload) => {
         if (!payload?.list) return;
         session.workspaces = removeList(workspaces, payload.list);
-        TavrinStore.releaseSocketRoom(`tavrin_room_list_${payload.list.id}`);
+        void TavrinStore.releaseSocketRoom(`tavrin_room_list_${payload.list.id}`);
         triggerChange();
       });
 

@@ -56,14 +56,14 @@ module('kelbro.utils').factory(
       isBehind = true;
     };
     const onReconnect = () => {
-      if (isBehind) catchUp();
+      if (isBehind) void catchUp();
     };
 
     const readOutdated = throttle(() => readChanges().catch(() => {}), rests.outdated, atBothEnds);
     function onOutdated(_event: unknown, outdated?: { listId: number }) {
       if (outdated?.listId !== listId) return;
       isAvailableOffline().then((isHeld) => {
-        if (!isHeld && isOpen) readOutdated();
+        if (!isHeld && isOpen) void readOutdated();
       }, console.error);
     }
 

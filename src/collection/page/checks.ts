@@ -59,7 +59,7 @@ export function ensureViewIsSupported(page: ListPage, view: ViewModel) {
     title: instant('VIEW_NOT_SUPPORED_MESSAGES.VIEW_NOT_SUPPORED'),
     text: instant(isOffline ? 'VIEW_NOT_SUPPORED_MESSAGES.OFFLINE' : 'VIEW_NOT_SUPPORED_MESSAGES.ON_MOBILE', { viewName: view.name }),
   });
-  ignoreCancel(alert.open());
+  void ignoreCancel(alert.open());
   if (isOffline) {
     page.retryLater();
     page.onEnd(() => alert.cancel());

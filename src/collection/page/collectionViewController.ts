@@ -162,7 +162,7 @@ module('tavrin.collection').controller(
           }),
         openSyncAddonSettingsForList(list: typeof initialList) {
           const addon = TavrinAddonService.getEnabledSynchronizationAddonForList(list);
-          if (addon) TavrinAddonService.openSettingsForListAddon(list, addon);
+          if (addon) void TavrinAddonService.openSettingsForListAddon(list, addon);
           else console.warn('No synchronization add-on found for this collection.');
         },
       });

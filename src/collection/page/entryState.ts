@@ -91,7 +91,7 @@ export function followEntryState(page: ListPage, view: ViewModel, component: str
       });
     };
     // cancelling the dialog is not an error
-    ignoreCancel(openDialog());
+    void ignoreCancel(openDialog());
 
     openUuid = listEntry.uuid;
     SelectedEntries.replaceSelection({ listId: list.id, selectedUuids: [openUuid] });

@@ -37,7 +37,7 @@ async function followRooms({ list, $injector, hasEnded, onEnd }: ListPage) {
   await TavrinStore.access({ listId: list.id, workspaceId: list.workspaceId }).load();
   if (hasEnded()) return;
   for (const room of ['activities', 'listentries'].map((content) => `tavrin_room_list_${list.id}_${content}`)) {
-    TavrinStore.requestSocketRoom(room);
+    void TavrinStore.requestSocketRoom(room);
     onEnd(() => TavrinStore.releaseSocketRoom(room));
   }
 }

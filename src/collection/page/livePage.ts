@@ -171,7 +171,7 @@ export function followEntryCounts({ list, $injector, hasEnded, onEnd }: ListPage
     model.subscribe(({ added, changed, removed }: EntryChanges) => {
       changes += 1;
       // it is unknown whether an entry that is not loaded was there before, and whether a changed one matched the filter
-      if (changed?.length || added?.length || removed?.length) recountSoon();
+      if (changed?.length || added?.length || removed?.length) void recountSoon();
       for (const [entries, step] of [
         [(added ?? []).filter(isNew), 1],
         [removed ?? [], -1],

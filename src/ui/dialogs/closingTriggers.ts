@@ -45,7 +45,7 @@ export function followClosingTriggers({ $injector, scope, element, created, cont
   const getTop = () => controller.allDialogs$.getValue().at(-1);
   const cancelFirst = (reason: string) => {
     const first = controller.rootDialog$.getValue();
-    if (first) controller.cancelDialog(first, reason);
+    if (first) void controller.cancelDialog(first, reason);
   };
 
   // An open dialog handles all keys except global shortcuts.
@@ -57,7 +57,7 @@ export function followClosingTriggers({ $injector, scope, element, created, cont
       const top = getTop();
       if (type !== 'CLOSE' || !top) return;
       event.preventDefault();
-      controller.cancelDialog(top, reasonsToClose.escKeyPress);
+      void controller.cancelDialog(top, reasonsToClose.escKeyPress);
     },
   );
 
@@ -85,7 +85,7 @@ export function followClosingTriggers({ $injector, scope, element, created, cont
     const isUsed = event.isDefaultPrevented() || (event.originalEvent as KeyboardEvent | undefined)?.repeat;
     if (!top?.submitOnEnter || isUsed || (element[0].contains(target) && target.closest?.(controls))) return;
     event.preventDefault();
-    controller.submitDialog(top, reasonsToClose.submitShortcut);
+    void controller.submitDialog(top, reasonsToClose.submitShortcut);
   }
 
   function releaseKeys() {

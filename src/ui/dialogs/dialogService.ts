@@ -209,7 +209,7 @@ module('tavrin.ui').factory(
           const controller = findContainer('containerKey', containerKey)?.controller;
           const first = controller?.rootDialog$.getValue();
           if (!controller || !first || (!closeWhenDocked && controller.docked$.getValue())) return;
-          controller.cancelDialog(first, 'TavrinUiDialogService.closeDialogByContainerKey');
+          void controller.cancelDialog(first, 'TavrinUiDialogService.closeDialogByContainerKey');
         },
 
         isThereEnoughSpaceForMasterAndDetails() {

@@ -56,7 +56,7 @@ module('tavrin.ui').directive(
             const first = rootDialog$.getValue();
             const isDismissed = startY !== undefined && event.type === 'touchend' && distance > dismissal;
             release();
-            if (isDismissed && first) cancelDialog(first, reasonsToClose.swipeToDismiss);
+            if (isDismissed && first) void cancelDialog(first, reasonsToClose.swipeToDismiss);
           });
       },
     }),

@@ -177,15 +177,15 @@ module('tavrin.ui').directive(
 
           onBackButtonClicked() {
             const page = layout$.getValue().details.at(-1);
-            if (page) stack[page.isWizard ? 'cancel' : 'submit'](page, reasonsToClose.backButtonClicked);
+            if (page) void stack[page.isWizard ? 'cancel' : 'submit'](page, reasonsToClose.backButtonClicked);
           },
           onSubmitButtonClicked() {
             const page = layout$.getValue().all.at(-1);
-            if (page) stack.submit(page, reasonsToClose.submitButtonClicked);
+            if (page) void stack.submit(page, reasonsToClose.submitButtonClicked);
           },
           onCancelButtonClicked() {
             const [page] = layout$.getValue().all;
-            if (page) stack.cancel(page, reasonsToClose.cancelButtonClicked);
+            if (page) void stack.cancel(page, reasonsToClose.cancelButtonClicked);
           },
           onDockButtonClicked: docking.dock,
           onUndockButtonClicked: docking.undock,

@@ -78,7 +78,7 @@ export const bindGlobalShortcuts = inject(
       },
       OPEN_SHORTCUT_DIALOG(event) {
         event.preventDefault();
-        ignoreCancel(ShortcutService.openDialog());
+        void ignoreCancel(ShortcutService.openDialog());
       },
       UNDO(event) {
         event.preventDefault();

@@ -23,7 +23,7 @@ module('kelbro.list').component('tavrinListSubscriptionBadge', {
         SubscriptionService.isUserSubscribedToList(id)
           .then((isSubscribed) => userIsSubscribedToList$.setValue(isSubscribed))
           .catch(() => {});
-      update();
+      void update();
       onScopeEnd($scope, SubscriptionService.onChange(update));
 
       expose($scope, {

@@ -68,7 +68,7 @@ module('kelbro.list').component('tavrinListBadge', {
           if (!list.isBuilding && TavrinGlobalEventService.didUserIntentToOpenContentInANewTab(event)) return;
           event.preventDefault();
           if (list.isBuilding) {
-            ignoreCancel(ListImportInProgressDialog({ list }).open());
+            void ignoreCancel(ListImportInProgressDialog({ list }).open());
           } else TavrinUrlService.goToListState({ listShortId: list.shortId });
         },
       });

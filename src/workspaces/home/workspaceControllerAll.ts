@@ -87,7 +87,7 @@ module('tavrin.workspaces').controller(
         goToWorkspace(workspace: WorkspaceOrSharedLists, event: JQuery.TriggeredEvent) {
           const isInEdit = (event.target as Element).closest(`[${attributes.container}].${classes.inProgress}`);
           if (!isInEdit && !workspace.isSharedListsWorkspace)
-            TavrinWorkspaceSettingsDialogService.openWorkspaceSettingsDialogModal({ workspace });
+            void TavrinWorkspaceSettingsDialogService.openWorkspaceSettingsDialogModal({ workspace });
         },
         dismissWorkspaceOnboardingVideo: () => AuthenticationService.updateUserSettings({ workspaceOnboardingVideoDismissed: true }),
         getSettingsDialogForRecentLists: () =>

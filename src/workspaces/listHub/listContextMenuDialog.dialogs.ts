@@ -50,7 +50,7 @@ lazyModule('tavrin.dialogs').factory(
           resolve,
           controller: inject(['$dialog', '$scope', local(resolve, 'workspace')], ($dialog, $scope, workspace) => {
             const facts$ = ObservableValue(allFacts($translate.instant('PROFILE.OFFLINE.SIZE_STRING.LOADING')));
-            TavrinStore.list({ id: list.id })
+            void TavrinStore.list({ id: list.id })
               .loadStatistics()
               .then(describe, () => allFacts(''))
               .then(facts$.setValue);

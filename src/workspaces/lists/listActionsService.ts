@@ -88,7 +88,7 @@ module('kelbro.list').factory(
           await TavrinConfirmService.confirmDeprecateList(list);
           await TavrinStore.dispatch(TavrinStore.list({ id: list.id }).deprecate());
           const showArchive = (_event: unknown, toast: Toast) => {
-            ignoreCancel(openArchive(list));
+            void ignoreCancel(openArchive(list));
             toast.dismiss();
           };
           ToastService.create({

@@ -10,7 +10,7 @@ lazyModule('tavrin.dialogs').factory(
     const finish = <Created>(created: angular.IPromise<Created>) =>
       created.then(
         (result) => {
-          TavrinStore.syncWorkspacesWithLists();
+          void TavrinStore.syncWorkspacesWithLists();
           return result;
         },
         (response) => $q.reject(errorOf(response)),

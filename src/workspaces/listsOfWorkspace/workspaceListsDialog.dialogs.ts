@@ -51,7 +51,7 @@ lazyModule('tavrin.dialogs').factory(
                 ChooseHowToCreateListDialog: appConfig.getInContext('ChooseHowToCreateListDialog'),
                 openWorkspaceSettingsDialog() {
                   const workspace = workspace$.getValue();
-                  if (workspace) TavrinWorkspaceSettingsDialogService.openWorkspaceSettingsDialogModal({ workspace });
+                  if (workspace) void TavrinWorkspaceSettingsDialogService.openWorkspaceSettingsDialogModal({ workspace });
                 },
               });
             },

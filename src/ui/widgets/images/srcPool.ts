@@ -128,7 +128,7 @@ module('tavrin.ui').factory(
           }
         }
         const { load, promise } = common;
-        if (cacheResult && !cached) remember(src, promise);
+        if (cacheResult && !cached) void remember(src, promise);
 
         common.waiting += 1;
         let isWaiting = true;

@@ -17,7 +17,7 @@ module('tavrin.ui.forms')
         expose(scope, {
           copy() {
             const text = element.find(selector).first().val();
-            if (text) utils.copyToClipboardWithToast(String(text));
+            if (text) void utils.copyToClipboardWithToast(String(text));
           },
         });
       },
@@ -34,7 +34,7 @@ module('tavrin.ui.forms')
         expose(scope, {
           copy() {
             const text = scope.getText!();
-            if (text) utils.copyToClipboardWithToast(text as string);
+            if (text) void utils.copyToClipboardWithToast(text as string);
           },
         });
       },

@@ -89,7 +89,7 @@ module('tavrin.ui').component('tavrinUiTaskCheckbox', {
                 shouldBeLastInGroup: wasChecked,
               })
             : model.update({ [taskData.listElementKey]: value, updated_at: now() });
-        TavrinStore.dispatch(action);
+        void TavrinStore.dispatch(action);
       }
 
       const isComplete = Boolean(listEntry$.getValue() && taskData$.getValue());

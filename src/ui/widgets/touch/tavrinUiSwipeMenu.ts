@@ -263,7 +263,7 @@ module('tavrin.ui').directive(
             };
             if (wrapper) {
               place({ offset: 0, transition: '0.2s' });
-              TavrinGlobalEventService.awaitTransitionEnd({
+              void TavrinGlobalEventService.awaitTransitionEnd({
                 element: row,
                 eventFilter: ({ target }) => target === row[0],
                 maxTransitionTime: 300,
