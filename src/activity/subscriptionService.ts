@@ -117,7 +117,7 @@ module('tavrin.subscriptions').factory(
             controller: inject(['$dialog', '$scope'], ($dialog, $scope) => {
               expose($scope, {
                 unsubscribe() {
-                  service.unsubscribeMeFromEntry(entry.listId, entry.id);
+                  void service.unsubscribeMeFromEntry(entry.listId, entry.id);
                   $dialog.submit();
                 },
               });

@@ -152,7 +152,7 @@ module('tavrin.files')
           playGif,
           openFilePreview() {
             const file = file$.getValue();
-            if (file) files.openPreview({ file });
+            if (file) void files.openPreview({ file });
           },
         });
         followThumbnail($scope, file$, files, isGif);

@@ -26,7 +26,7 @@ lazyModule('tavrin.dialogs').factory(
               const dialog = await makeDialog({ workspace: target as Workspace });
               if (!dialog) return;
               $dialog.submit();
-              ignoreCancel(dialog.open());
+              void ignoreCancel(dialog.open());
             }
             expose($scope, {
               importers: sortBy(Object.values(TavrinListImporters), 'sortOrder'),

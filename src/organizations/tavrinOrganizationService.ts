@@ -84,10 +84,10 @@ module('tavrin.organizations').factory(
         requestLoad.cancel();
         primaryOrganizationId$.setValue(null);
         organizationsById$.setValue({});
-        if (isAuthenticated) requestLoad();
+        if (isAuthenticated) void requestLoad();
       });
       $rootScope.$on('tavrin-organization-changed', () => {
-        requestLoad();
+        void requestLoad();
       });
 
       /** Waits for a pending load of the organizations. Never rejects. */
@@ -141,7 +141,7 @@ module('tavrin.organizations').factory(
       const removeAccesses = (userId: number, url: string) =>
         withToast(TavrinRest.delete(url, undefined, undefined, withoutDialog), 'ORGANIZATIONS.ERRORS.USER_COULD_NOT_BE_REMOVED').then(
           (response) => {
-            if (userId === AuthenticationService.currentUser?.id) requestLoad();
+            if (userId === AuthenticationService.currentUser?.id) void requestLoad();
             return response;
           },
         );

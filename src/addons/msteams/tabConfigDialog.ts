@@ -20,7 +20,7 @@ const controller = inject(
       ({ channelName } = await MSTeamsService.getContext());
     }
     // if reading fails, the page starts empty
-    $q.when(Promise.allSettled([readList(), readChannelName()])).then(() => initialized$.setValue(true));
+    void $q.when(Promise.allSettled([readList(), readChannelName()])).then(() => initialized$.setValue(true));
 
     MSTeamsService.registerSettingsProvider(() => {
       const list = selectedList$.getValue();

@@ -192,7 +192,7 @@ lazyModule('tavrin.auth.register').controller(
           screen.showSpinner = false;
         }
         if (!screen.userWasInvited) {
-          ignoreCancel(
+          void ignoreCancel(
             tavrinLazyLoad
               .makeDialog(
                 'tavrin.dialogs',

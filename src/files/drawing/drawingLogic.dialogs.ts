@@ -130,8 +130,8 @@ lazyModule('tavrin.dialogs').factory(
             [keys.LeftArrow]: [-moveStep, 0],
             [keys.RightArrow]: [moveStep, 0],
           };
-          if (ShortcutService.isUndo(event)) undo();
-          else if (ShortcutService.isRedo(event)) redo();
+          if (ShortcutService.isUndo(event)) void undo();
+          else if (ShortcutService.isRedo(event)) void redo();
           else if (event.keyCode === keys.Plus) zoom(1);
           else if (event.keyCode === keys.Minus) zoom(-1);
           else if (object && steps[event.keyCode]) move(object, ...steps[event.keyCode]);

@@ -33,7 +33,7 @@ lazyModule('tavrin.dialogs').component('tavrinUiDrawingCanvas', {
         ObservableValue.stream([scrollContainer$, canvas$], (scrollContainer, canvas) => {
           if (!scrollContainer || !canvas || isStarted) return;
           isStarted = true;
-          drawingLogic.initialize({ canvas: canvas[0] as HTMLCanvasElement, scrollContainer: scrollContainer[0] });
+          void drawingLogic.initialize({ canvas: canvas[0] as HTMLCanvasElement, scrollContainer: scrollContainer[0] });
         }),
       ];
 

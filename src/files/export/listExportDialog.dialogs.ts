@@ -107,7 +107,7 @@ lazyModule('tavrin.dialogs').factory(
                 includeDeprecatedEntries: getOptions().includeDeprecatedEntries || undefined,
               });
               const archive = await ignoreCancel(dialog.open());
-              if (archive) TavrinFileService.downloadBlob({ blob: archive, filename: `${list.name}.zip` });
+              if (archive) void TavrinFileService.downloadBlob({ blob: archive, filename: `${list.name}.zip` });
             }
 
             expose($scope, {

@@ -126,7 +126,7 @@ lazyModule('tavrin.filePreviewDialog').factory(
               openFileInFullscreen() {
                 const { provider, fileUrl } = file$.getValue();
                 if (provider) TavrinUrlService.openInNewTab(fileUrl);
-                else if (desktop.isDesktopApp()) desktop.openPopup(getUrl(), { frameless: false });
+                else if (desktop.isDesktopApp()) void desktop.openPopup(getUrl(), { frameless: false });
                 else TavrinUrlService.openInNewTab(getUrl());
               },
               copyFileUrlToClipboard() {

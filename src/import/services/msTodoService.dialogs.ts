@@ -67,7 +67,7 @@ lazyModule('tavrin.dialogs').factory(
       const finish = <Created>(request: angular.IPromise<Created>) =>
         request.then(
           (created) => {
-            TavrinStore.syncWorkspacesWithLists();
+            void TavrinStore.syncWorkspacesWithLists();
             return created;
           },
           (response) => $q.reject(errorOf(response)),

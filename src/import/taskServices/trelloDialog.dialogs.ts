@@ -21,7 +21,7 @@ lazyModule('tavrin.dialogs').factory(
             const isLoading$ = ObservableValue<boolean>(true);
             const selectedIds$ = ObservableValue<string[]>([]);
 
-            TrelloService.getTrelloBoards().then((boards = []) => {
+            void TrelloService.getTrelloBoards().then((boards = []) => {
               boards$.setValue(boards);
               isLoading$.setValue(false);
             });

@@ -74,7 +74,7 @@ async function addMember({ $injector, model, list$, focusNextAddedKanbanList }: 
   if (typeof user?.id !== 'number' || indexOfCombination(order, [user.id]) !== -1) return;
   focusNextAddedKanbanList(axis);
   const sortOrder = TavrinStore.categorySortOrder({ listId: list.id, elementId: (model.getElement(axis) as ListElement).id });
-  TavrinStore.dispatch(sortOrder.sort({ beforeAnchorId: order.at(-1) ?? -1, toSortId: [user.id] }));
+  void TavrinStore.dispatch(sortOrder.sort({ beforeAnchorId: order.at(-1) ?? -1, toSortId: [user.id] }));
 }
 
 /** Draws the button after the last column or section. It creates a category, or adds a member to the list. */

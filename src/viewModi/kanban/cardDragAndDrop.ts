@@ -62,7 +62,7 @@ export function makeCardDragAndDrop($injector: Injector, view: View): ListEntrie
     const values: CellValues = jQuery(targetElement).closest(`[${LIST_VALUES}]`).data(LIST_VALUES);
     if (isOrderedByField()) listEntryElement.classList.add('tavrin-badge--recently-dropped');
     const beforeAnchorUuid = isOrderedByField() ? null : previousListEntryIdentifier;
-    reorderEntry($injector, getFieldIds(board), { uuid, ...values, beforeAnchorUuid });
+    void reorderEntry($injector, getFieldIds(board), { uuid, ...values, beforeAnchorUuid });
   }
 
   /** If the board is ordered by a field, only the column matters and not the position in it. */

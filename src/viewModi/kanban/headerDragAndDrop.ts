@@ -63,7 +63,7 @@ export function attachHeaderDragAndDrop(context: BoardContext, config: ScrollerC
   function store(axis: Axis, from: number, to: number) {
     if (from === to) return;
     const sortOrder = TavrinStore.categorySortOrder({ listId, elementId: (model.getElement(axis) as ListElement).id });
-    TavrinStore.dispatch(sortOrder.sort(describePlace(model.orders[axis], to)));
+    void TavrinStore.dispatch(sortOrder.sort(describePlace(model.orders[axis], to)));
     // Only the first row has followed the drag, so redraw the others.
     scope.$evalAsync(board.rerender);
   }

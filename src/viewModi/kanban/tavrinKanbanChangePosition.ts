@@ -42,7 +42,7 @@ function controlDialog($injector: Injector, $scope: angular.IScope, $dialog: Dia
     // The card itself still occupies a position above its target.
     const index = selected.position - 1 + (isSameCell(current, selected) && selected.position > current.position ? 1 : 0);
     const anchor = await handler.getListEntryAtIndexForHeaderObjects(selected.x, selected.y, index - 1);
-    reorderEntry(
+    void reorderEntry(
       $injector,
       { listId: entry.listId, elementIdX: elements.x.id, elementIdY: elements.y?.id },
       {

@@ -200,7 +200,7 @@ lazyModule('tavrin.viewModi.list').component('tavrinListView', {
         ),
         dismiss() {
           isHintVisible$.setValue(false);
-          TavrinStore.dispatch(TavrinStore.currentUser().updateSettings({ taskAddonInfoDismissed: true }));
+          void TavrinStore.dispatch(TavrinStore.currentUser().updateSettings({ taskAddonInfoDismissed: true }));
         },
         async onClick() {
           const addons = $injector.get('TavrinAddonService');

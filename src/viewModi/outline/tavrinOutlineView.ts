@@ -114,7 +114,7 @@ lazyModule('tavrin.viewModi.outline').component('tavrinOutlineView', {
         shownPlace = `${screen} ${uuid}`;
         if (former === undefined || former === shownPlace || isOnPhone) return;
         const selector = screen === 'pages' ? '.tavrin-outline-table__tools input' : '.tavrin-outline__rows';
-        $injector.get('$timeout')(() => getFocused() ?? $element.find(selector)[0]?.focus({ preventScroll: true }));
+        void $injector.get('$timeout')(() => getFocused() ?? $element.find(selector)[0]?.focus({ preventScroll: true }));
       }
 
       const filterTree$ = ObservableValue.withOptions<FilterTree | null>(filter?.buildFilterCriteria() ?? null, distinct);

@@ -189,10 +189,10 @@ export function reportLoadingFailure({ $injector, $scope }: Screen, error: unkno
 export function holdUserEntriesRoom({ $injector, $scope }: Screen) {
   const TavrinStore = $injector.get('TavrinStore');
   const room = `tavrin_room_userlistentries_${$injector.get('AuthenticationService').currentUser$.getValue()?.id}`;
-  TavrinStore.requestSocketRoom(room);
+  void TavrinStore.requestSocketRoom(room);
   void TavrinStore.showList({}).catch(console.warn);
   onScopeEnd($scope, () => {
-    TavrinStore.releaseSocketRoom(room);
+    void TavrinStore.releaseSocketRoom(room);
     void TavrinStore.showList({ isOver: true }).catch(console.warn);
   });
 }

@@ -82,7 +82,7 @@ lazyModule('tavrin.viewModi.wiki').component('tavrinWikiView', {
         }
         if (Object.keys(defaults).length === 0) return;
         view.extendSettings(defaults);
-        view.saveRepairs();
+        void view.saveRepairs();
       }
       // Wait until the change that triggered this is complete.
       onScopeEnd(
