@@ -500,6 +500,20 @@ test('inputs in the table follow others until something is typed, and Ctrl+Z bri
   }
 });
 
+test('a click beside the details closes them, but the user still chooses between two versions of a line', async ({ page, service }) => {
+  const editor = textField('plain');
+  const { ben, stored, receiveChanges } = await start(page, service, editor);
+  await editor.open(page);
+  await page.keyboard.press('End');
+  await page.keyboard.type(' by Ada');
+  await stored.write(ben, ['one', 'two by Ben']);
+  await receiveChanges();
+  await page.mouse.click(500, 700);
+  await page.getByRole('button', { name: 'Replace it with your text' }).click();
+  await expect.poll(stored.read).toEqual(['one', 'two by Ada']);
+  await expect(details(page)).toHaveCount(0);
+});
+
 test('what is typed into an input of the table is there again after the page has ended', async ({ page: first, service }) => {
   const ada = await signUp(service, 'Ada');
   const list = await makeList(ada);

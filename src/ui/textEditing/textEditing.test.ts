@@ -57,6 +57,14 @@ test('an untouched editor follows others and saves nothing, and changes of diffe
   expect([await typed.end(), typed.save.mock.calls]).toEqual([true, [[plain('a!\nB'), plain('a\nB')]]]);
 });
 
+test('the question about versions is asked again if a change of the page has closed it', async () => {
+  const { stored$, save, type, end } = edit('a');
+  type('mine');
+  stored$.setValue(plain('theirs'));
+  chooseVersion.mockRejectedValueOnce(reasonsToCloseDialog.stateChange).mockResolvedValueOnce(true);
+  expect([await end(), save.mock.calls]).toEqual([true, [[plain('mine'), plain('theirs')]]]);
+});
+
 test('the user chooses a version of a line that both have changed, or continues to write', async () => {
   const both = edit('a\nb');
   both.type('mine\nb!');

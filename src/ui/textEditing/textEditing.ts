@@ -68,7 +68,14 @@ module('tavrin.ui').factory(
     /** Resolves to true if the user's own version is to be kept. Rejects if the user continues writing. */
     async function chooseVersion(own: TypedText, present: TypedText): Promise<boolean> {
       const makeDialog = $injector.get('tavrinLazyLoad').makeDialog('tavrin.dialogs', 'ChangedTextDialog');
-      return (await makeDialog({ own, present })).open({ mode: 'modal' });
+      const ask = async () => (await makeDialog({ own, present })).open({ mode: 'modal' });
+      try {
+        return await ask();
+      } catch (reason) {
+        // a click beside the details of an entry ends the edit, and closes the details with all dialogs
+        if (reason !== reasonsToCloseDialog.stateChange) throw reason;
+        return ask();
+      }
     }
 
     /** Returns the stored text, or the user's draft of it. */
