@@ -69,15 +69,22 @@ test.each([
 ])('a dialog that is still loading does not open after the user has left: %s', async (reason, leave) => {
   const kit = dialogKit();
   kit.injector.get('$templateCache').put('/test/form', '<p>form</p>');
-  const form = { template: undefined, templateUrl: '/test/form', resolve: { later: () => new Promise((load) => setTimeout(load, 50)) } };
+  let finishLoading = (_value?: unknown) => {};
+  const later = () =>
+    new Promise((resolve) => {
+      finishLoading = resolve;
+    });
+  const form = { template: undefined, templateUrl: '/test/form', resolve: { later } };
   const left = kit.open(form);
-  await kit.settle(0);
+  await kit.settle();
   leave(kit);
+  finishLoading();
   await kit.settle(100);
   expect([left.outcome, kit.boxes().length]).toEqual([{ reason }, 0]);
   kit.open(form);
-  await kit.settle(100);
-  expect(kit.boxes().length).toBe(1);
+  await kit.settle();
+  finishLoading();
+  await vi.waitFor(() => expect(kit.boxes().length).toBe(1));
 });
 
 test('a page can change the title by which screen readers name the dialog', async () => {
