@@ -3,6 +3,7 @@ import { existsSync, readdirSync, readFileSync } from 'node:fs';
 import { basename, dirname, join, relative, resolve } from 'node:path';
 import { fileURLToPath, pathToFileURL } from 'node:url';
 import { findLoadingFaults } from './checkLoading.mjs';
+import { findPromiseFaults } from './checkPromises.mjs';
 import { findTemplateFaults } from './checkTemplates.mjs';
 import { dropStaleTranslations, findTranslationFaults, SERVER_TEXTS } from './checkTranslations.mjs';
 
@@ -152,9 +153,10 @@ export function findFaults(root) {
 
 if (import.meta.url === pathToFileURL(process.argv[1]).href) {
   const root = fileURLToPath(new URL('..', import.meta.url));
+  const promiseFaults = findPromiseFaults(root);
   const faults = findFaults(root);
   if (process.argv.includes('--mend-texts')) dropStaleTranslations(root);
-  faults.push(...findLoadingFaults(root), ...findTranslationFaults(root));
+  faults.push(...findLoadingFaults(root), ...findTranslationFaults(root), ...(await promiseFaults));
   for (const fault of faults) console.error(fault);
   if (faults.length > 0) {
     console.error(`\n${faults.length} to mend.`);

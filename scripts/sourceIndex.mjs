@@ -10,7 +10,7 @@ const WORTH_PARSING =
 const SCOPE_VARIABLE = /scope|^(control|editor)$/i;
 const TOOLKIT = /[\\/]src[\\/](framework|shared|sdk)[\\/]|[\\/]contracts\b|[\\/]binding[\\/](screen|scopeEnd|observableValue)\.ts$/;
 
-function walk(node, visit) {
+export function walk(node, visit) {
   if (Array.isArray(node)) {
     for (const child of node) walk(child, visit);
   } else if (node?.type) {

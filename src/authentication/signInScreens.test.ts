@@ -93,6 +93,8 @@ test('responses that require a code or single sign-on open the next step; other 
   refusal = { code: 'A10' };
   expect(await submit()).toBe(false);
   expect(authenticateWithSAMLUrl).toHaveBeenCalledExactlyOnceWith({ samlUrl: 'a' });
+  authenticateWithSAMLUrl.mockRejectedValueOnce(new Error('The browser did not open.'));
+  expect(await submit()).toBe('ERRORS.UNKNOWN_ERROR.DESCRIPTION');
   refusal = { code: 'A9', description: 'Wrong.' };
   expect(await submit()).toBe('Wrong.');
   refusal = null;

@@ -1,0 +1,1 @@
+export function findPromiseFaults(root: string): Promise<string[]>;
