@@ -9,7 +9,7 @@ import { getEntry } from './entries/store';
 import { storeFile } from './files/files';
 import { seenBy } from './http/caller';
 import { found } from './http/errors';
-import { makeElement } from './lists/elementChanges';
+import { makeElement, type NewElement } from './lists/elementChanges';
 import { categoryIdOf, elementsOf } from './lists/elements';
 import { makeList } from './lists/lists';
 import { makeView } from './lists/views';
@@ -70,7 +70,7 @@ const floorPlan = `<svg xmlns="http://www.w3.org/2000/svg" width="640" height="3
 
 const tagged = (tag: string) => [{ appType: 'fendra' as const, tag, isOwner: true }];
 const label = (name: string, colorHex: string, tag?: string) => ({ name, colorHex, resourceTags: tag ? tagged(tag) : [] });
-const field = (name: string, category: Parameters<typeof categoryIdOf>[0], more = {}) => ({
+const field = (name: string, category: Parameters<typeof categoryIdOf>[0], more: Partial<NewElement> = {}) => ({
   name,
   elementcategory: categoryIdOf(category),
   ...more,
@@ -104,7 +104,7 @@ function makePlan(team: readonly StoredUser[]) {
     field('When', 'Date'),
     field('Who', 'Persons'),
     field('Hours', 'Number', { elementData: { format: { name: 'integer' } } }),
-    field('Notes', 'Textfield', { elementData: { multiline: true } }),
+    field('Notes', 'Textfield'),
     field('Files', 'Files'),
   ]);
   const elementData = { childListUUID: list.uuid };

@@ -14,6 +14,7 @@ import { toUsers } from '../auth/people';
 import { caller } from '../http/caller';
 import { failure } from '../http/errors';
 import { defaultName } from '../lists/defaultNames';
+import type { NewElement } from '../lists/elementChanges';
 import { categoryOf } from '../lists/elements';
 import { entriesOf, type StoredEntry, searchTextOf, writeEntry } from './store';
 import { isEmptyValue } from './values';
@@ -168,7 +169,7 @@ function convertAll(source: ListElement, target: Parameters<typeof makeConversio
 /** Counts the values that a conversion would lose, without changing anything. */
 export function findMisfits(
   source: ListElement,
-  { elementcategory, elementData }: { elementcategory: number; elementData?: Partial<ListElement['elementData']> | null },
+  { elementcategory, elementData }: Pick<NewElement, 'elementcategory' | 'elementData'>,
   parameters: ConversionParameters,
 ) {
   const given = elementData?.predefinedCategories?.length ? elementData.predefinedCategories : optionsFrom(source, elementcategory);
@@ -177,7 +178,7 @@ export function findMisfits(
   const target = {
     listId: source.listId,
     elementcategory,
-    elementData: { ...elementData, predefinedCategories } as ListElement['elementData'],
+    elementData: { ...elementData, predefinedCategories },
   };
   const converted = convertAll(source, target, parameters).filter(({ entry }) => !entry.deprecated_at);
   const lost = converted.flatMap(({ misfits }) => (misfits.length > 0 ? [misfits.join(', ')] : []));

@@ -5,7 +5,6 @@ import {
   type ExportedFiles,
   type FileRecord,
   type FilterTree,
-  type Json,
   type List,
   type ListElement,
   type ListEntry,
@@ -106,7 +105,7 @@ export function toCsv(
 }
 
 /** Exports the records in the format of the API, without properties that only affect their appearance. */
-export function toDocument(list: List, wanted: ListExport): Json {
+export function toDocument(list: List, wanted: ListExport): object {
   const { includeComments = true, includeChecklists = true } = wanted;
   const { elements, entries } = readColumns(list, wanted);
   const shown = keyBy(elements, 'uuid');
@@ -130,7 +129,7 @@ export function toDocument(list: List, wanted: ListExport): Json {
           }
         : {}),
     })),
-  } as Json;
+  };
 }
 
 /* ----------------------------------------------------- to read, mail, print */

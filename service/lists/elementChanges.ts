@@ -69,11 +69,14 @@ const knownDefaults = fields({
 /** The default values of new entries. They are validated, since a malformed one would make every later entry fail. */
 const defaults: Check<Record<string, unknown>> = (value, name) => ({ ...record(value, name), ...knownDefaults(value, name) });
 
+/** The server creates the options. */
+type GivenElementData = Omit<ElementData, 'predefinedCategories'> & { predefinedCategories?: Partial<PredefinedCategory>[] };
+
 export const elementValues = {
   name: optional(text),
   description: optional(orNull(text)),
   businessData: optional(orNull(defaults)),
-  elementData: optional(orNull(record)),
+  elementData: optional(orNull(record as Check<GivenElementData>)),
   resourceTags: optional(orNull(listOf(givenTag))),
 };
 export const newElement = fields({
@@ -136,11 +139,16 @@ function storeDefaults(element: ListElement): ListElement {
 }
 
 /** Removes the properties that every response computes anew, so that they are not stored. */
-const withoutWorkedOut = (elementData: ElementData): ElementData =>
+const withoutWorkedOut = (elementData: GivenElementData): ElementData =>
   omit(elementData, ['predefinedCategories', 'childListElements', 'hasMirror']);
 
 /** A field names the other list by its uuid. The server derives the rest, since it leads into lists of other people. */
-function resolveChildList({ childList: _, mirrorElementUUID: __, formulaWithIds: ___, ...elementData }: ElementData): ElementData {
+function resolveChildList({
+  childList: _,
+  mirrorElementUUID: __,
+  formulaWithIds: ___,
+  ...elementData
+}: GivenElementData): GivenElementData {
   if (!elementData.childListUUID) return elementData;
   const child = lists.first({ uuid: elementData.childListUUID });
   if (!child || !grantOf(caller().holder, 'list', child.id)) throw failure('NOT_FOUND', 'There is no such list to refer to.');
@@ -172,7 +180,7 @@ function insertElement(
   const siblings = elements.where({ listId: list.id });
   const isThere = category.singleton && siblings.some((element) => element.elementcategory === category.id && !element.deprecated_at);
   if (isThere) throw failure('NOT_ELIGIBLE', 'A list has one such field at most.');
-  const data: ElementData = { ...category.elementDataDefaults, ...elementData };
+  const data: GivenElementData = { ...category.elementDataDefaults, ...elementData };
   const element = elements.insert({
     ...(uuid ? { uuid } : {}),
     listId: list.id,
@@ -193,7 +201,7 @@ function insertElement(
 export function makeElement(list: List, values: NewElement, { isLast = true } = {}): ListElement {
   const category = categoriesById[values.elementcategory];
   if (category?.isStatic) throw failure('CANNOT_UPDATE_STATIC_LIST_ELEMENT');
-  const elementData = resolveChildList((values.elementData ?? {}) as ElementData);
+  const elementData = resolveChildList(values.elementData ?? {});
   const element = insertElement(list, { ...values, isPrimary: false, elementData });
   if (category?.name === 'References') makeMirror(element, list);
   // a formula may refer to a new field that is created after it
@@ -206,7 +214,7 @@ export function changeElement(element: ListElement, changes: Partial<Omit<NewEle
   const { elementData, businessData, name, description, resourceTags } = changes;
   const { isStatic, name: category } = categoryOf(element);
   if (isStatic && (elementData || businessData)) throw failure('CANNOT_UPDATE_STATIC_LIST_ELEMENT');
-  const given = elementData && keepLinks(element, elementData as ElementData);
+  const given = elementData && keepLinks(element, elementData);
   const changed = elements.update(element.id, {
     ...(name === undefined ? {} : { name }),
     ...(description === undefined ? {} : { description }),
@@ -221,7 +229,7 @@ export function changeElement(element: ListElement, changes: Partial<Omit<NewEle
 }
 
 /** Keeps the referenced list and the mirrored field, which cannot be changed after the field was created. */
-function keepLinks({ elementData }: ListElement, given: ElementData): ElementData {
+function keepLinks({ elementData }: ListElement, given: GivenElementData): GivenElementData {
   const { childList, childListUUID, mirrorElementUUID, formula, formulaWithIds } = elementData;
   const linked = childList ? { ...given, childList, childListUUID, mirrorElementUUID } : resolveChildList(given);
   return given.formula && given.formula === formula ? { ...linked, formulaWithIds } : linked;

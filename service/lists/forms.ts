@@ -52,7 +52,7 @@ const isAsked = ({ visibility = 'visible' }: FormControl) => visibility === 'vis
 function certainControls(pages: readonly Page[]): FormControl[] {
   const passed = new Set<Page>();
   let page = pages.at(0);
-  while (page && !passed.has(page) && !(page.conditionalLogic as unknown[] | undefined)?.length) {
+  while (page && !passed.has(page) && !page.conditionalLogic?.length) {
     passed.add(page);
     if (page.isSubmitPage) break;
     const { nextPageKey } = page;

@@ -69,12 +69,7 @@ export function addTaskFields(list: List): void {
   }
 
   /** Dates and people are recognized by their type too, if the list has only one such field. */
-  function provide(
-    name: DefaultName,
-    tag: Meaning,
-    category: ElementCategoryName,
-    elementData?: ListElement['elementData'] | Record<string, unknown>,
-  ) {
+  function provide(name: DefaultName, tag: Meaning, category: ElementCategoryName, elementData?: ListElement['elementData']) {
     const candidates = existing.filter((element) => !element.isPrimary && isOfCategory(category)(element));
     const isClear = candidates.length === 1 && category !== 'Textfield';
     const field = findNamed(candidates, name, tag) ?? (isClear ? candidates[0] : undefined);

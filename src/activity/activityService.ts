@@ -7,11 +7,11 @@ import { escapeHtml } from '../shared/utils/html';
 import { buildInitialsFromFullname } from '../shared/utils/names';
 import { now } from '../shared/utils/now';
 import { activityFormatter } from './activityFormatter';
-import type { TavrinActivityService } from './contracts';
+import type { ActivityFilterSettingsKey, TavrinActivityService } from './contracts';
 
 const { CREATED_IN } = activityTypes;
 
-const filterSettingsKeys: Record<string, string> = {
+const filterSettingsKeys: Record<string, ActivityFilterSettingsKey> = {
   [activityModes.USER]: 'userActivityFilter',
   [activityModes.WORKSPACE]: 'workspaceActivityFilter',
   [activityModes.LIST]: 'listActivityFilter',

@@ -4,7 +4,7 @@ import { listAddons, userAddons } from '../shared/constants/addons';
 import type { List } from '../shared/records';
 import { isTaskList } from '../shared/utils/entries/taskLists';
 import type { DialogHandle } from '../ui/contracts';
-import type { Addon, TavrinAddonService } from './contracts';
+import type { Addon, TavrinAddonService, UserAddon } from './contracts';
 import { readUserAddons } from './userAddonState';
 
 const { THEMES, TASKS, CALENDAR_SYNC, ICAL_LINK, COLORFUL_ENTRIES, EMAILS } = listAddons;
@@ -69,9 +69,9 @@ module('tavrin.addons').factory(
         return null;
       }
 
-      function getSettingsDialogForUserAddon(addon: Addon) {
-        if (addon.id === TWO_FACTOR_AUTHENTICATION.id) return makeDialog('tavrin.dialogs', 'TwoFactorAuthenticationDialog')();
-        if (addon.id === USER_TAGS.id) return makeDialog('tavrin.dialogs', 'TavrinUserTagsAddonDialog')({ addon });
+      function getSettingsDialogForUserAddon(addon: UserAddon) {
+        if (addon.key === TWO_FACTOR_AUTHENTICATION.key) return makeDialog('tavrin.dialogs', 'TwoFactorAuthenticationDialog')();
+        if (addon.key === USER_TAGS.key) return makeDialog('tavrin.dialogs', 'TavrinUserTagsAddonDialog')({ addon });
         return makeDialog('tavrin.dialogs', 'TavrinDefaultUserAddonDialog')({ addon });
       }
 

@@ -1,3 +1,5 @@
+import type { UserSettings } from './records';
+
 const hints = [
   'textfieldInfoDismissed',
   'listElementSettingsInfoDismissed',
@@ -7,7 +9,7 @@ const hints = [
   'taskAddonInfoDismissed',
   'userAssignmentsInfoDismissed',
   'userTagsInfoDismissed',
-];
+] as const satisfies readonly (keyof UserSettings)[];
 
 /** The user settings that show all hints again. */
 export const hintsShownAgain = Object.fromEntries(hints.map((hint) => [hint, false]));

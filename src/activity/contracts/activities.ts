@@ -34,6 +34,8 @@ export interface ActivityFormatter {
   ): { translateId: string | undefined; translateValues: TranslateValues };
 }
 
+export type ActivityFilterSettingsKey = `${'user' | 'workspace' | 'list' | 'listEntry'}ActivityFilter`;
+
 type Origin = Partial<Pick<Activity, 'originProvider' | 'originData'>>;
 
 export interface TavrinActivityService {
@@ -53,7 +55,7 @@ export interface TavrinActivityService {
   /** Also returns true without an organization. */
   areSystemActivitiesHiddenInModeForOrganization(parameters: { organization: Organization | null | undefined; mode: string }): boolean;
   isActivityTimestampHiddenForOrganization(parameters: { organization: Organization | null | undefined }): boolean;
-  getActivityFilterSettingsKey(mode: string): string;
+  getActivityFilterSettingsKey(mode: string): ActivityFilterSettingsKey;
   updateActivityFilterSettings(parameters: { filter: number; mode: string }): angular.IPromise<unknown>;
 }
 

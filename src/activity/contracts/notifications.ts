@@ -1,5 +1,5 @@
 import type { ObservableValue, ReadOnlyObservableValue, Unsubscribe } from '../../binding/contracts';
-import type { MinimalNotification, Notification, User } from '../../shared/records';
+import type { MinimalNotification, Notification, NotificationTriggerId, User } from '../../shared/records';
 import type { DialogHandle } from '../../ui/contracts';
 
 /** Matches notifications with the same values in all given properties. */
@@ -40,7 +40,7 @@ export interface NotificationService {
 }
 
 export interface NotificationTrigger {
-  id: string;
+  id: NotificationTriggerId;
   translateId: string;
 }
 

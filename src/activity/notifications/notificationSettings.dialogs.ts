@@ -4,18 +4,17 @@ import { computed, expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { notificationTriggers, notificationUiTypes } from '../../shared/constants/activities';
-import type { UserSettings } from '../../shared/records';
+import type { NotificationChannel, UserSettings } from '../../shared/records';
 import { getUserSettingsForAppWithDefaults } from '../../shared/utils/settings';
 import type { AuthenticationService } from '../../shell/contracts';
 import type { NotificationTrigger } from '../contracts';
-import { getChannelsByTrigger, isChannelOn } from './rules';
+import { isChannelOn } from './rules';
 
 const { GENERAL, REMINDERS, MENTIONS, ACTIVITIES, COMMENTS } = notificationTriggers;
 const uiTypes = Object.values(notificationUiTypes);
 
 // the store reports failures
-const save = (service: AuthenticationService, settings: object) =>
-  void service.updateUserSettings(settings as UserSettings).catch(() => {});
+const save = (service: AuthenticationService, settings: Partial<UserSettings>) => void service.updateUserSettings(settings).catch(() => {});
 
 lazyModule('tavrin.dialogs')
   .factory(
@@ -88,8 +87,8 @@ lazyModule('tavrin.dialogs')
                   ...type,
                   isOn$: computed($scope, [userSettings$], (settings) => isChannelOn(settings, trigger.id, type.id)),
                 })),
-                toggleType(id: string) {
-                  const all = getChannelsByTrigger(userSettings$.getValue());
+                toggleType(id: NotificationChannel) {
+                  const all = userSettings$.getValue().notificationSettings ?? {};
                   save(AuthenticationService, {
                     notificationSettings: { ...all, [trigger.id]: { ...all[trigger.id], [id]: !all[trigger.id]?.[id] } },
                   });

@@ -1,25 +1,29 @@
 import type { Unsubscribe } from '../../binding/contracts';
-import type { Addon as CatalogueEntry } from '../../shared/constants/addons';
+import type { Addon as CatalogueEntry, userAddons } from '../../shared/constants/addons';
 import type { CurrentUser, List, ListElement, ListEntry } from '../../shared/records';
 import type { DialogHandle } from '../../ui/contracts';
 
 /** A feature that can be enabled for a user or a list. The record does not change when the add-on is enabled later. */
-export interface Addon extends CatalogueEntry {
+export interface Addon<Key extends string = string> extends CatalogueEntry<Key> {
   /** False for an add-on that is announced but has no settings yet. */
   available: boolean;
   enabled: boolean;
 }
 
+type UserAddonKey = (typeof userAddons)[keyof typeof userAddons]['key'];
+/** One type for each key, which tells the type of the add-on's settings. */
+export type UserAddon = { [Key in UserAddonKey]: Addon<Key> }[UserAddonKey];
+
 type AddonDialog = PromiseLike<DialogHandle> | null;
 
 export interface TavrinAddonService {
-  getUserAddon(id: string): Addon;
+  getUserAddon(id: string): UserAddon;
   /** Does not include two-factor authentication, which is part of the profile. */
-  getUserAddons(): Addon[];
-  getSettingsDialogForUserAddon(addon: Addon): AddonDialog;
-  openSettingsForUserAddon(addon: Addon, containerKey?: string): PromiseLike<unknown>;
+  getUserAddons(): UserAddon[];
+  getSettingsDialogForUserAddon(addon: UserAddon): AddonDialog;
+  openSettingsForUserAddon(addon: UserAddon, containerKey?: string): PromiseLike<unknown>;
   /** Reports a failure itself. */
-  disableUserAddon(user: CurrentUser | null, addon: Addon): PromiseLike<unknown>;
+  disableUserAddon(user: CurrentUser | null, addon: UserAddon): PromiseLike<unknown>;
   getListAddon(list: List, id: string): Addon;
   getListAddons(list: List): Addon[];
   getSettingsDialogForListAddon(list: List, addon: Addon): AddonDialog;
@@ -32,7 +36,6 @@ export interface TavrinAddonService {
 }
 
 type ListAddonDialog = (parameters: { list: List; addon: Addon }) => DialogHandle;
-type UserAddonDialog = (parameters: { addon: Addon }) => DialogHandle;
 
 export interface TavrinColorfulEntriesService {
   /** Call the returned function to release the colours. */
@@ -56,7 +59,7 @@ declare module '../../framework/injectables' {
     ColorfulEntriesAddonDialog: ListAddonDialog;
     TavrinEmailsAddonDialog: ListAddonDialog;
     TavrinICalLinkAddonDialog: (parameters: { list: List }) => DialogHandle;
-    TavrinDefaultUserAddonDialog: UserAddonDialog;
-    TavrinUserTagsAddonDialog: UserAddonDialog;
+    TavrinDefaultUserAddonDialog: (parameters: { addon: Exclude<UserAddon, Addon<'twoFactorAuthentication'>> }) => DialogHandle;
+    TavrinUserTagsAddonDialog: (parameters: { addon: Addon<'userTagsSettings'> }) => DialogHandle;
   }
 }

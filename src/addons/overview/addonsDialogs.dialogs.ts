@@ -5,7 +5,7 @@ import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { List } from '../../shared/records';
 import { validateParameters } from '../../shared/utils/validateParameters';
-import type { Addon } from '../contracts';
+import type { Addon, UserAddon } from '../contracts';
 
 const overview = { templateUrl: '/lazy-modules/tavrin.dialogs/tavrin-addons', isForm: false };
 
@@ -53,7 +53,7 @@ lazyModule('tavrin.dialogs')
               expose($scope, {
                 addons$: computed($scope, [currentUser$, userSettings$], (user) => (user ? TavrinAddonService.getUserAddons() : [])),
                 getSettingsDialog: TavrinAddonService.getSettingsDialogForUserAddon,
-                add: (addon: Addon) => ignoreCancel(TavrinAddonService.openSettingsForUserAddon(addon)),
+                add: (addon: UserAddon) => ignoreCancel(TavrinAddonService.openSettingsForUserAddon(addon)),
               });
             }),
           }),

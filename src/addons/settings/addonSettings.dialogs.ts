@@ -4,7 +4,7 @@ import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { List } from '../../shared/records';
 import type { DialogContainerController, DialogPage } from '../../ui/contracts';
-import type { Addon } from '../contracts';
+import type { Addon, UserAddon } from '../contracts';
 
 /** Milliseconds to wait for a save that the closing page starts. */
 const DISABLE_DELAY = 500;
@@ -16,7 +16,12 @@ export interface AddonSettingsLogic {
   /** Resolves with true only if the user clicks the remove button. */
   confirmRemoval(addon: Named): PromiseLike<boolean>;
   /** Asks for confirmation, leaves the page and disables the add-on. Without a list, this is the user's add-on. */
-  remove(page: { $scope: angular.IScope; $dialog: DialogPage; addon: Addon; list?: List; onConfirmed?: () => void }): Promise<void>;
+  remove(
+    page: { $scope: angular.IScope; $dialog: DialogPage; onConfirmed?: () => void } & (
+      | { addon: Addon; list: List }
+      | { addon: UserAddon; list?: undefined }
+    ),
+  ): Promise<void>;
   /** Replaces the add-on's value in the current settings of the list. */
   saveListSettings(list: List, addon: Named, value: object): Promise<unknown>;
   /** Shows the server's description of the failure if there is one. */

@@ -6,7 +6,6 @@ import type { UserSettings, UserTag } from '../../shared/records';
 export const sortTags = (tags: readonly UserTag[]) => sortBy(tags, 'sortOrder', 'id');
 
 /** Returns whether the user works with several tags, and not only with the primary one. */
-export const hasMultipleTags = (settings: UserSettings) =>
-  (settings[userAddons.USER_TAGS.key] as { multiple?: unknown } | null)?.multiple === true;
+export const hasMultipleTags = (settings: UserSettings) => settings[userAddons.USER_TAGS.key]?.multiple === true;
 
 export const pickTagColor = () => sample(categoryColors)!.colorHex;

@@ -9,7 +9,6 @@ import { lazyModule } from '../../framework/modules';
 import { reasonsToCloseDialog } from '../../shared/constants/dialogs';
 import type { UserTag } from '../../shared/records';
 import { mergeChanges } from '../../shared/utils/entries/mergeChanges';
-import type { Addon } from '../contracts';
 import { isDiscarded } from '../settings/isDiscarded';
 import { pickTagColor } from './tagRules';
 
@@ -29,9 +28,9 @@ lazyModule('tavrin.dialogs').factory(
       'TavrinUserTagsService',
     ],
     ($translate, logic, AuthenticationService, TavrinConfirmService, TavrinStore, TavrinUiDialogService, service) =>
-      ({ addon }: { addon: Addon }) => {
+      ({ addon }) => {
         const TavrinUserTagsAddonSettingsController = inject(['$dialog', '$scope'], ($dialog, $scope) => {
-          const storedSettings = () => AuthenticationService.getUserSettings()[addon.key] as { multiple?: boolean } | null | undefined;
+          const storedSettings = () => AuthenticationService.getUserSettings()[addon.key];
           const addonSettings$ = ObservableValue(storedSettings() ?? {});
           const newName$ = ObservableValue<string>('');
           const savingInProgress$ = ObservableValue<boolean>(false);

@@ -3,10 +3,9 @@ import { expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { userAddons } from '../../shared/constants/addons';
+import type { RecentListsSettings } from '../../shared/records';
 import type { DialogPage } from '../../ui/contracts';
-import type { Addon } from '../contracts';
 import { isDiscarded } from '../settings/isDiscarded';
-import type { RecentListsSettings } from '../userAddonState';
 
 /** Shows the settings of the recent lists, and of add-ons that can only be enabled or disabled. */
 lazyModule('tavrin.dialogs').factory(
@@ -21,7 +20,7 @@ lazyModule('tavrin.dialogs').factory(
       'WorkspacesAndListsLiveCache',
     ],
     ($translate, logic, AuthenticationService, TavrinRecentListsService, TavrinUiDialogService, liveCache) =>
-      ({ addon }: { addon: Addon }) => {
+      ({ addon }) => {
         function editSettings($scope: angular.IScope, $dialog: DialogPage) {
           const addonSettings$ = ObservableValue<RecentListsSettings>(AuthenticationService.getUserSettings()[addon.key] ?? {});
           const savingInProgress$ = ObservableValue<boolean>(false);

@@ -13,6 +13,8 @@ interface Option {
   text: string;
 }
 
+type SelectedSetting = 'language' | 'dateFormat' | 'timeFormat' | 'startOfTheWeek' | 'decimalFormat';
+
 lazyModule('tavrin.dialogs').component('tavrinProfileSettingsRows', {
   templateUrl: '/templates/authentication/profile/profile-settings-rows',
   controller: inject(
@@ -20,7 +22,7 @@ lazyModule('tavrin.dialogs').component('tavrinProfileSettingsRows', {
     ($scope, $translate, AuthenticationService, TavrinLanguageService, { makeDialog }, ToastService) => {
       const t = (id: string) => $translate.instant(id);
 
-      function makeRow(titleId: string, setting: string, options: Option[], shown$?: ReadOnlyObservableValue<unknown>) {
+      function makeRow(titleId: string, setting: SelectedSetting, options: Option[], shown$?: ReadOnlyObservableValue<unknown>) {
         const value$ = shown$ ?? computed($scope, [AuthenticationService.userSettings$], (settings) => settings[setting]);
         const selected$ = computed($scope, [value$], (value) => options.find((option) => option.value === value) ?? options[0]);
         const title = t(titleId);

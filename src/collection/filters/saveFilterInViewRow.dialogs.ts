@@ -5,7 +5,7 @@ import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { isFilterEmpty } from '../../shared/utils/filters/filterTrees';
-import type { ViewModel } from '../../workspaces/contracts';
+import type { ViewModel, ViewSettings } from '../../workspaces/contracts';
 import type { ListFilter } from '../contracts';
 
 /** Returns whether the view opens with this filter. Saved filters are compared by id, others by their tree. */
@@ -48,7 +48,7 @@ lazyModule('tavrin.dialogs').component('tavrinSaveFilterInViewRow', {
       const isSaved$ = computed($scope, [filter$, view$], isFilterOfView);
       const isEmpty$ = computed($scope, [filter$], (filter) => isFilterEmpty(filter.buildFilterCriteria()));
 
-      async function change(name: string, settings: { filter: unknown; filterId: unknown }) {
+      async function change(name: string, settings: Pick<ViewSettings, 'filter' | 'filterId'>) {
         const view = view$.getValue();
         if (!view) {
           console.info(`${name}: View is not set.`);

@@ -24,10 +24,12 @@ interface Bindings {
   modus?: string;
 }
 
+type Flag = 'multiple' | 'allowInlineCreation' | 'allowSearch' | 'allowCreation' | 'showPath' | 'hasMirror' | 'highlightOverdue';
+
 /** The scope of a settings editor, which changes the given field in place. The host saves the changes. */
 interface SettingsEditor extends angular.IScope, Bindings {
   /** Adds switches for settings of the field, with the same names on the scope. */
-  addSwitches<Name extends string>(defaults: Record<Name, boolean>): Record<Name, Switch>;
+  addSwitches<Name extends Flag>(defaults: Record<Name, boolean>): Record<Name, Switch>;
 }
 
 export interface Switch {
@@ -62,8 +64,9 @@ lazyModule('tavrin.controls.settings').factory(
 
     editor.addSwitches = (defaults) => {
       const { elementData } = editor.element;
-      const switches = mapValues(defaults, (byDefault, name): Switch => {
-        const isOn$ = ObservableValue<boolean>((elementData[name] as boolean | undefined) ?? byDefault);
+      const switches = mapValues(defaults, (byDefault, key): Switch => {
+        const name = key as Flag;
+        const isOn$ = ObservableValue<boolean>(elementData[name] ?? byDefault);
         return {
           isOn$,
           toggle() {

@@ -1,4 +1,4 @@
-import { omit, pick } from 'lodash-es';
+import { pick } from 'lodash-es';
 import { ignoreCancel } from '../../binding/ignoreCancel';
 import { ObservableValue } from '../../binding/observableValue';
 import { expose, followResource, onScopeEnd } from '../../binding/screen';
@@ -85,7 +85,7 @@ lazyModule('tavrin.dialogs').factory(
                 return view.save();
               }),
               enableAggregation: closeAnd(() => {
-                view.extendSettings({ [listElement.uuid]: omit(readElementConfig(view.getSettings(), listElement), 'aggregationId') });
+                view.setElementConfig(listElement, { aggregationId: undefined });
                 return view.save();
               }),
               openBulkActionDialog: closeAnd(() =>

@@ -3,7 +3,7 @@ import { ObservableValue } from '../../binding/observableValue';
 import { computed, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
-import type { List, ListEntry, UserTag } from '../../shared/records';
+import type { List, ListEntry, UserSettings, UserTag } from '../../shared/records';
 import type { InlineEditHandle } from '../../ui/contracts';
 import { makeCardActions } from './cardActions';
 import { placeActions } from './placeActions';
@@ -14,7 +14,7 @@ interface Bindings {
   badgeDomElement: JQLite;
   transcludeAdditionalControls: (attach: angular.ICloneAttachFunction) => unknown;
   userTags$: ReadOnlyObservableValue<UserTag[]>;
-  userTagsAddon$: ReadOnlyObservableValue<{ key: string } | undefined>;
+  userTagsAddon$: ReadOnlyObservableValue<{ key: keyof UserSettings } | undefined>;
 }
 
 const margin = 15;
@@ -91,7 +91,7 @@ module('tavrin.ui').component('tavrinBadgeEditShadow', {
         userTagsAddonSettings$: computed(
           $scope,
           [$injector.get('AuthenticationService').userSettings$, userTagsAddon$],
-          (settings, addon) => addon && (settings as Record<string, unknown>)[addon.key],
+          (settings, addon) => addon && settings[addon.key],
         ),
         appSupportsMovingEntries: $injector.get('appConfig').get('supportsMovingEntriesBetweenLists'),
         iconForAssignedTag: userTags.getIconForAssignedTag(),

@@ -9,6 +9,7 @@ import type {
   ListElement,
   ListEntry,
   Occurrence,
+  RecentListEntry,
   RecurrenceRule,
   Uuid,
   WorkspaceWithLists,
@@ -66,11 +67,6 @@ export interface GlobalAddEntryService {
     openCreatedEntry?: boolean;
   }): angular.IPromise<unknown>;
   openCreatedEntry(entry: ListEntry): angular.IPromise<unknown>;
-}
-
-export interface RecentListEntry {
-  listId: number;
-  uuid: Uuid;
 }
 
 export interface TavrinRecentListEntriesService {

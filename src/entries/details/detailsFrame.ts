@@ -203,7 +203,7 @@ export function setUpDetails({
     $scope,
     [supportedActivityFilters$, AuthenticationService.userSettings$],
     (supported, settings) => {
-      const stored = (settings[TavrinActivityService.getActivityFilterSettingsKey(mode)] as typeof NONE | undefined) ?? NONE;
+      const stored = settings[TavrinActivityService.getActivityFilterSettingsKey(mode)] ?? NONE;
       return supported.includes(stored) ? stored : supported[0];
     },
   );

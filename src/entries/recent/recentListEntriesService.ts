@@ -3,9 +3,9 @@ import { ObservableValue } from '../../binding/observableValue';
 import { computed } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
-import type { ListEntry } from '../../shared/records';
+import type { ListEntry, RecentListEntry } from '../../shared/records';
 import { pickTitleValues } from '../card/noteTitle';
-import type { RecentListEntry, TavrinRecentListEntriesService } from '../contracts';
+import type { TavrinRecentListEntriesService } from '../contracts';
 
 const mostKept = 5;
 const keyOf = ({ listId, uuid }: RecentListEntry) => `${listId}:${uuid}`;
@@ -20,14 +20,9 @@ module('tavrin.collection.entry').factory(
   inject(
     ['$q', '$rootScope', 'AuthenticationService', 'TavrinStore'],
     ($q, $rootScope, AuthenticationService, TavrinStore): TavrinRecentListEntriesService => {
-      const records$ = computed(
-        $rootScope,
-        [AuthenticationService.userSettings$],
-        (settings) => (settings?.recentListEntries ?? []) as RecentListEntry[],
-        {
-          distinctUntilChanged: true,
-        },
-      );
+      const records$ = computed($rootScope, [AuthenticationService.userSettings$], (settings) => settings?.recentListEntries ?? [], {
+        distinctUntilChanged: true,
+      });
       const cache$ = ObservableValue<Record<string, ListEntry | undefined>>({});
       /** Entries that no longer exist. They are removed from the setting when it is saved next. */
       const gone = new Set<string>();
@@ -37,7 +32,7 @@ module('tavrin.collection.entry').factory(
         cache$.setValue({ ...cache$.getValue(), ...Object.fromEntries(entries.map((entry) => [keyOf(entry), keepShown(entry)])) });
       }
 
-      async function load(records: RecentListEntry[]) {
+      async function load(records: readonly RecentListEntry[]) {
         try {
           remember(await TavrinStore.entries({ listId: records[0].listId }).loadViaUUID({ uuids: records.map(({ uuid }) => uuid) }));
         } catch (error) {
@@ -53,7 +48,7 @@ module('tavrin.collection.entry').factory(
         for (const ofList of Object.values(groupBy(missing, 'listId'))) void load(ofList);
       });
 
-      function write(wanted: RecentListEntry[]) {
+      function write(wanted: readonly RecentListEntry[]) {
         const recentListEntries = wanted.filter((record) => !gone.has(keyOf(record))).slice(0, mostKept);
         gone.clear();
         if (AuthenticationService.isGuest() || isEqual(recentListEntries, records$.getValue())) return $q.resolve();

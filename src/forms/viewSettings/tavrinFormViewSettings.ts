@@ -57,7 +57,7 @@ lazyModule('tavrin.forms.viewSettings').component('tavrinFormViewSettings', {
       const settings$ = computed($scope, [view$], (view): FormViewSettings => view.getSettings());
 
       function save(changes: FormViewSettings) {
-        view$.getValue().extendSettings(changes);
+        view$.getValue().extendSettings<FormViewSettings>(changes);
         return view$.getValue().save();
       }
 

@@ -1,9 +1,9 @@
 import { CODES } from '../records';
 
-export interface Addon {
+export interface Addon<Key extends string = string> {
   readonly id: string;
   /** The key of the add-on's data in the settings. */
-  readonly key: string;
+  readonly key: Key;
   /** Translation ids. */
   readonly name: string;
   readonly description: string;
@@ -12,7 +12,7 @@ export interface Addon {
   readonly iconContainerClassNames: string;
 }
 
-const addon = (scope: 'LIST' | 'USER', name: string, key: string, icon: string): Addon => {
+const addon = <Key extends string>(scope: 'LIST' | 'USER', name: string, key: Key, icon: string): Addon<Key> => {
   const id = name.toLowerCase().replaceAll('_', '-');
   return {
     id,

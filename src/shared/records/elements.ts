@@ -211,17 +211,16 @@ export interface PredefinedCategory extends Timestamps {
 
 export interface NumberFormat {
   name: 'decimal' | 'integer' | 'currency' | string;
-  [key: string]: unknown;
 }
 
 export interface Currency {
   symbol: string;
+  name?: string;
   decimal_digits?: number;
-  [key: string]: unknown;
 }
 
-/** The settings of a field. The allowed keys depend on its category. */
-export interface ElementData {
+/** The settings of a field. The allowed keys depend on its category. A type, so that it is assignable to a record, unlike an interface. */
+export type ElementData = {
   /** For Categories, Persons and References: allows several values. Defaults to true for Categories. */
   multiple?: boolean;
   /** For Categories. */
@@ -249,8 +248,7 @@ export interface ElementData {
   isTimeShown?: boolean;
   /** For Hierarchy: the document of the legacy mind map, stored unchanged. */
   mindmapData?: Json;
-  [key: string]: unknown;
-}
+};
 
 /** A field of a list. */
 export interface ListElement extends Timestamps {

@@ -1,3 +1,4 @@
+import type { ActivityFilter } from './codes';
 import type { AppType, Json, ShortId, Stamp, Uuid } from './scalars';
 
 /** A user as others see them. */
@@ -57,30 +58,97 @@ export interface DeviceBackground {
   transparent?: boolean;
 }
 
-/** Maps trigger ids to channels to on or off. */
-export type NotificationSettings = Partial<
-  Record<
-    'general' | 'activities' | 'comments' | 'mentions' | 'reminders',
-    Partial<Record<'email' | 'toast' | 'notification' | 'desktopNotification' | 'pushNotification', boolean>>
-  >
->;
+export type NotificationTriggerId = 'general' | 'activities' | 'comments' | 'mentions' | 'reminders';
+export type NotificationChannel = 'email' | 'toast' | 'notification' | 'desktopNotification' | 'pushNotification';
+export type NotificationSettings = Partial<Record<NotificationTriggerId, Partial<Record<NotificationChannel, boolean>>>>;
+
+export interface ChatSettings {
+  muted_at: Stamp | null;
+  pinned_at: Stamp | null;
+  hidden_at: Stamp | null;
+  marked_as_unread_at: Stamp | null;
+  task_feature_hidden_at: Stamp | null;
+  chatNotifications: string;
+  topicNotifications: string;
+  includeTopicMessages: boolean;
+  includeActivities: boolean;
+}
+
+export interface RecentListEntry {
+  listId: number;
+  uuid: Uuid;
+}
+
+export interface RecentSearchQuery {
+  value: string;
+  created_at: Stamp;
+}
+
+export interface RecentListsSettings {
+  navigationBarListsMenu?: boolean;
+  homeScreen?: boolean;
+}
+
+export interface UserTagsSettings {
+  /** Whether the user works with several tags, and not only with the primary one. */
+  multiple?: boolean;
+}
+
+export type SmartListVisibility = 'visible' | 'hidden' | 'auto';
+
+/** The user settings for the current edition. */
+export interface AppSettings {
+  soundEnabled: boolean;
+  createEntrySubscriptionWhenAssigned: boolean;
+  navigationBarListsMenuWorkspaceVisibilityMap: Record<string, boolean>;
+  recentListShortIds: string[];
+  defaultSortOrderForNewEntries: 'highest' | 'lowest';
+  recentListEntries: readonly RecentListEntry[];
+  recentGlobalSearchQueries: readonly RecentSearchQuery[];
+  workspaceActivityFilter: ActivityFilter;
+  listActivityFilter: ActivityFilter;
+  userActivityFilter: ActivityFilter;
+  listEntryActivityFilter: ActivityFilter;
+  notificationSettings: NotificationSettings;
+  textfieldInfoDismissed: boolean;
+  listElementSettingsInfoDismissed: boolean;
+  workspaceOnboardingVideoDismissed: boolean;
+  themeOnboardingDismissed: boolean;
+  addElementExampleInDetailsViewDismissed: boolean;
+  taskAddonInfoDismissed: boolean;
+  userAssignmentsInfoDismissed: boolean;
+  userTagsInfoDismissed: boolean;
+  /** Add-ons. Null means that the user has disabled the add-on. */
+  recentListsSettings: RecentListsSettings | null;
+  userCalendarSettings: object | null;
+  userTagsSettings: UserTagsSettings | null;
+  assignmentsViewSettings: object | null;
+  userFilesSettings: object | null;
+  /** Keyed by the type of the view over many lists. */
+  smartListsVisibility?: Record<number, SmartListVisibility>;
+  notificationSettingsPerList?: Record<number, { muted_at?: Stamp | null } | undefined>;
+  chats?: ChatSettings[];
+  quilloryLibraryWorkspaceIds?: number[];
+  quilloryNewBlockOnEnter?: boolean;
+  /** In pixels. */
+  quilloryMaxOutlineWidth?: number;
+  formsResultStorageInfoDismissed?: boolean;
+}
 
 /** Stored key by key, as sent by the client. Null is a value ("off"), and missing keys have the client's defaults. */
-export interface UserSettings {
+export interface UserSettings extends Partial<AppSettings> {
   language?: string;
   dateFormat?: string;
   timeFormat?: string;
   startOfTheWeek?: string;
   decimalFormat?: number | string;
-  soundEnabled?: boolean;
   sortedWorkspaceIds?: number[] | null;
   desktopBackground?: DeviceBackground;
   tabletBackground?: DeviceBackground;
   mobileBackground?: DeviceBackground;
-  notificationSettings?: NotificationSettings;
-  defaultSortOrderForNewEntries?: 'highest' | 'lowest';
   releaseNotesWatermark?: Json;
-  [key: string]: unknown;
+  /** False shows an introduction when the user opens the form designer. */
+  inAppOnboardingCompleted?: boolean;
 }
 
 export interface ConnectorTokens {

@@ -29,21 +29,30 @@ export interface ElementConfig {
   width?: string;
   /** Null for no aggregation. If missing, the default of the field's type is used. */
   aggregationId?: string | null;
-  [key: string]: unknown;
 }
 
 /** The settings of a form that the server needs. */
 export interface FormSettings {
-  pages?: { key: string; title: string; controls: FormControl[]; [key: string]: unknown }[];
+  pages?: FormPage[];
   successPage?: { title?: string; text?: string; textType?: TextType; offerToRestartForm?: boolean; centered?: boolean };
   /** The captcha for visitors. Defaults to the server's own. */
   captcha?: ValueOf<typeof CODES.captchaOptions>;
   /** The recipients of an e-mail for each submission. */
   confirmationEmail?: string[] | string;
   confirmationEmailTemplate?: { title: string; text: string; textType: TextType };
-  [key: string]: unknown;
 }
 
+interface FormPage {
+  key: string;
+  title: string;
+  controls: FormControl[];
+  /** The button of this page submits the form, even if there are more pages. */
+  isSubmitPage?: boolean;
+  nextPageKey?: string | null;
+  conditionalLogic?: unknown[];
+}
+
+/** The properties of a form's control that the server needs. */
 export interface FormControl {
   key: string;
   type: string;
@@ -54,5 +63,8 @@ export interface FormControl {
   visibility?: 'visible' | 'hidden' | 'confirmationEmailOnly' | 'formOnly';
   /** For emailInput: also sends a confirmation to the e-mail address that was entered. */
   sendConfirmationEmail?: boolean;
-  [key: string]: unknown;
+  /** For texts. */
+  textType?: TextType;
+  /** For numbers. */
+  uiType?: 'number' | 'range';
 }

@@ -1,63 +1,9 @@
-import { isPlainObject } from 'lodash-es';
+import { defaults, isPlainObject } from 'lodash-es';
 import { activityTypes } from '../constants/activities';
 import { userAddons } from '../constants/addons';
 import { dateFormats, decimalFormats, startOfTheWeekValues, timeFormats } from '../constants/formats';
 import { userViewModi } from '../constants/views';
-import type { ActivityFilter, NotificationSettings, Stamp, UserSettings } from '../records';
-
-interface ChatSettings {
-  muted_at: Stamp | null;
-  pinned_at: Stamp | null;
-  hidden_at: Stamp | null;
-  marked_as_unread_at: Stamp | null;
-  task_feature_hidden_at: Stamp | null;
-  chatNotifications: string;
-  topicNotifications: string;
-  includeTopicMessages: boolean;
-  includeActivities: boolean;
-  [key: string]: unknown;
-}
-
-type SmartListVisibility = 'visible' | 'hidden' | 'auto';
-
-/** The user settings for the current edition. */
-interface AppSettings {
-  soundEnabled: boolean;
-  createEntrySubscriptionWhenAssigned: boolean;
-  navigationBarListsMenuWorkspaceVisibilityMap: Record<string, boolean>;
-  recentListShortIds: string[];
-  defaultSortOrderForNewEntries: 'highest' | 'lowest';
-  recentListEntries: unknown[];
-  recentGlobalSearchQueries: unknown[];
-  workspaceActivityFilter: ActivityFilter;
-  listActivityFilter: ActivityFilter;
-  userActivityFilter: ActivityFilter;
-  listEntryActivityFilter: ActivityFilter;
-  notificationSettings: NotificationSettings;
-  textfieldInfoDismissed: boolean;
-  listElementSettingsInfoDismissed: boolean;
-  workspaceOnboardingVideoDismissed: boolean;
-  themeOnboardingDismissed: boolean;
-  addElementExampleInDetailsViewDismissed: boolean;
-  taskAddonInfoDismissed: boolean;
-  userAssignmentsInfoDismissed: boolean;
-  userTagsInfoDismissed: boolean;
-  recentListsSettings: { navigationBarListsMenu: boolean; homeScreen: boolean } | null;
-  userCalendarSettings: unknown;
-  userTagsSettings: unknown;
-  assignmentsViewSettings: unknown;
-  userFilesSettings: unknown;
-  /** Keyed by the type of the view over many lists. */
-  smartListsVisibility?: Record<number, SmartListVisibility>;
-  notificationSettingsPerList?: Record<string, { muted_at?: string | null } | undefined>;
-  chats?: ChatSettings[];
-  quilloryLibraryWorkspaceIds?: number[];
-  quilloryNewBlockOnEnter?: boolean;
-  /** In pixels. */
-  quilloryMaxOutlineWidth?: number;
-  formsResultStorageInfoDismissed?: boolean;
-  [key: string]: unknown;
-}
+import type { AppSettings, ChatSettings, NotificationSettings, UserSettings } from '../records';
 
 /** Adds the defaults for missing keys, also in nested objects. Existing values are kept, even null. */
 function fillIn(settings: object, defaults: object): void {
@@ -226,11 +172,7 @@ export function getUserSettingsForAppWithDefaults({
   appType: string;
 }): SettingsWithDefaults & AppSettings {
   const ofEdition = getAppSettingsWithDefaults({ appSettings, appType });
-  const all: Record<string, unknown> = { ...getUserSettingsWithDefaults({ userSettings }) };
-  for (const [key, value] of Object.entries(ofEdition)) {
-    if (all[key] === undefined) all[key] = value;
-  }
-  return all as SettingsWithDefaults & AppSettings;
+  return defaults({}, getUserSettingsWithDefaults({ userSettings }), ofEdition);
 }
 
 const getDefaultChatSettings = (): ChatSettings => ({

@@ -115,8 +115,8 @@ test('each edition has separate settings', () => {
   getAppSettingsWithDefaults({ appType: 'fendra' }).recentListShortIds.push('x');
   expect(getAppSettingsWithDefaults({ appType: 'fendra' }).recentListShortIds).toEqual([]);
 
-  const all = getUserSettingsForAppWithDefaults({ userSettings: { notificationSettings: {}, own: 1 }, appType: 'fendra' });
-  expect(all).toMatchObject({ notificationSettings: {}, own: 1, soundEnabled: true, dateFormat: 'MM/DD/YYYY' });
+  const all = getUserSettingsForAppWithDefaults({ userSettings: { notificationSettings: {}, language: 'de' }, appType: 'fendra' });
+  expect(all).toMatchObject({ notificationSettings: {}, language: 'de', soundEnabled: true, dateFormat: 'MM/DD/YYYY' });
 });
 
 test('the group of settings for a notification', () => {

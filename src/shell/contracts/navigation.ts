@@ -1,5 +1,5 @@
 import type { ObservableValue, ReadOnlyObservableValue, Unsubscribe } from '../../binding/contracts';
-import type { List, ListEntry, ViewType, Workspace } from '../../shared/records';
+import type { List, ListEntry, RecentSearchQuery, ViewType, Workspace } from '../../shared/records';
 import type { DialogHandle } from '../../ui/contracts';
 import type { TavrinWorkspaceDialogTabs, ViewModel } from '../../workspaces/contracts';
 
@@ -82,11 +82,6 @@ export interface WorkspaceVisibility {
   readonly map$: ReadOnlyObservableValue<Readonly<Record<number, boolean>>>;
   get(params: { id: number; map?: Readonly<Record<number, boolean>> }): boolean;
   toggle(params: { id: number; event?: Event | JQuery.TriggeredEvent }): void;
-}
-
-export interface RecentSearchQuery {
-  value: string;
-  created_at: string;
 }
 
 export interface RecentGlobalSearchQueriesService {

@@ -2,7 +2,7 @@ import type { ReadOnlyObservableValue } from '../../binding/contracts';
 import { computed, expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
-import type { RecentSearchQuery } from '../contracts';
+import type { RecentSearchQuery } from '../../shared/records';
 
 const mostKept = 10;
 const isSame = (one: string, other: string) => one.toLowerCase() === other.toLowerCase();
@@ -20,10 +20,10 @@ lazyModule('tavrin.dialogs')
       const recentGlobalSearchQueries$ = computed(
         $rootScope,
         [AuthenticationService.userSettings$],
-        (settings) => (settings?.recentGlobalSearchQueries ?? []) as readonly RecentSearchQuery[],
+        (settings) => settings?.recentGlobalSearchQueries ?? [],
       );
       const store = (recentGlobalSearchQueries: readonly RecentSearchQuery[]) =>
-        AuthenticationService.updateUserSettings({ recentGlobalSearchQueries } as object, { failSilently: true, addToUndoStack: false });
+        AuthenticationService.updateUserSettings({ recentGlobalSearchQueries }, { failSilently: true, addToUndoStack: false });
 
       return {
         recentGlobalSearchQueries$,

@@ -65,7 +65,7 @@ lazyModule('tavrin.viewModi.calendar').component('tavrinCalendarView', {
 
       const settings$ = ObservableValue<CalendarViewSettings>(view.getSettings());
       function saveSettings(settings: CalendarViewSettings) {
-        view.extendSettings(settings);
+        view.extendSettings<CalendarViewSettings>(settings);
         // the store reports a failed save
         view.save().catch(() => {});
       }

@@ -2,7 +2,7 @@ import { pick } from 'lodash-es';
 import { ignoreCancel } from '../../binding/ignoreCancel';
 import { ObservableValue } from '../../binding/observableValue';
 import { onScopeEnd } from '../../binding/screen';
-import type { FormDialogOptions, FormPage } from '../../forms/contracts';
+import type { FormDialogOptions, FormPage, FormViewSettings } from '../../forms/contracts';
 import type { Injector } from '../../framework/injectables';
 import { reasonsToCloseDialog } from '../../shared/constants/dialogs';
 import type { List } from '../../shared/records';
@@ -39,9 +39,17 @@ export function makeFormRun($injector: Injector, scope: angular.IScope, { getSou
 
   async function run() {
     const { list, view, pages } = getSource();
-    await show($injector.get('FormDialog')({ ...FormService.getFillingSettings(view), list, pages, formViewId: view.id, ...formOptions }));
+    await show(
+      $injector.get('FormDialog')({
+        ...FormService.getFillingSettings({ settings: view.getSettings() }),
+        list,
+        pages,
+        formViewId: view.id,
+        ...formOptions,
+      }),
+    );
     if (hasEnded) return;
-    const successPage = FormService.buildSuccessPage(view.getSettings().successPage);
+    const successPage = FormService.buildSuccessPage(view.getSettings<FormViewSettings>().successPage);
     await show($injector.get('FormSuccessPageDialog')({ ...pick(formOptions, ['isPreview', 'cancelable']), successPage, restartForm }));
   }
 

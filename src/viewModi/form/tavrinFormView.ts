@@ -29,14 +29,18 @@ function readPages(
   source: { view: ViewModel; list: List; listElements: readonly ListElement[] },
   generatedKey: string,
 ): FormPage[] {
-  const { pages }: FormViewSettings = source.view.getSettings();
+  const settings = source.view.getSettings<FormViewSettings>();
+  const { pages } = settings;
   if (pages?.length) {
     const complete = (control: FormControl) =>
       FormService.getControlDefinition(control.type) ? FormService.completeControl(control, source.listElements) : control;
     return pages.map((page) => ({ ...page, controls: (page.controls ?? []).map(complete) }));
   }
   // keep the key of the generated control; otherwise renaming its field would remove the control while its dialog is open
-  return FormService.getPagesForView(source).map((page) => ({ ...page, controls: [{ ...page.controls[0], key: generatedKey }] }));
+  return FormService.getPagesForView({ ...source, view: { settings } }).map((page) => ({
+    ...page,
+    controls: [{ ...page.controls[0], key: generatedKey }],
+  }));
 }
 
 lazyModule('tavrin.viewModi.form')

@@ -13,7 +13,7 @@ import { getListEntrySortingHandler, sortListEntries } from '../../shared/utils/
 import { isFilterEmpty, makeFilterTreeBuilder } from '../../shared/utils/filters/filterTrees';
 import { readElementConfig } from '../../shared/utils/views/elementConfig';
 import type { ViewModel } from '../../workspaces/contracts';
-import type { Unit } from '../timeAxis/days';
+import type { TimeAxisSettings } from '../timeAxis/endlessAxis';
 import type { WorkloadRules } from '../timeAxis/workload';
 import { followConnectedEntries } from './connectedEntries';
 import type { Slot } from './entryTable';
@@ -27,9 +27,7 @@ export interface GanttBindings {
 
 export type ElementSetting = `${'date' | 'secondaryDate' | 'subentries' | 'assignments' | 'workload'}ElementShortId`;
 
-interface GanttViewSettings extends Partial<Record<ElementSetting, string | null>> {
-  unit?: Unit;
-  zoomFactor?: number;
+interface GanttViewSettings extends TimeAxisSettings, Partial<Record<ElementSetting, string | null>> {
   orderBy?: OrderTerm | OrderTerm[] | null;
   showCriticalPaths?: boolean;
   showResourcePlanning?: boolean;
@@ -131,7 +129,7 @@ export function makeGanttFields({ $injector, scope, list, view, listElements }: 
     getFilterBuilder: () => makeFilterTreeBuilder({ listElements: listElements$.getValue(), elementcategories }),
     saveView,
     saveSettings(settings: GanttViewSettings) {
-      view.extendSettings(settings);
+      view.extendSettings<GanttViewSettings>(settings);
       saveView();
     },
   };

@@ -94,7 +94,7 @@ lazyModule('tavrin.viewModi.genericFilesView').component('tavrinFilesBrowser', {
       const direction$ = computed($scope, [orderBy$], ({ direction }) => directionOptions[direction === 'desc' ? 1 : 0]);
 
       function save(settings: FilesViewSettings) {
-        view.extendSettings(settings);
+        view.extendSettings<FilesViewSettings>(settings);
         void view.save();
       }
       const fileWidth$ = ObservableValue(settings$.getValue().filesPreviewSize ?? DEFAULT_TILE_SIZE);

@@ -121,7 +121,7 @@ lazyModule('tavrin.viewModi.graph').component('tavrinGraphView', {
       );
 
       function save(settings: GraphViewSettings) {
-        view.extendSettings(settings);
+        view.extendSettings<GraphViewSettings>(settings);
         void view.save();
       }
       /** Saves both lists completely, so that their positions match even if a stored field has been deleted. */

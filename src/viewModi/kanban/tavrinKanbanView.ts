@@ -115,7 +115,7 @@ lazyModule('tavrin.viewModi.kanban').component('tavrinKanbanView', {
         const listElements = await TavrinStore.elements({ listId }).load();
         // The settings may refer to a new field that is not in the list yet.
         if (areSettingsValid(view.getSettings(), listElements, categories)) return listElements;
-        view.extendSettings(getDefaultSettings(listElements, categories));
+        view.extendSettings<KanbanViewSettings>(getDefaultSettings(listElements, categories));
         await view.saveRepairs();
         return listElements;
       }
@@ -186,7 +186,7 @@ lazyModule('tavrin.viewModi.kanban').component('tavrinKanbanView', {
       }, FILTER_DELAY);
 
       function onViewChanged() {
-        const [former, settings] = [settings$.getValue(), cloneDeep(view.getSettings())];
+        const [former, settings] = [settings$.getValue(), cloneDeep(view.getSettings<KanbanViewSettings>())];
         if (isEqual(former, settings)) return;
         settings$.setValue(settings);
         if (!isEqual(pickLayout(former), pickLayout(settings))) requestRebuild();

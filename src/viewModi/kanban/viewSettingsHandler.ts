@@ -34,7 +34,7 @@ export function makeViewSettingsHandler({ scope, view, settings$, list$, listEle
   );
 
   function save(changes: KanbanViewSettings) {
-    view.extendSettings(changes);
+    view.extendSettings<KanbanViewSettings>(changes);
     return view.save();
   }
   const saveOrder = (element: ListElement | null) =>

@@ -11,7 +11,7 @@ import type { FilterTree, List, ListElement, ListEntry, OrderTerm } from '../../
 import type { Permission } from '../../shared/roles';
 import { getTaskProgress, type TaskData } from '../../shared/utils/entries/tasks';
 import { isFilterEmpty } from '../../shared/utils/filters/filterTrees';
-import type { ViewModel } from '../../workspaces/contracts';
+import type { ViewModel, ViewSettings } from '../../workspaces/contracts';
 import { followEntryCounts } from '../entryData/entryCounts';
 import { buildDoneFilter, buildGroups } from './doneEntries';
 
@@ -20,6 +20,11 @@ const manualOrder: OrderTerm[] = [
   { column: 'uuid', direction: 'asc' },
 ];
 const openFirst: OrderTerm[] = [{ column: 'taskIsDone', direction: 'asc' }, ...manualOrder];
+
+interface ListViewSettings extends ViewSettings {
+  /** For task lists. */
+  doneTasksAreVisible?: boolean;
+}
 
 interface Bindings {
   list: List;
@@ -85,7 +90,7 @@ lazyModule('tavrin.viewModi.list').component('tavrinListView', {
       const doneTasksAreVisible$ = ObservableValue.withOptions(true, { distinctUntilChanged: true });
       onScopeEnd(
         $scope,
-        view$.stream((current) => doneTasksAreVisible$.setValue(current.getSettings().doneTasksAreVisible ?? true)),
+        view$.stream((current) => doneTasksAreVisible$.setValue(current.getSettings<ListViewSettings>().doneTasksAreVisible ?? true)),
       );
 
       /* ------------------------------------------------------------- filter and totals */
@@ -266,7 +271,7 @@ lazyModule('tavrin.viewModi.list').component('tavrinListView', {
         },
 
         setDoneTasksVisibility(isVisible: boolean) {
-          view.extendSettings({ doneTasksAreVisible: isVisible });
+          view.extendSettings<ListViewSettings>({ doneTasksAreVisible: isVisible });
           return view.save();
         },
         async bulkActionForDoneListEntries() {

@@ -70,7 +70,7 @@ export function followLayout(scope: angular.IScope, view: ViewModel, maySave: ()
     const sent = unsaved;
     const options = { addToUndoStack, transactionId };
     addToUndoStack = false;
-    view.extendSettings({ ...sent, nodePositions: nodePositions$.getValue(), branchColors: branchColors$.getValue() });
+    view.extendSettings<Changes>({ ...sent, nodePositions: nodePositions$.getValue(), branchColors: branchColors$.getValue() });
     // The store reports a failed action.
     await view.save(options).catch(console.warn);
     // Users without the right to save keep their layout as long as the view is open.
@@ -82,7 +82,7 @@ export function followLayout(scope: angular.IScope, view: ViewModel, maySave: ()
     };
   }
   function saveProposals() {
-    const { nodePositions, branchColors } = view.getSettings();
+    const { nodePositions, branchColors } = view.getSettings<Changes>();
     const missing = [
       ...difference(keys(proposed.nodePositions), keys(nodePositions)),
       ...difference(keys(proposed.branchColors), keys(branchColors)),
@@ -140,7 +140,7 @@ export function followLayout(scope: angular.IScope, view: ViewModel, maySave: ()
     keepOnly(isKept: (uuid: Uuid) => boolean) {
       const isThere = (_value: unknown, uuid: Uuid) => isKept(uuid);
       const nodePositions = keep(nodePositions$.getValue(), isThere);
-      view.extendSettings({ nodePositions, branchColors: keep(branchColors$.getValue(), isThere) });
+      view.extendSettings<Changes>({ nodePositions, branchColors: keep(branchColors$.getValue(), isThere) });
     },
   };
 }

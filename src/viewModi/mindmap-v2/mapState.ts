@@ -7,7 +7,7 @@ import { categoryColors } from '../../shared/constants/lists';
 import type { FilterTree, List, ListElement, Uuid } from '../../shared/records';
 import { getElementCategoryName } from '../../shared/utils/elementCategoryName';
 import { isFilterEmpty } from '../../shared/utils/filters/filterTrees';
-import type { ViewModel } from '../../workspaces/contracts';
+import type { ViewModel, ViewSettings } from '../../workspaces/contracts';
 import { makeRetries } from '../entryData/retries';
 import { fitCanvas, LINE_WIDTH } from './geometry';
 import { followLayout } from './layout';
@@ -17,6 +17,12 @@ import { arrangeChildren, type PlacementContext, placeNewNodes, ROW_DISTANCE } f
 
 export const MIN_ZOOM = 0.3;
 const distinct = { distinctUntilChanged: true };
+
+interface MapSettings extends ViewSettings {
+  /** The size of the canvas without zoom, in pixels. */
+  maxCanvasWidth?: number;
+  maxCanvasHeight?: number;
+}
 
 export interface Bindings {
   list: List;
@@ -35,7 +41,7 @@ export function followMap($injector: Injector, scope: angular.IScope, { list, vi
   const elementcategories = Object.values(ecMap);
   const list$ = followResource(scope, TavrinStore.list({ id: listId }), list);
   const listElements$ = followResource(scope, TavrinStore.elements({ listId }), given.listElements, ({ elements }) => elements);
-  const settings$ = ObservableValue(view.getSettings());
+  const settings$ = ObservableValue(view.getSettings<MapSettings>());
   const followPermission = (permission: 'createListEntries' | 'updateListEntries' | 'updateListViews') =>
     followResource(
       scope,

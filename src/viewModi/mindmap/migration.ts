@@ -1,7 +1,11 @@
 import { ignoreCancel } from '../../binding/ignoreCancel';
 import { type Injector, inject } from '../../framework/injectables';
 import type { ListElement, View } from '../../shared/records';
-import type { ViewModel } from '../../workspaces/contracts';
+import type { ViewModel, ViewSettings } from '../../workspaces/contracts';
+
+export interface MindmapViewSettings extends ViewSettings {
+  selectedHierarchyListElementId?: number;
+}
 
 interface Options {
   $injector: Injector;
@@ -35,8 +39,8 @@ export function makeMigration({ $injector, listId, view, field, flushMap }: Opti
   }
 
   async function migrateToV2() {
-    if (!view.getSettings().selectedHierarchyListElementId) {
-      view.extendSettings({ selectedHierarchyListElementId: field.id });
+    if (!view.getSettings<MindmapViewSettings>().selectedHierarchyListElementId) {
+      view.extendSettings<MindmapViewSettings>({ selectedHierarchyListElementId: field.id });
       await view.save();
     }
     const dialog = $injector.get('TavrinUiDialogService').createDialog<View>({

@@ -10,7 +10,7 @@ import type { ViewModel } from '../../workspaces/contracts';
 import { followUnconnectedCount } from '../entryData/unconnectedCount';
 import { MindmapViewExportDialog } from './exportDialog';
 import { makeMapHost } from './mapHost';
-import { makeMigration } from './migration';
+import { type MindmapViewSettings, makeMigration } from './migration';
 import { makeShortcuts } from './shortcuts';
 import { MindmapViewUnconnectedEntriesDialog } from './unconnectedEntriesDialog';
 import { makeZoomHandler } from './zoom';
@@ -49,7 +49,7 @@ lazyModule('tavrin.viewModi.mindmap').component('tavrinMindmapView', {
       const isStatic = ({ elementcategory }: ListElement) => ecMap[elementcategory]?.isStatic !== false;
       function findField(): ListElement | undefined {
         const fields = listElements$.getValue().filter((element) => getElementCategoryName(element, ecMap) === 'Hierarchy');
-        return fields.find(({ id }) => id === view.getSettings().selectedHierarchyListElementId) ?? fields[0];
+        return fields.find(({ id }) => id === view.getSettings<MindmapViewSettings>().selectedHierarchyListElementId) ?? fields[0];
       }
       const field = findField();
       // The list page asks the user for a field instead of showing this view.
@@ -164,7 +164,7 @@ lazyModule('tavrin.viewModi.mindmap').component('tavrinMindmapView', {
             },
           }),
         setSelectedHierarchyListElement({ id }: ListElement) {
-          view.extendSettings({ selectedHierarchyListElementId: id });
+          view.extendSettings<MindmapViewSettings>({ selectedHierarchyListElementId: id });
           void view.save();
         },
       });

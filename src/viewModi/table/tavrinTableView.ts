@@ -5,10 +5,10 @@ import { computed, expose, followResource, onScopeEnd } from '../../binding/scre
 import type { ListFilter } from '../../collection/contracts';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
-import type { List, ListElement } from '../../shared/records';
+import type { List, ListElement, ShortId } from '../../shared/records';
 import { getElementCategoryName } from '../../shared/utils/elementCategoryName';
 import type { SelectionFocus } from '../../ui/contracts';
-import type { ViewModel } from '../../workspaces/contracts';
+import type { ViewModel, ViewSettings } from '../../workspaces/contracts';
 import { reorderableColumns, resizableColumnStyles, resizableColumns } from './columnTools';
 import { getColumnClass, LEFT_COLUMNS } from './layout';
 import { getFakeListEntry } from './newEntry';
@@ -17,6 +17,12 @@ import { fromSelectionKey, toSelectionKey } from './selectionMarks';
 import { followTableData, type TableSort, toFilterTree } from './tableData';
 import { initTableVirtualScroller, type TableGrid } from './tableGrid';
 import type { TableRows } from './tableRows';
+
+interface TableViewSettings extends ViewSettings {
+  /** The ShortID of a field. Null for the manual order. */
+  sortBy?: ShortId | null;
+  sortDirection?: 'asc' | 'desc';
+}
 
 interface Bindings {
   list: List;
@@ -91,7 +97,7 @@ lazyModule('tavrin.viewModi.table').component('tavrinTableView', {
 
       /* ------------------------------------------------------------- sorting */
 
-      const { sortBy, sortDirection } = view.getSettings();
+      const { sortBy, sortDirection } = view.getSettings<TableViewSettings>();
       const sortElement = given.listElements.find(({ shortId }) => sortBy && shortId === sortBy);
       const sort$ = ObservableValue<TableSort | null>(
         sortElement ? { listElement: sortElement, direction: sortDirection === 'desc' ? 'desc' : 'asc' } : null,
@@ -103,7 +109,7 @@ lazyModule('tavrin.viewModi.table').component('tavrinTableView', {
         const direction = before?.listElement.uuid === listElement.uuid ? before.direction : undefined;
         const sort: TableSort | null = direction === 'desc' ? null : { listElement, direction: direction ? 'desc' : 'asc' };
         sort$.setValue(sort);
-        view.extendSettings({ sortBy: sort ? listElement.shortId : null, sortDirection: sort?.direction ?? 'asc' });
+        view.extendSettings<TableViewSettings>({ sortBy: sort ? listElement.shortId : null, sortDirection: sort?.direction ?? 'asc' });
         return view.save();
       }
 

@@ -11,6 +11,11 @@ import { type Axis, type Day, daysPerColumn, fromDay, getX, type TimeSpan, toDay
 export const [MIN_ZOOM, MAX_ZOOM] = [0.2, 1];
 const distinct = { distinctUntilChanged: true };
 
+export interface TimeAxisSettings {
+  unit?: Unit;
+  zoomFactor?: number;
+}
+
 interface Options {
   $injector: Injector;
   scope: angular.IScope;
@@ -31,7 +36,7 @@ export function makeEndlessAxis(options: Options) {
   const { $injector, scope, view, saveView, defaultUnit, rowHeight, rowCount$ } = options;
   const { totalWidthOfFixedColumns$, viewportWidth$, viewportHeight$ } = options;
   const { isOnMobile } = $injector.get('$rootScope');
-  const settings = view.getSettings();
+  const settings = view.getSettings<TimeAxisSettings>();
   const unit$ = ObservableValue<Unit>(units.find((unit) => unit === settings.unit) ?? defaultUnit);
   const zoom$ = ObservableValue.normalized(settings.zoomFactor || 0.5, (zoom: number) => clamp(zoom, MIN_ZOOM, MAX_ZOOM));
 
@@ -127,7 +132,7 @@ export function makeEndlessAxis(options: Options) {
     scope,
     ObservableValue.onChange([unit$, zoom$], (unit, zoomFactor) => {
       centerOn(getDayAt(getMiddleX()));
-      view.extendSettings({ unit, zoomFactor });
+      view.extendSettings<TimeAxisSettings>({ unit, zoomFactor });
       saveSoon();
     }),
     // columns of weeks begin on the user's first day of the week

@@ -5,6 +5,7 @@ import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { ListEntry } from '../../shared/records';
 import { getEntryValue } from '../../shared/utils/entries/entryValue';
+import type { ViewSettings } from '../../workspaces/contracts';
 import type { Choice } from '../userViewShared/controls';
 import type { EntryListConfig } from '../userViewShared/entryList';
 import {
@@ -18,20 +19,27 @@ import {
 } from '../userViewShared/listGroups';
 import { type ListWithElements, setUpUserView } from '../userViewShared/userViewFrame';
 
+interface UserAllViewSettings extends ViewSettings {
+  /** Null for grouping by list. */
+  groupByElementKey?: Choice['key'] | null;
+  /** Only the first item is used. */
+  orderBy?: FieldOrder[] | FieldOrder | null;
+}
+
 /** Shows all entries of the view's lists, grouped by list or by a field that they share. */
 lazyModule('tavrin.viewModi.userAll').controller(
   'UserAllViewController',
   inject(
     ['$injector', '$scope', '$state', '$translate', 'VirtualElementsService', 'initialView'],
     ($injector, $scope, $state, $translate, VirtualElementsService, view) => {
-      const frame = setUpUserView({ $injector, $scope, view: view!, initialFilterTree: $state.params.filter });
+      const frame = setUpUserView<UserAllViewSettings>({ $injector, $scope, view: view!, initialFilterTree: $state.params.filter });
       const { virtualElements$ } = frame;
       const findElement = (elements: VirtualElement[] | undefined, wanted: unknown) => elements?.find(({ key }) => key === wanted);
 
       const listOption: Choice = { key: 'listId', name: $translate.instant('LIST'), iconClassNames: 'tvi tvi-collection-two' };
       const groupElement$ = computed($scope, [virtualElements$, frame.followSetting('groupByElementKey', null)], findElement);
 
-      const order$ = computed($scope, [frame.followSetting<FieldOrder[] | FieldOrder>('orderBy', [])], (stored): FieldOrder | undefined => {
+      const order$ = computed($scope, [frame.followSetting('orderBy', [])], (stored): FieldOrder | undefined => {
         const [first] = [stored].flat();
         return first && { elementKey: first.elementKey, direction: first.direction ?? 'asc' };
       });

@@ -3,9 +3,14 @@ import { computed, expose, loadResource } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { filterTermModi } from '../../shared/constants/filters';
+import type { ViewSettings } from '../../workspaces/contracts';
 import { makeOnboarding, rememberRecentLists, showInUrl } from '../userViewShared/addonViews';
 import type { EntryListConfig } from '../userViewShared/entryList';
 import { distinct, holdUserEntriesRoom, loadOnce, setUpUserView } from '../userViewShared/userViewFrame';
+
+interface UserAssignmentsViewSettings extends ViewSettings {
+  recentListIdsPerUserMap?: Record<number, number[]>;
+}
 
 /** Shows the entries of all lists that are assigned to one person. */
 lazyModule('tavrin.viewModi.userAssignments').controller(
@@ -14,7 +19,7 @@ lazyModule('tavrin.viewModi.userAssignments').controller(
     ['$injector', '$scope', 'AuthenticationService', 'TavrinStore', 'tavrinAssignedToUserId$', 'initialView'],
     ($injector, $scope, { currentUser$ }, TavrinStore, chosenUserId$, view) => {
       const screen = { $injector, $scope };
-      const frame = setUpUserView({ ...screen, view: view! });
+      const frame = setUpUserView<UserAssignmentsViewSettings>({ ...screen, view: view! });
       holdUserEntriesRoom(screen);
       showInUrl(screen, 'assignedToUserId', chosenUserId$);
       const assignedToUserId$ = computed($scope, [chosenUserId$, currentUser$], (id, me) => (id || me?.id) as number, distinct);
@@ -34,7 +39,7 @@ lazyModule('tavrin.viewModi.userAssignments').controller(
           .filter(({ lists }) => lists.length > 0),
       );
 
-      const getRecentListIdsPerUser = (): Record<number, number[]> => frame.view.getSettings().recentListIdsPerUserMap ?? {};
+      const getRecentListIdsPerUser = () => frame.getSettings().recentListIdsPerUserMap ?? {};
       const recentLists = rememberRecentLists(
         screen,
         () => getRecentListIdsPerUser()[assignedToUserId$.getValue()],

@@ -3,9 +3,8 @@ import { computed } from '../../binding/screen';
 import { categoryColors } from '../../shared/constants/lists';
 import type { ListElement } from '../../shared/records';
 import type { ViewModel } from '../../workspaces/contracts';
-import type { CalendarSource, ExternalCalendar } from '../calendarShared/contracts';
 import { distinct, followListElements, followView, type Screen } from '../userViewShared/userViewFrame';
-import type { ColorCounts } from './contracts';
+import type { ColorCounts, UserCalendarViewSettings } from './contracts';
 
 export const isVisible = ({ visible }: { visible?: boolean }) => visible !== false;
 
@@ -22,9 +21,9 @@ export function getCountText(calendars: readonly { visible?: boolean }[], transl
 export function followCalendarSources(screen: Screen, view: ViewModel) {
   const { $injector, $scope } = screen;
   const { listsById$ } = $injector.get('WorkspacesAndListsLiveCache');
-  const { followSetting, saveSettings } = followView($scope, view);
-  const storedSources$ = followSetting<CalendarSource[]>('sources', []);
-  const externalCalendars$ = followSetting<ExternalCalendar[]>('externalCalendars', []);
+  const { followSetting, saveSettings } = followView<UserCalendarViewSettings>($scope, view);
+  const storedSources$ = followSetting('sources', []);
+  const externalCalendars$ = followSetting('externalCalendars', []);
   const sources$ = computed(
     $scope,
     [storedSources$, listsById$],

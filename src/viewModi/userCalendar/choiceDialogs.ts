@@ -10,7 +10,7 @@ import { getElementCategoryName } from '../../shared/utils/elementCategoryName';
 import type { DialogPage } from '../../ui/contracts';
 import { followView, reportLoadingFailure } from '../userViewShared/userViewFrame';
 import { getLeastUsedColor } from './calendarSources';
-import type { ChosenFeed, ChosenSource } from './contracts';
+import type { ChosenFeed, ChosenSource, UserCalendarViewSettings } from './contracts';
 
 /** Returns a function that closes the dialog with a choice. Any other way to close it rejects. */
 function resolveOnChoice<Choice>($dialog: DialogPage<Choice>) {
@@ -132,8 +132,8 @@ lazyModule('tavrin.viewModi.userCalendar')
             templateUrl: '/lazy-modules/tavrin.viewModi.userCalendar/user-calendar-filter-by-user-dialog',
             isForm: false,
             controller: inject(['$dialog', '$scope'], ($dialog, $scope) => {
-              const { followSetting, saveSettings } = followView($scope, view);
-              const filterByUserId$ = followSetting<number | null>('filterByUserId', null);
+              const { followSetting, saveSettings } = followView<UserCalendarViewSettings>($scope, view);
+              const filterByUserId$ = followSetting('filterByUserId', null);
               expose($scope, {
                 currentUser$,
                 people$: computed($scope, [currentUser$, users$], (me, users) => [

@@ -1,8 +1,16 @@
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
 import type { List, ListElement, User } from '../../shared/records';
 import type { DialogHandle } from '../../ui/contracts';
-import type { ViewModel } from '../../workspaces/contracts';
-import type { CalendarSource, ExternalCalendar } from '../calendarShared/contracts';
+import type { ViewModel, ViewSettings } from '../../workspaces/contracts';
+import type { CalendarSource, CalendarViewMode, ExternalCalendar } from '../calendarShared/contracts';
+
+export interface UserCalendarViewSettings extends ViewSettings {
+  sources?: CalendarSource[];
+  externalCalendars?: ExternalCalendar[];
+  /** Only shows entries that are assigned to this user. */
+  filterByUserId?: number | null;
+  viewMode?: CalendarViewMode['id'];
+}
 
 export interface ChosenSource {
   list: List & { workspaceName: string };

@@ -11,6 +11,7 @@ import { combineFilterTrees, isFilterEmpty } from '../../shared/utils/filters/fi
 import { makeCalendarScreen } from '../calendarShared/calendarScreen';
 import { distinct, leaveWithAddon, loadOnce, setUpUserView } from '../userViewShared/userViewFrame';
 import { followCalendarSources } from './calendarSources';
+import type { UserCalendarViewSettings } from './contracts';
 
 /** Shows the dated entries of several lists, and the events of iCal feeds, in one calendar. */
 lazyModule('tavrin.viewModi.userCalendar').controller(
@@ -39,7 +40,7 @@ lazyModule('tavrin.viewModi.userCalendar').controller(
       initialView,
     ) => {
       const screen = { $injector, $scope };
-      const frame = setUpUserView({ ...screen, view: initialView!, fields: ['title', 'persons'] });
+      const frame = setUpUserView<UserCalendarViewSettings>({ ...screen, view: initialView!, fields: ['title', 'persons'] });
       const { view, filterLogic, virtualElements$ } = frame;
       leaveWithAddon(screen, userAddons.USER_CALENDAR.key);
       const { sources$, externalCalendars$, listsById$, listElementsByListId$, dateElementsByListId$, countText$ } = followCalendarSources(
@@ -47,7 +48,7 @@ lazyModule('tavrin.viewModi.userCalendar').controller(
         view,
       );
       const users$ = loadOnce($scope, () => TavrinStore.users().loadSuggestionsForAssignmentsView({}));
-      const filterByUserId$ = frame.followSetting<number | null>('filterByUserId', null);
+      const filterByUserId$ = frame.followSetting('filterByUserId', null);
 
       const virtualFilterTree$ = computed(
         $scope,

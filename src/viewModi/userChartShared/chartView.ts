@@ -4,13 +4,21 @@ import { ObservableValue } from '../../binding/observableValue';
 import { computed } from '../../binding/screen';
 import type { FilterTree, List } from '../../shared/records';
 import { combineFilterTrees } from '../../shared/utils/filters/filterTrees';
-import type { ViewModel } from '../../workspaces/contracts';
+import type { ViewModel, ViewSettings } from '../../workspaces/contracts';
 import { distinct, followListElements, type ListWithElements, type Screen, setUpUserView } from '../userViewShared/userViewFrame';
 import { followAllEntries, followViewSources } from './allEntries';
 import { chartFields, distinctElements, followChartData, getAggregateOptions, getGroupByOptions } from './chartData';
 import { getVirtualFilterForGroup, isCountedIn, isGroupWithoutValue } from './groupFilter';
 import { type ChartElement, type ChartGroup, NO_VALUE_KEY } from './grouping';
 import type { EntriesPanel } from './tavrinChartEntriesPanel';
+
+interface ChartViewSettings extends ViewSettings {
+  /** The top level comes first. */
+  groupByElementKeys?: string[];
+  aggregateByElementKey?: string;
+  /** For the bar chart. */
+  colorByElementKey?: string;
+}
 
 interface Options extends Screen {
   view: ViewModel;
@@ -19,7 +27,7 @@ interface Options extends Screen {
 
 export function setUpChartView({ view, defaultLevels, ...screen }: Options) {
   const { $injector, $scope } = screen;
-  const frame = setUpUserView({ ...screen, view, fields: [...chartFields] });
+  const frame = setUpUserView<ChartViewSettings>({ ...screen, view, fields: [...chartFields] });
   const data = followChartData(screen, frame);
   const { roles$, translate } = data;
   const elementsByListId$ = followListElements(screen, frame.lists$);
@@ -40,7 +48,7 @@ export function setUpChartView({ view, defaultLevels, ...screen }: Options) {
   );
   const selectedGroupByOptions$ = computed(
     $scope,
-    [roles$, groupByOptions$, frame.followSetting<unknown>('groupByElementKeys', [])],
+    [roles$, groupByOptions$, frame.followSetting('groupByElementKeys', [])],
     (roles, options, keys) => {
       const stored = distinctElements((Array.isArray(keys) ? keys : []).map((stored) => options.find(({ key }) => key === stored)));
       return stored.length > 0 ? stored : distinctElements(defaultLevels.map((role) => roles?.[role]));

@@ -9,14 +9,23 @@ import { categoryColors } from '../../shared/constants/lists';
 import type { List, ListElement, ListEntry } from '../../shared/records';
 import { entryValueKey, getEntryValue } from '../../shared/utils/entries/entryValue';
 import { makeFilterTreeBuilder } from '../../shared/utils/filters/filterTrees';
+import type { ViewSettings } from '../../workspaces/contracts';
 import { manualOrder } from '../userViewShared/listGroups';
 import { distinct, type ListWithElements, loadOnce, setUpUserView } from '../userViewShared/userViewFrame';
 import { type GroupOfEntry, getSortOrderBetween, getVisibleColumns, NO_VALUE_KEY, toSecondaryGroups } from './boardRules';
 import type { CardMove, Column, GroupKey } from './contracts';
 
 const getUserColor = memoize((_userId: number) => sample(categoryColors)?.colorHex);
+const noKeys: GroupKey[] = [];
 const ungrouped: GroupOfEntry = { key: null, title: null };
 const categoriesOf = (element: VirtualElement) => element.elementData?.predefinedCategories ?? [];
+
+interface UserKanbanViewSettings extends ViewSettings {
+  groupByElementKey?: string | null;
+  secondaryGroupByElementKey?: string | null;
+  hiddenGroupKeys?: GroupKey[];
+  sortedGroupKeys?: GroupKey[];
+}
 
 interface ColumnEntries {
   listEntries: ListEntry[];
@@ -30,7 +39,7 @@ lazyModule('tavrin.viewModi.userKanban').controller(
   inject(
     ['$injector', '$scope', '$translate', 'AuthenticationService', 'TavrinStore', 'ToastService', 'VirtualElementsService', 'initialView'],
     ($injector, $scope, $translate, { currentUser$ }, TavrinStore, ToastService, VirtualElementsService, view) => {
-      const frame = setUpUserView({ $injector, $scope, view: view!, fields: ['title', 'categories', 'persons'] });
+      const frame = setUpUserView<UserKanbanViewSettings>({ $injector, $scope, view: view!, fields: ['title', 'categories', 'persons'] });
       const { lists$, saveSettings } = frame;
       const isPersons = (element: VirtualElement) => frame.getCategoryName(element) === 'Persons';
       const getNoValueTitle = ({ name }: { name: string }) => $translate.instant('NO_VALUE_FOR_ELEMENT', { element: name });
@@ -72,10 +81,10 @@ lazyModule('tavrin.viewModi.userKanban').controller(
         },
         distinct,
       );
-      const hiddenKeys$ = frame.followSetting<GroupKey[]>('hiddenGroupKeys', []);
+      const hiddenKeys$ = frame.followSetting('hiddenGroupKeys', noKeys);
       const visibleGroups$ = computed(
         $scope,
-        [groups$, hiddenKeys$, frame.followSetting<GroupKey[]>('sortedGroupKeys', [])],
+        [groups$, hiddenKeys$, frame.followSetting('sortedGroupKeys', noKeys)],
         getVisibleColumns,
         distinct,
       );

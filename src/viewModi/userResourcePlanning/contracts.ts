@@ -1,8 +1,9 @@
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
 import type { OrganizationGroup, User } from '../../shared/records';
 import type { DialogHandle } from '../../ui/contracts';
+import type { ViewSettings } from '../../workspaces/contracts';
 import type { Unit } from '../timeAxis/days';
-import type { UserWorkload } from '../timeAxis/workload';
+import type { UserWorkload, WorkloadRules } from '../timeAxis/workload';
 import type { PlannedUser } from './csvTable';
 
 /** Determines which people have a row in the resource plan. */
@@ -11,6 +12,11 @@ export interface UserFilter {
   mode: 'denyList' | 'allowList';
   userIds: number[];
   groupIds: number[];
+}
+
+/** The time axis also stores its unit and zoom. */
+export interface PlanViewSettings extends ViewSettings, Partial<WorkloadRules> {
+  userFilter?: UserFilter;
 }
 
 export interface UserFilterMode {

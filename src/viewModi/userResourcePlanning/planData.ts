@@ -10,8 +10,8 @@ import { getTimeSpan, getTimeSpanKeys, memoizePerDate } from '../timeAxis/days';
 import { UNASSIGNED_USER_ID, type Work } from '../timeAxis/workload';
 import { followAllEntries, followViewSources, memoizePerEntry } from '../userChartShared/allEntries';
 import { loadNamedUsers } from '../userViewShared/namedUsers';
-import { distinct, followListElements, type ListWithElements, type Screen, type UserViewFrame } from '../userViewShared/userViewFrame';
-import type { UserFilter } from './contracts';
+import { distinct, followListElements, type ListWithElements, type Screen, type setUpUserView } from '../userViewShared/userViewFrame';
+import type { PlanViewSettings } from './contracts';
 import type { PlannedUser } from './csvTable';
 import { getDefaultUserFilter } from './userFilter';
 
@@ -51,12 +51,12 @@ function followLoadingLists({ $injector, $scope }: Screen, lists$: ReadOnlyObser
   );
 }
 
-export function followPlanData(screen: Screen, frame: UserViewFrame) {
+export function followPlanData(screen: Screen, frame: ReturnType<typeof setUpUserView<PlanViewSettings>>) {
   const { $injector, $scope } = screen;
   const TavrinStore = $injector.get('TavrinStore');
   const loadingListCount$ = followLoadingLists(screen, frame.lists$);
 
-  const userFilter$ = frame.followSetting<UserFilter>('userFilter', getDefaultUserFilter());
+  const userFilter$ = frame.followSetting('userFilter', getDefaultUserFilter());
   const listIds$ = computed($scope, [frame.lists$], (lists) => lists.map(({ id }) => id), distinct);
   const people = loadResource(
     $scope,

@@ -16,7 +16,7 @@ import { makeEndlessAxis } from '../timeAxis/endlessAxis';
 import { getWorkloadStatistics, UNASSIGNED_USER_ID } from '../timeAxis/workload';
 import type { EntriesPanel } from '../userChartShared/tavrinChartEntriesPanel';
 import { distinct, type ListWithElements, setUpUserView } from '../userViewShared/userViewFrame';
-import type { UserFilter } from './contracts';
+import type { PlanViewSettings, UserFilter } from './contracts';
 import { followPlanData } from './planData';
 import { drawPlanRows, getUserName, makeSelectButton, ROW_HEIGHT, type Selection, toDateString } from './planRows';
 
@@ -31,7 +31,7 @@ lazyModule('tavrin.viewModi.userResourcePlanning').controller(
     ['$element', '$injector', '$scope', '$translate', 'initialView', 'tavrinIsOnMobilePhone'],
     ($element, $injector, $scope, $translate, initialView, isOnMobilePhone) => {
       const [screen, view] = [{ $injector, $scope }, initialView!];
-      const frame = setUpUserView({ ...screen, view, fields: ['title', 'date', 'persons', 'workload'] });
+      const frame = setUpUserView<PlanViewSettings>({ ...screen, view, fields: ['title', 'date', 'persons', 'workload'] });
       const data = followPlanData(screen, frame);
 
       const rules$ = computed(

@@ -3,11 +3,16 @@ import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { filterTermModi } from '../../shared/constants/filters';
+import type { ViewSettings } from '../../workspaces/contracts';
 import { makeOnboarding, rememberRecentLists, showInUrl } from '../userViewShared/addonViews';
 import type { EntryListConfig } from '../userViewShared/entryList';
 import { distinct, holdUserEntriesRoom, setUpUserView } from '../userViewShared/userViewFrame';
 
 const bodyClass = 'tavrin-is-on-user-tags-view';
+
+interface UserTagsViewSettings extends ViewSettings {
+  recentListIds?: number[];
+}
 
 /** Shows the entries of all lists that have one of the user's own tags, or a specific one. */
 lazyModule('tavrin.viewModi.userTags').controller(
@@ -16,7 +21,7 @@ lazyModule('tavrin.viewModi.userTags').controller(
     ['$injector', '$scope', 'TavrinUrlService', 'TavrinUserTagsService', 'tavrinUserTagsFilterByTagId$', 'initialView'],
     ($injector, $scope, TavrinUrlService, { tagAssignments$ }, filterByTagId$, view) => {
       const screen = { $injector, $scope };
-      const frame = setUpUserView({ ...screen, view: view! });
+      const frame = setUpUserView<UserTagsViewSettings>({ ...screen, view: view! });
       holdUserEntriesRoom(screen);
       showInUrl(screen, 'filterByTagId', filterByTagId$);
       document.body.classList.add(bodyClass);
@@ -24,7 +29,7 @@ lazyModule('tavrin.viewModi.userTags').controller(
 
       const recentLists = rememberRecentLists(
         screen,
-        () => frame.view.getSettings().recentListIds,
+        () => frame.getSettings().recentListIds,
         (recentListIds) => frame.saveSettings({ recentListIds }),
       );
 

@@ -9,16 +9,21 @@ import { type Moment, moment } from '../../shared/dateTime';
 import { type Access, CODES, type List } from '../../shared/records';
 import { toDayString } from '../../shared/utils/dates/dates';
 import { entryValueKey, getEntryValue } from '../../shared/utils/entries/entryValue';
-import type { ViewModel } from '../../workspaces/contracts';
+import type { ViewModel, ViewSettings } from '../../workspaces/contracts';
 import { rememberRecentLists } from './addonViews';
 import type { EntryListConfig } from './entryList';
 import { distinct, reportLoadingFailure, type Screen, setUpUserView } from './userViewFrame';
+
+interface TaskViewSettings extends ViewSettings {
+  filterByUserId?: number | null;
+  recentListIds?: number[];
+}
 
 type Source = Parameters<EntryListConfig['getTerms']>[0];
 
 export function setUpTaskView({ $injector, $scope }: Screen, view: ViewModel, fields?: ('title' | 'date')[]) {
   const utils = $injector.get('utils');
-  const frame = setUpUserView({ $injector, $scope, view, fields, isListShown: (list) => utils.isTaskList({ list }) });
+  const frame = setUpUserView<TaskViewSettings>({ $injector, $scope, view, fields, isListShown: (list) => utils.isTaskList({ list }) });
 
   /** Returns null for a list that has lost the field or the option that marks tasks as done. */
   function getDoneTerm({ list, listElements, filterBuilder }: Source, negated: boolean) {
@@ -81,7 +86,7 @@ export function setUpDueTasks(screen: Screen, view: ViewModel, range$: ReadOnlyO
   const { $injector, $scope } = screen;
   const { frame, getDoneTerm } = setUpTaskView(screen, view, fields);
   const accessCounts$ = followAccessCounts(screen, frame.lists$);
-  const filterByUserId$ = frame.followSetting<number | null>('filterByUserId', null);
+  const filterByUserId$ = frame.followSetting('filterByUserId', null);
 
   function getTerms(source: Source) {
     const { list, listElements, filterBuilder } = source;
@@ -108,7 +113,7 @@ export function setUpDueTasks(screen: Screen, view: ViewModel, range$: ReadOnlyO
     addItemControlConfig$: ObservableValue({
       ...rememberRecentLists(
         screen,
-        () => frame.view.getSettings().recentListIds,
+        () => frame.getSettings().recentListIds,
         (recentListIds) => frame.saveSettings({ recentListIds }),
       ),
       // the last day of the range would match the filter as well

@@ -5,8 +5,8 @@ import { ObservableValue } from '../../binding/observableValue';
 import { computed, loadResource, onScopeEnd } from '../../binding/screen';
 import type { VirtualElement } from '../../collection/contracts';
 import type { Injector } from '../../framework/injectables';
-import type { ElementCategoryName, FilterTree, List, ListElement } from '../../shared/records';
-import type { ViewModel } from '../../workspaces/contracts';
+import type { ElementCategoryName, FilterTree, List, ListElement, UserSettings } from '../../shared/records';
+import type { ViewModel, ViewSettings } from '../../workspaces/contracts';
 
 /** The part of a screen that these functions work in. */
 export interface Screen {
@@ -30,8 +30,8 @@ const standardElements = {
   workload: ['first-number-element', 'Number', 'WORKLOAD'],
 } as const;
 
-/** Provides the view's record as an observable, and its settings. */
-export function followView($scope: angular.IScope, view: ViewModel) {
+/** Provides the view's record as an observable, and its settings. A view type that has settings of its own names their type. */
+export function followView<Settings extends ViewSettings = ViewSettings>($scope: angular.IScope, view: ViewModel) {
   const view$ = ObservableValue(view);
   onScopeEnd(
     $scope,
@@ -41,11 +41,12 @@ export function followView($scope: angular.IScope, view: ViewModel) {
     view,
     view$: view$.readOnly(),
     /** Returns the value of a setting, or `fallback` if it is undefined or null. */
-    followSetting: <Value>(key: string, fallback: Value) =>
-      computed($scope, [view$], (): Value => (view.getSettings()[key] as Value | null | undefined) ?? fallback, distinct),
+    followSetting: <Key extends keyof Settings, Fallback extends Settings[Key] | null>(key: Key, fallback: Fallback) =>
+      computed($scope, [view$], () => view.getSettings<Settings>()[key] ?? fallback, distinct),
+    getSettings: () => view.getSettings<Settings>(),
     /** `formerSettings` contains the displayed values of settings that the view did not have yet. */
-    saveSettings(settings: Record<string, unknown>, formerSettings?: Record<string, unknown>) {
-      view.extendSettings(settings);
+    saveSettings(settings: Partial<Settings>, formerSettings?: Partial<Settings>) {
+      view.extendSettings<Settings>(settings);
       // the action queue reports a failed save
       view.save({ formerSettings }).catch(noop);
     },
@@ -62,11 +63,18 @@ interface FrameOptions extends Screen {
   isListShown?: (list: List) => boolean;
 }
 
-export function setUpUserView({ $injector, $scope, view, fields, initialFilterTree, isListShown = () => true }: FrameOptions) {
+export function setUpUserView<Settings extends ViewSettings = ViewSettings>({
+  $injector,
+  $scope,
+  view,
+  fields,
+  initialFilterTree,
+  isListShown = () => true,
+}: FrameOptions) {
   const TavrinStore = $injector.get('TavrinStore');
   const VirtualElementsService = $injector.get('VirtualElementsService');
   const { workspaces$ } = $injector.get('WorkspacesAndListsLiveCache');
-  const record = followView($scope, view);
+  const record = followView<Settings>($scope, view);
   leaveWithView({ $injector, $scope }, view);
   const elementcategories = Object.values(TavrinStore.getEcMap());
   const getCategoryName = ({ elementcategory }: { elementcategory?: number }): ElementCategoryName | undefined =>
@@ -128,7 +136,7 @@ export function setUpUserView({ $injector, $scope, view, fields, initialFilterTr
   };
 }
 
-export type UserViewFrame = ReturnType<typeof setUpUserView>;
+export type UserViewFrame = ReturnType<typeof setUpUserView<ViewSettings>>;
 
 /**
  * Provides the fields of every list by list id, and keeps them up to date. Null until all are loaded. While further lists are loading,
@@ -198,9 +206,9 @@ export function holdUserEntriesRoom({ $injector, $scope }: Screen) {
 }
 
 /** Goes to the home screen when the user add-on with this settings key is disabled, also in another tab. */
-export function leaveWithAddon({ $injector, $scope }: Screen, settingsKey: string) {
+export function leaveWithAddon({ $injector, $scope }: Screen, settingsKey: keyof UserSettings) {
   const { currentUser$, userSettings$ } = $injector.get('AuthenticationService');
-  const isOn$ = computed($scope, [userSettings$], (settings) => Boolean((settings as Record<string, unknown>)[settingsKey]), distinct);
+  const isOn$ = computed($scope, [userSettings$], (settings) => Boolean(settings[settingsKey]), distinct);
   onScopeEnd(
     $scope,
     isOn$.onChange((isOn) => {

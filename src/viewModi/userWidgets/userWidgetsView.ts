@@ -5,6 +5,7 @@ import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { FilterTree } from '../../shared/records';
+import type { ViewSettings } from '../../workspaces/contracts';
 import { chartFields, getAggregateOptions } from '../userChartShared/chartData';
 import { distinct, setUpUserView } from '../userViewShared/userViewFrame';
 import type { DashboardWidget, ShowEntriesRequest, WidgetsGridApi } from './contracts';
@@ -14,6 +15,14 @@ import { followWidgetData } from './widgetData';
 /** Milliseconds that the grid needs to position a new widget. */
 const PLACING_TIME = 100;
 
+interface UserWidgetsViewSettings extends ViewSettings {
+  widgets?: DashboardWidget[];
+  /** Closes gaps in the grid automatically. */
+  alwaysCompact?: boolean;
+  /** Locks the positions and sizes of the widgets. */
+  readOnlyGrid?: boolean;
+}
+
 /** Shows a dashboard: a grid of widgets for the entries of many lists. It belongs to a user or a workspace. */
 lazyModule('tavrin.viewModi.userWidgets').controller(
   'UserWidgetsViewController',
@@ -21,7 +30,7 @@ lazyModule('tavrin.viewModi.userWidgets').controller(
     ['$injector', '$scope', '$translate', 'TavrinStore', 'initialView', 'tavrinLazyLoad'],
     ($injector, $scope, $translate, TavrinStore, initialView, tavrinLazyLoad) => {
       const [screen, view] = [{ $injector, $scope }, initialView!];
-      const frame = setUpUserView({ ...screen, view, fields: [...chartFields] });
+      const frame = setUpUserView<UserWidgetsViewSettings>({ ...screen, view, fields: [...chartFields] });
       const { workspaceId } = view;
       const { virtualElements$ } = frame;
 
@@ -38,7 +47,7 @@ lazyModule('tavrin.viewModi.userWidgets').controller(
       );
 
       const defaultWidgets = makeDefaultWidgets((id) => $translate.instant(id), view.uuid);
-      const widgets$ = computed($scope, [frame.followSetting<unknown>('widgets', null)], (stored): DashboardWidget[] =>
+      const widgets$ = computed($scope, [frame.followSetting('widgets', null)], (stored): DashboardWidget[] =>
         Array.isArray(stored) ? stored : defaultWidgets,
       );
       const sourceFilter$ = frame.followSetting('sourceFilter', $injector.get('UserViewSourceSelectionService').getDefaultSourceFilter());

@@ -81,7 +81,7 @@ lazyModule('tavrin.viewModi.wiki').component('tavrinWikiView', {
           defaults.mainTextData = { text, textType: textTypes.MARKDOWN };
         }
         if (Object.keys(defaults).length === 0) return;
-        view.extendSettings(defaults);
+        view.extendSettings<WikiViewSettings>(defaults);
         void view.saveRepairs();
       }
       // Wait until the change that triggered this is complete.

@@ -72,7 +72,7 @@ lazyModule('tavrin.viewModi.wiki')
           getPlace: () => ({
             load: () => readText(view.getSettings()),
             save({ text, textType }) {
-              view.extendSettings({ mainTextData: { text, textType } });
+              view.extendSettings<WikiViewSettings>({ mainTextData: { text, textType } });
               return view.save();
             },
           }),

@@ -61,7 +61,7 @@ lazyModule('tavrin.viewModi.wiki').component('tavrinWikiViewSettings', {
       const getDirectionName = (direction: string) => $translate.instant(`TABLE_VIEW.SORT_DIRECTIONS.${direction.toUpperCase()}`);
 
       function save(changes: WikiViewSettings) {
-        view.extendSettings(changes);
+        view.extendSettings<WikiViewSettings>(changes);
         return view.save();
       }
 
@@ -76,7 +76,7 @@ lazyModule('tavrin.viewModi.wiki').component('tavrinWikiViewSettings', {
         // The dialog saves the view when it closes.
         selectedWidth$.onChange((width) => {
           if (width !== storedWidth$.getValue())
-            view.extendSettings({ mainContentWidth: width === maxWidth$.getValue() ? '100%' : `${width}px` });
+            view.extendSettings<WikiViewSettings>({ mainContentWidth: width === maxWidth$.getValue() ? '100%' : `${width}px` });
         }),
       );
 

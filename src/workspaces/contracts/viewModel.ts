@@ -1,34 +1,39 @@
 import type { Unsubscribe } from '../../binding/contracts';
 import type { SourceFilter } from '../../collection/contracts';
-import type { FormSuccessPage } from '../../forms/contracts';
-import type { ElementConfig, FilterTree, ListElement, Uuid, View } from '../../shared/records';
+import type { CardImagePosition } from '../../entries/contracts';
+import type { ElementConfig, FilterTree, ListElement, ShortId, Uuid, View } from '../../shared/records';
 import type { DispatchOptions, ResourceModels } from '../../shell/contracts';
 
 export type { ElementConfig };
 
 /**
- * The settings that more than one part of the client reads. View types add their own keys. The configuration of each field is stored
- * under its uuid, see `readElementConfig`.
+ * The settings that more than one part of the client reads. View types declare their own, see `getSettings`. The configuration of each
+ * field is stored under its uuid: `readElementConfig` reads it, and `setElementConfig` changes it. A type, so that it is assignable to
+ * a record, unlike an interface.
  */
-export interface ViewSettings {
+export type ViewSettings = {
   elementOrder?: Uuid[];
   /** The saved filter with which the view opens. */
   filterId?: number | null;
   filter?: FilterTree | null;
   /** The ShortID of the field whose values a board adds up. */
   aggregateBy?: string | null;
-  doneTasksAreVisible?: boolean;
+  /** The ShortID of the Subentries field from which the view builds its tree. */
+  subentriesElementShortId?: ShortId;
+  /** Null shows all fields on a card. */
+  maxNumberOfElementsInBadge?: number | 'MAX' | null;
+  badgeImagePosition?: CardImagePosition;
   zoomFactor?: number;
+  /** For views over many lists. The filter uses virtual fields. */
   sourceFilter?: SourceFilter;
-  successPage?: Partial<FormSuccessPage>;
-  recentListIds?: number[];
-  recentListIdsPerUserMap?: Record<number, number[]>;
-  [key: string]: unknown;
-}
+  filterTree?: FilterTree;
+  /** For the view of assigned entries. */
+  recentUserIds?: number[];
+};
 
 export interface SaveOptions extends DispatchOptions {
   /** The displayed values of settings that the view did not have yet. */
-  formerSettings?: Record<string, unknown>;
+  formerSettings?: object;
 }
 
 /** A saved view of a list, a workspace or the user. Has all properties of its record. */
@@ -37,13 +42,14 @@ export interface ViewModel extends Omit<View, 'settings'> {
   iconClassNames: string;
   /** The view's model in the data store. */
   getModel(): ReturnType<ResourceModels['listView' | 'workspaceView' | 'userView']>;
-  /** A view type that declares its own settings names them: `getSettings<WikiViewSettings>()`. */
+  /** A view type that declares its own settings names them: `getSettings<WikiViewSettings>()`. So does `extendSettings`. */
   getSettings<Settings extends object = ViewSettings>(): Settings;
   setSettings(settings: ViewSettings): void;
   /** Merges the keys into the settings, one level deep. */
-  extendSettings(settings: object): void;
+  extendSettings<Settings extends object = ViewSettings>(settings: Partial<NoInfer<Settings>>): void;
   /** Creates the configuration if there is none, which counts as a change. */
   getElementConfig(element: ListElement, defaultConfig?: ElementConfig): ElementConfig;
+  /** Keeps the other keys of the configuration. A key that is undefined is removed. */
   setElementConfig(element: ListElement, config: ElementConfig): void;
   setDefaultElementConfig(element: ListElement): void;
   setElementOrder(elements: readonly ListElement[]): void;

@@ -52,7 +52,7 @@ test('a view saves what has changed, once, and tries again after a failure', asy
   expect(await view.save()).toBe(view);
   expect(dispatch).not.toHaveBeenCalled();
 
-  view.extendSettings({ groupBy: 'x' });
+  view.extendSettings<any>({ groupBy: 'x' });
   await Promise.all([view.save(), view.save()]);
   expect(dispatch).toHaveBeenCalledOnce();
   expect(dispatch.mock.calls[0][0]).toEqual({
@@ -62,14 +62,14 @@ test('a view saves what has changed, once, and tries again after a failure', asy
     payload: { settings: { groupBy: 'x' } },
   });
 
-  view.extendSettings({ groupBy: 'y' });
+  view.extendSettings<any>({ groupBy: 'y' });
   dispatch.mockRejectedValueOnce(new Error('refused'));
   await expect(view.save()).rejects.toThrow('refused');
   await view.save();
   expect(dispatch).toHaveBeenCalledTimes(3);
 
   isGuest = true;
-  view.extendSettings({ groupBy: 'z' });
+  view.extendSettings<any>({ groupBy: 'z' });
   await view.save();
   expect(dispatch).toHaveBeenCalledTimes(3);
 });
@@ -77,9 +77,9 @@ test('a view saves what has changed, once, and tries again after a failure', asy
 test('a save whose permission check ends sooner does not overtake the previous one', async () => {
   const view = new ViewModel(record());
   hasPermissions.mockReturnValueOnce(new Promise((resolve) => setTimeout(() => resolve(true))));
-  view.extendSettings({ first: true });
+  view.extendSettings<any>({ first: true });
   const saves = [view.save()];
-  view.extendSettings({ second: true });
+  view.extendSettings<any>({ second: true });
   saves.push(view.save());
   await Promise.all(saves);
   expect(dispatch.mock.calls.map(([{ payload }]) => payload.settings)).toEqual([{ first: true }, { first: true, second: true }]);
@@ -88,9 +88,9 @@ test('a save whose permission check ends sooner does not overtake the previous o
 test('changes that could not be saved before the permission was known are part of the next save', async () => {
   const view = new ViewModel(record({ settings: { old: true } }));
   hasPermissions.mockResolvedValueOnce(false);
-  view.extendSettings({ first: true });
+  view.extendSettings<any>({ first: true });
   const saves = [view.save()];
-  view.extendSettings({ second: true });
+  view.extendSettings<any>({ second: true });
   await Promise.all([...saves, view.save()]);
   expect(dispatch).toHaveBeenCalledExactlyOnceWith(
     expect.objectContaining({ payload: { settings: { old: true, first: true, second: true } } }),
@@ -101,7 +101,7 @@ test('changes that could not be saved before the permission was known are part o
 test('a rejected save does not revert later saves or received changes', async () => {
   const view = new ViewModel(record());
   view.onChange(() => {});
-  view.extendSettings({ size: 1 });
+  view.extendSettings<any>({ size: 1 });
   let refuse!: (error: Error) => void;
   dispatch.mockReturnValueOnce(new Promise((_, reject) => (refuse = reject)));
   const saving = view.save();
@@ -116,11 +116,11 @@ test('a received record does not overwrite changes made since the last save', as
   const view = new ViewModel(record({ settings: { size: 1 } }));
   view.onChange(() => {});
   view.getElementConfig(amount);
-  view.extendSettings({ groupBy: 'x' });
+  view.extendSettings<any>({ groupBy: 'x' });
   let respond!: () => void;
   dispatch.mockReturnValueOnce(new Promise((resolve) => (respond = resolve)));
   const saving = view.save();
-  view.extendSettings({ groupBy: 'y', width: 5 });
+  view.extendSettings<any>({ groupBy: 'y', width: 5 });
   await vi.waitFor(() => expect(dispatch).toHaveBeenCalledOnce());
   publish?.(record({ settings: { size: 2 } }));
   publish?.(record({ settings: { size: 2, groupBy: 'x' } }));
@@ -145,9 +145,9 @@ test('a default value does not hide the choice of another user', () => {
 
 test('a save sends the settings on which it is based, and not the current ones of the SDK', async () => {
   const view = new ViewModel(record({ listId: undefined, workspaceId: 3, settings: { size: 1 } }));
-  view.extendSettings({ widgets: ['own'] });
+  view.extendSettings<any>({ widgets: ['own'] });
   await view.save({ formerSettings: { widgets: ['default'] } });
-  view.extendSettings({ size: 2 });
+  view.extendSettings<any>({ size: 2 });
   await view.save();
   expect(dispatch.mock.calls.map(([, options]: any) => options.formerValues.settings)).toEqual([
     { size: 1, widgets: ['default'] },
@@ -160,7 +160,7 @@ test('a view follows its record while it has subscribers, and can be reset to th
   const view = new ViewModel(stored);
   const changed = vi.fn();
   const unsubscribe = view.onChange(changed);
-  view.extendSettings({ size: 5 });
+  view.extendSettings<any>({ size: 5 });
   view.description = 'Not saved';
   expect(stored.settings).toEqual({ size: 1 });
   view.reset();
@@ -182,6 +182,12 @@ test('fields are visible until they are hidden; a gantt chart begins with names 
   expect(gantt.getVisibleElements([name, amount, nesting])).toEqual([name, nesting]);
 });
 
+test('changing the configuration of a field keeps its other keys, and removes those that are undefined', () => {
+  const view = new ViewModel(record({ settings: { amount: { isHidden: true, aggregationId: null } } }));
+  view.setElementConfig(amount, { width: '80px', aggregationId: undefined });
+  expect(view.settings).toStrictEqual({ amount: { isHidden: true, width: '80px' } });
+});
+
 test('a new column width is reported once', () => {
   const view = new ViewModel(record());
   const told = vi.fn();
@@ -200,7 +206,7 @@ test.each([
 ])('ViewModel.save of a published list sends for %s', async (_who, held, calls) => {
   accesses = held;
   const view = new ViewModel(record({ isPublic: true }));
-  view.extendSettings({ groupBy: 'x' });
+  view.extendSettings<any>({ groupBy: 'x' });
   await view.save();
   expect(dispatch).toHaveBeenCalledTimes(calls);
 });

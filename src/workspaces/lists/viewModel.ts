@@ -1,4 +1,4 @@
-import { cloneDeep, cloneDeepWith, isEmpty, isEqual, merge, omit, pick, pickBy } from 'lodash-es';
+import { cloneDeep, cloneDeepWith, isEmpty, isEqual, omit, pick, pickBy } from 'lodash-es';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 import { CODES, type ListElement, type View } from '../../shared/records';
@@ -128,12 +128,12 @@ module('kelbro.models').factory(
         this.triggerChange();
       }
 
-      extendSettings(settings: object) {
+      extendSettings<Settings extends object = ViewSettings>(settings: Partial<NoInfer<Settings>>) {
         this.#changeSettings(settings);
       }
 
       getElementConfig(element: ListElement, defaultConfig?: ElementConfig): ElementConfig {
-        if (!this.settings[element.uuid]) {
+        if (!readElementConfig(this.settings, element)) {
           if (defaultConfig) this.setElementConfig(element, defaultConfig);
           else this.setDefaultElementConfig(element);
         }
@@ -141,7 +141,8 @@ module('kelbro.models').factory(
       }
 
       setElementConfig(element: ListElement, config: ElementConfig) {
-        this.#changeSettings({ [element.uuid]: merge({}, this.settings[element.uuid], config) });
+        const changed = { ...readElementConfig(this.settings, element), ...config };
+        this.#changeSettings({ [element.uuid]: pickBy(changed, (value) => value !== undefined) });
       }
 
       setDefaultElementConfig(element: ListElement) {
@@ -166,7 +167,7 @@ module('kelbro.models').factory(
       }
 
       setWidthOfElement(listElement: ListElement, width: string, shouldEmit?: boolean) {
-        if (!this.settings[listElement.uuid]) this.setDefaultElementConfig(listElement);
+        if (!readElementConfig(this.settings, listElement)) this.setDefaultElementConfig(listElement);
         if (this.getWidthOfElement(listElement) === width) return;
         this.setElementConfig(listElement, { width });
         if (shouldEmit !== false) $rootScope.$emit('list-element-width-changed', { listElement });

@@ -56,9 +56,9 @@ export default ({ resourceHandlers, tavrinFetch, tavrinFetchPreventSockets, isCu
     }),
 
     UPDATE_CURRENT_USER_BACKGROUND: action({
-      ...changing(({ settings }, { deviceType, ...background }: DeviceBackground & { deviceType: string }) => {
-        const key = `${deviceType}Background`;
-        return { settings: { ...settings, [key]: { ...(settings?.[key] as DeviceBackground | undefined), ...background } } };
+      ...changing(({ settings }, { deviceType, ...background }: DeviceBackground & { deviceType: 'desktop' | 'tablet' | 'mobile' }) => {
+        const key = `${deviceType}Background` as const;
+        return { settings: { ...settings, [key]: { ...settings?.[key], ...background } } };
       }),
       payloadValidation: {
         deviceType: { type: 'string', default: 'desktop' },

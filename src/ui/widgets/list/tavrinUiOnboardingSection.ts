@@ -1,9 +1,10 @@
 import { computed, expose } from '../../../binding/screen';
 import { inject } from '../../../framework/injectables';
 import { module } from '../../../framework/modules';
+import type { UserSettings } from '../../../shared/records';
 
 interface Bindings {
-  settingsKey: string;
+  settingsKey: keyof UserSettings;
   learnMoreLink: string | undefined;
 }
 
@@ -15,11 +16,14 @@ module('tavrin.ui').component('tavrinUiOnboardingSection', {
     ['$scope', '$attrs', 'tavgularComponentBindings', 'AuthenticationService'],
     ($scope, $attrs, tavgularComponentBindings, AuthenticationService) => {
       const { settingsKey, learnMoreLink } = tavgularComponentBindings<Bindings>($scope, $attrs, { settingsKey: '*', learnMoreLink: '*' });
-      const settings = () => AuthenticationService.getUserSettings() as Record<string, unknown>;
 
       expose($scope, {
         learnMoreLink,
-        isVisible$: computed($scope, [AuthenticationService.currentUser$], () => settings()?.[settingsKey] === false),
+        isVisible$: computed(
+          $scope,
+          [AuthenticationService.currentUser$],
+          () => AuthenticationService.getUserSettings()?.[settingsKey] === false,
+        ),
         dismiss: () => AuthenticationService.updateUserSettings({ [settingsKey]: true }),
       });
     },

@@ -77,7 +77,7 @@ lazyModule('tavrin.viewModi.form.designer').component('tavrinFormViewDesigner', 
       void welcomeNewUser($injector, list$.getValue());
 
       function save(changes: FormViewSettings) {
-        view$.getValue().extendSettings(changes);
+        view$.getValue().extendSettings<FormViewSettings>(changes);
         // the dialog for failed actions reports a failure
         view$
           .getValue()
