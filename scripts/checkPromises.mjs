@@ -92,7 +92,8 @@ function compile(folder) {
 
 /** Returns the faults. The compiler runs in a process of its own, beside the other checks. */
 export async function findPromiseFaults(root) {
-  const folder = join(root, '.cache/promises');
+  // the development server does not watch this folder
+  const folder = join(root, '.cache/vite/promises');
   const report = join(folder, 'report.txt');
   if (writeCopy(root, folder)) rmSync(report, { force: true });
   if (!existsSync(report)) writeFileSync(report, await compile(folder));
