@@ -1,17 +1,17 @@
 import type { List } from '../../src/shared/records';
 import { type Grant, grantOf } from '../access/rights';
 import { activitiesAfter } from '../activity/activityPages';
-import { userStamps } from '../auth/userStamps';
 import { pausesSince } from '../db/database';
 import { lists, workspaces } from '../db/tables';
-import { entriesAfter, entriesAndPathsAfter, lostEntriesAfter, newestDeletion } from '../entries/changed';
 import { toEntries, visibleOf } from '../entries/responses';
 import { changedEntries, type StoredEntry } from '../entries/store';
 import { caller } from '../http/caller';
 import { boolean, fields, integer, listOf, optional, orNull, stamp } from '../http/parameters';
 import { route } from '../http/route';
 import { elements, visibleElements } from '../lists/elements';
-import { listStamps, workspaceStamps } from '../lists/resourceStamps';
+import { entriesAfter, entriesAndPathsAfter, lostEntriesAfter, newestDeletion } from '../synchronization/entriesAfter';
+import { listStamps, workspaceStamps } from '../synchronization/resourceStamps';
+import { userStamps } from '../synchronization/userStamps';
 
 const watermark = optional(orNull(fields({ id: integer, updated_at: stamp })));
 const MAXIMAL_PAGE = 5000;

@@ -19,6 +19,7 @@ export * from './records/oauth';
 export * from './records/operators';
 export * from './records/organizations';
 export * from './records/pushSocket';
+export * from './records/releaseNotes';
 export * from './records/scalars';
 export * from './records/tags';
 export * from './records/transactions';

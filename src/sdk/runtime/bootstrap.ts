@@ -2,7 +2,7 @@ import { throttle } from 'lodash-es';
 import { mayReach } from '../../shared/urls';
 import { makeActionHandlers } from '../actions/makeActionHandlers';
 import { makeOptimisticState } from '../actions/optimisticState/makeOptimisticState';
-import { makeSynchronization } from '../loaders/synchronization/service';
+import { makeSynchronization } from '../loaders/synchronization/makeSynchronization';
 import type { ActionObject, BuildConstants, LanguageService, OptimisticState, SdkPort } from '../types';
 import { makeAbortRequestService } from './abortRequests';
 import { makeCommands } from './commands';

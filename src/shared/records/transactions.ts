@@ -1,6 +1,4 @@
-import type { TextType } from './codes';
 import type { ListEntry, TextsOfBoth } from './entries';
-import type { Json } from './scalars';
 import type { CurrentUser } from './users';
 import type { List } from './workspacesAndLists';
 
@@ -23,12 +21,4 @@ export interface TransactionResponse {
   currentUser?: CurrentUser;
   /** See `EntryChange`. */
   textsOfBoth?: TextsOfBoth;
-}
-
-export interface ReleaseNote {
-  id: number;
-  text: string;
-  textType: TextType;
-  /** The client stores it in the user's settings as releaseNotesWatermark. */
-  watermark: Json;
 }

@@ -4,17 +4,17 @@ import type { Permission } from '../../src/shared/roles';
 import type { Grant } from '../access/rights';
 import { activityStamps } from '../activity/activityPages';
 import { accesses, lists } from '../db/tables';
-import { newestDeletion } from '../entries/changed';
 import { withheldFromFormulas } from '../entries/formulaValues';
 import { recurrenceRules } from '../entries/recurrence';
 import { countEntries } from '../entries/responses';
 import { newestEntryStamp } from '../entries/store';
 import { caller } from '../http/caller';
-import { boardOrders } from './boardOrders';
-import { allElementsOf, elements, elementsOf, isOfCategory, isVisible } from './elements';
-import { filters } from './filters';
-import { ownSettingsStamp } from './ownViewSettings';
-import { views } from './views';
+import { boardOrders } from '../lists/boardOrders';
+import { allElementsOf, elements, elementsOf, isOfCategory, isVisible } from '../lists/elements';
+import { filters } from '../lists/filters';
+import { ownSettingsStamp } from '../lists/ownViewSettings';
+import { views } from '../lists/views';
+import { newestDeletion } from './entriesAfter';
 
 /**
  * Clients fetch a kind of record when its timestamp is newer than their own. So it must be exactly that of the newest change. Null

@@ -2,10 +2,10 @@ import { groupBy, partition, sortBy } from 'lodash-es';
 import type { List, NewPaths, Stamp, Uuid, Watermark } from '../../src/shared/records';
 import { entryValueKey } from '../../src/shared/utils/entries/entryValue';
 import type { Grant } from '../access/rights';
+import { isWithheld, toEntries, visibleOf } from '../entries/responses';
+import { changedEntries, deletedEntries, findKept, isOnlyRenumbered, newestEntryStamp, type StoredEntry } from '../entries/store';
+import { treesOf } from '../entries/trees';
 import { isVisible } from '../lists/elements';
-import { isWithheld, toEntries, visibleOf } from './responses';
-import { changedEntries, deletedEntries, findKept, isOnlyRenumbered, newestEntryStamp, type StoredEntry } from './store';
-import { treesOf } from './trees';
 
 const start: Watermark = { id: 0, updated_at: '' };
 const markOf = ({ id, updated_at }: Watermark): Watermark => ({ id, updated_at });
