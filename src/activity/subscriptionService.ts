@@ -3,7 +3,7 @@ import { inject } from '../framework/injectables';
 import { module } from '../framework/modules';
 import type { ListEntry, Subscription } from '../shared/records';
 import { ChangeCallbackMixin } from '../shared/utils/changeCallback';
-import { errorOf } from '../shared/utils/errorOf';
+import { describeError } from '../shared/utils/errorOf';
 import type { SubscriptionService } from './contracts';
 import { onUserChange } from './onUserChange';
 
@@ -44,7 +44,7 @@ module('tavrin.subscriptions').factory(
           const response = await send();
           known.set(key, isFollowing && Boolean(response));
         } catch (error) {
-          const message = errorOf(error)?.description ?? $translate.instant('ERRORS.UNKNOWN_ERROR.DESCRIPTION');
+          const message = describeError(error) ?? $translate.instant('ERRORS.UNKNOWN_ERROR.DESCRIPTION');
           ToastService.create({ type: ToastService.ERROR, message, showOkayButton: true });
           return;
         }

@@ -3,7 +3,6 @@ import type { ObservableValue, ReadOnlyObservableValue } from '../binding/contra
 import { expose, onScopeEnd } from '../binding/screen';
 import { inject } from '../framework/injectables';
 import { lazyModule } from '../framework/modules';
-import { errorOf } from '../shared/utils/errorOf';
 import type { ToastOptions, ToastService } from '../ui/contracts';
 import '/templates/admin/admin-layout.html';
 
@@ -27,8 +26,6 @@ export interface AdminChoice<Option = unknown> {
 
 export const showError = (toasts: ToastService, options: ToastOptions) =>
   void toasts.create({ type: 'error', showOkayButton: true, ...options });
-
-export const describeError = (failure: unknown): string | undefined => errorOf(failure)?.description ?? errorOf(failure)?.message;
 
 /** Wraps a request so that only the response to the latest call is applied, and none after the scope has ended. */
 export function newestOnly<Response>(scope: angular.IScope, apply: (response: Response) => unknown) {

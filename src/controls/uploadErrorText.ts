@@ -1,5 +1,6 @@
 import type { TranslateService } from '../framework/translate';
 import { TavrinErrorCodes } from '../shared/errorCodes';
+import { describeError } from '../shared/utils/errorOf';
 
 interface UploadError {
   code?: string;
@@ -13,5 +14,5 @@ export function getUploadErrorText($translate: TranslateService, error: UploadEr
   if (!error) return '';
   if (error.code === TavrinErrorCodes.NOT_AVAILABLE_OFFLINE.code) return $translate.instant('CONTROLS.FILES.WILL_BE_UPLOADED_WHEN_ONLINE');
   if (error.descriptionTranslateId) return $translate.instant(error.descriptionTranslateId);
-  return error.description || error.message || $translate.instant('ERRORS.UNKNOWN_ERROR.DESCRIPTION');
+  return describeError(error) ?? $translate.instant('ERRORS.UNKNOWN_ERROR.DESCRIPTION');
 }

@@ -5,7 +5,7 @@ import { computed, expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { ReminderTemplate } from '../../shared/records';
-import { errorOf } from '../../shared/utils/errorOf';
+import { describeError } from '../../shared/utils/errorOf';
 import { validateParameters } from '../../shared/utils/validateParameters';
 import type { ReminderTemplateModalParameters } from '../contracts';
 import { defaultOffset, isMode } from './reminderModes';
@@ -51,7 +51,7 @@ const makeController = ({ mode, listElement, listId, reminderTemplate }: Reminde
         } catch (error) {
           ToastService.create({
             type: ToastService.ERROR,
-            message: errorOf(error)?.description ?? $translate.instant(errorId),
+            message: describeError(error) ?? $translate.instant(errorId),
             showOkayButton: true,
           });
           return false;

@@ -2,7 +2,7 @@ import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
-import { errorOf } from '../../shared/utils/errorOf';
+import { describeError } from '../../shared/utils/errorOf';
 
 lazyModule('tavrin.dialogs').factory(
   'UninstallAppDialog',
@@ -57,7 +57,7 @@ lazyModule('tavrin.dialogs').factory(
                 // verify the password first, because a rejected removal would only offer to retry with the same password
                 if (!currentUser$.getValue()?.isPasswordGenerated) await UserModelService.verifyPasswordForMe(password$.getValue());
               } catch (error) {
-                error$.setValue(errorOf(error)?.description ?? $translate.instant('ERRORS.UNKNOWN_ERROR.DESCRIPTION'));
+                error$.setValue(describeError(error) ?? $translate.instant('ERRORS.UNKNOWN_ERROR.DESCRIPTION'));
                 inProgress$.setValue(false);
                 return;
               }

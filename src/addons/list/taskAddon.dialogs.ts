@@ -6,7 +6,7 @@ import { lazyModule } from '../../framework/modules';
 import { categoryColors } from '../../shared/constants/lists';
 import { CODES, type List, type ListElement, type PredefinedCategory } from '../../shared/records';
 import { findByResourceTag, getPossibleTaskElements, getTaskData } from '../../shared/utils/entries/tasks';
-import { errorOf } from '../../shared/utils/errorOf';
+import { describeError } from '../../shared/utils/errorOf';
 import type { Addon } from '../contracts';
 
 const { LIST, LIST_ELEMENT, CATEGORY } = CODES.resourceTypes;
@@ -128,7 +128,7 @@ lazyModule('tavrin.dialogs').factory(
               ]);
               resolve();
             } catch (error) {
-              const message = errorOf(error)?.description ?? $translate.instant('ADD_ONS.ERRORS.SAVING_SETTINGS_FAILED');
+              const message = describeError(error) ?? $translate.instant('ADD_ONS.ERRORS.SAVING_SETTINGS_FAILED');
               ToastService.create({ type: 'error', message, showOkayButton: true });
             }
           });

@@ -2,12 +2,7 @@ import { ObservableValue } from '../../binding/observableValue';
 import { expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
-import { errorOf } from '../../shared/utils/errorOf';
-
-function messageOf(failure: unknown, fallback: string): string {
-  const error = errorOf(failure);
-  return error?.description || error?.message || fallback;
-}
+import { describedError, describeError } from '../../shared/utils/errorOf';
 
 const signInController = inject(
   [
@@ -44,10 +39,10 @@ const signInController = inject(
         error$.setValue(null);
         try {
           await MSTeamsService.authenticateUser();
-          if (!currentUser$.getValue()) throw new Error($translate.instant('INTEGRATIONS.MSTEAMS.ERRORS.AUTHENTICATION_FAILED'));
+          if (!currentUser$.getValue()) throw describedError($translate.instant('INTEGRATIONS.MSTEAMS.ERRORS.AUTHENTICATION_FAILED'));
           await goBack();
         } catch (error) {
-          error$.setValue(messageOf(error, $translate.instant('INTEGRATIONS.MSTEAMS.ERRORS.LOGIN_FAILED')));
+          error$.setValue(describeError(error) ?? $translate.instant('INTEGRATIONS.MSTEAMS.ERRORS.LOGIN_FAILED'));
         }
       },
     });
@@ -75,7 +70,7 @@ const signOutController = inject(
           await MSTeamsService.logoutBotUser();
           if (currentUser$.getValue()) error$.setValue(failed);
         } catch (error) {
-          error$.setValue(messageOf(error, failed));
+          error$.setValue(describeError(error) ?? failed);
         }
         logoutInProgress$.setValue(false);
       },

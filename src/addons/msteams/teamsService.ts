@@ -1,7 +1,7 @@
 import { once } from 'lodash-es';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
-import { errorOf } from '../../shared/utils/errorOf';
+import { describedError, describeError } from '../../shared/utils/errorOf';
 import type { BotLogoutResult, MSTeamsService } from '../contracts';
 import { loadTeamsSdk, type TeamsSdk } from './teamsSdk';
 
@@ -40,7 +40,7 @@ lazyModule('tavrin.integrations.msteams').factory(
             AuthenticationService.startActiveUserAuth();
             const url = TavrinUrlService.getAbsolutePathOfState('login', { nextState: 'msteams.authenticated' });
             const token = (await authentication.authenticate({ url }))?.token;
-            if (!token) throw new Error($translate.instant('INTEGRATIONS.MSTEAMS.ERRORS.EMPTY_TOKEN'));
+            if (!token) throw describedError($translate.instant('INTEGRATIONS.MSTEAMS.ERRORS.EMPTY_TOKEN'));
             await AuthenticationService.loginWithToken(token);
           }),
 
@@ -74,9 +74,9 @@ lazyModule('tavrin.integrations.msteams').factory(
               await authentication.notifySuccess(result);
               return result;
             } catch (error) {
-              const message = errorOf(error)?.description ?? $translate.instant('INTEGRATIONS.MSTEAMS.ERRORS.LOGOUT_DID_NOT_WORK');
+              const message = describeError(error) ?? $translate.instant('INTEGRATIONS.MSTEAMS.ERRORS.LOGOUT_DID_NOT_WORK');
               authentication.notifyFailure(message);
-              throw new Error(message);
+              throw describedError(message);
             }
           }),
       };

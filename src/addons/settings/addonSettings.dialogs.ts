@@ -3,6 +3,7 @@ import { onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { List } from '../../shared/records';
+import { describeError } from '../../shared/utils/errorOf';
 import type { DialogContainerController, DialogPage } from '../../ui/contracts';
 import type { Addon, UserAddon } from '../contracts';
 
@@ -60,8 +61,7 @@ lazyModule('tavrin.dialogs').factory(
       const loadList = ({ id }: List) => TavrinStore.list({ id }).load();
 
       function showError(fallbackId: string, error?: unknown) {
-        const description = (error as { data?: { error?: { description?: string } } } | undefined)?.data?.error?.description;
-        ToastService.create({ type: 'error', message: description ?? $translate.instant(fallbackId), showOkayButton: true });
+        ToastService.create({ type: 'error', message: describeError(error) ?? $translate.instant(fallbackId), showOkayButton: true });
       }
 
       const confirmRemoval = ({ name }: Named) =>

@@ -7,8 +7,9 @@ import { backgroundThemes, backgroundTypes } from '../../shared/constants/backgr
 import { apps } from '../../shared/editions';
 import type { AppType, Background } from '../../shared/records';
 import { path } from '../../shared/urls';
+import { describeError } from '../../shared/utils/errorOf';
 import type { SelectDialogParams } from '../../ui/contracts';
-import { describeError, showError } from '../parts';
+import { showError } from '../parts';
 
 const { ADMIN_COLOR, ADMIN_IMAGE, ADMIN_TEXTURE, ADMIN_THEMES } = backgroundTypes;
 const deleteReason = 'admin-delete-background';

@@ -3,10 +3,10 @@ import { lazyModule } from '../../framework/modules';
 import { TavrinErrorCodes } from '../../shared/errorCodes';
 import type { CurrentUser } from '../../shared/records';
 import { path } from '../../shared/urls';
-import { errorOf } from '../../shared/utils/errorOf';
+import { describeError, errorOf } from '../../shared/utils/errorOf';
 import type { ToastFields } from '../../ui/contracts';
 import type { AdminOrganizationService } from '../contracts';
-import { describeError, showError } from '../parts';
+import { showError } from '../parts';
 
 const transferCompleted = { message: 'Transfer completed.', showOkayButton: true };
 

@@ -3,7 +3,7 @@ import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose } from '../../binding/screen';
 import { type Injector, inject } from '../../framework/injectables';
 import type { Email } from '../../shared/records';
-import { errorOf } from '../../shared/utils/errorOf';
+import { describeError } from '../../shared/utils/errorOf';
 import { isValidEmail } from '../../shared/utils/names';
 
 /** Manages the user's email addresses in the profile settings until the scope ends. */
@@ -21,8 +21,7 @@ export function makeEmailHandler($injector: Injector, scope: angular.IScope) {
 
   const verifyPassword = async () =>
     (await $injector.get('tavrinLazyLoad').makeDialog('tavrin.dialogs', 'PasswordVerificationDialog')()).open();
-  const showFailure = (error: unknown) =>
-    ToastService.create({ type: 'error', message: errorOf(error)?.description, showOkayButton: true });
+  const showFailure = (error: unknown) => ToastService.create({ type: 'error', message: describeError(error), showOkayButton: true });
 
   async function addNewEmail() {
     const email = newEmailAddress$.getValue().trim();

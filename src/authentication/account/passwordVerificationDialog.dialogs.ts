@@ -4,7 +4,7 @@ import { expose, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { reasonsToCloseDialog as reasons } from '../../shared/constants/dialogs';
-import { errorOf } from '../../shared/utils/errorOf';
+import { describeError } from '../../shared/utils/errorOf';
 
 const controller = inject(['$dialog', '$scope', '$translate', 'UserModelService'], ($dialog, $scope, $translate, UserModelService) => {
   const password$ = ObservableValue('');
@@ -22,7 +22,7 @@ const controller = inject(['$dialog', '$scope', '$translate', 'UserModelService'
       verified = password;
       $dialog.submit(reasons.submitButtonClicked);
     } catch (error) {
-      error$.setValue(errorOf(error)?.description ?? $translate.instant('ERRORS.UNKNOWN_ERROR.DESCRIPTION'));
+      error$.setValue(describeError(error) ?? $translate.instant('ERRORS.UNKNOWN_ERROR.DESCRIPTION'));
     }
     showSpinner$.setValue(false);
   }

@@ -4,7 +4,7 @@ import { computed, expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { TavrinErrorCodes } from '../../shared/errorCodes';
-import { errorOf } from '../../shared/utils/errorOf';
+import { describeError } from '../../shared/utils/errorOf';
 
 const controller = inject(
   [
@@ -66,7 +66,7 @@ const controller = inject(
           await AuthenticationService.logoutOtherDevices();
           ToastService.create({ type: 'success', message: $translate.instant('LOGOUT_OTHER_DEVICES_SUCCESS'), showOkayButton: true });
         } catch (error) {
-          const message = errorOf(error)?.description ?? $translate.instant(TavrinErrorCodes.UNKNOWN_ERROR.nameTranslateId!);
+          const message = describeError(error) ?? $translate.instant(TavrinErrorCodes.UNKNOWN_ERROR.nameTranslateId!);
           ToastService.create({ type: 'error', message, showOkayButton: true });
         }
         loggingOutOtherDevices$.setValue(false);

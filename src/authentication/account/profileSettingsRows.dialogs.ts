@@ -5,7 +5,7 @@ import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { dateFormats, decimalFormats, startOfTheWeekValues, timeFormats } from '../../shared/constants/formats';
 import { moment } from '../../shared/dateTime';
-import { errorOf } from '../../shared/utils/errorOf';
+import { describeError } from '../../shared/utils/errorOf';
 import { getLocaleForDecimalFormat } from '../../shared/utils/numbers';
 
 interface Option {
@@ -62,7 +62,7 @@ lazyModule('tavrin.dialogs').component('tavrinProfileSettingsRows', {
             uniqueKey: 'tavrin-profile-settings--language-change-success',
           });
         } catch (error) {
-          const message = errorOf(error)?.description ?? t('PROFILE.SETTINGS.LANGUAGE.ERROR');
+          const message = describeError(error) ?? t('PROFILE.SETTINGS.LANGUAGE.ERROR');
           ToastService.create({
             type: 'error',
             message,

@@ -3,7 +3,7 @@ import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { inject, local } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
-import { errorOf } from '../../shared/utils/errorOf';
+import { describeError, errorOf } from '../../shared/utils/errorOf';
 
 const locals = {} as { verifiedPassword: string };
 
@@ -62,11 +62,10 @@ const controller = inject(
       try {
         backupCodes$.setValue((await TavrinStore.finish2FASetup({ token, password })).backupCodes);
       } catch (failure) {
-        const { code, message, description } = errorOf(failure) ?? {};
         const details = {
           translateId: '2FA.ERROR_INVALID_TOKEN',
-          code,
-          serverSideErrorMessage: description ?? message,
+          code: errorOf(failure)?.code,
+          serverSideErrorMessage: describeError(failure),
           actionIsAvailableOffline: false,
         };
         void ignoreCancel(ActionFailedDialog(details).open());

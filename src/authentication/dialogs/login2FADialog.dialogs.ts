@@ -2,7 +2,7 @@ import { ObservableValue } from '../../binding/observableValue';
 import { expose, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
-import { errorOf } from '../../shared/utils/errorOf';
+import { describeError } from '../../shared/utils/errorOf';
 
 lazyModule('tavrin.dialogs').factory(
   'Login2FADialog',
@@ -31,9 +31,8 @@ lazyModule('tavrin.dialogs').factory(
               errorMessage$.setValue(null);
               try {
                 resolve(await AuthenticationService.login(email, password, code, nextState));
-              } catch (failure) {
-                const error = errorOf(failure);
-                errorMessage$.setValue(error?.description ?? error?.message ?? $translate.instant('ERRORS.UNKNOWN_ERROR.DESCRIPTION'));
+              } catch (error) {
+                errorMessage$.setValue(describeError(error) ?? $translate.instant('ERRORS.UNKNOWN_ERROR.DESCRIPTION'));
               }
             });
           }),

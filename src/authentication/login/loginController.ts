@@ -3,7 +3,7 @@ import { ObservableValue } from '../../binding/observableValue';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { type ErrorCodeRecord, TavrinErrorCodes } from '../../shared/errorCodes';
-import { errorOf } from '../../shared/utils/errorOf';
+import { describeError } from '../../shared/utils/errorOf';
 
 const lastLoginKey = 'tavrinLastSuccessfulLoginEmailOrUsername';
 
@@ -122,9 +122,6 @@ lazyModule('tavrin.auth.login').controller(
         if (samlUrl) await TavrinOrganizationService.authenticateWithSAMLUrl(samlUrl);
       }
 
-      const describe = (failure: Failure | null | undefined) =>
-        failure?.description ?? $translate.instant('ERRORS.UNKNOWN_ERROR.DESCRIPTION');
-
       /** Handles two responses that are not failures, because the user continues on another screen. */
       async function handOver(failure: Failure | null | undefined, { email, password }: typeof screen.user) {
         if (failure?.code === TavrinErrorCodes.SAML_LOGIN_REQUIRED.code) {
@@ -148,7 +145,7 @@ lazyModule('tavrin.auth.login').controller(
           try {
             await AuthenticationService.login(user.email, user.password, undefined, nextState).catch((failure) => handOver(failure, user));
           } catch (failure) {
-            screen.loginErrorMessage = describe(errorOf(failure));
+            screen.loginErrorMessage = describeError(failure) ?? $translate.instant('ERRORS.UNKNOWN_ERROR.DESCRIPTION');
           }
           if (remembersLogin) LocalStorageService.setItem(lastLoginKey, user.email);
         }

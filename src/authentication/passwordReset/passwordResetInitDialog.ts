@@ -1,7 +1,7 @@
 import { ObservableValue } from '../../binding/observableValue';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
-import { errorOf } from '../../shared/utils/errorOf';
+import { describeError } from '../../shared/utils/errorOf';
 
 const STATES = { INIT: 'init', INIT_DONE: 'init-done' } as const;
 
@@ -52,12 +52,11 @@ lazyModule('tavrin.auth.passwordReset').factory(
               try {
                 await TavrinRest.post('auth/passwordreset/init', { email: primaryAddress ?? screen.forms.email });
                 screen.showSuccessPage = true;
-              } catch (failure) {
-                const error = errorOf(failure);
+              } catch (error) {
                 ToastService.create({
                   type: ToastService.ERROR,
                   title: $translate.instant('ERRORS.UNKNOWN_ERROR.NAME'),
-                  message: error?.description ?? $translate.instant('ERRORS.UNKNOWN_ERROR.DESCRIPTION'),
+                  message: describeError(error) ?? $translate.instant('ERRORS.UNKNOWN_ERROR.DESCRIPTION'),
                   showOkayButton: true,
                 });
               } finally {

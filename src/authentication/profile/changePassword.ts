@@ -2,7 +2,7 @@ import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
-import { errorOf } from '../../shared/utils/errorOf';
+import { describeError } from '../../shared/utils/errorOf';
 import type { DialogHandle } from '../../ui/contracts';
 import '/templates/authentication/profile/change-password-dialog.html';
 
@@ -46,7 +46,7 @@ lazyModule('tavrin.user.profile').controller(
           ToastService.create({ type: 'success', message: $translate.instant('PROFILE.SETTINGS.PASSWORD.SUCCESS'), showOkayButton: true });
           resolve();
         } catch (error) {
-          const message = errorOf(error)?.description ?? $translate.instant('PROFILE.SETTINGS.PASSWORD.ERROR');
+          const message = describeError(error) ?? $translate.instant('PROFILE.SETTINGS.PASSWORD.ERROR');
           ToastService.create({ type: 'error', message, showOkayButton: true });
         }
       });

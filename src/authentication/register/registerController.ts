@@ -4,7 +4,7 @@ import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { TavrinErrorCodes } from '../../shared/errorCodes';
 import { path } from '../../shared/urls';
-import { errorOf } from '../../shared/utils/errorOf';
+import { describeError, errorOf } from '../../shared/utils/errorOf';
 import { isValidEmail } from '../../shared/utils/names';
 
 /** Pages that link here can store an email address for the form under this key. */
@@ -184,9 +184,8 @@ lazyModule('tavrin.auth.register').controller(
         try {
           await register();
         } catch (failure) {
-          const error = errorOf(failure);
-          screen.emailIsInUse = error?.code === TavrinErrorCodes.RESOURCE_ALREADY_EXISTS.code;
-          screen.loginErrorMessage = error?.description ?? $translate.instant('ERRORS.UNKNOWN_ERROR.DESCRIPTION');
+          screen.emailIsInUse = errorOf(failure)?.code === TavrinErrorCodes.RESOURCE_ALREADY_EXISTS.code;
+          screen.loginErrorMessage = describeError(failure) ?? $translate.instant('ERRORS.UNKNOWN_ERROR.DESCRIPTION');
           return;
         } finally {
           screen.showSpinner = false;

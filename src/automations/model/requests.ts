@@ -1,6 +1,7 @@
 import type { Injector } from '../../framework/injectables';
 import { getListIdsOfAutomation } from '../../shared/automations/steps';
-import type { ApiError, Automation, AutomationRuns, Uuid } from '../../shared/records';
+import type { Automation, AutomationRuns, Uuid } from '../../shared/records';
+import { describeError } from '../../shared/utils/errorOf';
 import type { AutomationRequests } from '../contracts';
 
 type One = { automation: Automation };
@@ -16,15 +17,14 @@ export function makeRequests($injector: Injector): AutomationRequests {
   async function withErrorToast<Result>(titleId: string, request: PromiseLike<Result>): Promise<Result> {
     try {
       return await request;
-    } catch (response) {
-      const error = (response as { data?: { error?: Partial<ApiError> } } | undefined)?.data?.error;
+    } catch (error) {
       ToastService.create({
         type: ToastService.ERROR,
         title: $translate.instant(titleId),
-        message: error?.description || error?.message || $translate.instant('ERRORS.UNKNOWN_ERROR.DESCRIPTION'),
+        message: describeError(error) ?? $translate.instant('ERRORS.UNKNOWN_ERROR.DESCRIPTION'),
         showOkayButton: true,
       });
-      throw response;
+      throw error;
     }
   }
 

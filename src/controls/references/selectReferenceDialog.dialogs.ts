@@ -7,6 +7,7 @@ import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { filterTermModi } from '../../shared/constants/filters';
 import type { FilterTree, ListElement, ListEntry, OrderTerm, Uuid } from '../../shared/records';
+import { describeError } from '../../shared/utils/errorOf';
 import { makeFilterTreeBuilder } from '../../shared/utils/filters/filterTrees';
 import { validateParameters } from '../../shared/utils/validateParameters';
 import type { SelectReferenceParameters } from '../contracts';
@@ -52,8 +53,8 @@ const makeController = (parameters: SelectReferenceParameters) =>
       const getQuery = () => (query$.getValue() ?? '').trim();
 
       const errorMessage$ = ObservableValue<string | null>(null);
-      const showError = (error: { description?: string; message?: string } | undefined) =>
-        errorMessage$.setValue(error?.description ?? error?.message ?? $translate.instant('ERRORS.UNKNOWN_ERROR.DESCRIPTION'));
+      const showError = (error: unknown) =>
+        errorMessage$.setValue(describeError(error) ?? $translate.instant('ERRORS.UNKNOWN_ERROR.DESCRIPTION'));
 
       /* ------------------------------------------------------------------ search */
 

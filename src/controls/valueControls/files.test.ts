@@ -106,7 +106,7 @@ test('a failed upload shows the reason, and the user can retry or cancel it', ()
   const { control, page } = place([], []);
   const uploads = control.queuedActions$.getValue();
   expect(uploads.map(({ error }: any) => control.getActionErrorText(error))).toEqual(['', 'CONTROLS.FILES.WILL_BE_UPLOADED_WHEN_ONLINE']);
-  expect(control.getActionErrorText({ message: 'Full' })).toBe('Full');
+  expect(control.getActionErrorText({ code: 'C7', message: 'Full' })).toBe('Full');
   expect(control.isEmpty$.getValue()).toBe(false);
 
   for (const action of uploads) {

@@ -7,6 +7,7 @@ import { inject, local } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { moment } from '../../shared/dateTime';
 import type { List, ListEntry } from '../../shared/records';
+import { describeError } from '../../shared/utils/errorOf';
 import type { EntryDate, EntryFile, GlobalAddEntryParameters } from '../contracts';
 import { isDateSet, makeEntryCreation } from './entryCreation';
 
@@ -49,11 +50,11 @@ const makeController = (options: GlobalAddEntryParameters, resolve: { initialLis
           entryFiles$.setValue(uniqBy([...entryFiles$.getValue(), { uri: file.uri, fileName: file.name, mimetype: file.type }], 'uri'));
       }
 
-      async function reportFailure(error: { description?: string }, { id: listId }: List) {
+      async function reportFailure(error: unknown, { id: listId }: List) {
         const isUnavailable = !TavrinStore.isOnline() && !(await TavrinStore.isListAvailableOffline({ listId }));
         const message = isUnavailable
           ? $translate.instant('LISTS.ERRORS.NOT_AVAILABLE_OFFLINE')
-          : (error?.description ?? $translate.instant('ADD_ENTRY_CONTROL.CREATION_FAILED'));
+          : (describeError(error) ?? $translate.instant('ADD_ENTRY_CONTROL.CREATION_FAILED'));
         $injector.get('ToastService').create({ type: 'error', message, showOkayButton: true, timeout: 5000 });
       }
 

@@ -1,7 +1,7 @@
 import type { Injector } from '../../framework/injectables';
 import { jQuery } from '../../framework/jquery';
 import type { ListEntry } from '../../shared/records';
-import { errorOf } from '../../shared/utils/errorOf';
+import { describeError } from '../../shared/utils/errorOf';
 import type { Drake } from '../../ui/contracts';
 
 const name = 'tavrin-move-entry-to-list';
@@ -121,7 +121,7 @@ export function followMovesToOtherLists({ $injector, dragInstance, findEntry, ge
     const reportFailure = (error?: unknown) =>
       ToastService.create({
         type: ToastService.ERROR,
-        message: errorOf(error)?.description || $injector.get('$translate').instant('LIST_VIEW.DRAG_AND_DROP_FAILED'),
+        message: describeError(error) ?? $injector.get('$translate').instant('LIST_VIEW.DRAG_AND_DROP_FAILED'),
         showOkayButton: true,
       });
     if (!entry) {

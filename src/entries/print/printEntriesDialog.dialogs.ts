@@ -2,6 +2,7 @@ import { ObservableValue } from '../../binding/observableValue';
 import { expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
+import { describeError } from '../../shared/utils/errorOf';
 import { unescapeHtml } from '../../shared/utils/html';
 
 /** Renders entries in a hidden frame, and prints that frame. */
@@ -50,10 +51,9 @@ lazyModule('tavrin.dialogs').factory(
                   generatedExportHTML$.setValue(true);
                 } catch (error) {
                   console.error(error);
-                  const { description, message } = (error ?? {}) as { description?: string; message?: string };
                   ToastService.create({
                     type: 'error',
-                    message: description || message || 'Failed to print.',
+                    message: describeError(error) ?? 'Failed to print.',
                     showOkayButton: true,
                     timeout: 5000,
                   });

@@ -5,7 +5,7 @@ import { inject, local } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { viewTypes } from '../../shared/constants/views';
 import type { FilterTree, List, View } from '../../shared/records';
-import { errorOf } from '../../shared/utils/errorOf';
+import { describeError } from '../../shared/utils/errorOf';
 import { isFilterEmpty } from '../../shared/utils/filters/filterTrees';
 import type { FilterOrTree } from '../../workspaces/contracts';
 import { type ExportOption, exportModes, exportOptions, getLayoutOfView } from './exportModes';
@@ -90,7 +90,7 @@ lazyModule('tavrin.dialogs').factory(
                 console.warn('The list could not be exported.', error);
                 showError(
                   TavrinStore.isOnline()
-                    ? (errorOf(error)?.description ?? $translate.instant('ERRORS.UNKNOWN_ERROR.DESCRIPTION'))
+                    ? (describeError(error) ?? $translate.instant('ERRORS.UNKNOWN_ERROR.DESCRIPTION'))
                     : $translate.instant('ACTION_FAILED_DIALOG.FEATURE_NOT_AVAILABLE_OFFLINE'),
                 );
               } finally {

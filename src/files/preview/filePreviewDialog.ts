@@ -5,7 +5,7 @@ import { type Injector, inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { FileRecord, List } from '../../shared/records';
 import type { Permission } from '../../shared/roles';
-import { errorOf } from '../../shared/utils/errorOf';
+import { describeError, errorOf } from '../../shared/utils/errorOf';
 import type { DialogPage } from '../../ui/contracts';
 import type { DownloadHandle } from '../contracts';
 import { followFileContent } from './fileContent';
@@ -49,7 +49,7 @@ async function deleteFile($injector: Injector, $dialog: DialogPage, file: FileRe
   } catch (failure) {
     const error = errorOf(failure);
     console.error('File could not be deleted:', file, error);
-    const message = error?.description ?? error?.message ?? $translate.instant('FILES.PREVIEW.DELETE_FAILED');
+    const message = describeError(error) ?? $translate.instant('FILES.PREVIEW.DELETE_FAILED');
     $injector.get('ToastService').create({ type: 'error', title: error?.name, message, showOkayButton: true });
   }
 }

@@ -5,7 +5,7 @@ import type { Injector } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { List, ListElement, ListEntry, Uuid, View } from '../../shared/records';
 import { entryValueKey } from '../../shared/utils/entries/entryValue';
-import { errorOf } from '../../shared/utils/errorOf';
+import { describedError, describeError, errorOf } from '../../shared/utils/errorOf';
 import type { DialogHandle } from '../../ui/contracts';
 import type { ResultEntry } from '../contracts';
 import { dropUnsentEntry } from '../fill/submission';
@@ -78,7 +78,7 @@ lazyModule('tavrin.forms').component('tavrinFormViewReferencesInputControl', {
     const references$ = followReferences(connection, $injector, targetList);
 
     function requireTargetList() {
-      if (!targetList) throw new Error(translate('ERRORS.FORBIDDEN.DESCRIPTION'));
+      if (!targetList) throw describedError(translate('ERRORS.FORBIDDEN.DESCRIPTION'));
       return targetList;
     }
     const loadElements = async () => TavrinStore.elements({ listId: requireTargetList().id }).load();
@@ -134,11 +134,10 @@ lazyModule('tavrin.forms').component('tavrinFormViewReferencesInputControl', {
 
     function reportFailure(error: unknown) {
       console.error(error);
-      const { name, description, message } = errorOf(error) ?? {};
       $injector.get('ToastService').create({
         type: 'error',
-        title: name || translate('ERRORS.UNKNOWN_ERROR.NAME'),
-        message: description || message || translate('ERRORS.UNKNOWN_ERROR.DESCRIPTION'),
+        title: errorOf(error)?.name || translate('ERRORS.UNKNOWN_ERROR.NAME'),
+        message: describeError(error) ?? translate('ERRORS.UNKNOWN_ERROR.DESCRIPTION'),
         showOkayButton: true,
         timeout: 5000,
       });

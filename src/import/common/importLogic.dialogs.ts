@@ -1,6 +1,6 @@
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
-import { errorOf } from '../../shared/utils/errorOf';
+import { describeError } from '../../shared/utils/errorOf';
 import type { DialogHandle, DialogOptions, DialogPage } from '../../ui/contracts';
 import type { ListImporterKey } from '../contracts';
 
@@ -40,10 +40,7 @@ lazyModule('tavrin.dialogs').factory(
     ($translate, importers, TavrinUiDialogService, ToastService): ImportLogic => {
       const showMessage = (message: string) => void ToastService.create({ type: 'error', message, showOkayButton: true });
 
-      function showError(failure: unknown) {
-        const error = errorOf(failure);
-        showMessage(error?.description || error?.message || $translate.instant('LIST_IMPORT.REQUEST_FAILED'));
-      }
+      const showError = (error: unknown) => showMessage(describeError(error) ?? $translate.instant('LIST_IMPORT.REQUEST_FAILED'));
 
       return {
         showMessage,

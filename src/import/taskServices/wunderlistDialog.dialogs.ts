@@ -3,6 +3,7 @@ import { computed, expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { apps } from '../../shared/editions';
+import { describedError } from '../../shared/utils/errorOf';
 import { getReadableFileSize } from '../../shared/utils/numbers';
 import { importSettings } from '../services/settings';
 import { makeSelection } from './selection';
@@ -34,7 +35,7 @@ lazyModule('tavrin.dialogs').factory(
               isProcessing$.setValue(true);
               try {
                 const parsed = file ? parseExport(await TavrinFileService.readFileAsText(file)) : [];
-                if (typeof parsed === 'string') throw new Error($translate.instant(parsed));
+                if (typeof parsed === 'string') throw describedError($translate.instant(parsed));
                 selection.ids$.setValue([]);
                 lists$.setValue(parsed);
               } catch (error) {

@@ -4,7 +4,7 @@ import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { TavrinErrorCodes } from '../../shared/errorCodes';
 import { path } from '../../shared/urls';
-import { errorOf } from '../../shared/utils/errorOf';
+import { describeError, errorOf } from '../../shared/utils/errorOf';
 
 interface Invitation {
   email: string;
@@ -66,7 +66,7 @@ lazyModule('tavrin.dialogs')
                     resolve();
                     $state.go('login', { email: response?.email });
                   },
-                  (error) => errorMessage$.setValue(errorOf(error)?.description || $translate.instant('ERRORS.UNKNOWN_ERROR.DESCRIPTION')),
+                  (error) => errorMessage$.setValue(describeError(error) ?? $translate.instant('ERRORS.UNKNOWN_ERROR.DESCRIPTION')),
                 );
               });
             }),

@@ -4,6 +4,7 @@ import { computed, expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { apps } from '../../shared/editions';
+import { describeError } from '../../shared/utils/errorOf';
 import type { SamlConfig } from '../contracts';
 import { handled, type ServerError, type SwitchRow } from './pageHelpers';
 
@@ -57,7 +58,7 @@ lazyModule('tavrin.organization.settings')
                         organizationId: id,
                         permissions: { canUsersLoginWithPassword: canUsersLoginWithPassword === false },
                       })
-                      .catch((error: ServerError) => settings.showError(error.description || error.message));
+                      .catch((error) => settings.showError(describeError(error)));
                   },
                   providerSummary$: computed($scope, [organization$], (organization) => {
                     const enabled = providerFlags.filter(([, flag]) => organization[flag] === true);
@@ -96,7 +97,7 @@ lazyModule('tavrin.organization.settings')
                       const toggle = () =>
                         organizations
                           .updatePermissions({ organizationId: organization.id, permissions: { [flag]: !isOn } })
-                          .catch((error: ServerError) => settings.showError(error.description || error.message));
+                          .catch((error) => settings.showError(describeError(error)));
                       return { id: key, title: displayName, iconClassNames: `fa ${icon}`, isOn, toggle };
                     }),
                   ),

@@ -3,7 +3,8 @@ import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { OrganizationUser, UserImportResult } from '../../shared/records';
-import { paginate, type ServerError } from './pageHelpers';
+import { describeError } from '../../shared/utils/errorOf';
+import { paginate } from './pageHelpers';
 import { type Column, findColumns, findImportMistake, guessColumns, type ParsedFile, readUsers } from './userImport';
 
 const PAGE_SIZE = 10;
@@ -125,8 +126,7 @@ lazyModule('tavrin.organization.settings').factory(
                     );
                     hasImported = true;
                   } catch (error) {
-                    const { description, message } = error as ServerError;
-                    settings.showError(description || message || 'Import failed');
+                    settings.showError(describeError(error) ?? 'Import failed');
                   }
                   isImporting$.setValue(false);
                 },

@@ -4,7 +4,8 @@ import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
-import { handled, type ServerError } from './pageHelpers';
+import { describeError } from '../../shared/utils/errorOf';
+import { handled } from './pageHelpers';
 
 /** Only allows the characters of IPv4 and IPv6 addresses, with an optional prefix length. The server checks the rest. */
 const addressPattern = /^[\da-f.:]+(\/\d+)?$/;
@@ -39,11 +40,10 @@ lazyModule('tavrin.organization.settings').factory(
                   await organizations.updateSettings({ organizationId: organization$.getValue().id, settings: { ipAddressRestrictions } });
                   return true;
                 } catch (error) {
-                  const { description, message } = error as ServerError;
                   await ignoreCancel(
                     TavrinConfirmService.alert({
                       title: $translate.instant('IP_RESTRICTIONS_COULD_NOT_BE_SAVED'),
-                      text: description || message,
+                      text: describeError(error),
                     }),
                   );
                   return false;

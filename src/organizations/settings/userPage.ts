@@ -7,6 +7,7 @@ import { lazyModule } from '../../framework/modules';
 import { apps } from '../../shared/editions';
 import type { AppType, OrganizationGroup, User } from '../../shared/records';
 import type { Role } from '../../shared/roles';
+import { describeError } from '../../shared/utils/errorOf';
 import { findRole, rolesOfScope } from '../sharing/accessRules';
 import { followRights } from '../sharing/memberRows';
 import { followRecord, handled, paginate, type ServerError } from './pageHelpers';
@@ -216,9 +217,7 @@ lazyModule('tavrin.organization.settings').factory(
                   if (isDeletingUser$.getValue()) return;
                   await settings.confirm(['DELETE_ORGANIZATION_USER', 'DELETE_ORGANIZATION_USER_MESSAGE', 'BUTTONS.DELETE'], aboutUser());
                   isDeletingUser$.setValue(true);
-                  await TavrinStore.deleteOrganizationUser(target).then(reload, (error?: ServerError) =>
-                    settings.showError(error?.description || error?.message),
-                  );
+                  await TavrinStore.deleteOrganizationUser(target).then(reload, (error) => settings.showError(describeError(error)));
                   isDeletingUser$.setValue(false);
                 }),
                 sendInvitation: handled(async () => {

@@ -5,3 +5,15 @@ type Failure = Partial<ApiError> | null | undefined;
 /** Returns the server's error from the error of an HTTP client. Returns all other errors unchanged. */
 export const errorOf = (failure: unknown): Failure =>
   (failure as { data?: { error?: Failure } } | null | undefined)?.data?.error ?? (failure as Failure);
+
+/**
+ * Returns what an error says to the user, in the user's language. Returns undefined for exceptions, whose messages are for developers:
+ * `describeError(error) ?? $translate.instant(…)`.
+ */
+export function describeError(failure: unknown): string | undefined {
+  const error = errorOf(failure);
+  return error?.description || (typeof error?.code === 'string' && error.message) || undefined;
+}
+
+/** An exception with a text for the user, which `describeError` returns. */
+export const describedError = (description: string) => Object.assign(new Error(description), { description });

@@ -2,7 +2,7 @@ import { ObservableValue } from '../../binding/observableValue';
 import { expose, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
-import { errorOf } from '../../shared/utils/errorOf';
+import { describeError } from '../../shared/utils/errorOf';
 import type { Language } from '../contracts';
 
 module('tavrin.localization').component('tavrinLanguagePicker', {
@@ -17,7 +17,7 @@ module('tavrin.localization').component('tavrinLanguagePicker', {
       const showFailure = (failure: unknown, uniqueKey?: string) =>
         ToastService.create({
           type: ToastService.ERROR,
-          message: errorOf(failure)?.description ?? $translate.instant('PROFILE.SETTINGS.LANGUAGE.ERROR'),
+          message: describeError(failure) ?? $translate.instant('PROFILE.SETTINGS.LANGUAGE.ERROR'),
           showOkayButton: true,
           uniqueKey,
         });

@@ -3,7 +3,7 @@ import { noop } from 'lodash-es';
 import { ignoreCancel } from '../../binding/ignoreCancel';
 import { type Injector, inject } from '../../framework/injectables';
 import type { TypedStateProvider } from '../../framework/states';
-import { errorOf } from '../../shared/utils/errorOf';
+import { describeError } from '../../shared/utils/errorOf';
 import { wait } from '../../shared/utils/wait';
 import { oauthAuthorizationState } from './oauthState';
 import { getOwnPath } from './ownPath';
@@ -282,7 +282,7 @@ async function signOut($injector: Injector, iframesource: string | undefined) {
   } catch (error) {
     $injector.get('ToastService').create({
       type: 'error',
-      message: errorOf(error)?.description || 'Logout did not work as expected. Please try again.',
+      message: describeError(error) ?? 'Logout did not work as expected. Please try again.',
       showOkayButton: true,
     });
     $injector.get('$state').go('index', {}, { location: 'replace', reload: true });

@@ -2,6 +2,7 @@ import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
+import { describeError } from '../../shared/utils/errorOf';
 import type { Connection, QueuedAction } from '../contracts';
 import { serviceSettings } from '../serviceSettings';
 import { changesOfUser, hasFailed } from './changesOfUser';
@@ -121,7 +122,7 @@ lazyModule('tavrin.dialogs').factory(
                   ToastService.create({
                     type: ToastService.ERROR,
                     title: 'Action could not be dropped.',
-                    message: error?.description ?? error?.message,
+                    message: describeError(error),
                     showOkayButton: true,
                   });
                 });

@@ -2,7 +2,7 @@ import { ObservableValue } from '../../binding/observableValue';
 import { expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
-import { errorOf } from '../../shared/utils/errorOf';
+import { describeError } from '../../shared/utils/errorOf';
 import { isFilterEmpty } from '../../shared/utils/filters/filterTrees';
 
 const exportFormat = 'json';
@@ -41,7 +41,7 @@ lazyModule('tavrin.dialogs').factory(
                 text = JSON.stringify(body);
                 exportGenerated$.setValue(true);
               } catch (error) {
-                const message = errorOf(error)?.description ?? $translate.instant('ERRORS.UNKNOWN_ERROR.DESCRIPTION');
+                const message = describeError(error) ?? $translate.instant('ERRORS.UNKNOWN_ERROR.DESCRIPTION');
                 ToastService.create({ type: 'error', message, showOkayButton: true });
               } finally {
                 generatingExport$.setValue(false);

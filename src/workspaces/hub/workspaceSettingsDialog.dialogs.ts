@@ -8,7 +8,7 @@ import { lazyModule } from '../../framework/modules';
 import { accessTypes, resourceTypes } from '../../shared/constants/access';
 import type { Access, AccessType, Organization, Workspace } from '../../shared/records';
 import { type Permission, roles } from '../../shared/roles';
-import { errorOf } from '../../shared/utils/errorOf';
+import { describeError } from '../../shared/utils/errorOf';
 import { editableText } from '../editableText';
 import { followPermission } from '../followPermission';
 import { isOwnedByApp } from '../listHub/listApps';
@@ -155,7 +155,7 @@ lazyModule('tavrin.dialogs').factory(
                 $state.go('index');
               } catch (error) {
                 // The SDK reports failed actions but not failed commands.
-                const message = errorOf(error)?.description ?? $translate.instant('VELMORA.DISCONNECT_FAILED');
+                const message = describeError(error) ?? $translate.instant('VELMORA.DISCONNECT_FAILED');
                 $injector.get('ToastService').create({ type: 'error', message, showOkayButton: true });
               }
             }

@@ -3,7 +3,7 @@ import { ignoreCancel, isCancel } from '../../binding/ignoreCancel';
 import { computed, expose, followResource } from '../../binding/screen';
 import type { Injector } from '../../framework/injectables';
 import type { List, Workspace } from '../../shared/records';
-import { errorOf } from '../../shared/utils/errorOf';
+import { describeError } from '../../shared/utils/errorOf';
 import { isFilterEmpty } from '../../shared/utils/filters/filterTrees';
 import type { DialogPage } from '../../ui/contracts';
 import { getOwnerAppType, isOwnedByApp } from './listApps';
@@ -69,7 +69,7 @@ export function exposeListActions(scope: angular.IScope, $injector: Injector, li
       });
     } catch (error) {
       if (isCancel(error)) return;
-      const message = errorOf(error)?.description ?? $translate.instant('EXPORT_FAILED');
+      const message = describeError(error) ?? $translate.instant('EXPORT_FAILED');
       $injector.get('ToastService').create({ type: 'error', message, showOkayButton: true });
     }
   }

@@ -7,6 +7,7 @@ import { type Injector, inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { triggerTypes } from '../../shared/constants/integrations';
 import type { List, User, Webhook } from '../../shared/records';
+import { describeError } from '../../shared/utils/errorOf';
 import { groupWebhooks, unknownProviderId, type WebhookGroup } from './webhookGroups';
 
 type Creator = Pick<User, 'id'> & Partial<User>;
@@ -68,7 +69,7 @@ function makeProviderDialog(
           try {
             await TavrinStore.deleteThirdPartyWebhook(webhook.id);
           } catch (error) {
-            const message = (error as { description?: string } | undefined)?.description ?? 'Error deleting webhook';
+            const message = describeError(error) ?? 'Error deleting webhook';
             ToastService.create({ type: 'error', message, showOkayButton: true });
             deleted$.setValue(deleted$.getValue().filter((other) => other !== webhook));
           }

@@ -2,7 +2,7 @@ import type { ObservableValue } from '../../../binding/contracts';
 import { inject } from '../../../framework/injectables';
 import { lazyModule } from '../../../framework/modules';
 import type { Background } from '../../../shared/records';
-import { errorOf } from '../../../shared/utils/errorOf';
+import { describeError } from '../../../shared/utils/errorOf';
 
 interface Options {
   /** The displayed backgrounds, which the returned functions update. */
@@ -64,7 +64,7 @@ lazyModule('tavrin.dialogs').factory(
               await BackgroundsService.deleteBackground(background);
               backgrounds$.setValue(backgrounds$.getValue().filter(({ id }) => id !== background.id));
             } catch (error) {
-              showError(errorOf(error)?.description ?? $translate.instant('BACKGROUNDS.ERRORS.DELETE_FAILED'));
+              showError(describeError(error) ?? $translate.instant('BACKGROUNDS.ERRORS.DELETE_FAILED'));
             }
           },
         };
