@@ -16,10 +16,13 @@ export interface NewAction {
   identifiers: Identifiers;
   payload?: unknown;
   uuid?: Uuid;
+  /** If the action fails, it is dropped and its change is reverted without asking the user. */
   failSilently?: boolean;
+  /** The page that dispatches the action shows the error itself. */
   manualErrorHandling?: boolean;
+  /** Respond only after the server has responded. */
   waitForServerResponse?: boolean;
-  /** Actions with a higher priority are sent first. */
+  /** Actions with a higher priority are sent first. The default is 0. */
   priority?: number;
   transactionId?: string;
   dependentOnTransactionId?: string;
@@ -27,8 +30,8 @@ export interface NewAction {
   committed?: boolean;
   error?: SerializedError | null;
   /**
-   * Set by an undo, so that it only reverts one change and keeps later changes by others. Other actions use the result of
-   * `getFormerValues`.
+   * The original values, if the user has edited a copy for some time, or from an undo, so that it only reverts one change. The server then
+   * keeps changes that others have made since. Other actions use the result of `getFormerValues`.
    */
   formerValues?: Record<string, unknown>;
   /** Set by an undo. If it is sent later, values that others have changed since are left out. */
@@ -213,9 +216,11 @@ export interface ActionTools {
   tavrinFetchPreventSockets: TavrinFetch;
 }
 
+/** Details of a queued action that failed. */
 export interface ActionErrorDetails extends ErrorMessage {
-  code: string;
+  code?: string;
   serverSideErrorMessage?: string;
+  /** The id of the text that translates the server's message. */
   descriptionId?: string;
-  actionIsAvailableOffline: boolean;
+  actionIsAvailableOffline?: boolean;
 }

@@ -1,18 +1,20 @@
 import type { Unsubscribe } from '../../binding/contracts';
 import type { ActionPayload, CommandParameters } from '../../sdk/contracts';
 import type {
+  ActionErrorDetails,
+  ActionObject,
   ConnectionReport,
   DropOutcome,
   ListSynchronization,
+  NewAction,
   Identifiers as ResourceIdentifiers,
   SdkEventOf,
-  SerializedError,
   SyncStatus,
   WorkerError,
   WorkspaceSynchronization,
 } from '../../sdk/types';
 
-export type { WorkerError };
+export type { ActionErrorDetails, WorkerError };
 
 import type {
   Access,
@@ -33,7 +35,7 @@ import type {
   Webhook,
   WorkspaceWithLists,
 } from '../../shared/records';
-import type { ActionName, CommandName, ResourceKind, tavrinSDKConstants } from '../../shared/sdkConstants';
+import type { ActionName, CommandName, tavrinSDKConstants } from '../../shared/sdkConstants';
 import type { Argument } from './modelParts';
 import type { Release } from './platform';
 import type { ResourceModels } from './resourceModels';
@@ -49,40 +51,30 @@ export interface ActionParams<Payload = unknown> {
 }
 
 /** Options that are sent with an action. */
-interface ActionOptions {
-  /** If the action fails, it is dropped and its change is reverted without asking the user. */
-  failSilently?: boolean;
-  /** The caller of `dispatch` shows the error itself. */
-  manualErrorHandling?: boolean;
-  /** Resolve only after the server has responded. */
-  waitForServerResponse?: boolean;
-  /** Actions with a higher priority are sent first. The default is 0. */
-  priority?: number;
-  transactionId?: string;
-  dependentOnTransactionId?: string;
-  /** The original values, if the user has edited a copy for some time. The server then keeps changes that others have made since. */
-  formerValues?: Record<string, unknown>;
-  captcha?: { key: string; solution: string } | null;
-}
+type ActionOptions = Pick<
+  NewAction,
+  | 'failSilently'
+  | 'manualErrorHandling'
+  | 'waitForServerResponse'
+  | 'priority'
+  | 'transactionId'
+  | 'dependentOnTransactionId'
+  | 'formerValues'
+  | 'captcha'
+>;
 
 export interface DispatchOptions extends ActionOptions {
   /** True by default. */
   addToUndoStack?: boolean;
 }
 
-/** An action that is being sent or is in the SDK's queue. */
-export interface ActionObject<Payload = unknown> extends ActionParams<Payload>, ActionOptions {
+/** An action on its way to the SDK. */
+export interface SentAction extends ActionParams, ActionOptions {
   uuid: string;
 }
 
-export interface QueuedAction<Payload = unknown> extends ActionObject<Payload> {
-  resource: ResourceKind;
-  /** The action's transaction has been committed, so the action is stored and will be sent. */
-  committed?: boolean;
-  /** Null unless the action has failed. */
-  error: SerializedError | null;
-  timestamp?: unknown;
-}
+/** A change in the SDK's queue. */
+export type QueuedAction<Payload = unknown> = ActionObject & ActionParams<Payload>;
 
 /** The connection state. The page has one such record, which is updated in place. */
 export type Connection = ConnectionReport;
@@ -92,17 +84,6 @@ export type LegacyEvent = SdkEventOf<'legacyEvent'>['args'];
 export type ListSynchronizationChange = Omit<SdkEventOf<'listSynchronizationChanged'>, 'name'>;
 export type WorkspaceSynchronizationChange = Omit<SdkEventOf<'workspaceSynchronizationChanged'>, 'name'>;
 export type BroadcastEvent = SdkEventOf<'broadcastMessage'>;
-
-/** Details of a queued action that failed. */
-export interface ActionErrorDetails {
-  code?: string;
-  translateId?: string;
-  translateValues?: Record<string, unknown>;
-  serverSideErrorMessage?: string;
-  /** The id of the text that translates the server's message. */
-  descriptionId?: string;
-  actionIsAvailableOffline?: boolean;
-}
 
 /** Result types of commands whose results are used. */
 interface CommandResults {

@@ -2,7 +2,7 @@ import { isPlainObject } from 'lodash-es';
 import { v4 as createUuid } from 'uuid';
 import { revertErrors, tavrinSDKConstants } from '../../shared/sdkConstants';
 import { wait } from '../../shared/utils/wait';
-import type { ActionObject, TavrinStore, Transaction, WorkerError } from '../contracts';
+import type { SentAction, TavrinStore, Transaction, WorkerError } from '../contracts';
 import { type Channel, withoutSecrets } from './channel';
 import type { UnconfirmedChanges } from './unconfirmedChanges';
 
@@ -89,8 +89,8 @@ export function makeDispatch({
   }
 
   /** Sends synchronously if possible, because a page that is being closed cannot send later. */
-  function send(action: ActionObject): angular.IPromise<never> {
-    const post = (params: ActionObject) => ask({ type: 'dispatchRequest', params });
+  function send(action: SentAction): angular.IPromise<never> {
+    const post = (params: SentAction) => ask({ type: 'dispatchRequest', params });
     if (isMobileApp || !(action.action in tavrinSDKConstants.actionPayloadMayContainFiles)) return post(action);
     return $q.resolve(withOwnFiles(action.payload)).then((payload) => post({ ...action, payload }));
   }
@@ -153,7 +153,7 @@ export function makeDispatch({
       }
       const { addToUndoStack = true, ...actionOptions } = options ?? {};
       const { action, identifiers, payload } = actionParams;
-      const actionObject: ActionObject = { ...actionOptions, action, identifiers, payload, uuid: createUuid() };
+      const actionObject: SentAction = { ...actionOptions, action, identifiers, payload, uuid: createUuid() };
 
       if (addToUndoStack && !actionObject.transactionId) changeCount += 1;
       unconfirmed.add(actionObject);

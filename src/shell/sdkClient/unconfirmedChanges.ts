@@ -1,7 +1,7 @@
 import { v4 as createUuid } from 'uuid';
 import type { KeyValueStorage } from '../../binding/contracts';
 import type { ListEntry, Uuid } from '../../shared/records';
-import type { ActionObject } from '../contracts';
+import type { SentAction } from '../contracts';
 import { secretNames } from './channel';
 
 const prefix = 'tavrin-unanswered-';
@@ -11,7 +11,7 @@ const patience = 5000;
 /** Changes that the user's next page passes to its data SDK. */
 interface LeftChanges {
   userId: number | null;
-  actions: ActionObject[];
+  actions: SentAction[];
 }
 
 interface Options {
@@ -35,12 +35,12 @@ function mayBeWritten(value: unknown): boolean {
  */
 export function makeUnconfirmedChanges({ storage, getUserId, handOver }: Options) {
   const ownKey = prefix + createUuid();
-  const changes = new Map<string, { action: ActionObject; userId: number | null }>();
+  const changes = new Map<string, { action: SentAction; userId: number | null }>();
   const committed = new Set<string>();
   let isBeingLeft = false;
   let isWritten = false;
 
-  const groupOf = ({ uuid, transactionId, dependentOnTransactionId }: ActionObject) => transactionId ?? dependentOnTransactionId ?? uuid;
+  const groupOf = ({ uuid, transactionId, dependentOnTransactionId }: SentAction) => transactionId ?? dependentOnTransactionId ?? uuid;
 
   function write() {
     const userId = getUserId();
@@ -48,7 +48,7 @@ export function makeUnconfirmedChanges({ storage, getUserId, handOver }: Options
     const all = [...changes.values()].filter((change) => change.userId === userId).map(({ action }) => action);
     // transactions are only stored completely
     const incomplete = new Set(all.filter(({ payload }) => !mayBeWritten(payload)).map(groupOf));
-    const isWhole = (action: ActionObject) => {
+    const isWhole = (action: SentAction) => {
       const group = groupOf(action);
       return !incomplete.has(group) && (group === action.uuid || committed.has(group));
     };
@@ -98,12 +98,12 @@ export function makeUnconfirmedChanges({ storage, getUserId, handOver }: Options
   });
 
   return {
-    add(action: ActionObject) {
+    add(action: SentAction) {
       changes.set(action.uuid, { action, userId: getUserId() });
       if (isBeingLeft) write();
     },
     /** The members and dependents of a transaction are only safe when it has ended. */
-    onResponse(action: ActionObject) {
+    onResponse(action: SentAction) {
       if (groupOf(action) === action.uuid) forget(action.uuid);
     },
     onCommit(transactionId: string) {

@@ -29,7 +29,7 @@ module('tavrin.sdk')
         queue$,
         // the toggle is kept while the dialog is open, even if the queue changes
         show$: computed($scope, [queue$, now$, dialogIsOpen$], ([oldest], now, isOpen) => {
-          return isOpen || (oldest !== undefined && now - new Date(oldest.timestamp as string).getTime() > patience);
+          return isOpen || (oldest !== undefined && now - new Date(oldest.timestamp).getTime() > patience);
         }),
         containsAtLeastOneError: (queue: readonly QueuedAction[]) => queue.some(hasFailed),
       });

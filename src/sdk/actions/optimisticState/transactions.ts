@@ -1,7 +1,7 @@
 import { groupBy, keyBy } from 'lodash-es';
 import { v4 as createUuid } from 'uuid';
 import { TavrinErrorCodes } from '../../../shared/errorCodes';
-import type { CurrentUser, List, ListEntry } from '../../../shared/records';
+import type { ListEntry, TransactionResponse } from '../../../shared/records';
 import { errorOf } from '../../../shared/utils/errorOf';
 import type { ActionHandler, ActionObject, GeneralHandler, MergeHandlers, OptimisticStateTools, ResourceUpdate } from '../../types';
 import { withIdempotencyKey } from '../idempotency';
@@ -9,13 +9,6 @@ import type { ActionQueue } from './actionQueue';
 import type { OptimisticData } from './optimisticData';
 import { publishResourceUpdates } from './resourceUpdates';
 import { printable } from './secrets';
-
-/** Contains everything that the members have changed. */
-interface TransactionResponse {
-  entriesPerList?: Record<number, ListEntry[] | null>;
-  lists?: List[];
-  currentUser?: CurrentUser;
-}
 
 interface Dependencies extends Pick<OptimisticStateTools, 'inMemoryDb' | 'resourceHandlers' | 'tavrinFetch'> {
   queue: ActionQueue;
