@@ -8,7 +8,7 @@ import { expect, test } from '../fixtures/journey';
 import { makeEntry, makeField, makeList, makeView, shareList, type TestList } from '../fixtures/lists';
 import { goOffline, startNetwork } from '../fixtures/network';
 import { makeNotebook } from '../fixtures/notebook';
-import { addLine, details, field, openAs, titles } from '../fixtures/screens';
+import { addLine, details, field, openAs, phone, titles } from '../fixtures/screens';
 import { ask, signUp, type TestService, type TestUser } from '../fixtures/service';
 
 /**
@@ -512,6 +512,33 @@ test('a click beside the details closes them, but the user still chooses between
   await page.getByRole('button', { name: 'Replace it with your text' }).click();
   await expect.poll(stored.read).toEqual(['one', 'two by Ada']);
   await expect(details(page)).toHaveCount(0);
+});
+
+test.describe('on a phone', () => {
+  test.use(phone);
+
+  test('closing the question about versions returns to the typed text', async ({ page, service }) => {
+    const editor = textField('plain');
+    const list = { ...editor, show: () => titles(page).first().tap() };
+    const { ben, stored, receiveChanges } = await start(page, service, list);
+    await field(page, 'Notes').getByText('two').tap();
+    await expect(editor.find(page)).toBeFocused();
+    await page.keyboard.press('End');
+    await page.keyboard.type(' by Ada');
+    await stored.write(ben, ['one', 'two by Ben']);
+    await receiveChanges();
+    const done = () => page.getByRole('button', { name: 'Done' }).tap();
+    await done();
+    const replace = page.getByRole('button', { name: 'Replace it with your text' });
+    await expect(replace).toBeVisible();
+    await topDialog(page).getByRole('button', { name: 'Close' }).tap();
+    await expect(replace).toHaveCount(0);
+    await editor.find(page).tap();
+    await expect(editor.find(page)).toHaveText('one\ntwo by Ada', { useInnerText: true });
+    await done();
+    await replace.tap();
+    await expect.poll(stored.read).toEqual(['one', 'two by Ada']);
+  });
 });
 
 test('what is typed into an input of the table is there again after the page has ended', async ({ page: first, service }) => {

@@ -26,8 +26,9 @@ lazyModule('tavrin.dialogs').factory(
           templateUrl: '/lazy-modules/tavrin.dialogs/changed-text-dialog',
           resolve: { markdown: inject([], () => texts.loadMarkdown(`${own.text}\n${present.text}`)) },
           controller: inject(['$dialog', '$scope'], ($dialog, $scope) => {
-            let keepsOwn = false;
-            $dialog.setCloseHandler(({ isSubmit, resolve, reject }) => (isSubmit ? resolve(keepsOwn) : reject()));
+            let keepsOwn: boolean | undefined;
+            // The close button of a phone submits, but the user has not chosen a version then.
+            $dialog.setCloseHandler(({ resolve, reject }) => (keepsOwn === undefined ? reject() : resolve(keepsOwn)));
             expose($scope, {
               versions: [
                 { isOwn: true, titleId: 'CHANGED_TEXT.OWN', keepId: 'CHANGED_TEXT.KEEP_OWN', html: toHtml(own) },

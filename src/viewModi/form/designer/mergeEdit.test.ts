@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import type { Injector } from '../../../framework/injectables';
+import { reasonsToCloseDialog } from '../../../shared/constants/dialogs';
 import { mergeEdit } from './mergeEdit';
 
 test('changes by others during the edit of a question are kept, and the user chooses between texts that both have changed', async () => {
@@ -18,6 +19,7 @@ test('changes by others during the edit of a question are kept, and the user cho
     own: { text: 'Full name', textType: 'plain' },
     present: { text: 'Your name', textType: 'plain' },
   });
-  open.mockResolvedValue(true);
+  // a question that is closed without an answer is asked again
+  open.mockRejectedValueOnce(reasonsToCloseDialog.escKeyPress).mockResolvedValue(true);
   expect(await mergeEdit($injector, former, edited, others)).toEqual({ ...edited, required: true });
 });

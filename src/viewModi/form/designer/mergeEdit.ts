@@ -17,8 +17,11 @@ export async function mergeEdit<Edited extends object>($injector: Injector, form
     if (own === before || own === theirs || before === theirs) continue;
     const makeDialog = $injector.get('tavrinLazyLoad').makeDialog('tavrin.dialogs', 'ChangedTextDialog');
     const toText = (text: string) => ({ text, textType: textTypes.PLAIN });
-    const dialog = await makeDialog({ own: toText(own), present: toText(theirs) });
-    if (!(await ignoreCancel(dialog.open({ mode: 'modal' })))) merged[key] = theirs;
+    const ask = async () => (await makeDialog({ own: toText(own), present: toText(theirs) })).open({ mode: 'modal' });
+    let keepsOwn: boolean | undefined;
+    // The dialog of the edit has closed, so the user cannot continue there, and must choose.
+    while (keepsOwn === undefined) keepsOwn = await ignoreCancel(ask());
+    if (!keepsOwn) merged[key] = theirs;
   }
   return merged as Edited;
 }
