@@ -95,8 +95,11 @@ export async function findPromiseFaults(root) {
   // the development server does not watch this folder
   const folder = join(root, '.cache/vite/promises');
   const report = join(folder, 'report.txt');
-  if (writeCopy(root, folder)) rmSync(report, { force: true });
-  if (!existsSync(report)) writeFileSync(report, await compile(folder));
-  const found = readFileSync(report, 'utf8').matchAll(/^(\S+?)\((\d+),\d+\): error .*parameter of type '\["unhandled"\]/gm);
+  const former = existsSync(report) ? readFileSync(report, 'utf8') : null;
+  // if this run is ended, the next one must not rely on the former report
+  rmSync(report, { force: true });
+  const output = writeCopy(root, folder) || former === null ? await compile(folder) : former;
+  writeFileSync(report, output);
+  const found = output.matchAll(/^(\S+?)\((\d+),\d+\): error .*parameter of type '\["unhandled"\]/gm);
   return [...found].map(([, file, line]) => `${file}:${line}: nobody handles this promise. Await it, catch its failure, or write "void".`);
 }

@@ -34,6 +34,7 @@ test('finds promises that nobody handles, also after a change', async () => {
   write(code, 1000);
   const unhandled = (line: number) => expect.stringMatching(`^src/change.ts:${line}: nobody handles this promise`);
   expect(await findPromiseFaults(root)).toEqual([unhandled(3), unhandled(4), unhandled(6)]);
+  expect(await findPromiseFaults(root)).toHaveLength(3);
   write(code.replace('  view.save();', '  await view.save();'), 2000);
   expect(await findPromiseFaults(root)).toEqual([unhandled(4), unhandled(6)]);
 });
