@@ -57,6 +57,12 @@ async function press(page: Page, ...keys: string[]) {
 const pressWithoutWaiting = (page: Page, ...keys: string[]) =>
   Promise.all(keys.flatMap((key) => [page.keyboard.down(key), page.keyboard.up(key)]));
 
+test('a table that is printed by the browser fills the page with its rows', async ({ page, service }) => {
+  const { cell } = await openTable(page, service, 60);
+  await page.emulateMedia({ media: 'print' });
+  await expect(cell(12, 'Stage')).toBeInViewport();
+});
+
 test('edits every type of value by keyboard only', async ({ page, service }) => {
   const { ada, list, cell, cursor, dialog } = await openTable(page, service, 12);
   await expect(page.locator('.tavrin-aggregation').first()).toHaveText('12');
