@@ -566,3 +566,7 @@ export type ErrorCodeKey = keyof typeof table;
 
 /** All errors that the server and the data SDK return. Never modify them; create a copy instead. */
 export const TavrinErrorCodes: Readonly<Record<ErrorCodeKey, ErrorCodeRecord>> = table;
+
+/** Whether the user has to look at a queued change with this error. An upload that only waits for the connection is sent by itself. */
+export const hasFailed = ({ error }: { error?: { code?: unknown } | null }): boolean =>
+  Boolean(error) && error?.code !== table.NOT_AVAILABLE_OFFLINE.code;

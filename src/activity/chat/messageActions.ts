@@ -6,7 +6,7 @@ import { onScopeEnd } from '../../binding/screen';
 import type { Injector } from '../../framework/injectables';
 import { enrichmentTypes } from '../../shared/constants/activities';
 import { moment } from '../../shared/dateTime';
-import { TavrinErrorCodes } from '../../shared/errorCodes';
+import { hasFailed } from '../../shared/errorCodes';
 import type { Activity } from '../../shared/records';
 import type { QueuedAction } from '../../shell/contracts';
 import type { ChatInput } from '../contracts';
@@ -24,10 +24,7 @@ export function followFailedComments($injector: Injector, scope: angular.IScope,
   );
 
   function update() {
-    // a comment that is waiting for a connection has not failed
-    const failed = getQueuedComments(store, place).filter(
-      ({ error }) => error && error.code !== TavrinErrorCodes.NOT_AVAILABLE_OFFLINE.code,
-    );
+    const failed = getQueuedComments(store, place).filter(hasFailed);
     const marks = failed.map(({ uuid, identifiers }) => ({ uuid, commentUuid: identifiers.uuid }));
     failedActionsByActivity$.setValue(keyBy(marks, 'commentUuid'));
   }

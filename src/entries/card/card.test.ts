@@ -309,7 +309,8 @@ test('a pending change is shown after one second, its completion immediately', a
     digest();
     return card().hasClass('tavrin-badge-unsynchronized');
   };
-  setQueue({ identifiers: { uuid: entry.uuid, listId: 1 }, error: null });
+  // an upload that waits for the connection has not failed
+  setQueue({ identifiers: { uuid: entry.uuid, listId: 1 }, error: { code: 'S6' } });
   expect(isMarked()).toBe(false);
   await expect.poll(isMarked, { timeout: 5000 }).toBe(true);
   expect(card().find('.tavrin-badge-synchronization-indicator .tvi-upload-to-cloud-o').length).toBe(1);

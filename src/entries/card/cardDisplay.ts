@@ -3,6 +3,7 @@ import { module } from '../../framework/modules';
 import { defaultListIconClassNames } from '../../shared/constants/lists';
 import { textTypes } from '../../shared/constants/texts';
 import type { Moment } from '../../shared/dateTime';
+import { hasFailed } from '../../shared/errorCodes';
 import type {
   ElementCategory,
   ElementCategoryName,
@@ -293,7 +294,7 @@ module('tavrin.ui').factory(
           badgeImageState === 'loaded' ? { backgroundImage: `url(${JSON.stringify(badgeImageSrc)})` } : {},
 
         getClassNamesForSynchronizationIndicator: (queuedActions) =>
-          queuedActions.some(({ error }) => error) ? 'fa fa-exclamation-circle' : 'tvi tvi-upload-to-cloud-o',
+          queuedActions.some(hasFailed) ? 'fa fa-exclamation-circle' : 'tvi tvi-upload-to-cloud-o',
 
         getReminderClassNames: (reminder, now) => DateControlService.getReminderClassNames({ reminder, now }),
         getReminderTitleForAbsoluteReminder: ({ reminder }) => DateControlService.getReminderTooltip(reminder),

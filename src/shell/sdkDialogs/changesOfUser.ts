@@ -1,4 +1,3 @@
-import { TavrinErrorCodes } from '../../shared/errorCodes';
 import type { QueuedAction } from '../contracts';
 
 /** Settings in which the client stores what was opened or searched. */
@@ -9,7 +8,3 @@ const isNote = ({ action, error, payload }: QueuedAction) =>
 
 /** Returns the queued changes that the user has made deliberately. */
 export const changesOfUser = (queue: readonly QueuedAction[]): readonly QueuedAction[] => queue.filter((action) => !isNote(action));
-
-/** Whether the user has to look at the change. One that only waits for the connection, such as an upload, is sent by itself. */
-export const hasFailed = ({ error }: Pick<QueuedAction, 'error'>): boolean =>
-  Boolean(error) && error?.code !== TavrinErrorCodes.NOT_AVAILABLE_OFFLINE.code;

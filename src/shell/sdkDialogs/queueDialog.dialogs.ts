@@ -2,10 +2,11 @@ import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
+import { hasFailed } from '../../shared/errorCodes';
 import { describeError } from '../../shared/utils/errorOf';
 import type { Connection, QueuedAction } from '../contracts';
 import { serviceSettings } from '../serviceSettings';
-import { changesOfUser, hasFailed } from './changesOfUser';
+import { changesOfUser } from './changesOfUser';
 import { describeQueue } from './queueReport';
 
 type Queue = readonly QueuedAction[];

@@ -2,8 +2,9 @@ import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
+import { hasFailed } from '../../shared/errorCodes';
 import type { QueuedAction } from '../contracts';
-import { changesOfUser, hasFailed } from './changesOfUser';
+import { changesOfUser } from './changesOfUser';
 
 /** The time in ms that a change may be pending before the user is notified. */
 const patience = 30_000;
