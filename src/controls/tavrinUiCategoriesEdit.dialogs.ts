@@ -7,6 +7,7 @@ import { inject } from '../framework/injectables';
 import { lazyModule } from '../framework/modules';
 import { categoryColors } from '../shared/constants/lists';
 import type { List, ListElement, PredefinedCategory } from '../shared/records';
+import { isFoundBy } from '../shared/utils/foldText';
 
 const normalize = (text: string) => text.trim().toLowerCase();
 
@@ -64,7 +65,7 @@ lazyModule('tavrin.dialogs').directive(
           ),
         );
         const categories$ = computed($scope, [availableCategories$, debouncedQuery$], (categories, query) =>
-          categories.filter(({ name }) => name.toLowerCase().includes(normalize(query))),
+          categories.filter(({ name }) => isFoundBy(normalize(query), name)),
         );
         const categoryToSelect$ = computed($scope, [availableCategories$, query$], (categories, query) =>
           categories.find(({ name }) => name.toLowerCase() === normalize(query)),

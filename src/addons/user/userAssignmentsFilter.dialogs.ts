@@ -5,11 +5,12 @@ import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { userAddons } from '../../shared/constants/addons';
 import type { User } from '../../shared/records';
+import { isFoundBy } from '../../shared/utils/foldText';
 
 const PAGE_SIZE = 50;
 const MAX_WITHOUT_SEARCH = 7;
 
-const matches = (query: string) => (user: User | null) => Boolean(user?.fullname.toLowerCase().includes(query.toLowerCase()));
+const matches = (query: string) => (user: User | null) => Boolean(user && isFoundBy(query, user.fullname));
 
 lazyModule('tavrin.dialogs').factory(
   'UserAssignmentsFilterDialog',

@@ -1,6 +1,7 @@
 import { v4 } from 'uuid';
 import { inject } from '../../framework/injectables';
 import { jQuery } from '../../framework/jquery';
+import { isFoundBy } from '../../shared/utils/foldText';
 import { escapeHtml } from '../../shared/utils/html';
 import { validateParameters } from '../../shared/utils/validateParameters';
 import type { SmallUtils } from '../contracts';
@@ -26,7 +27,7 @@ export default inject(['$injector', '$q'], ($injector, $q) => {
     createUUID: () => v4(),
     capitaliseFirstLetter: (text) => text.charAt(0).toUpperCase() + text.slice(1),
     normalizePath: (path) => path.replace(/\/$/, ''),
-    anyStringMatches: (texts, query) => texts.some((text) => text.toLowerCase().includes(query.toLowerCase())),
+    anyStringMatches: (texts, query) => texts.some((text) => isFoundBy(query, text)),
     matchAll: (text, pattern) => [...text.matchAll(pattern)],
 
     selfOrClosest(element, selector) {

@@ -6,6 +6,7 @@ import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { List, ListElement, User } from '../../shared/records';
 import { getEntryValue } from '../../shared/utils/entries/entryValue';
+import { isFoundBy } from '../../shared/utils/foldText';
 import type { VirtualElement } from '../contracts';
 
 /** Selects a person that can be assigned in the list. People without access can be added to the list here. */
@@ -108,7 +109,7 @@ lazyModule('tavrin.dialogs').factory(
               });
 
               const shownFormerMembers$ = computed($scope, [formerMembers$, query$], (users, query) =>
-                users.filter(({ displayname }) => displayname.toLowerCase().includes(query.trim().toLowerCase())),
+                users.filter(({ displayname }) => isFoundBy(query.trim(), displayname)),
               );
               expose($scope, {
                 query$,

@@ -9,6 +9,7 @@ import type { DateFilterOption } from '../contracts';
 import { isInModus } from './isTermActive';
 import { editorDirective } from './termEditor';
 import '/templates/shared/controls/tavrin-categories-edit.css';
+import { isFoundBy } from '../../shared/utils/foldText';
 
 const { EVERYTIME, CUSTOM } = dateTimeFilterModi;
 const levels = [...Array(10).keys()];
@@ -168,7 +169,7 @@ lazyModule('tavrin.controls.filter')
         const query$ = ObservableValue<string>('');
         const showAll$ = ObservableValue<boolean>(false);
         const matchingCategories$ = computed(scope, [availableCategories$, query$], (categories, query) =>
-          categories.filter(({ name }) => name.toLowerCase().includes(query.toLowerCase())),
+          categories.filter(({ name }) => isFoundBy(query, name)),
         );
 
         expose(editor, {

@@ -9,6 +9,7 @@ import { filterTermModi } from '../../shared/constants/filters';
 import type { FilterTree, ListElement, ListEntry, OrderTerm, Uuid } from '../../shared/records';
 import { describeError } from '../../shared/utils/errorOf';
 import { makeFilterTreeBuilder } from '../../shared/utils/filters/filterTrees';
+import { isFoundBy } from '../../shared/utils/foldText';
 import { validateParameters } from '../../shared/utils/validateParameters';
 import type { SelectReferenceParameters } from '../contracts';
 import { makeEntrySummary } from './entrySummary';
@@ -131,9 +132,7 @@ const makeController = (parameters: SelectReferenceParameters) =>
           const shownElements = listElements.filter(({ uuid }) => !hiddenListElementUuids.includes(uuid));
           const toRows = (entries: readonly ListEntry[]) =>
             entries.map((entry) => ({ entry, summary: getSummary(entry, shownElements), tooltip: getTooltip(entry) }));
-          const matching = (recent ?? []).filter(({ displayString }) =>
-            (displayString ?? '').toLowerCase().includes(getQuery().toLowerCase()),
-          );
+          const matching = (recent ?? []).filter(({ displayString }) => isFoundBy(getQuery(), displayString));
           return [
             { id: 'recently-selected-entries', title: $translate.instant('ADD_ENTRY_CONTROL.RECENTLY_SELECTED'), rows: toRows(matching) },
             { id: 'all-entries', title: $translate.instant('ENTRIES', entryWords), rows: toRows(found) },

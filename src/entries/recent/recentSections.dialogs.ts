@@ -3,13 +3,12 @@ import { computed, expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { ListEntry } from '../../shared/records';
+import { isFoundBy } from '../../shared/utils/foldText';
 import { shorten } from '../../shared/utils/text';
 
 interface Bindings {
   query$: ReadOnlyObservableValue<string | null | undefined>;
 }
-
-const contains = (text: string, query?: string | null) => text.toLowerCase().includes((query ?? '').toLowerCase());
 
 lazyModule('tavrin.dialogs')
   .component('tavrinRecentListEntries', {
@@ -44,7 +43,7 @@ lazyModule('tavrin.dialogs')
             entries.flatMap((entry) => {
               const list = lists[entry.listId];
               const title = entry.displayString && TavrinBadgeDisplay.getPrimaryDisplayString({ list, listEntry: entry });
-              if (!contains(title ?? '', query)) return [];
+              if (!isFoundBy(query, title ?? '')) return [];
               return {
                 entry,
                 title: shorten(title || $translate.instant('LIST_ENTRIES.UNTITLED_ENTRY'), 150),
@@ -71,7 +70,7 @@ lazyModule('tavrin.dialogs')
           terms$: computed($scope, [query$], (query) => (query ? [query] : [])),
           rows$: computed($scope, [recentLists$, workspacesById$, query$], (lists, workspaces, query) =>
             lists
-              .filter(({ name }) => contains(name, query))
+              .filter(({ name }) => isFoundBy(query, name))
               .map((list) => ({ list, title: shorten(list.name, 150), subTitle: shorten(workspaces[list.workspaceId]?.name ?? '', 100) })),
           ),
         });

@@ -1,6 +1,7 @@
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed } from '../../binding/screen';
+import { isFoundBy } from '../../shared/utils/foldText';
 
 const PAGE_SIZE = 25;
 
@@ -13,8 +14,7 @@ export function makePagedSearch<Item>(
   const query$ = ObservableValue('');
   const limit$ = ObservableValue(PAGE_SIZE);
   const matches$ = computed(scope, [items$, query$], (items = [], query) => {
-    const wanted = query.toLowerCase().trim();
-    return items.filter((item) => !wanted || getTexts(item).some((text) => text?.toLowerCase().includes(wanted)));
+    return items.filter((item) => !query.trim() || getTexts(item).some((text) => isFoundBy(query.trim(), text)));
   });
   return {
     query$,

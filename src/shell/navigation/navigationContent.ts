@@ -1,5 +1,6 @@
 import { groupBy } from 'lodash-es';
 import type { List, ResourceTag } from '../../shared/records';
+import { isFoundBy } from '../../shared/utils/foldText';
 import type { WorkspaceOrSharedLists } from '../../workspaces/contracts';
 
 type Tagged = { resourceTags?: readonly ResourceTag[] };
@@ -27,9 +28,8 @@ export const getForeignLists = (lists: readonly List[], appType: string): Record
 
 /** Filters by name. A matching workspace keeps all its lists, and any other workspace only the matching ones. */
 export function findByName(workspaces: readonly WorkspaceOrSharedLists[], text: string): readonly WorkspaceOrSharedLists[] {
-  const searched = text.trim().toLowerCase();
-  if (!searched) return workspaces;
-  const matches = ({ name }: { name: string }) => name.toLowerCase().includes(searched);
+  if (!text.trim()) return workspaces;
+  const matches = ({ name }: { name: string }) => isFoundBy(text.trim(), name);
   return workspaces
     .map((workspace) =>
       matches(workspace) ? workspace : ({ ...workspace, lists: workspace.lists.filter(matches) } as WorkspaceOrSharedLists),

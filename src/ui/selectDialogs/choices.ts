@@ -3,6 +3,7 @@ import type { ReadOnlyObservableValue } from '../../binding/contracts';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, onScopeEnd } from '../../binding/screen';
 import type { Injector } from '../../framework/injectables';
+import { isFoundBy } from '../../shared/utils/foldText';
 import { validateParameters } from '../../shared/utils/validateParameters';
 import type { DialogPage, MultiSelectDialogParams, SelectDialogParams } from '../contracts';
 
@@ -104,9 +105,8 @@ export function showOptions<Option>({
     hasOptions$: computed(scope, [options$], ({ length }) => length > 0),
     hasSearch$: computed(scope, [options$], ({ length }) => length > mostWithoutSearch),
     groups$: computed(scope, [options$, query$], (options, query) => {
-      const wanted = query.toLowerCase();
       return groupOptions(
-        options.filter((option) => reader.getTitle(option).toLowerCase().includes(wanted)),
+        options.filter((option) => isFoundBy(query, reader.getTitle(option))),
         reader.getGroup,
       ).map((group) => ({
         key: group.key,

@@ -1,11 +1,11 @@
 import type { GalleryTemplate, Uuid } from '../../shared/records';
+import { isFoundBy } from '../../shared/utils/foldText';
 
 export function filterTemplates<Template extends Pick<GalleryTemplate, 'name' | 'description'>>(
   templates: readonly Template[],
   query: string,
 ) {
-  const text = query.trim().toLowerCase();
-  return templates.filter(({ name, description }) => [name, description].some((value) => (value ?? '').toLowerCase().includes(text)));
+  return templates.filter(({ name, description }) => [name, description].some((value) => isFoundBy(query.trim(), value)));
 }
 
 /** Returns the items in the order of the uuids. Leaves out unknown uuids. */

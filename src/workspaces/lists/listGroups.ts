@@ -1,4 +1,5 @@
 import type { List } from '../../shared/records';
+import { isFoundBy } from '../../shared/utils/foldText';
 import type { ListsOfWorkspace } from '../contracts';
 
 export interface ListGroup {
@@ -14,12 +15,11 @@ export function groupLists(
   workspaces: readonly ListsOfWorkspace[],
   query: string,
 ): ListGroup[] {
-  const text = query.toLowerCase();
   const groups: ListGroup[] = [
     { id: 'recent-lists', iconClassNames: 'tvi tvi-folder-open-recent', ...recent },
     ...workspaces.map(({ id, name, lists }) => ({ id, iconClassNames: 'tvi tvi-folder-open', title: name, lists })),
   ];
   return groups
-    .map((group) => ({ ...group, lists: group.lists.filter(({ name }) => name.toLowerCase().includes(text)) }))
+    .map((group) => ({ ...group, lists: group.lists.filter(({ name }) => isFoundBy(query, name)) }))
     .filter(({ lists }) => lists.length > 0);
 }

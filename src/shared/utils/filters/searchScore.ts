@@ -1,5 +1,6 @@
 import type { ElementCategory, ElementCategoryName, ListElement, ListEntry, Uuid } from '../../records';
 import { getElementCategoryName } from '../elementCategoryName';
+import { foldText } from '../foldText';
 import { isLive } from '../views/listData';
 
 /** The words of a search, prepared for comparisons. */
@@ -9,20 +10,8 @@ interface SearchWords {
   lowerQueryWords: readonly string[];
 }
 
-/** Ignores case and accents: "mobel" finds "Möbel". Accents of other scripts than Latin, Greek and Cyrillic make different letters. */
-function fold(text: string): string {
-  const lower = text.toLowerCase();
-  // most texts have no such letters, and a search reads all of them
-  if (!/[^\p{ASCII}]/u.test(lower)) return lower;
-  return lower
-    .normalize('NFD')
-    .replace(/[\u0300-\u036F]/g, '')
-    .replaceAll('ß', 'ss')
-    .normalize('NFC');
-}
-
 export function toSearchWords(query: string): SearchWords {
-  const lowerQuery = fold(query.trim());
+  const lowerQuery = foldText(query.trim());
   return { lowerQuery, lowerQueryWords: lowerQuery.split(/\s+/).filter(Boolean) };
 }
 
@@ -35,7 +24,7 @@ const PREFERRED_LIST_WEIGHT = 10;
 /** Returns how well a text matches. The whole query counts more than single words. */
 function getScoreForText({ lowerQuery, lowerQueryWords, text }: SearchWords & { text: string | null | undefined }): number {
   if (!text) return 0;
-  const lowerText = fold(text);
+  const lowerText = foldText(text);
   if (lowerText === lowerQuery) return EQUAL;
   if (lowerQueryWords.length > 1 && lowerText.includes(lowerQuery)) return CONTAINS_ALL;
   return lowerQueryWords.filter((word) => lowerText.includes(word)).length;

@@ -4,6 +4,7 @@ import { TavrinControlsShared } from '../../../shared/constants';
 import { TavrinErrorCodes } from '../../../shared/errorCodes';
 import type { OrganizationGroup, User } from '../../../shared/records';
 import type { ActionName, ResourceKind } from '../../../shared/sdkConstants';
+import { isFoundBy } from '../../../shared/utils/foldText';
 import { type ParametersFor, validateParameters } from '../../../shared/utils/validateParameters';
 import type { Identifiers, PermissionChecks, ResourceModels, Subscribe, TavrinStore, UserWithAccess } from '../../contracts';
 import type { ModelKit } from './modelKit';
@@ -321,9 +322,8 @@ export function makePeopleModels(kit: Options): PeopleModels {
         const { query, limit } = validateParameters(params, searchParameters);
         const { workspaceId } = await store.list({ id: identifiers.listId }).load();
         const maySeeMembers = await kit.permissionChecks.hasPermissions({ workspaceId, permissions: ['getWorkspaceAccesses'] });
-        const wanted = query.toLowerCase();
-        const users = (await resolveUsers(maySeeMembers)).filter(
-          ({ fullname, username }) => !wanted || [fullname, username].some((name) => name?.toLowerCase().includes(wanted)),
+        const users = (await resolveUsers(maySeeMembers)).filter(({ fullname, username }) =>
+          [fullname, username].some((name) => isFoundBy(query, name)),
         );
         return { total: users.length, users: users.slice(0, limit) };
       };
