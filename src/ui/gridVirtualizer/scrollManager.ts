@@ -1,5 +1,5 @@
 import { getCoveredBottom } from '../../binding/utils/coveredBottom';
-import { getWheelMovement, wheelEventName } from '../../binding/utils/wheel';
+import { getWheelMovement, wheelEventName } from '../scrolling/wheel';
 import { CLASSES, EVENTS, frameTime, type GridConfig, iOSDetection } from './config';
 import type { RenderManager } from './renderManager';
 import { validate } from './validate';

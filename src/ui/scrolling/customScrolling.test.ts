@@ -5,7 +5,7 @@ import '../../binding/testing/all';
 import '../../framework/styleSheets';
 import { ObservableValue } from '../../binding/observableValue';
 import { finger, mouse } from '../../binding/testing/devices';
-import { getWheelMovement } from '../../binding/utils/wheel';
+import { getWheelMovement } from './wheel';
 
 const injector = testInjector({
   modules: ['tavgular', 'kelbro.utils'],

@@ -1,9 +1,9 @@
 import type { ObservableValue as Observable } from '../../binding/contracts';
 import { ObservableValue } from '../../binding/observableValue';
 import { onScopeEnd } from '../../binding/scopeEnd';
-import { getWheelMovement, wheelEventName } from '../../binding/utils/wheel';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
+import { getWheelMovement, wheelEventName } from './wheel';
 
 export interface CustomScrollingController {
   scrollTop$: Observable<number>;

@@ -1,9 +1,9 @@
 export const wheelEventName = () => ['wheel', 'mousewheel'].find((name) => `on${name}` in document.body) ?? 'DOMMouseScroll';
 
-/** Returns the scroll distance of a wheel event in pixels, to the right and to the top. */
 /** Includes the names of older browsers. */
 type WheelLike = WheelEvent & { wheelDelta?: number; wheelDeltaX?: number; wheelDeltaY?: number };
 
+/** Returns the scroll distance of a wheel event in pixels, to the right and to the top. */
 export function getWheelMovement(wheel: object): { x: number; y: number } {
   const event = wheel as WheelLike;
   let x: number = event.deltaX;
