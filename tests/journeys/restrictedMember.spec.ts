@@ -2,7 +2,7 @@ import { readFile } from 'node:fs/promises';
 import type { Page } from '@playwright/test';
 import { viewTypes } from '../../src/shared/constants/views';
 import { expect, test } from '../fixtures/journey';
-import { makeEntry, makeField, makeList } from '../fixtures/lists';
+import { makeEntry, makeField, makeList, shareList } from '../fixtures/lists';
 import { addLine, details, openAs, signIn } from '../fixtures/screens';
 import { ask, meet, signUp, type TestUser } from '../fixtures/service';
 
@@ -107,6 +107,25 @@ test('a restricted member finds no hidden data in views, search, exports and act
   // The member's views use other fields instead. This change must not be saved for the owner.
   const stored = await ask(ada, 'GET', `users/me/lists/${list.id}/views`);
   expect(stored.slice(1)).toMatchObject(views.map(({ name, settings }) => ({ name, settings })));
+});
+
+test('a member whose rights change while typing loses nothing', async ({ page, service }) => {
+  const [ada, zoe] = [await signUp(service, 'Ada'), await signUp(service, 'Zoe')];
+  const list = await makeList(ada, { titles: ['Paint'] });
+  const grade = await makeField(ada, list, 'Hush grade', 'Number');
+  const { uuid } = await shareList(ada, list, zoe, 'listUser');
+  await openAs(page, zoe, list.path);
+  await page.getByText('Paint').click();
+  await expect(details(page).getByText('Hush grade')).toBeVisible();
+  await details(page).getByRole('heading').click();
+  await page.keyboard.press('End');
+  await page.keyboard.type(' the');
+  const elementRestrictions = { mode: 'DENY_LIST', elementIds: [grade.id] };
+  await ask(ada, 'PUT', `lists/${list.id}/accesses/${uuid}`, { elementRestrictions });
+  await page.keyboard.type(' fence behind the house', { delay: 150 });
+  await expect(details(page).getByText('Hush grade')).toBeHidden();
+  await page.keyboard.press('Enter');
+  await expect(details(page).getByRole('heading')).toHaveText('Paint the fence behind the house');
 });
 
 test('the line for new entries is only visible to members who may add entries', async ({ page, service }) => {

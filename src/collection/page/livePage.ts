@@ -1,6 +1,7 @@
 import type { Transition } from '@uirouter/angularjs';
 import { debounce, isEqual } from 'lodash-es';
 import { followToday } from '../../binding/dates/today';
+import { getFocused, isTextField, isUsingKeyboard } from '../../binding/utils/focus';
 import { allElementsFilterId, dateTimeFilterModi } from '../../shared/constants/filters';
 import type { ListElement, ListEntry, User, View } from '../../shared/records';
 import { shareNodePositions } from '../../shared/utils/views/shareNodePositions';
@@ -224,6 +225,11 @@ export function followLargeChanges({ list, $injector, hasEnded, reload, onEnd }:
     }
   }
 
+  /** Rights can change at any time. A reload closes editors, and what somebody went on typing would be lost. */
+  async function waitForTyping() {
+    if (isUsingKeyboard()) while (isTextField(getFocused()) && !hasEnded()) await $injector.get('$timeout')(500);
+  }
+
   onEnd(
     TavrinStore.entries({ listId }).onReloadNeeded(async (user) => {
       const isOwnChange = Boolean(user) && user?.id === $injector.get('AuthenticationService').currentUser?.id;
@@ -235,8 +241,9 @@ export function followLargeChanges({ list, $injector, hasEnded, reload, onEnd }:
         // keep the current data; the next change tries again
         return;
       }
-      if (isOwnChange) reload();
-      else offerToReload(user);
+      if (!isOwnChange) return offerToReload(user);
+      await waitForTyping();
+      reload();
     }),
   );
 }
