@@ -30,7 +30,7 @@ import {
   workspaces,
 } from '../db/tables';
 import { caller } from '../http/caller';
-import { failure, found } from '../http/errors';
+import { describedFailure, failure, found } from '../http/errors';
 import { syncAccesses, syncMe, syncOrganization } from '../http/pushes';
 import { toAccess, toGroup } from './accesses';
 import { addToGroup, groupsOf, memberIdsOfOrganization, refreshGroupOfAll } from './groups';
@@ -192,7 +192,7 @@ export const isManaged = ({ id: userId, organizationId }: StoredUser): boolean =
 export function changeManaged(organization: StoredOrganization, user: StoredUser, changes: Partial<StoredUser>): StoredUser {
   if (!isManaged(user) && caller().user?.id !== user.id) throw failure('NOT_ELIGIBLE', 'The owner decides on their own name.');
   const holder = changes.username && users.first({ username: changes.username });
-  if (holder && holder.id !== user.id) throw failure('RESOURCE_ALREADY_EXISTS', 'The user name is taken.');
+  if (holder && holder.id !== user.id) throw describedFailure('RESOURCE_ALREADY_EXISTS', 'ERRORS.USERNAME_TAKEN');
   const changed = users.update(user.id, changes);
   syncMe(user.id);
   syncOrganization(organization.id);
@@ -216,7 +216,7 @@ const record = (type: 'ADDED_USER_TO_ORGANIZATION' | 'REMOVED_USER_FROM_ORGANIZA
 
 export function giveRole(organizationId: number, userId: number, roleId: OrganizationRoleId, uuid?: string): StoredAccess {
   if (roleId === 'organizationOwner') throw failure('API_VALIDATION_FAILED', 'An organization has one owner.');
-  if (accesses.first({ organizationId, userId })) throw failure('RESOURCE_ALREADY_EXISTS', 'This person has a role already.');
+  if (accesses.first({ organizationId, userId })) throw describedFailure('RESOURCE_ALREADY_EXISTS', 'ERRORS.HAS_ACCESS');
   const access = accesses.insert({ ...(uuid ? { uuid } : {}), organizationId, userId, roleId });
   record('ADDED_USER_TO_ORGANIZATION', organizationId, userId);
   afterChange(organizationId, access);
@@ -226,7 +226,7 @@ export function giveRole(organizationId: number, userId: number, roleId: Organiz
 export function findRole(organizationId: number, accessAllId: string | number): StoredAccess {
   const access = found(accesses.find(accessAllId));
   if (access.organizationId !== organizationId) throw failure('NOT_FOUND');
-  if (access.roleId === 'organizationOwner') throw failure('NOT_ELIGIBLE', 'The owner stays.');
+  if (access.roleId === 'organizationOwner') throw describedFailure('NOT_ELIGIBLE', 'ERRORS.NOT_FOR_OWNER');
   return access;
 }
 
@@ -264,7 +264,7 @@ export function setActive(organizationId: number, user: StoredUser, isActive: bo
   const role = accesses.first({ organizationId, userId: user.id });
   if (isActive && !role) giveRole(organizationId, user.id, 'organizationUser');
   if (isActive === !user.deactivated_at) return user;
-  if (!isActive && role?.roleId === 'organizationOwner') throw failure('NOT_ELIGIBLE', 'The owner stays.');
+  if (!isActive && role?.roleId === 'organizationOwner') throw describedFailure('NOT_ELIGIBLE', 'ERRORS.NOT_FOR_OWNER');
   const changed = users.update(user.id, { deactivated_at: isActive ? null : now() });
   if (!isActive) endSessions(user.id);
   if (role) record(isActive ? 'ADDED_USER_TO_ORGANIZATION' : 'REMOVED_USER_FROM_ORGANIZATION', organizationId, user.id);

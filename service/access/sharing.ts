@@ -93,7 +93,7 @@ function demandInsider(place: Shared, userId: number | null, groupId?: number): 
   const isInside = groupId
     ? groups.get(groupId)?.organizationId === organization.id
     : users.get(userId)?.organizationId === organization.id || grantOf({ userId }, 'organization', organization.id) !== null;
-  if (!isInside) throw failure('FORBIDDEN_BY_ORGANIZATION', 'The organization does not let people from outside in.');
+  if (!isInside) throw describedFailure('FORBIDDEN_BY_ORGANIZATION', 'ERRORS.ONLY_MEMBERS');
 }
 
 function demandRole(roleId: RoleId, { elementRestrictions, entryRestrictions, provider }: Partial<Access>): void {
@@ -112,7 +112,7 @@ function give(place: Shared, holder: Partial<StoredAccess>, given: Given): Acces
 
 export function giveToUser(place: Shared, user: StoredUser, given: Given): AccessChange {
   demandInsider(place, user.id);
-  if (accesses.first({ ...place, userId: user.id })) throw failure('RESOURCE_ALREADY_EXISTS', 'This person has an access already.');
+  if (accesses.first({ ...place, userId: user.id })) throw describedFailure('RESOURCE_ALREADY_EXISTS', 'ERRORS.HAS_ACCESS');
   return give(place, { userId: user.id }, given);
 }
 
@@ -121,7 +121,7 @@ export function giveToGroup(place: Shared, groupUuid: string, given: Given): Acc
   const group = found(groups.first({ uuid: groupUuid, deprecated_at: null }));
   demand('getOrganizationAccesses', 'organization', group.organizationId);
   demandInsider(place, null, group.id);
-  if (accesses.first({ ...place, groupId: group.id })) throw failure('RESOURCE_ALREADY_EXISTS', 'This group has an access already.');
+  if (accesses.first({ ...place, groupId: group.id })) throw describedFailure('RESOURCE_ALREADY_EXISTS', 'ERRORS.HAS_ACCESS');
   return give(place, { groupId: group.id }, given);
 }
 

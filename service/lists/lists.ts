@@ -8,7 +8,7 @@ import { bySortOrder } from '../db/sortOrder';
 import { accesses, lists, workspaces } from '../db/tables';
 import { files } from '../files/files';
 import { caller } from '../http/caller';
-import { failure, found } from '../http/errors';
+import { describedFailure, failure, found } from '../http/errors';
 import { boolean, fields, listOf, oneOf, optional, orNull, record, text, uuid } from '../http/parameters';
 import { pushList, syncAccesses } from '../http/pushes';
 import { appearance, plainAppearance } from './appearance';
@@ -45,7 +45,7 @@ type NewList = ReturnType<typeof newList>;
 export function makeList(workspace: Omit<Workspace, 'lists'>, values: NewList, givenElements?: readonly NewElement[]): List {
   const { user } = caller();
   if (!user) throw failure('UNAUTHENTICATED');
-  if (workspace.deprecated_at) throw failure('NOT_ELIGIBLE', 'The workspace is removed.');
+  if (workspace.deprecated_at) throw describedFailure('NOT_ELIGIBLE', 'ERRORS.WORKSPACE_ARCHIVED');
   const last = Math.max(0, ...lists.where({ workspaceId: workspace.id }).map(({ sortOrder }) => sortOrder));
   const list = lists.insert({
     ...plainAppearance,
@@ -94,7 +94,7 @@ export function removeList(list: List): List {
 }
 
 export function restoreList(list: List): List {
-  if (workspaces.get(list.workspaceId)?.deprecated_at) throw failure('NOT_ELIGIBLE', 'Its workspace is removed.');
+  if (workspaces.get(list.workspaceId)?.deprecated_at) throw describedFailure('NOT_ELIGIBLE', 'ERRORS.WORKSPACE_ARCHIVED');
   const restored = lists.update(list.id, { deprecated_at: null });
   pushList('create', restored);
   syncAccesses(...userIdsOf({ listId: list.id }));

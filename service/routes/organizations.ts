@@ -266,7 +266,7 @@ export default [
     handle({ organization, params }) {
       const user = findManaged(organization, params.userId);
       const owner = found(accesses.where({ organizationId: organization.id }).find(({ roleId }) => roleId === 'organizationOwner'));
-      if (owner.userId === user.id) throw failure('NOT_ELIGIBLE', 'The owner stays.');
+      if (owner.userId === user.id) throw describedFailure('NOT_ELIGIBLE', 'ERRORS.NOT_FOR_OWNER');
       const heir = found(users.get(owner.userId));
       // resources of the organization stay in it
       const isOurs = (workspaceId?: number | null) => workspaces.get(workspaceId)?.organizationId === organization.id;

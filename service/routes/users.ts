@@ -35,7 +35,7 @@ import { seedDemo } from '../demo';
 import { timezoneChanged } from '../events';
 import { deleteFile, storeImage, urlOfFile } from '../files/files';
 import { caller } from '../http/caller';
-import { failure, found } from '../http/errors';
+import { describedFailure, failure, found } from '../http/errors';
 import { boolean, fields, filledText, integer, json, oneOf, optional, orNull, record, stamp, text } from '../http/parameters';
 import { syncAccesses, syncMe } from '../http/pushes';
 import { route } from '../http/route';
@@ -56,7 +56,7 @@ function changeMe(user: StoredUser, changes: Partial<StoredUser>): CurrentUser {
 
 function demandFreeUsername(username: string, user: StoredUser) {
   const holder = users.first({ username });
-  if (holder && holder.id !== user.id) throw failure('RESOURCE_ALREADY_EXISTS', 'The user name is taken.');
+  if (holder && holder.id !== user.id) throw describedFailure('RESOURCE_ALREADY_EXISTS', 'ERRORS.USERNAME_TAKEN');
 }
 
 function withTokens(user: StoredUser, tokens: Record<string, string | null | undefined>) {
@@ -225,7 +225,7 @@ export default [
       demandPassword(user, body.password);
       const email = normalizeEmail(body.email);
       if (isEmailTaken(email) || emails.first({ userId: user.id, email }))
-        throw failure('RESOURCE_ALREADY_EXISTS', 'The address is in use.');
+        throw describedFailure('RESOURCE_ALREADY_EXISTS', 'ERRORS.ADDRESS_HAS_ACCOUNT');
       limitMailsTo(email);
       const isPrimary = emails.where({ userId: user.id }).length === 0;
       mailVerification(emails.insert({ userId: user.id, email, isPrimary, isVerified: false }).id);
@@ -378,7 +378,7 @@ export default [
       // Otherwise the owner of a second address would get everything that was shared with the first.
       if (emails.first({ userId: person.id })) throw failure('NOT_ELIGIBLE', 'This person has been invited already.');
       const email = normalizeEmail(body.email);
-      if (findRecipient(email)) throw failure('RESOURCE_ALREADY_EXISTS', 'The address is in use.');
+      if (findRecipient(email)) throw describedFailure('RESOURCE_ALREADY_EXISTS', 'ERRORS.ADDRESS_HAS_ACCOUNT');
       mailInvitation(emails.insert({ userId: person.id, email, isPrimary: true, isVerified: false }).id);
       users.update(person.id, { fullname: body.name });
       syncAccesses(...collaboratorIdsOf(person.id));

@@ -8,7 +8,7 @@ import { bySortOrder } from '../db/sortOrder';
 import { migrateMindMap } from '../entries/mindMaps';
 import { viewSettings } from '../entries/queryParameters';
 import { caller } from '../http/caller';
-import { failure, found } from '../http/errors';
+import { describedFailure, failure, found } from '../http/errors';
 import { allId, boolean, integer, oneOf, optional, orNull, text, uuid } from '../http/parameters';
 import { pushOwnView, pushViews, syncElements, syncEntries, syncUserViews, syncWorkspaceActivities } from '../http/pushes';
 import { route } from '../http/route';
@@ -169,7 +169,7 @@ export default [
       if (former.deprecated_at) return former;
       const { id, isPublic } = former;
       const others = views.where({ listId: list.id, deprecated_at: null }).filter((view) => view.id !== id);
-      if (isPublic && !others.some((view) => view.isPublic)) throw failure('NOT_ELIGIBLE', 'The last view stays.');
+      if (isPublic && !others.some((view) => view.isPublic)) throw describedFailure('NOT_ELIGIBLE', 'ERRORS.LAST_VIEW');
       const view = views.update(id, { deprecated_at: now() });
       pushViews('delete', list.id, [view]);
       return view;
