@@ -104,7 +104,7 @@ function makePlan(team: readonly StoredUser[]) {
     field('When', 'Date'),
     field('Who', 'Persons'),
     field('Hours', 'Number', { elementData: { format: { name: 'integer' } } }),
-    field('Notes', 'Textfield'),
+    field('Notes', 'Textfield', { businessData: { textType: 'markdown' } }),
     field('Files', 'Files'),
   ]);
   const elementData = { childListUUID: list.uuid };

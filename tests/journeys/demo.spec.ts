@@ -1,5 +1,7 @@
 import { expectAccessible } from '../fixtures/accessibility';
+import { topDialog } from '../fixtures/dialogs';
 import { test as base, expect } from '../fixtures/journey';
+import { addLine, field, titles, typeEntries } from '../fixtures/screens';
 import { password, startBuiltService } from '../fixtures/service';
 
 const test = base.extend({
@@ -37,6 +39,12 @@ test('the demo account has a project with every view', async ({ page }) => {
     await expect(page.getByRole('main').getByText(text).first(), name).toBeVisible();
     await expectAccessible(page);
   }
+
+  await addLine(page).click();
+  await typeEntries(page, ['Count the visitors']);
+  await titles(page).getByText('Count the visitors').click();
+  await field(page, 'Notes').getByRole('button', { name: 'Edit in a large window' }).click();
+  await expect(topDialog(page).getByRole('button', { name: 'Markdown', exact: true }), 'like the notes of other entries').toBeVisible();
 
   await page.goto('/');
   await page.getByRole('main').getByText('Opening night').last().click();
