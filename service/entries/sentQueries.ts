@@ -4,6 +4,7 @@ import {
   ELEMENT_CATEGORIES,
   type ElementCategory,
   type ElementCategoryName,
+  type FilterKey,
   type FilterNode,
   type FilterTerm,
   type FilterTermModus,
@@ -85,7 +86,7 @@ function demandIds(term: FilterTerm, key: 'filterCategories' | 'filterPersons', 
 }
 
 /** The keys of which a term needs one to compare with. */
-function valueKeysOf({ modus }: FilterTerm, { name, filterKeys }: ElementCategory): string[] {
+function valueKeysOf({ modus }: FilterTerm, { name, filterKeys }: ElementCategory): FilterKey[] {
   if (modus && withoutValue.includes(modus)) return [];
   const isNumber = name === 'Number' || name === 'Formula';
   if (!isNumber || modus === modi.IN_RANGE) return filterKeys;

@@ -4,7 +4,7 @@ import { listAddons, userAddons } from '../shared/constants/addons';
 import type { List } from '../shared/records';
 import { isTaskList } from '../shared/utils/entries/taskLists';
 import type { DialogHandle } from '../ui/contracts';
-import type { Addon, TavrinAddonService, UserAddon } from './contracts';
+import type { ListAddon, TavrinAddonService, UserAddon } from './contracts';
 import { readUserAddons } from './userAddonState';
 
 const { THEMES, TASKS, CALENDAR_SYNC, ICAL_LINK, COLORFUL_ENTRIES, EMAILS } = listAddons;
@@ -39,7 +39,7 @@ module('tavrin.addons').factory(
     ): TavrinAddonService => {
       const userState = readUserAddons(AuthenticationService, appType);
 
-      const listDialogs: Record<string, (parameters: { list: List; addon: Addon }) => PromiseLike<DialogHandle>> = {
+      const listDialogs: Record<string, (parameters: { list: List; addon: ListAddon }) => PromiseLike<DialogHandle>> = {
         [THEMES.id]: makeDialog('tavrin.dialogs', 'TavrinThemesAddonDialog'),
         [TASKS.id]: makeDialog('tavrin.dialogs', 'TavrinTaskAddonDialog'),
         [CALENDAR_SYNC.id]: ({ list, addon }) =>
@@ -51,19 +51,19 @@ module('tavrin.addons').factory(
         [EMAILS.id]: makeDialog('tavrin.dialogs', 'TavrinEmailsAddonDialog'),
       };
 
-      function isEnabled(list: List, { id, key }: Pick<Addon, 'id' | 'key'>) {
-        if (id === THEMES.id) return isSet(list.backgroundId);
-        return id === TASKS.id ? isTaskList({ list, appType }) : isSet(list.settings?.[key]);
+      function isEnabled(list: List, { key }: Pick<ListAddon, 'key'>) {
+        if (key === THEMES.key) return isSet(list.backgroundId);
+        return key === TASKS.key ? isTaskList({ list, appType }) : isSet(list.settings?.[key]);
       }
 
-      function getListAddon(list: List, id: string): Addon {
+      function getListAddon(list: List, id: string): ListAddon {
         if (!list) throw new Error('TavrinAddonService.getListAddon: list is required');
         const entry = Object.values(listAddons).find((candidate) => candidate.id === id);
         if (!entry) throw new Error('List add-on not supported');
         return { available: id in listDialogs, enabled: isEnabled(list, entry), ...entry };
       }
 
-      function getSettingsDialogForListAddon(list: List, addon: Addon) {
+      function getSettingsDialogForListAddon(list: List, addon: ListAddon) {
         if (addon.available) return listDialogs[addon.id]({ list, addon });
         console.log('Nice try but this addon is not available, yet.');
         return null;
@@ -96,15 +96,15 @@ module('tavrin.addons').factory(
         getListAddons: (list) => offers.filter(([, flag]) => appConfig.get(flag)).map(([{ id }]) => getListAddon(list, id)),
         getSettingsDialogForListAddon,
         openSettingsForListAddon: (list, addon, containerKey) => open(getSettingsDialogForListAddon(list, addon), containerKey),
-        disableListAddon(list, { id, key }) {
-          if (id === CALENDAR_SYNC.id) {
+        disableListAddon(list, { key }) {
+          if (key === CALENDAR_SYNC.key) {
             return load('tavrin.dialogs', ['TavrinCalendarSyncAddonService']).then(({ TavrinCalendarSyncAddonService }) =>
               TavrinCalendarSyncAddonService.disconnectCalendarFromList({ listAllId: list.id }),
             );
           }
           const model = TavrinStore.list({ id: list.id });
           return TavrinStore.dispatch(
-            id === THEMES.id
+            key === THEMES.key
               ? model.updateBackground({ backgroundId: null })
               : model.update({ settings: { ...list.settings, [key]: null } }),
           );

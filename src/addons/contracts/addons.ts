@@ -1,5 +1,5 @@
 import type { Unsubscribe } from '../../binding/contracts';
-import type { Addon as CatalogueEntry, userAddons } from '../../shared/constants/addons';
+import type { Addon as CatalogueEntry, listAddons, userAddons } from '../../shared/constants/addons';
 import type { CurrentUser, List, ListElement, ListEntry } from '../../shared/records';
 import type { DialogHandle } from '../../ui/contracts';
 
@@ -10,8 +10,10 @@ export interface Addon<Key extends string = string> extends CatalogueEntry<Key> 
   enabled: boolean;
 }
 
+type ListAddonKey = (typeof listAddons)[keyof typeof listAddons]['key'];
 type UserAddonKey = (typeof userAddons)[keyof typeof userAddons]['key'];
 /** One type for each key, which tells the type of the add-on's settings. */
+export type ListAddon = { [Key in ListAddonKey]: Addon<Key> }[ListAddonKey];
 export type UserAddon = { [Key in UserAddonKey]: Addon<Key> }[UserAddonKey];
 
 type AddonDialog = PromiseLike<DialogHandle> | null;
@@ -24,18 +26,18 @@ export interface TavrinAddonService {
   openSettingsForUserAddon(addon: UserAddon, containerKey?: string): PromiseLike<unknown>;
   /** Reports a failure itself. */
   disableUserAddon(user: CurrentUser | null, addon: UserAddon): PromiseLike<unknown>;
-  getListAddon(list: List, id: string): Addon;
-  getListAddons(list: List): Addon[];
-  getSettingsDialogForListAddon(list: List, addon: Addon): AddonDialog;
-  openSettingsForListAddon(list: List, addon: Addon, containerKey?: string): PromiseLike<unknown>;
-  disableListAddon(list: List, addon: Pick<Addon, 'id' | 'key'>): PromiseLike<unknown>;
+  getListAddon(list: List, id: string): ListAddon;
+  getListAddons(list: List): ListAddon[];
+  getSettingsDialogForListAddon(list: List, addon: ListAddon): AddonDialog;
+  openSettingsForListAddon(list: List, addon: ListAddon, containerKey?: string): PromiseLike<unknown>;
+  disableListAddon(list: List, addon: Pick<ListAddon, 'key'>): PromiseLike<unknown>;
   /** Returns the add-on of the calendar to which the list is connected. */
-  getEnabledSynchronizationAddonForList(list: List | null | undefined): Addon | undefined;
+  getEnabledSynchronizationAddonForList(list: List | null | undefined): ListAddon | undefined;
   areRecentListsVisibleOnHomeScreen(): boolean;
   areRecentListsVisibleInNavigationBarListsMenu(): boolean;
 }
 
-type ListAddonDialog = (parameters: { list: List; addon: Addon }) => DialogHandle;
+type ListAddonDialog = (parameters: { list: List; addon: ListAddon }) => DialogHandle;
 
 export interface TavrinColorfulEntriesService {
   /** Call the returned function to release the colours. */

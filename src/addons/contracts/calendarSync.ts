@@ -2,7 +2,7 @@ import type { ObservableValue } from '../../binding/contracts';
 import type { MomentInput } from '../../shared/dateTime';
 import type { CalendarAuthorization, ElementCategory, List, ListElement, Uuid, Workspace } from '../../shared/records';
 import type { DialogHandle } from '../../ui/contracts';
-import type { Addon } from './addons';
+import type { ListAddon } from './addons';
 
 export interface CalendarSyncProvider {
   id: string;
@@ -79,6 +79,6 @@ declare module '../../framework/injectables' {
     makeCalendarSyncStart: () => CalendarSyncStart;
     /** Connects the list, or creates a list in the workspace if none is given. */
     CalendarSyncSelectProviderDialog: (parameters: { list?: List | null; workspace?: Workspace | null }) => DialogHandle;
-    CalendarSyncAddonSettingsDialog: (parameters: { list: List; addon: Addon }) => DialogHandle;
+    CalendarSyncAddonSettingsDialog: (parameters: { list: List; addon: ListAddon }) => DialogHandle;
   }
 }

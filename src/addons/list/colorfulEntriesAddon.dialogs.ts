@@ -2,9 +2,8 @@ import { ObservableValue } from '../../binding/observableValue';
 import { expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
-import type { List, ListElement } from '../../shared/records';
+import type { ListElement } from '../../shared/records';
 import { getElementCategoryName } from '../../shared/utils/elementCategoryName';
-import type { Addon } from '../contracts';
 import { isDiscarded } from '../settings/isDiscarded';
 
 lazyModule('tavrin.dialogs').factory(
@@ -12,7 +11,7 @@ lazyModule('tavrin.dialogs').factory(
   inject(
     ['$translate', 'AddonSettingsLogic', 'TavrinStore', 'TavrinUiDialogService', 'TavrinUiSelectDialog'],
     ($translate, logic, TavrinStore, TavrinUiDialogService, TavrinUiSelectDialog) =>
-      ({ list, addon }: { list: List; addon: Addon }) => {
+      ({ list, addon }) => {
         const ColorfulEntriesAddonController = inject(['$dialog', '$scope'], ($dialog, $scope) => {
           const storedUuid = list.settings?.colorfulEntries?.categoriesElementUuid;
           const options$ = ObservableValue<ListElement[]>([]);

@@ -9,7 +9,6 @@ import { apps } from '../../shared/editions';
 import { CODES, type List, type ListElement, type User } from '../../shared/records';
 import { getElementCategoryName } from '../../shared/utils/elementCategoryName';
 import { buildListEmailAddress } from '../../shared/utils/entries/tasks';
-import type { Addon } from '../contracts';
 import { isDiscarded } from '../settings/isDiscarded';
 import { type ElementIds, type EmailField, getPossibleElementsForEmailField, UNASSIGNED, withDefaultElements } from './emailMapping';
 
@@ -146,7 +145,7 @@ lazyModule('tavrin.dialogs').factory(
           }),
         });
 
-      return ({ list, addon }: { list: List; addon: Addon }) => {
+      return ({ list, addon }) => {
         const TavrinEmailsAddonSettingsController = inject(['$dialog', '$scope'], ($dialog, $scope) => {
           const stored = list.settings?.emails;
           const hash$ = ObservableValue(stored?.hash ?? makeHash());

@@ -4,10 +4,9 @@ import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { categoryColors } from '../../shared/constants/lists';
-import { CODES, type List, type ListElement, type PredefinedCategory } from '../../shared/records';
+import { CODES, type ListElement, type PredefinedCategory } from '../../shared/records';
 import { findByResourceTag, getPossibleTaskElements, getTaskData } from '../../shared/utils/entries/tasks';
 import { describeError } from '../../shared/utils/errorOf';
-import type { Addon } from '../contracts';
 
 const { LIST, LIST_ELEMENT, CATEGORY } = CODES.resourceTypes;
 /** The add-on uses the resource tags of the general edition. */
@@ -44,7 +43,7 @@ lazyModule('tavrin.dialogs').factory(
       TavrinUiSelectDialog,
       ToastService,
     ) =>
-      ({ list, addon }: { list: List; addon: Addon }) => {
+      ({ list, addon }) => {
         const TavrinTaskAddonSettingsController = inject(['$dialog', '$scope'], ($dialog, $scope) => {
           const listId = list.id;
           const elementcategories = Object.values(TavrinStore.getEcMap());

@@ -1,8 +1,6 @@
 import { computed, expose, followResource } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
-import type { List } from '../../shared/records';
-import type { Addon } from '../contracts';
 
 const DISABLE = 'tavrin-themes-addon-disable';
 
@@ -11,7 +9,7 @@ lazyModule('tavrin.dialogs').factory(
   inject(
     ['$translate', 'TavrinAddonService', 'TavrinStore', 'TavrinUiDialogService'],
     ($translate, TavrinAddonService, TavrinStore, TavrinUiDialogService) =>
-      ({ list, addon }: { list: List; addon: Addon }) =>
+      ({ list, addon }) =>
         TavrinUiDialogService.createDialog({
           title: $translate.instant(addon.name),
           templateUrl: '/templates/addons/tavrin-themes-addon-settings',

@@ -5,7 +5,7 @@ import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { List } from '../../shared/records';
 import { validateParameters } from '../../shared/utils/validateParameters';
-import type { Addon, UserAddon } from '../contracts';
+import type { ListAddon, UserAddon } from '../contracts';
 
 const overview = { templateUrl: '/lazy-modules/tavrin.dialogs/tavrin-addons', isForm: false };
 
@@ -32,8 +32,8 @@ lazyModule('tavrin.dialogs')
 
             expose($scope, {
               addons$: computed($scope, [list$], TavrinAddonService.getListAddons),
-              getSettingsDialog: (addon: Addon) => TavrinAddonService.getSettingsDialogForListAddon(list$.getValue(), addon),
-              add: (addon: Addon) => ignoreCancel(TavrinAddonService.openSettingsForListAddon(list$.getValue(), addon)),
+              getSettingsDialog: (addon: ListAddon) => TavrinAddonService.getSettingsDialogForListAddon(list$.getValue(), addon),
+              add: (addon: ListAddon) => ignoreCancel(TavrinAddonService.openSettingsForListAddon(list$.getValue(), addon)),
             });
           }),
         });

@@ -5,7 +5,7 @@ import { lazyModule } from '../../framework/modules';
 import type { List } from '../../shared/records';
 import { describeError } from '../../shared/utils/errorOf';
 import type { DialogContainerController, DialogPage } from '../../ui/contracts';
-import type { Addon, UserAddon } from '../contracts';
+import type { Addon, ListAddon, UserAddon } from '../contracts';
 
 /** Milliseconds to wait for a save that the closing page starts. */
 const DISABLE_DELAY = 500;
@@ -19,7 +19,7 @@ export interface AddonSettingsLogic {
   /** Asks for confirmation, leaves the page and disables the add-on. Without a list, this is the user's add-on. */
   remove(
     page: { $scope: angular.IScope; $dialog: DialogPage; onConfirmed?: () => void } & (
-      | { addon: Addon; list: List }
+      | { addon: ListAddon; list: List }
       | { addon: UserAddon; list?: undefined }
     ),
   ): Promise<void>;

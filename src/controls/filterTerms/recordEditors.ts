@@ -20,7 +20,7 @@ lazyModule('tavrin.controls.filter')
         editorDirective('/lazy-modules/tavrin.controls.filter/personsFilter', (scope, attributes) => {
           const editor = connectTermEditor(scope, attributes);
           const { filterTerm } = editor;
-          const ids$ = ObservableValue<number[]>((filterTerm.filterPersons as number[] | undefined) ?? []);
+          const ids$ = ObservableValue<number[]>(filterTerm.filterPersons ?? []);
           const users$ = ObservableValue<readonly User[]>([]);
           if (ids$.getValue().length > 0) {
             // people that fail to load are shown without a name
@@ -80,7 +80,7 @@ lazyModule('tavrin.controls.filter')
           const targetList: List = isOfOtherList ? (elementData.childList as List) : editor.list;
           const targetListElements = isOfOtherList ? (elementData.childListElements as ListElement[]) : editor.listElements;
 
-          const uuids$ = ObservableValue<Uuid[]>((filterTerm.filterReferences as Uuid[] | undefined) ?? []);
+          const uuids$ = ObservableValue<Uuid[]>(filterTerm.filterReferences ?? []);
           const entries$ = scope.AsyncComputedObservableValue(
             [uuids$],
             (uuids) =>
@@ -134,8 +134,8 @@ lazyModule('tavrin.controls.filter')
           const lower$ = ObservableValue<number>(orElse(filterTerm.lower, minSliderValue));
           const upper$ = ObservableValue<number>(orElse(filterTerm.upper, maxSliderValue));
           const connected$ = ObservableValue<boolean | null>(typeof filterTerm.connected === 'boolean' ? filterTerm.connected : null);
-          const ancestorUuid$ = ObservableValue<Uuid | null>((filterTerm.ancestorUuid as Uuid | undefined) ?? null);
-          const includeAncestor$ = ObservableValue<boolean | null>((filterTerm.includeAncestor as boolean | undefined) ?? null);
+          const ancestorUuid$ = ObservableValue<Uuid | null>(filterTerm.ancestorUuid ?? null);
+          const includeAncestor$ = ObservableValue<boolean | null>(filterTerm.includeAncestor ?? null);
 
           const values$ = computed(
             scope,

@@ -141,7 +141,7 @@ export interface DateOffset {
   unit: (typeof offsetUnits)[number];
 }
 
-export const buildAddDurationToDateElementValueExpression = (parameters: { value: unknown; duration: unknown }): Expression => ({
+export const buildAddDurationToDateElementValueExpression = (parameters: { value: unknown; duration?: Expression }): Expression => ({
   type: types.ADD_DURATION_TO_DATE_ELEMENT_VALUE,
   ...parameters,
 });

@@ -2,14 +2,21 @@ import type { Activity } from './activities';
 import type { CODES, TriggerType, ValueOf } from './codes';
 import type { Uuid } from './scalars';
 
+type ExpressionPart =
+  | ('uuid' | 'listId' | 'actionUUID' | 'elementUUID' | 'entryIdentifiers')
+  // the values of fields
+  | ('text' | 'number' | 'link' | 'checked' | 'categories' | 'persons' | 'references' | 'tags' | 'milestone')
+  | ('date' | 'endDate' | 'hasTime' | 'duration')
+  // how to write them in a text
+  | ('timezone' | 'locale' | 'dateFormat' | 'timeFormat' | 'decimalFormat');
+
 /** `type` is a value of CODES.automation.expressions; the other keys depend on it. */
-export interface AutomationExpression {
+export interface AutomationExpression extends Partial<Record<ExpressionPart, AutomationExpression>> {
   type: ValueOf<typeof CODES.automation.expressions>;
   /** The value of a constant. For other types, an expression. */
   value?: unknown;
   values?: AutomationExpression[];
   elementValues?: AutomationElementValue[];
-  [key: string]: unknown;
 }
 
 /** The value that an action sets in a field. */

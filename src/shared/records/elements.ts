@@ -1,5 +1,6 @@
 import { CODES } from './codes';
 import type { ResourceTag, Timestamps } from './common';
+import type { FilterKey } from './filters';
 import type { Json, ShortId, Stamp, Uuid } from './scalars';
 import type { List } from './workspacesAndLists';
 
@@ -46,7 +47,7 @@ export interface ElementCategory {
   /** The column (static) or the suffix of the value by which entries are sorted. */
   sortKey: string;
   /** The keys of a filter term. The main one comes first. */
-  filterKeys: string[];
+  filterKeys: FilterKey[];
   /** Maps each suffix to its definition. The key of a value consists of the field's uuid, "_" and the suffix. */
   businessDataDefinition: Record<string, ValueKeyDefinition>;
   businessDataDefaults: Record<string, unknown>;
@@ -89,7 +90,7 @@ const category = (
   id: number,
   name: ElementCategoryName,
   sortKey: string,
-  filterKeys: string[],
+  filterKeys: FilterKey[],
   bulk: string,
   businessDataDefinition: Record<string, ValueKeyDefinition>,
   businessDataDefaults: Record<string, unknown> = {},
@@ -112,12 +113,12 @@ const category = (
   width: columnWidths[name] ?? 160,
   minWidth: 60,
 });
-const system = (id: number, name: ElementCategoryName, column: string, filterKeys: string[]): ElementCategory => ({
+const system = (id: number, name: ElementCategoryName, column: string, filterKeys: FilterKey[]): ElementCategory => ({
   ...category(id, name, column, filterKeys, '', {}),
   isStatic: true,
   singleton: true,
 });
-const DATE_FILTER = ['dateType', 'dateFrom', 'dateTo'];
+const DATE_FILTER: FilterKey[] = ['dateType', 'dateFrom', 'dateTo'];
 
 /**
  * All categories with their value keys, ordered by id. GET /api/v1/elementcategories returns them. Entries also contain copies that

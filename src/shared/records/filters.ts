@@ -6,6 +6,8 @@ import type { ShortId, Stamp, Uuid } from './scalars';
 export interface FilterTerm {
   /** Missing in userTags terms. CODES.allElementsFilterId searches all fields for `text`. */
   elementId?: number;
+  /** Replaces elementId in filters over virtual fields. */
+  elementKey?: string | number;
   /** Defaults to EQUALS. */
   modus?: FilterTermModus | null;
   negated?: boolean;
@@ -32,9 +34,10 @@ export interface FilterTerm {
   ancestorUuid?: Uuid | null;
   includeAncestor?: boolean | null;
   path?: string;
-  /** The client may add keys that are only used for display. They are stored as well. */
-  [key: string]: unknown;
 }
+
+/** The keys for the value to compare with. */
+export type FilterKey = Exclude<keyof FilterTerm, 'elementId' | 'elementKey' | 'modus' | 'negated' | 'type' | 'tagIds'>;
 
 /** All its terms and nested nodes are joined by the operator that it is stored under. */
 export interface FilterNode {
@@ -51,6 +54,8 @@ export interface FilterTree {
 
 export interface OrderTerm {
   elementId?: number;
+  /** Replaces elementId in filters over virtual fields. */
+  elementKey?: string | number;
   elementShortId?: ShortId;
   /** A column of the entry, "taskIsDone" or "sourceIndex". */
   column?: string;

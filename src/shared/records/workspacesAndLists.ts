@@ -60,7 +60,6 @@ export interface ListSettings {
   /** elementIds maps the parts of an e-mail to fields, or to -1 for none. */
   emails?: (LinkSecret & { position: 'top' | 'bottom'; elementIds: Record<string, number> }) | null;
   colorfulEntries?: { categoriesElementUuid: Uuid } | null;
-  [key: string]: unknown;
 }
 
 export interface List extends Timestamps {

@@ -1,5 +1,5 @@
 import '/templates/workspaces/hub.css';
-import type { Addon } from '../../addons/contracts';
+import type { ListAddon } from '../../addons/contracts';
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
 import { makeToggle } from '../../binding/makeToggle';
 import { ObservableValue } from '../../binding/observableValue';
@@ -186,7 +186,7 @@ lazyModule('tavrin.dialogs').factory(
               getAppsDialog: () => makeDialog('tavrin.dialogs', 'ListAppsDialog')({ list$ }),
               getAutomationsDialog: () => makeDialog('tavrin.automations', 'ListAutomationsDialog')({ listId }),
               getAddonsDialog: () => makeDialog('tavrin.dialogs', 'TavrinListAddonsDialog')(ofList()),
-              getAddonDialog: (addon: Addon) => TavrinAddonService.getSettingsDialogForListAddon(list$.getValue(), addon) ?? null,
+              getAddonDialog: (addon: ListAddon) => TavrinAddonService.getSettingsDialogForListAddon(list$.getValue(), addon) ?? null,
               getWebhooksDialog: () => makeDialog('tavrin.dialogs', 'ListWebhooksDialog')(ofList()),
               getActivitiesDialog: () => makeDialog('tavrin.dialogs', 'ListActivitiesDialog')(ofList()),
               getArchiveDialog: () => makeDialog('tavrin.dialogs', 'ListArchiveDialog')(ofList()),

@@ -1,6 +1,15 @@
 import { castArray, isEmpty, minBy } from 'lodash-es';
 import { allElementsFilterId, dateTimeFilterModi, filterTermModi } from '../../constants/filters';
-import type { DateFilterModus, ElementCategory, FilterTerm, FilterTermModus, FilterTree, ListElement, ListEntry } from '../../records';
+import type {
+  DateFilterModus,
+  ElementCategory,
+  FilterKey,
+  FilterTerm,
+  FilterTermModus,
+  FilterTree,
+  ListElement,
+  ListEntry,
+} from '../../records';
 import { getUniversalMoment } from '../dates/universalMoment';
 import { getElementCategoryName } from '../elementCategoryName';
 import { toISODateString } from '../entries/entryDefaults';
@@ -72,7 +81,7 @@ const distances = new Map<DateFilterModus, [amount: number, unit: 'day' | 'week'
   [NEXT_YEAR, [1, 'year']],
 ]);
 
-function getDateValueThatMatchesFilterTerm({ term, filterKey }: { term: FilterTerm; filterKey: string }): string | null {
+function getDateValueThatMatchesFilterTerm({ term, filterKey }: { term: FilterTerm; filterKey: FilterKey }): string | null {
   const makeDate = getUniversalMoment();
   const modus = term[filterKey] as DateFilterModus;
   if (modus === CUSTOM) return makeDate(term.dateFrom ?? term.dateTo ?? undefined).toISOString();

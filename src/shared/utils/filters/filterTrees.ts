@@ -1,6 +1,15 @@
 import { cloneDeep, isEmpty, keyBy } from 'lodash-es';
 import { allElementsFilterId, dateTimeFilterModi, type FilterOperatorName, filterOperators, filterTermModi } from '../../constants/filters';
-import type { DateFilterModus, ElementCategory, FilterNode, FilterTerm, FilterTermModus, FilterTree, ListElement } from '../../records';
+import type {
+  DateFilterModus,
+  ElementCategory,
+  FilterKey,
+  FilterNode,
+  FilterTerm,
+  FilterTermModus,
+  FilterTree,
+  ListElement,
+} from '../../records';
 import { typed, validateParameters } from '../validateParameters';
 
 type AnyTree = FilterTree | FilterNode | null | undefined;
@@ -16,7 +25,7 @@ export function getFilterKeyForTerm({
 }: {
   term: Pick<FilterTerm, 'modus'>;
   elementcategory: Pick<ElementCategory, 'name' | 'filterKeys'>;
-}): string {
+}): FilterKey {
   if (name !== 'Number' && name !== 'Formula') return filterKeys[0];
   return term.modus === filterTermModi.LESS_OR_EQUAL ? 'numberTo' : 'numberFrom';
 }

@@ -3,7 +3,7 @@ import { computed, expose, onScopeEnd } from '../../../binding/screen';
 import { inject } from '../../../framework/injectables';
 import { module } from '../../../framework/modules';
 import { TavrinControlsShared } from '../../../shared/constants';
-import type { Addon } from '../../../shared/constants/addons';
+import type { UserSettings } from '../../../shared/records';
 import type { DialogName } from '../../contracts';
 import { getEditionUserViews } from '../editions/userViewLinks';
 
@@ -63,7 +63,8 @@ module('tavrin.apps').component('tavrinFendraNavigationSidebar', {
       onScopeEnd($scope, TavrinUiDialogService.streamIsDockedAndOpenForKey(dockKey, isDocked$.setValue));
 
       // The user record does not contain the defaults, and some add-ons are enabled by default.
-      const isAddonEnabled = ({ addon, settings }: { addon: Addon; settings: Record<string, unknown> }) => Boolean(settings[addon.key]);
+      const isAddonEnabled = ({ addon, settings }: { addon: { key: keyof UserSettings }; settings: UserSettings }) =>
+        Boolean(settings[addon.key]);
 
       // while an entry is dragged, the navigation is open, so that it can be dropped on a list
       const endOfDrags = $rootScope.$on('tavrin-move-entry-to-list:drag', () => {
