@@ -263,6 +263,14 @@ test('a key pressed immediately after the click that selects blocks applies to t
   await expectRows(page, ['alpha', 'omega']);
 });
 
+test('"Next" leads to the last page, where it is disabled, without losing the focus', async ({ page, service }) => {
+  await openPage(page, service, ['ropes'], { Yard: ['wood'] });
+  await button(page, 'Next').press('Enter');
+  await expect(main(page).getByRole('heading', { name: 'Yard' })).toBeVisible();
+  await expect(button(page, 'Next')).toBeDisabled();
+  await expect(main(page).getByRole('list', { name: 'Blocks' })).toBeFocused();
+});
+
 test('the dialogs of a block and of a page, and the table of pages', async ({ page, service }) => {
   const { notebook } = await openPage(page, service, ['<img alt=x src=x onerror=alert(1)> {{1+1}}', 'last'], { Archive: ['old papers'] });
   await row(page, 'last').click();

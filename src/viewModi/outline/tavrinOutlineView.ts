@@ -114,7 +114,11 @@ lazyModule('tavrin.viewModi.outline').component('tavrinOutlineView', {
         shownPlace = `${screen} ${uuid}`;
         if (former === undefined || former === shownPlace || isOnPhone) return;
         const selector = screen === 'pages' ? '.tavrin-outline-table__tools input' : '.tavrin-outline__rows';
-        void $injector.get('$timeout')(() => getFocused() ?? $element.find(selector)[0]?.focus({ preventScroll: true }));
+        void $injector.get('$timeout')(() => {
+          // "Next" is disabled on the last page, and loses the focus soon
+          const hasFocus = getFocused()?.matches(':not(:disabled)');
+          if (!hasFocus) $element.find(selector)[0]?.focus({ preventScroll: true });
+        });
       }
 
       const filterTree$ = ObservableValue.withOptions<FilterTree | null>(filter?.buildFilterCriteria() ?? null, distinct);
