@@ -18,12 +18,13 @@ async function dragToList(page: Page, title: string, list: string) {
   const { x, y } = (await card.boundingBox())!;
   await page.mouse.down();
   await page.mouse.move(x + 20, y + 20, { steps: 5 });
-  await page.mouse.move(x + 20, 20, { steps: 10 });
+  await page.mouse.move(900, 20, { steps: 10 });
   await expect(async () => {
     // a pointer that rests does not open the navigation
-    if (!(await target.isVisible())) await page.mouse.move(x + 30, 20, { steps: 3 });
+    if (!(await target.isVisible())) await page.mouse.move(890, 20, { steps: 3 });
     const box = (await target.boundingBox({ timeout: 1000 }))!;
-    await page.mouse.move(box.x + 20, box.y + box.height / 2, { steps: 5 });
+    // diagonally, so that the pointer leaves the top of the page before it reaches the navigation
+    await page.mouse.move(box.x + 20, box.y + box.height / 2, { steps: 20 });
     await expect(target).toHaveClass(/hovered/, { timeout: 500 });
   }).toPass();
   await page.mouse.up();

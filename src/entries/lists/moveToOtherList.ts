@@ -10,6 +10,8 @@ const feedback = (state: 'hovered' | 'pending' | 'success' | 'error') => `${targ
 
 /** Height of the area at the top of the page, in pixels, in which a dragged entry opens the navigation with the other lists. */
 const topZone = 50;
+/** After so many pixels, the direction of the pointer counts. */
+const courseLength = 40;
 /** In pixels. */
 const narrowCard = { width: 120, leftOfPointer: 30 };
 const animationDuration = 150;
@@ -38,6 +40,8 @@ export function followMovesToOtherLists({ $injector, dragInstance, findEntry, ge
   let isCancelled = false;
   let isAnimated = false;
   let isDocked = false;
+  /** Where the pointer was when its direction was last judged. */
+  let course = { x: 0, y: 0, isLeft: true };
   let mirror: HTMLElement | undefined;
   let target: Element | undefined;
   let pane: Element | null | undefined;
@@ -46,10 +50,19 @@ export function followMovesToOtherLists({ $injector, dragInstance, findEntry, ge
   const scroll = (element: Element | null | undefined, event: string) => element && jQuery(element as HTMLElement).trigger(event);
   const findCard = () => mirror?.querySelector<HTMLElement>('.tavrin-badge') ?? undefined;
 
-  function isInZone({ clientX, clientY }: MouseEvent): boolean {
+  /** Whether the pointer is on its way from the top of the page to the navigation, which opens there. */
+  function isHeadingLeft({ clientX, clientY }: MouseEvent): boolean {
+    const [left, down] = [course.x - clientX, Math.abs(clientY - course.y)];
+    if (Math.hypot(left, down) >= courseLength) course = { x: clientX, y: clientY, isLeft: left >= down / 2 };
+    return course.isLeft;
+  }
+
+  function isInZone(event: MouseEvent): boolean {
+    const { clientX, clientY } = event;
     const isLeft = clientX < dialogs.getWidthForDockMode(dialogs.dockModes.outerLeft);
     const isAbove = clientY <= topZone;
-    if (isOverNavigation) return isLeft || isAbove;
+    if (isLeft || isAbove) course = { x: clientX, y: clientY, isLeft: true };
+    if (isOverNavigation) return isLeft || isAbove || isHeadingLeft(event);
     return isDocked ? isLeft : isAbove;
   }
 
