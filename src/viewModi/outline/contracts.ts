@@ -96,7 +96,8 @@ export interface OutlineService {
   getTextForEditing(entry: ListEntry): string;
   dispatch(action: ActionParams, transactionId?: string, formerValues?: EntryValues): PromiseLike<unknown>;
   updateEntryTitle(parameters: { listEntry: ListEntry; title: string } & InTransaction): Promise<void>;
-  updatePageTitle(parameters: { listEntry: ListEntry; title: string }): Promise<void>;
+  /** Resolves to false, and tells the user, if another page has that title. */
+  updatePageTitle(parameters: { listEntry: ListEntry; title: string }): Promise<boolean>;
   /** Returns true, and tells the user, if another page has that title. */
   refuseDuplicateTitle(title: string, page?: ListEntry): boolean;
   /** Turns the first mention of the other entry into a reference. */

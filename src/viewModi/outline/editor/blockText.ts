@@ -79,24 +79,25 @@ export function makeBlockText({ $injector, scope, entry, show, reopen }: Options
     readStored,
   );
 
-  /** Saves the title of a page. Keeps the old title if the new one is empty. */
+  /** Saves the title of a page. Keeps the old title if the new one is empty. Resolves to false if another page has the new one. */
   function savePageTitle(typed: string) {
     const listEntry = getEntry();
     const title = typed.replace(/\s+/g, ' ').trim();
-    if (!title && OutlineService.getLatestText(listEntry)) return Promise.resolve();
+    if (!title && OutlineService.getLatestText(listEntry)) return Promise.resolve(true);
     const untitled = $injector.get('$translate').instant('UNTITLED_PAGE');
     return OutlineService.updatePageTitle({ listEntry, title: title || [untitled, listEntry.id].join(' ').trim() });
   }
 
   async function save({ text }: TypedText) {
+    let isSaved = true;
     try {
-      await (isPage
-        ? savePageTitle(text)
-        : OutlineService.updateEntryTitle({ listEntry: getEntry(), title: renamePageReferences(text.trim(), getPresentTitle) }));
+      if (isPage) isSaved = await savePageTitle(text);
+      else await OutlineService.updateEntryTitle({ listEntry: getEntry(), title: renamePageReferences(text.trim(), getPresentTitle) });
     } catch (error) {
       failure = error;
       throw error;
     }
+    if (!isSaved) throw new Error('Another page has this title.');
   }
 
   const start = () =>
@@ -139,7 +140,9 @@ export function makeBlockText({ $injector, scope, entry, show, reopen }: Options
     },
     escape: () => current.escape(),
     discard: () => current.discard(),
-    /** Saves the text. Resolves to false if the user wants to continue writing instead of choosing a version. */
+    /**
+     * Saves the text. Resolves to false if the user wants to continue writing instead of choosing a version, or has to choose another title.
+     */
     async end() {
       failure = undefined;
       if (await current.end()) return true;

@@ -110,7 +110,7 @@ export function makeInlineEdits({ $injector, scope, element, blocks, rows, focus
           blockText.discard();
           continueInNewPage(title, isPage);
         } else if (isPage && !title) void blockText.endUntitled();
-        else void blockText.end().then((hasEnded) => hasEnded || reopen());
+        else void blockText.end().then((hasEnded) => hasEnded || (isPage && !blocks.isRoot(getEntry())) || reopen());
         editScope.$destroy();
         jQuery(host).remove();
         place.closest('[tavrin-inline-edit-container]')?.classList.remove('tavrin-inline-edit-in-progress');

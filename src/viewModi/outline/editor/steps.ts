@@ -131,6 +131,8 @@ export function makeSteps({ $injector, blocks, edits, container }: Editor, edit:
   /** Handles Enter in the title of a page. */
   async function continueBelowTitle() {
     const wasCleared = !edit.getText().trim() && edit.isChanged();
+    // A title that another page has stays in the editor.
+    if (!wasCleared) await edit.save();
     edit.end();
     await OutlineService.whenSaved();
     if (wasCleared) container.focus();

@@ -188,8 +188,10 @@ lazyModule('tavrin.viewModi.outline').factory(
           }),
 
         async updatePageTitle({ listEntry, title }) {
-          if (title === getLatestText(listEntry) || refuseDuplicateTitle(title, listEntry)) return;
+          if (title === getLatestText(listEntry)) return true;
+          if (refuseDuplicateTitle(title, listEntry)) return false;
           await saveInTurn(listEntry.uuid, title, (stored) => renamePage(stored, title));
+          return true;
         },
 
         async replaceDisplayStringWithReference({ listEntry, listEntryToReference: target, transactionId }) {
