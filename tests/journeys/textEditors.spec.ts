@@ -500,6 +500,18 @@ test('inputs in the table follow others until something is typed, and Ctrl+Z bri
   }
 });
 
+test('a click on the card of the open entry saves its text', async ({ page, service }) => {
+  const editor = textField('plain');
+  const { stored } = await start(page, service, editor);
+  await editor.open(page);
+  await page.keyboard.press('End');
+  await page.keyboard.type(' typed');
+  await titles(page).first().click();
+  await expect(editor.find(page)).toHaveCount(0);
+  await expect.poll(stored.read).toEqual(['one', 'two typed']);
+  await expect(field(page, 'Notes')).toContainText('two typed');
+});
+
 test('a click beside the details closes them, but the user still chooses between two versions of a line', async ({ page, service }) => {
   const editor = textField('plain');
   const { ben, stored, receiveChanges } = await start(page, service, editor);

@@ -163,7 +163,11 @@ lazyModule('tavrin.dialogs').directive(
           }
           const target = event.target as Element;
           const dialog = target.closest('.tavrin-ui-dialog-window');
-          if (event.isDefaultPrevented() || (dialog && !dialog.contains(element[0])) || target.closest('a') || !target.isConnected) return;
+          if ((dialog && !dialog.contains(element[0])) || !target.isConnected) return;
+          const link = target.closest('a');
+          // The card of this entry is a link as well, but the details stay open.
+          if (link && !element[0].contains(link)) return inDigest(scope, leaveControl);
+          if (link || event.isDefaultPrevented()) return;
           inDigest(scope, () => {
             const control = target.closest('.tavrin-control');
             if (!control) void setToRead(controls.selectedControl);
