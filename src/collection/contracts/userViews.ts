@@ -1,5 +1,5 @@
 import type { ObservableValue, ReadOnlyObservableValue, Unsubscribe } from '../../binding/contracts';
-import type { FilterTree, List, ListElement, View, WorkspaceWithLists } from '../../shared/records';
+import type { ElementData, FilterTree, List, ListElement, View, WorkspaceWithLists } from '../../shared/records';
 import type { ViewModel } from '../../workspaces/contracts';
 
 /** Selects the lists whose entries are shown by a view over many lists. */
@@ -36,7 +36,7 @@ export interface VirtualElement {
   isPrimary?: boolean;
   /** Whether this represents the task state field. Lists without tasks have none. */
   isTaskState?: boolean;
-  elementData?: { predefinedCategories?: VirtualCategory[]; [more: string]: unknown };
+  elementData?: Omit<ElementData, 'predefinedCategories'> & { predefinedCategories?: VirtualCategory[] };
 }
 
 type OfList = { list: List; listElements: readonly ListElement[] };
