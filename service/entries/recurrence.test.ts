@@ -71,6 +71,20 @@ it('creates the next entry at the beginning of its day, and shows future ones in
   expect([ended.deprecated_at !== null, (await datesOf(list)).length]).toEqual([true, 1]);
 });
 
+it("creates today's entry when an all-day entry of the past starts to recur", async () => {
+  const list = await makeList(ada, [{ name: 'Day', elementcategory: 4 }]);
+  const entry = await list.add('Water', { [`${list.byName.Day.uuid}_date`]: day(-2) });
+  await ask(ada, 'POST', rulesOf(list, entry), daily);
+  await vi.waitFor(
+    async () =>
+      expect(await datesOf(list)).toEqual([
+        [0, day(-2)],
+        [2, day(0)],
+      ]),
+    10_000,
+  );
+});
+
 it('keeps the last day of an entry over several days when daylight saving time ends', async () => {
   const list = await makeList(ada, [{ name: 'Day', elementcategory: 4 }]);
   const key = list.byName.Day.uuid;

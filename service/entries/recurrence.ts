@@ -213,8 +213,9 @@ export function makeRule(list: List, element: ListElement, entry: StoredEntry, g
     released: [],
   });
   writeEntry(entry.id, { occurrence: { ruleId: rule.id, sequence: 0, id: entry.id } });
-  // skip occurrences that are already in the past
-  const past = calculatorOf({ ...rule, count: undefined }, rule.dateTimeStart!).numbered(now(), { limit: MAXIMAL_SEQUENCE });
+  // skip occurrences that are already in the past; a day without a time lasts until midnight
+  const end = getEntryValue(entry, element, 'hasTime') ? moment(now()) : moment.tz(now(), rule.timezone).startOf('day');
+  const past = calculatorOf({ ...rule, count: undefined }, rule.dateTimeStart!).numbered(end, { limit: MAXIMAL_SEQUENCE });
   const started = recurrenceRules.update(rule.id, next(rule, past.count + 1));
   pushRule('create', started, [entry]);
   return started;
