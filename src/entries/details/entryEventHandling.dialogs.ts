@@ -89,8 +89,11 @@ lazyModule('tavrin.dialogs').directive(
           if (control.controlMode$.getValue() === EDIT || !control.controlOptions.hasEditMode) {
             // the control reports its own failures
             const isSaved = await $q.when($q((resolve) => resolve(control.update?.()))).catch(() => {});
-            // the user continues to write
-            if (isSaved === false && !scope.$$destroyed) return;
+            if (isSaved === false && !scope.$$destroyed) {
+              // the user continues to write, also if a click elsewhere has taken the focus
+              if (!selected[0].contains(document.activeElement)) control.focusMe?.();
+              return;
+            }
           }
           control.controlMode$.setValue(READ);
           forget(selected);
