@@ -512,22 +512,26 @@ test('a click on the card of the open entry saves its text', async ({ page, serv
   await expect(field(page, 'Notes')).toContainText('two typed');
 });
 
-test('after the question about versions the text has the focus, also if a click has ended the edit', async ({ page, service }) => {
-  const editor = textField('plain');
-  const { ben, stored, receiveChanges } = await start(page, service, editor);
-  await editor.open(page);
-  await page.keyboard.press('End');
-  await page.keyboard.type(' by Ada');
-  await stored.write(ben, ['one', 'two by Ben']);
-  await receiveChanges();
-  await details(page).getByText('Activity', { exact: true }).first().click();
-  const replace = page.getByRole('button', { name: 'Replace it with your text' });
-  await expect(replace).toBeVisible();
-  await page.keyboard.press('Escape');
-  await expect(editor.find(page)).toBeFocused();
-  await page.keyboard.type(' again');
-  await expect(editor.find(page)).toContainText('two by Ada again');
-});
+for (const [name, editor] of rows.filter(([name]) => ['a plain text in the details', 'an item of a checklist'].includes(name))) {
+  test(`${name}: the user continues at its end after a question about versions, also if a click has ended the edit`, async ({
+    page,
+    service,
+  }) => {
+    const { ben, stored, receiveChanges } = await start(page, service, editor);
+    await editor.open(page);
+    await page.keyboard.press('End');
+    await page.keyboard.type(' by Ada');
+    await stored.write(ben, ['one', 'two by Ben']);
+    await receiveChanges();
+    await details(page).getByText('Activity', { exact: true }).first().click();
+    const replace = page.getByRole('button', { name: 'Replace it with your text' });
+    await expect(replace).toBeVisible();
+    await page.keyboard.press('Escape');
+    await expect(editor.find(page)).toBeFocused();
+    await page.keyboard.type(' again');
+    await expect(editor.find(page)).toContainText('two by Ada again');
+  });
+}
 
 test('a click beside the details closes them, but the user still chooses between two versions of a line', async ({ page, service }) => {
   const editor = textField('plain');

@@ -238,7 +238,9 @@ module('tavrin.ui').directive(
           const continueEdit = () => {
             stopping.isStopping = false;
             hold(stopping);
-            input[0].focus();
+            // a click elsewhere has moved the caret away
+            if (input[0].contains(document.getSelection()?.anchorNode ?? null)) input[0].focus();
+            else handle.focus();
           };
           const end = () => {
             if (!text) return report(stopping, newValue, oldValue);
