@@ -533,6 +533,23 @@ for (const [name, editor] of rows.filter(([name]) => ['a plain text in the detai
   });
 }
 
+test('what was typed in an item of a checklist can be copied if somebody else has changed the item since', async ({ page, service }) => {
+  const { ben, stored } = await start(page, service, checklistItem);
+  await checklistItem.open(page);
+  await page.keyboard.press('End');
+  await page.keyboard.type(' by Ada');
+  await expect.poll(() => page.evaluate(() => JSON.stringify(localStorage))).toContain('by Ada');
+  const [context, url] = [page.context(), page.url()];
+  await page.close();
+  await stored.write(ben, ['three']);
+  const later = await context.newPage();
+  await later.goto(url);
+  const offer = later.locator('.tavrin-ui-toast').filter({ hasText: 'by Ada' });
+  await expect(offer).toContainText('was removed while you were writing in it');
+  await offer.locator('button:has(.tvi-check)').click();
+  await expect.poll(() => later.evaluate(() => JSON.stringify(localStorage))).not.toContain('by Ada');
+});
+
 test('a click beside the details closes them, but the user still chooses between two versions of a line', async ({ page, service }) => {
   const editor = textField('plain');
   const { ben, stored, receiveChanges } = await start(page, service, editor);

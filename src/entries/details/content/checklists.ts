@@ -2,10 +2,12 @@ import { cloneDeep } from 'lodash-es';
 import { v4 as createUuid } from 'uuid';
 import type { ReadOnlyObservableValue } from '../../../binding/contracts';
 import { ObservableValue } from '../../../binding/observableValue';
+import { offerLostText } from '../../../binding/offerLostText';
 import { expose, onScopeEnd } from '../../../binding/screen';
 import { inject } from '../../../framework/injectables';
 import { lazyModule } from '../../../framework/modules';
 import type { Checklist, List, ListEntry } from '../../../shared/records';
+import { shorten } from '../../../shared/utils/text';
 import { compareLines, movedLine } from '../../../shared/utils/texts/compareLines';
 import type { DragAndDropConfiguration, InlineEditText, ModelDrop } from '../../../ui/contracts';
 import { getPercentageOfItems } from './checklistProgress';
@@ -127,6 +129,17 @@ lazyModule('tavrin.collection.entry').component('tavrinEntryDetailsDialogCheckli
         return isRemoved ? undefined : movedLine(changes, itemIndex);
       }
       const draftKeyOf = ({ uuid }: Pick<Checklist, 'uuid'>, text: string) => `${listEntry$.getValue().uuid}_${uuid}_${text}`;
+      /** Drafts are found by the stored text of their item. If somebody else has changed or removed it, the user can copy the draft. */
+      function offerLostDrafts({ uuid, items }: Checklist) {
+        const drafts = $injector.get('TextDrafts');
+        const start = draftKeyOf({ uuid }, '');
+        for (const key of drafts.getKeys()) {
+          const name = key.slice(start.length);
+          if (!key.startsWith(start) || items.some(({ text }) => text === name)) continue;
+          const title = $injector.get('$translate').instant('DETAILS_VIEW.EDITED_PLACE_REMOVED', { name: shorten(name, 50) });
+          void offerLostText($injector, title, drafts.get(key)?.text ?? '', { uniqueKey: key, onClose: () => drafts.remove(key) });
+        }
+      }
       function followItem(place: Place, text: string): Observable<string> {
         const text$ = ObservableValue(text);
         const end = listEntry$.onChange(() => {
@@ -170,6 +183,7 @@ lazyModule('tavrin.collection.entry').component('tavrinEntryDetailsDialogCheckli
             $element.find('.tavrin-entry-details-checklist-item-text').eq(index).data('tavrinInlineEditApi')?.start();
           });
         }
+        getStored().forEach(offerLostDrafts);
       }
       onScopeEnd($scope, ObservableValue.when(canEdit$, resumeDrafts));
 
