@@ -44,6 +44,7 @@ beforeAll(async () => {
     provide: {
       ...({ translateFilter: (id: string) => id } as object),
       $sanitize: (html: string) => html,
+      TextDrafts: { getKeys: () => [] },
       TextEditing: { resume: () => {} },
       TavrinStore: {
         currentUser: () => ({ setupObservablePermissions: () => (permitted$: any) => permitted$.setValue(true) }),

@@ -15,6 +15,8 @@ interface ChangeOptions {
   evenIfNotStored?: boolean;
   /** Actions that the change removes because the server has saved them. Call `finishMerging` once their responses are merged. */
   merging?: Queue;
+  /** Leave the actions of ended SDKs in the store, if they could not be read yet. */
+  withoutReading?: boolean;
 }
 
 /** What this SDK is doing with an action. */
@@ -180,7 +182,7 @@ export function makeActionQueue({ persistence, loadStateFor, isOnline, reportRef
 
   function modifyQueue(modify: (queue: Queue) => Queue, options: ChangeOptions = {}): Promise<void> {
     return inTurn(async () => {
-      if (!wasRead) await tryToRead();
+      if (!wasRead && !options.withoutReading) await tryToRead();
       const changed = modify(queue);
       const formerlyUnstored = unstored.size;
       try {
@@ -353,12 +355,14 @@ export function makeActionQueue({ persistence, loadStateFor, isOnline, reportRef
         );
       }
       let cleared: Queue = [];
-      const change = modifyQueue((held) => {
+      const clearAll = (held: Queue) => {
         cleared = held;
         for (const { uuid } of actionsWith('merging', 'merged')) end(atWork.get(uuid));
         timesCleared++;
         return [];
-      });
+      };
+      // what was kept just now must not be read and removed
+      const change = modifyQueue(clearAll, { withoutReading: keptFor !== undefined });
       await change.catch((error) => {
         timesCleared--;
         throw error;

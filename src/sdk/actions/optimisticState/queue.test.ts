@@ -576,6 +576,18 @@ describe('the offline store', () => {
   });
 });
 
+it('keeps stored changes for the next sign-in if the session ends before they could be read', async () => {
+  quietly();
+  const store = new IDBFactory();
+  await startState({ store, isOnline: false }).dispatch('CREATE', 'a');
+  const { state, stored, inMemoryDb, tavrinIndexedDB } = startState({ store, isOnline: false });
+  vi.spyOn(tavrinIndexedDB.keyValueStore, 'modifyItem').mockRejectedValueOnce(new Error('Busy'));
+  await state.initialLoad;
+  await inMemoryDb.update('CURRENT_USER', {}, { id: 7 });
+  await state.clearQueue({ keptFor: 7 });
+  expect(await stored()).toMatchObject([{ action: 'CREATE', keptFor: 7 }]);
+});
+
 it('signing out discards everything, also changes that are being saved', async () => {
   let respond = (_value: unknown) => {};
   const { state, dispatch, hold, queue, inMemoryDb, events } = startState({
