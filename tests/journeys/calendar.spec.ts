@@ -216,6 +216,7 @@ test('in the dark theme: every dialog, the colours of the add-on, a filter, and 
     await expect(heading(page)).not.toContainText('October');
   });
   await page.getByRole('button', { name: 'Today' }).click();
+  await expect(fair.first()).toBeInViewport();
   // The grid ends at the bottom edge of the window.
   await drag(page, await pointOf(fair.first()), { x: from.x, y: 998 }, async () => {
     await expect(heading(page)).toContainText('November');
