@@ -41,6 +41,8 @@ interface Place {
 interface StoredText {
   read(): Promise<string[]>;
   write(user: TestUser, lines: string[]): Promise<void>;
+  /** Waits until the page has all changes. By default, it waits for a new entry. */
+  receive?(page: Page, user: TestUser): Promise<void>;
 }
 
 const linesOf = (text: string) =>
@@ -212,12 +214,18 @@ const comment: Editor = {
       },
       // only the author may change it, here on another device
       write: (_other, lines) => ask(user, 'PUT', `lists/${list.id}/activities/${uuid}`, { message: lines.join('\n') }),
+      async receive(page, other) {
+        const message = `Signal ${Math.random()}`;
+        await ask(other, 'POST', `users/me/lists/${list.id}/entries/${entry.uuid}/activities`, { uuid: crypto.randomUUID(), message });
+        // the feed is loaded as a whole
+        await expect(details(page).getByText(message)).toBeVisible();
+      },
     };
   },
   show: (page) => titles(page).first().click(),
   async open(page) {
     await details(page).getByText('two').hover();
-    await page.getByRole('button', { name: 'Actions of the comment' }).click();
+    await page.getByRole('button', { name: 'Actions of the comment' }).last().click();
     await topDialog(page).getByText('Edit', { exact: true }).click();
     await expect(this.find(page)).toBeFocused();
   },
@@ -341,6 +349,7 @@ async function start(page: Page, service: TestService, editor: Editor, url = '')
   await editor.show(page);
   /** Waits until the page has all changes that Ben has made. */
   async function receiveChanges() {
+    if (stored.receive) return stored.receive(page, ben);
     const title = `Signal ${Math.random()}`;
     await makeEntry(ben, list, title);
     await expect(titles(page).filter({ hasText: title })).toBeVisible();
@@ -670,7 +679,11 @@ test('typed texts that were not sent are kept for the same user, until they sign
   await page.keyboard.type('Buy a present for B');
   await addLine(page).blur();
   const title = (tab: Page) => topDialog(tab).getByRole('textbox').first();
-  await page.keyboard.press('Control+Shift+Space');
+  // the list ignores shortcuts until it has noticed that the input was left
+  await expect(async () => {
+    await page.keyboard.press('Control+Shift+Space');
+    await expect(title(page)).toBeVisible({ timeout: 2000 });
+  }).toPass();
   await title(page).fill('Wind the clock');
   const later = await endPage(page, 'Wind the clock');
   await expect(addLine(later)).toHaveText('Buy a present for B');
