@@ -147,6 +147,8 @@ it('returns moved entries with their references and places, except those that so
   );
   const see = `${field.uuid}_references`;
   await ask(ada, 'PUT', `${from.path}/entries/${children[1].uuid}`, { [see]: [parent.uuid] });
+  const comment = { uuid: uuid(), message: 'Ready' };
+  await ask(ada, 'POST', `users/me/${from.path}/entries/${children[2].uuid}/activities`, comment);
   const titles = async (list: TestList) => Object.keys(await list.byTitle()).sort();
   const below = async () => (await from.byTitle()).Parent[`${from.byName.Below.uuid}_references`];
   const undo = (undone: string, stepUuid = uuid()) =>

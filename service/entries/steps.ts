@@ -192,8 +192,9 @@ export function archiveMoved(
   if (!moved.length) return;
   const archived = new Set(moved.map(([{ uuid }]) => uuid));
   const elements = elementsOf(list.id);
-  const entries = moved.map(([entry, { id: otherId, comment_count: commentCount }]) => ({
-    ...{ id: entry.id, otherId, commentCount },
+  const entries = moved.map(([entry, { id: otherId }]) => ({
+    // the comments have been copied since the entry was made
+    ...{ id: entry.id, otherId, commentCount: found(getEntry(otherId)).comment_count },
     links: linksOf(entry, archived, elements),
   }));
   const left = moved.map(([entry]) => entry);
