@@ -80,7 +80,7 @@ test('an operator sees the statistics and manages organizations, backgrounds and
   const newest = async () => (await olaf.request('GET', '/api/internal/admin/backgrounds')).body.at(-1);
   const tile = page.getByTitle(`Background ${(await newest()).id}`, { exact: true });
   await tile.click();
-  await page.getByText('Dark Theme').click();
+  await topDialog(page).getByText('Dark Theme').click();
   await topDialog(page).getByText('Fendra').click();
   await page.getByText('Visible', { exact: true }).click();
   await button(page, 'Save').click();
