@@ -357,11 +357,20 @@ async function start(page: Page, service: TestService, editor: Editor, url = '')
   return { ben, stored, receiveChanges };
 }
 
-/** Ends the page without a warning, as phones do, and opens it again. */
-async function endPage(page: Page, typed: string) {
+/** Ada types at the end of the line with the caret, which Ben changes too. */
+async function changeSameLine(page: Page, { ben, stored, receiveChanges }: Awaited<ReturnType<typeof start>>) {
+  await page.keyboard.press('End');
+  await page.keyboard.type(' by Ada');
+  await stored.write(ben, ['one', 'two by Ben']);
+  await receiveChanges();
+}
+
+/** Ends the page without a warning, as phones do, and opens it again. Others may change something in between. */
+async function endPage(page: Page, typed: string, changeMeanwhile?: () => Promise<void>) {
   await expect.poll(() => page.evaluate(() => JSON.stringify(localStorage))).toContain(typed);
   const [context, url] = [page.context(), page.url()];
   await page.close();
+  await changeMeanwhile?.();
   const later = await context.newPage();
   await later.goto(url);
   return later;
@@ -526,12 +535,9 @@ for (const [name, editor] of rows.filter(([name]) => ['a plain text in the detai
     page,
     service,
   }) => {
-    const { ben, stored, receiveChanges } = await start(page, service, editor);
+    const place = await start(page, service, editor);
     await editor.open(page);
-    await page.keyboard.press('End');
-    await page.keyboard.type(' by Ada');
-    await stored.write(ben, ['one', 'two by Ben']);
-    await receiveChanges();
+    await changeSameLine(page, place);
     await details(page).getByText('Activity', { exact: true }).first().click();
     const replace = page.getByRole('button', { name: 'Replace it with your text' });
     await expect(replace).toBeVisible();
@@ -547,12 +553,7 @@ test('what was typed in an item of a checklist can be copied if somebody else ha
   await checklistItem.open(page);
   await page.keyboard.press('End');
   await page.keyboard.type(' by Ada');
-  await expect.poll(() => page.evaluate(() => JSON.stringify(localStorage))).toContain('by Ada');
-  const [context, url] = [page.context(), page.url()];
-  await page.close();
-  await stored.write(ben, ['three']);
-  const later = await context.newPage();
-  await later.goto(url);
+  const later = await endPage(page, 'by Ada', () => stored.write(ben, ['three']));
   const offer = later.locator('.tavrin-ui-toast').filter({ hasText: 'by Ada' });
   await expect(offer).toContainText('was removed while you were writing in it');
   await offer.locator('button:has(.tvi-check)').click();
@@ -561,15 +562,12 @@ test('what was typed in an item of a checklist can be copied if somebody else ha
 
 test('a click beside the details closes them, but the user still chooses between two versions of a line', async ({ page, service }) => {
   const editor = textField('plain');
-  const { ben, stored, receiveChanges } = await start(page, service, editor);
+  const place = await start(page, service, editor);
   await editor.open(page);
-  await page.keyboard.press('End');
-  await page.keyboard.type(' by Ada');
-  await stored.write(ben, ['one', 'two by Ben']);
-  await receiveChanges();
+  await changeSameLine(page, place);
   await page.mouse.click(500, 700);
   await page.getByRole('button', { name: 'Replace it with your text' }).click();
-  await expect.poll(stored.read).toEqual(['one', 'two by Ada']);
+  await expect.poll(place.stored.read).toEqual(['one', 'two by Ada']);
   await expect(details(page)).toHaveCount(0);
 });
 
@@ -579,13 +577,10 @@ test.describe('on a phone', () => {
   test('closing the question about versions returns to the typed text', async ({ page, service }) => {
     const editor = textField('plain');
     const list = { ...editor, show: () => titles(page).first().tap() };
-    const { ben, stored, receiveChanges } = await start(page, service, list);
+    const place = await start(page, service, list);
     await field(page, 'Notes').getByText('two').tap();
     await expect(editor.find(page)).toBeFocused();
-    await page.keyboard.press('End');
-    await page.keyboard.type(' by Ada');
-    await stored.write(ben, ['one', 'two by Ben']);
-    await receiveChanges();
+    await changeSameLine(page, place);
     const done = () => page.getByRole('button', { name: 'Done' }).tap();
     await done();
     const replace = page.getByRole('button', { name: 'Replace it with your text' });
@@ -596,7 +591,7 @@ test.describe('on a phone', () => {
     await expect(editor.find(page)).toHaveText('one\ntwo by Ada', { useInnerText: true });
     await done();
     await replace.tap();
-    await expect.poll(stored.read).toEqual(['one', 'two by Ada']);
+    await expect.poll(place.stored.read).toEqual(['one', 'two by Ada']);
   });
 });
 
