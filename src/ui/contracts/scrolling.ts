@@ -25,7 +25,7 @@ interface VisibleRange {
   lastIndex: number;
 }
 
-interface VisibleRanges {
+export interface VisibleRanges {
   completelyVisible: VisibleRange;
   partiallyVisible: VisibleRange;
 }
@@ -54,14 +54,14 @@ export interface VirtualScrollerLogicOptions {
   cleanUpThresholdColumns?: number;
 }
 
-interface TransformOptions {
+export interface TransformOptions {
   scrollLeft?: number;
   scrollTop?: number;
   columnIndex: number;
   columnWidth: number;
   rowIndex: number;
   rowHeight: number;
-  rowHeights?: (number | undefined)[] | null;
+  rowHeights?: readonly (number | undefined)[] | null;
 }
 
 /** Determines which part of a large grid is visible, and which rows and columns have to be rendered. It does not render anything. */

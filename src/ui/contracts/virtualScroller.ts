@@ -1,4 +1,5 @@
 import type { DragEventName, DragEvents } from './dragAndDrop';
+import type { VisibleRanges } from './scrolling';
 
 /** A jQuery set of elements. The grid uses the first one. */
 export type Wrapper = JQuery;
@@ -11,20 +12,9 @@ interface ColumnIndex {
   columnIndex: number;
 }
 
-interface VisibleItems {
-  total: number;
-  firstIndex: number;
-  lastIndex: number;
-}
-
-interface VisibleParts {
-  completelyVisible: VisibleItems;
-  partiallyVisible: VisibleItems;
-}
-
 export interface VirtualScrollerViewport {
-  rows: VisibleParts;
-  columns?: VisibleParts;
+  rows: VisibleRanges;
+  columns?: VisibleRanges;
 }
 
 /** Sizes in pixels. */

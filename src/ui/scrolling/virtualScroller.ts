@@ -2,10 +2,9 @@ import { ObservableValue } from '../../binding/observableValue';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 import { validateParameters } from '../../shared/utils/validateParameters';
-import type { VirtualScrollerLogicOptions, VirtualScrollerLogicViewport } from '../contracts';
+import type { TransformOptions, VirtualScrollerLogicOptions, VirtualScrollerLogicViewport, VisibleRanges } from '../contracts';
 
 type RowHeights = readonly (number | undefined)[] | null | undefined;
-type VisibleRanges = VirtualScrollerLogicViewport['rows'];
 
 const observable = { type: 'object', customCheck: ObservableValue.isObservable } as const;
 const count = (value: number) => ({ type: 'number', default: value }) as const;
@@ -99,18 +98,10 @@ function findRendered(
   return [Math.max(first, 0), Math.min(last, count - 1)];
 }
 
-interface Transform {
-  scrollLeft?: number;
-  scrollTop?: number;
-  columnIndex: number;
-  columnWidth: number;
-  rowIndex: number;
-  rowHeight: number;
-  rowHeights?: RowHeights;
-}
 const translate = (x: number, y: number) => `translate(${x}px,${y}px)`;
-const xOf = ({ columnIndex, columnWidth, scrollLeft = 0 }: Transform) => columnIndex * columnWidth - scrollLeft;
-const yOf = ({ rowIndex, rowHeight, rowHeights, scrollTop = 0 }: Transform) => sumHeights(0, rowIndex, rowHeight, rowHeights) - scrollTop;
+const xOf = ({ columnIndex, columnWidth, scrollLeft = 0 }: TransformOptions) => columnIndex * columnWidth - scrollLeft;
+const yOf = ({ rowIndex, rowHeight, rowHeights, scrollTop = 0 }: TransformOptions) =>
+  sumHeights(0, rowIndex, rowHeight, rowHeights) - scrollTop;
 
 /** Creates an offset that is limited to the valid range, even if that shrinks. */
 function makeOffset(maximum$: { getValue(): number; onChange(observer: (maximum: number) => void): () => void }) {
@@ -214,9 +205,9 @@ function makeVirtualScroller(options: VirtualScrollerLogicOptions) {
     rowCount$,
     columnCount$,
 
-    getTransformFollowXY: (transform: Transform) => translate(xOf(transform), yOf(transform)),
-    getTransformFollowX: (transform: Transform) => translate(xOf(transform), transform.rowIndex * transform.rowHeight),
-    getTransformFollowY: (transform: Transform) => translate(transform.columnIndex * transform.columnWidth, yOf(transform)),
+    getTransformFollowXY: (transform: TransformOptions) => translate(xOf(transform), yOf(transform)),
+    getTransformFollowX: (transform: TransformOptions) => translate(xOf(transform), transform.rowIndex * transform.rowHeight),
+    getTransformFollowY: (transform: TransformOptions) => translate(transform.columnIndex * transform.columnWidth, yOf(transform)),
 
     isRowPartiallyVisible({ viewport, rowIndex }: { viewport: VirtualScrollerLogicViewport; rowIndex: number }) {
       const { firstIndex, lastIndex } = viewport.rows.partiallyVisible;
