@@ -1,5 +1,5 @@
 import { getCoveredBottom } from '../../binding/utils/coveredBottom';
-import { getWheelMovement, wheelEventName } from '../scrolling/wheel';
+import { alongOneAxis, getWheelMovement, type Movement, wheelEventName } from '../scrolling/wheel';
 import { CLASSES, EVENTS, frameTime, type GridConfig, iOSDetection } from './config';
 import type { RenderManager } from './renderManager';
 import { validate } from './validate';
@@ -12,11 +12,6 @@ const END_OF_SCROLLING = 100;
 const SLOWEST = 0.01;
 const MOMENTUM_STEP = 30;
 const MOMENTUM_LOSS = 0.85;
-
-interface Movement {
-  x: number;
-  y: number;
-}
 
 interface TouchPoint {
   screenX: number;
@@ -77,10 +72,7 @@ export function makeScrollManager(config: GridConfig, renderManager: RenderManag
     return before.scrollLeft !== scrollLeft || before.scrollTop !== scrollTop;
   }
 
-  const reduce = ({ x, y }: Movement): Movement => {
-    if (!config.reduceToOneScrollDirection) return { x, y };
-    return Math.abs(x) > Math.abs(y) ? { x, y: 0 } : { x: 0, y };
-  };
+  const reduce = (movement: Movement) => (config.reduceToOneScrollDirection ? alongOneAxis(movement) : movement);
 
   // ---- the scrolling state
 

@@ -3,7 +3,7 @@ import { ObservableValue } from '../../binding/observableValue';
 import { onScopeEnd } from '../../binding/scopeEnd';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
-import { getWheelMovement, wheelEventName } from './wheel';
+import { alongOneAxis, getWheelMovement, type Movement, wheelEventName } from './wheel';
 
 export interface CustomScrollingController {
   scrollTop$: Observable<number>;
@@ -16,12 +16,6 @@ const distanceOfTick = 30;
 const slowdown = 0.95;
 /** In pixels per millisecond. */
 const slowest = 0.01;
-
-interface Movement {
-  x: number;
-  y: number;
-}
-const alongOneAxis = ({ x, y }: Movement): Movement => (Math.abs(x) > Math.abs(y) ? { x, y: 0 } : { x: 0, y });
 
 interface Bindings {
   scrollTop$: Observable<number>;

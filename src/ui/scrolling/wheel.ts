@@ -1,10 +1,19 @@
 export const wheelEventName = () => ['wheel', 'mousewheel'].find((name) => `on${name}` in document.body) ?? 'DOMMouseScroll';
 
+/** A distance in pixels, or a speed in pixels per millisecond. */
+export interface Movement {
+  x: number;
+  y: number;
+}
+
+/** Keeps only the longer direction. */
+export const alongOneAxis = ({ x, y }: Movement): Movement => (Math.abs(x) > Math.abs(y) ? { x, y: 0 } : { x: 0, y });
+
 /** Includes the names of older browsers. */
 type WheelLike = WheelEvent & { wheelDelta?: number; wheelDeltaX?: number; wheelDeltaY?: number };
 
 /** Returns the scroll distance of a wheel event in pixels, to the right and to the top. */
-export function getWheelMovement(wheel: object): { x: number; y: number } {
+export function getWheelMovement(wheel: object): Movement {
   const event = wheel as WheelLike;
   let x: number = event.deltaX;
   let y: number = -event.deltaY;
