@@ -2,6 +2,7 @@ import { noop } from 'lodash-es';
 import { ObservableValue } from '../../binding/observableValue';
 import { onScopeEnd } from '../../binding/screen';
 import type { Injector } from '../../framework/injectables';
+import { describeError } from '../../shared/utils/errorOf';
 import type { ChatInput } from '../contracts';
 
 const holdMilliseconds = 300;
@@ -27,7 +28,9 @@ export function makeVoiceRecording(
     const isRefused = error?.name === 'NotAllowedError';
     if (!isRefused) console.error('Error recording audio:', error);
     const translate = (id: string) => $injector.get('$translate').instant(id);
-    const message = isRefused ? translate('ACTIVITIES.RECORDING_DENIED') : error?.message || translate('ERRORS.UNKNOWN_ERROR.DESCRIPTION');
+    const message = isRefused
+      ? translate('ACTIVITIES.RECORDING_DENIED')
+      : (describeError(error) ?? translate('ERRORS.UNKNOWN_ERROR.DESCRIPTION'));
     $injector.get('ToastService').create({ type: 'error', message, timeout: 5000, showOkayButton: true });
   }
 

@@ -1,6 +1,7 @@
 import type { ObservableValue } from '../../binding/contracts';
 import type { Injector } from '../../framework/injectables';
 import type { ListElement } from '../../shared/records';
+import { describeError } from '../../shared/utils/errorOf';
 import type { ActionParams } from '../../shell/contracts';
 
 interface Options {
@@ -24,10 +25,7 @@ export async function saveElement(
   try {
     return await TavrinStore.dispatch<ListElement>(action, isChecked ? { waitForServerResponse: true, failSilently: true } : undefined);
   } catch (error) {
-    const { description = $injector.get('$translate').instant('ERRORS.UNKNOWN_ERROR.DESCRIPTION') } = (error ?? {}) as {
-      description?: string;
-    };
-    if (isChecked) formulaError$.setValue(description);
+    if (isChecked) formulaError$.setValue(describeError(error) ?? $injector.get('$translate').instant('ERRORS.UNKNOWN_ERROR.DESCRIPTION'));
     return undefined;
   }
 }
