@@ -2,7 +2,7 @@ import { randomInt } from 'node:crypto';
 import type { CaptchaChallenge } from '../../src/shared/records';
 import { table } from '../db/database';
 import { caller } from '../http/caller';
-import { failure } from '../http/errors';
+import { describedFailure } from '../http/errors';
 import { limitTries } from '../http/limits';
 import { hashToken, makeToken } from './secrets';
 
@@ -53,7 +53,7 @@ export function demandCaptcha(key: string, solution: string, { use = false } = {
     captcha && limitTries(`captcha ${captcha.id}`, MAXIMAL_TRIES, LIFETIME / 60_000, 'Too many tries. Ask for another captcha.');
   const isSolved =
     captcha && Date.parse(captcha.created_at) > Date.now() - LIFETIME && captcha.solution === hashToken(key + solution.trim());
-  if (!isSolved) throw failure('BAD_REQUEST', 'The captcha is not solved.');
+  if (!isSolved) throw describedFailure('BAD_REQUEST', 'ERRORS.CAPTCHA_NOT_SOLVED');
   forgetTries?.();
   if (use) captchas.remove(captcha.id);
 }

@@ -174,7 +174,7 @@ export default [
       demandOwnSession();
       const { samlIsEnabled, samlLoginUrl, samlEntityId, samlCertificate } = { ...organization, ...body };
       if (samlLoginUrl && !(URL.canParse(samlLoginUrl) && /^https?:$/.test(new URL(samlLoginUrl).protocol))) {
-        throw failure('API_VALIDATION_FAILED', '"samlLoginUrl" must be a web address.');
+        throw describedFailure('API_VALIDATION_FAILED', 'ERRORS.INVALID_LOGIN_URL');
       }
       if (samlCertificate && !isCertificate(samlCertificate)) throw describedFailure('API_VALIDATION_FAILED', 'ERRORS.INVALID_CERTIFICATE');
       if (organization.samlIsEnabled && !samlIsEnabled && organization.canUsersLoginWithPassword === false) {
