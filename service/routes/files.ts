@@ -3,6 +3,7 @@ import { orderBy } from 'lodash-es';
 import { CODES, type FileRecord, type List, type ListElement } from '../../src/shared/records';
 import { isSafeLink } from '../../src/shared/urls';
 import { entryValueKey } from '../../src/shared/utils/entries/entryValue';
+import { isFoundBy } from '../../src/shared/utils/foldText';
 import { demand, type Grant, grantOf } from '../access/rights';
 import { lists } from '../db/tables';
 import { changeEntry } from '../entries/changes';
@@ -220,8 +221,7 @@ export default [
       const readable = lists
         .where({ id: listIds, deprecated_at: null })
         .filter(({ id }) => grantOf(caller().holder, 'list', id)?.permissions.includes('getListFiles'));
-      const query = searchQuery?.trim().toLowerCase() ?? '';
-      const matching = readable.flatMap(filesOfList).filter(({ fileName }) => fileName.toLowerCase().includes(query));
+      const matching = readable.flatMap(filesOfList).filter(({ fileName }) => isFoundBy(searchQuery?.trim(), fileName));
       const terms = [...(wanted?.length ? wanted : [{ column: 'created_at', direction: 'desc' } as const])];
       const sorted = orderBy(
         matching,

@@ -4,6 +4,7 @@ import { apps } from '../../src/shared/editions';
 import type { AppType, CurrentUser } from '../../src/shared/records';
 import { isSafeLink } from '../../src/shared/urls';
 import { buildListEmailAddress } from '../../src/shared/utils/entries/tasks';
+import { isFoundBy } from '../../src/shared/utils/foldText';
 import { isBlocked, userIdsOf } from '../access/accesses';
 import { rememberPerson } from '../access/acquaintances';
 import { confirmEmail, findClaimOfReader, findMailedAddress } from '../access/confirmation';
@@ -120,7 +121,7 @@ function searchUsers(user: StoredUser, query: string, includeSelf: boolean) {
   const addressed = findRecipient(wanted)?.userId;
   if (addressed) rememberPerson(addressed);
   const known = users.where({ id: [...collaboratorIdsOf(user.id)] });
-  const matching = known.filter(({ fullname, username }) => `${fullname}\n${username}`.toLowerCase().includes(wanted));
+  const matching = known.filter(({ fullname, username }) => isFoundBy(wanted, `${fullname}\n${username}`));
   const ids = new Set([...matching.map(({ id }) => id), ...(addressed ? [addressed] : [])]);
   if (!includeSelf) ids.delete(user.id);
   return users.where({ id: [...ids] }).map((person) => toUser(person));

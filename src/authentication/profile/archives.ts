@@ -6,6 +6,7 @@ import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { type Injector, inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { List, ListEntry, WorkspaceWithLists } from '../../shared/records';
+import { isFoundBy } from '../../shared/utils/foldText';
 import { unescapeHtml } from '../../shared/utils/html';
 
 interface Bindings {
@@ -20,7 +21,7 @@ function afterPause(scope: angular.IScope, query$: Bindings['query$'], pause: nu
   return delivered$;
 }
 
-const matches = ({ name }: { name: string }, query: string) => name.toLowerCase().includes(query.toLowerCase());
+const matches = ({ name }: { name: string }, query: string) => isFoundBy(query, name);
 
 /** Loads the items once. Reports a failure instead of showing an empty archive. */
 function loadOnce<Item>(load: () => PromiseLike<Item[]>) {

@@ -3,16 +3,15 @@ import { keyBy, sortBy } from 'lodash-es';
 import { accessTypes } from '../../shared/constants/access';
 import { listVisibilityTypes } from '../../shared/constants/lists';
 import type { Access, AppType, List, OrganizationResources, OrganizationUser } from '../../shared/records';
+import { isFoundBy } from '../../shared/utils/foldText';
 import { getRoleSortOrder } from '../../shared/utils/roleSorting';
 import { resolveGroupMembershipsForGroup, resolveGroupMembershipsForUser } from '../groupMemberships';
 import type { Tagged } from './types';
 
 export const noResources: OrganizationResources = { users: [], externalUsers: [], groups: [], accesses: [], workspaces: [], lists: [] };
 
-export function matchesQuery(query: string, texts: readonly (string | null | undefined)[]): boolean {
-  const wanted = query.trim().toLowerCase();
-  return !wanted || texts.some((text) => text?.toLowerCase().includes(wanted));
-}
+export const matchesQuery = (query: string, texts: readonly (string | null | undefined)[]): boolean =>
+  texts.some((text) => isFoundBy(query.trim(), text));
 
 export const filterUsers = (users: readonly OrganizationUser[], query: string) =>
   users.filter(({ fullname, username, emails }) => matchesQuery(query, [fullname, username, ...(emails ?? []).map(({ email }) => email)]));

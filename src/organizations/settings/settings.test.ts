@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
-import type { OrganizationResources } from '../../shared/records';
+import type { OrganizationResources, OrganizationUser } from '../../shared/records';
 import { buildGroupsTable, buildUsersTable, previewOf } from './exportTables';
-import { findReachedByGroup, findReachedByUser, groupAppUsers } from './resourceRules';
+import { filterUsers, findReachedByGroup, findReachedByUser, groupAppUsers } from './resourceRules';
 import { findColumns, findImportMistake, guessColumns, readUsers } from './userImport';
 
 const resourceTags = [{ appType: 'fendra' }];
@@ -30,6 +30,13 @@ const resources = {
     ...[3, 4].map((userId) => ({ accessType: 'LIST', listId: 31, userId, roleId: 'listUser' })),
   ],
 } as unknown as OrganizationResources;
+
+test('the users of an organization are found by name and e-mail address, also without accents', () => {
+  const people = [...resources.users, user(6, 'José Möller')] as OrganizationUser[];
+  const find = (query: string) => filterUsers(people, query).map(({ id }) => id);
+  expect(['moller', ' jose ', 'A@X', 'nobody'].map(find)).toEqual([[6], [6], [2], []]);
+  expect(find(' ')).toHaveLength(people.length);
+});
 
 test('users and groups reach resources through nested groups, even in a cycle', () => {
   for (const { workspaces, lists } of [findReachedByUser(resources, 1), findReachedByGroup(resources, 11)]) {

@@ -2,6 +2,7 @@ import { sortBy, uniqBy } from 'lodash-es';
 import { listVisibilityTypes } from '../../shared/constants/lists';
 import type { Access, List, OrganizationGroup, User, WorkspaceWithLists } from '../../shared/records';
 import { extractListsThatMatchSourceFilter, type SourceFilter } from '../../shared/utils/filters/sources';
+import { isFoundBy } from '../../shared/utils/foldText';
 import { typed, validateParameters } from '../../shared/utils/validateParameters';
 import type { Loaders, LoaderTools } from '../types';
 import { resolveUserIdsForGroups } from './accessesUtils';
@@ -78,9 +79,8 @@ export default (tools: LoaderTools): Loaders => {
       search: (_identifiers, params = {}) =>
         rules.byConnection<User[]>({
           offline() {
-            const query = (params.query ?? '').toLowerCase();
             const hidden = params.includeSelf === false ? rules.peek('CURRENT_USER')?.id : undefined;
-            return getUsers().filter((user) => user.id !== hidden && lowerCaseName(user).includes(query));
+            return getUsers().filter((user) => user.id !== hidden && isFoundBy(params.query, user.fullname));
           },
           server: () => askForUsers(async () => (await tavrinFetch.get<People>('users', { query: { ...params } })).users),
         }),
