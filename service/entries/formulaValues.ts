@@ -107,9 +107,10 @@ export const withheldFromFormulas = (listId: number): unknown[] =>
   elementsOf(listId)
     .filter(isFormula)
     .flatMap((formula) =>
-      sourcesOf(formula).flatMap((source) => {
+      sourcesOf(formula).flatMap((source): unknown[] => {
+        if (!mayRead(source)) return [[formula.id, source.read.id, false]];
         const { entryRestrictions } = grantOf({ userId: source.owner.id }, 'list', source.targetId) ?? {};
-        return mayRead(source) && !entryRestrictions ? [] : [[formula.id, source.read.id, mayRead(source) && entryRestrictions]];
+        return entryRestrictions ? [[formula.id, source.read.id, entryRestrictions]] : [];
       }),
     );
 
