@@ -10,7 +10,7 @@ import type { Role } from '../../shared/roles';
 import { describeError } from '../../shared/utils/errorOf';
 import { findRole, rolesOfScope } from '../sharing/accessRules';
 import { followRights } from '../sharing/memberRows';
-import { followRecord, handled, paginate, type ServerError } from './pageHelpers';
+import { followRecord, handled, paginate } from './pageHelpers';
 import { makeReachedSections } from './reachedSections';
 import { findReachedByUser, noResources } from './resourceRules';
 import type { Edition } from './types';
@@ -130,9 +130,7 @@ lazyModule('tavrin.organization.settings').factory(
                   if (appTypeWithRunningAction$.getValue()) return;
                   await settings.confirm(textIds, { values: { app: name }, isDanger });
                   appTypeWithRunningAction$.setValue(type);
-                  await send({ ...target, appType: type }).then(reload, (response?: { status?: number; data?: { error?: ServerError } }) =>
-                    settings.showError(response?.status === 500 ? undefined : response?.data?.error?.message),
-                  );
+                  await send({ ...target, appType: type }).then(reload, (error) => settings.showError(describeError(error)));
                   appTypeWithRunningAction$.setValue(null);
                 });
 
