@@ -108,7 +108,8 @@ module('kelbro.errors').factory(
       }
     }
 
-    async function showExceededLimit(error: ShownError) {
+    async function showExceededLimit(given: ShownError) {
+      const error = translateError($injector.get('$translate'), given);
       const text = error.description || error.message || '';
       const confirmation = $injector
         .get('TavrinConfirmService')
