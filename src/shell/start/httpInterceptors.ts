@@ -4,7 +4,8 @@ import { TavrinErrorCodes } from '../../shared/errorCodes';
 import type { ShownError } from '../contracts';
 import { translateError } from '../errors/translateError';
 
-const { API_LIMIT_EXCEEDED, DATABASE_IS_MIGRATING, LIST_IS_UPGRADING, NOT_ELIGIBLE, UNAUTHENTICATED } = TavrinErrorCodes;
+const { API_LIMIT_EXCEEDED, DATABASE_IS_MIGRATING, LIST_IS_UPGRADING, NOT_AVAILABLE_OFFLINE, NOT_ELIGIBLE, UNAUTHENTICATED } =
+  TavrinErrorCodes;
 const explained = [DATABASE_IS_MIGRATING.code, LIST_IS_UPGRADING.code, NOT_ELIGIBLE.code] as string[];
 
 /** A request that got no response has the status -1. */
@@ -19,8 +20,13 @@ module('kelbro')
         const error = response?.data?.error;
         if (!error?.code) {
           // do not log the whole response, because it contains the access token; a missing connection is not an error
-          const { status, config } = response ?? {};
+          const { status, config, xhrStatus } = response ?? {};
           if (status !== -1) console.error('Unknown error', status, config?.method, config?.url?.split('?')[0]);
+          else if (xhrStatus !== 'abort') {
+            // without a code, because errors with a code come from the server
+            const { description } = translateError($injector.get('$translate'), NOT_AVAILABLE_OFFLINE);
+            response!.data = { error: { description, message: description } };
+          }
           return $q.reject(response);
         }
         console.error('Caught http error:', error);

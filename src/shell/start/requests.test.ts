@@ -2,6 +2,8 @@ import { expect, test, vi } from 'vitest';
 import '../../binding/testing/all';
 import { applyBlocks } from '../../framework/runBlocks';
 import { testInjector } from '../../framework/testing';
+import { TavrinErrorCodes } from '../../shared/errorCodes';
+import { describeError, errorOf } from '../../shared/utils/errorOf';
 import '../sdkClient/globals';
 import './httpInterceptors';
 import './rootConfiguration';
@@ -62,6 +64,15 @@ test('responses that block the app are explained, and still fail', async () => {
   vi.restoreAllMocks();
   expect(ErrorDialogService.openApiLimitExceededDialog.mock.calls).toEqual([[{ error: { code: 'D2' } }]]);
   expect(ErrorDialogService.openErrorDialog.mock.calls.map(([{ error }]) => error.code)).toEqual(['C11', 'C12', 'E3']);
+});
+
+test('a request without a response fails with a reason for the user, unless it was aborted', async () => {
+  const explain = testInjector().get('ErrorsHttpInterceptor').responseError!;
+  const fail = (xhrStatus: string): Promise<never> => Promise.resolve(explain({ data: null, status: -1, xhrStatus } as any)) as never;
+  const failure = await fail('error').catch((response) => response);
+  expect(describeError(failure)).toBe(TavrinErrorCodes.NOT_AVAILABLE_OFFLINE.description);
+  expect(errorOf(failure)).not.toHaveProperty('code');
+  await expect(fail('abort')).rejects.toHaveProperty('data', null);
 });
 
 test('requests of the phone app reach the server', () => {
