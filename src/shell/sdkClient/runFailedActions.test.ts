@@ -22,6 +22,7 @@ interface Surroundings {
   isOnline?: boolean;
   dropOutcome?: string;
   errorCode?: string;
+  whenLanguageIsReady?: Promise<true>;
 }
 
 /** Starts the app with its run blocks. */
@@ -69,6 +70,7 @@ function start(surroundings: Surroundings = {}) {
         updateUserSettings: command('updateUserSettings'),
       },
       TavrinConfirmService: { getConfirmDialog: makeDialog },
+      TavrinLanguageService: { isReady: async () => surroundings.whenLanguageIsReady },
       tavrinIsInsideElectron: surroundings.isInDesktopShell ?? false,
       tavrinIsOnMobile: isOnPhone,
       tavrinIsOnMobilePhone: isOnPhone,
@@ -109,6 +111,20 @@ test('asks the user about one failed change at a time', async () => {
   dialogs[1].confirm();
   await settle();
   expect(calls.at(-1)).toEqual(['retryAction', { uuid: 'b' }]);
+});
+
+test('waits for the texts of the language', async () => {
+  let showTexts = () => {};
+  const whenLanguageIsReady = new Promise<true>((resolve) => {
+    showTexts = () => resolve(true);
+  });
+  const { setQueue, failed, dialogs, toasts, report } = start({ whenLanguageIsReady });
+  setQueue([failed('a')]);
+  report({ type: 'MOVE_WAS_DROPPED', displayString: 'Fern' });
+  await settle();
+  expect([dialogs, toasts]).toEqual([[], []]);
+  showTexts();
+  await vi.waitFor(() => expect([dialogs.length, toasts.length]).toEqual([1, 1]));
 });
 
 test('a change that is rejected because of missing rights is shown once, and not retried', async () => {
@@ -191,21 +207,22 @@ test.each<[string, ActionErrorDetails, boolean, string]>([
   expect(start({ isOnline }).injector.get('getTranslatedErrorMessage')(details)).toBe(expected);
 });
 
-test('errors of the data SDK show a toast with a solution', () => {
-  const messageOf = (surroundings: Surroundings, error: WorkerError) => {
+test('errors of the data SDK show a toast with a solution', async () => {
+  const messageOf = async (surroundings: Surroundings, error: WorkerError) => {
     const { report, toasts } = start(surroundings);
     report(error);
+    await settle();
     return toasts[0]?.message;
   };
   const broken = { type: 'INDEXED_DB_INVALID_STATE' } as const;
   const prefix = 'STORE.ERROR_MESSAGES.INDEXED_DB_INVALID_STATE STORE.ERROR_MESSAGES.INDEXED_DB_INVALID_STATE_SUGGESTION_';
-  expect(messageOf({}, broken)).toBe(`${prefix}WEB`);
-  expect(messageOf({ isUsingSharedWorker: true }, broken)).toBe(`${prefix}WEB_SHARED_WORKER`);
-  expect(messageOf({ isUsingSharedWorker: true, isInDesktopShell: true }, broken)).toBe(`${prefix}APP`);
-  expect(messageOf({}, { type: 'SOCKET_ERROR', name: 'Socket', message: 'closed' })).toBe('closed');
-  expect(messageOf({}, { type: 'PLACE_WAS_ARCHIVED', displayString: 'Fern' })).toContain('PLACE_WAS_ARCHIVED');
-  expect(messageOf({}, { type: 'MOVE_WAS_DROPPED', displayString: 'Fern' })).toContain('MOVE_WAS_DROPPED');
-  expect(messageOf({}, { type: 'ANYTHING' } as any)).toBe(undefined);
+  expect(await messageOf({}, broken)).toBe(`${prefix}WEB`);
+  expect(await messageOf({ isUsingSharedWorker: true }, broken)).toBe(`${prefix}WEB_SHARED_WORKER`);
+  expect(await messageOf({ isUsingSharedWorker: true, isInDesktopShell: true }, broken)).toBe(`${prefix}APP`);
+  expect(await messageOf({}, { type: 'SOCKET_ERROR', name: 'Socket', message: 'closed' })).toBe('closed');
+  expect(await messageOf({}, { type: 'PLACE_WAS_ARCHIVED', displayString: 'Fern' })).toContain('PLACE_WAS_ARCHIVED');
+  expect(await messageOf({}, { type: 'MOVE_WAS_DROPPED', displayString: 'Fern' })).toContain('MOVE_WAS_DROPPED');
+  expect(await messageOf({}, { type: 'ANYTHING' } as any)).toBe(undefined);
 });
 
 test('subscribes to new lists and workspaces if all of them are subscribed to', async () => {

@@ -23,8 +23,8 @@ runBlock(
   'tavrin.sdk',
   'workerErrors',
   inject(
-    ['$rootScope', '$translate', 'globals', 'tavrinIsInsideElectron', 'TavrinStore', 'ToastService'],
-    ($rootScope, { instant: translate }, { isMobileApp }, isInDesktopShell, TavrinStore, ToastService) => {
+    ['$injector', '$rootScope', '$translate', 'globals', 'tavrinIsInsideElectron', 'TavrinStore', 'ToastService'],
+    ($injector, $rootScope, { instant: translate }, { isMobileApp }, isInDesktopShell, TavrinStore, ToastService) => {
       /** Explains how to reset a broken store, which depends on the browser or shell. */
       function suggestion() {
         if (isMobileApp || isInDesktopShell) return translate('STORE.ERROR_MESSAGES.INDEXED_DB_INVALID_STATE_SUGGESTION_APP');
@@ -33,7 +33,8 @@ runBlock(
           : translate('STORE.ERROR_MESSAGES.INDEXED_DB_INVALID_STATE_SUGGESTION_WEB');
       }
 
-      TavrinStore.onWorkerError(({ type, name, message, displayString }) => {
+      TavrinStore.onWorkerError(async ({ type, name, message, displayString }) => {
+        await $injector.get('TavrinLanguageService').isReady();
         const warnOf = (text: string): ToastOptions => ({
           type: ToastService.WARNING,
           message: translate(`STORE.ERROR_MESSAGES.${text}`, { displayString }),
@@ -91,6 +92,8 @@ runBlock(
       if (error?.code === TavrinErrorCodes.UNAUTHENTICATED.code && (await $injector.get('AuthenticationService').hasSessionEnded())) return;
       const details = await TavrinStore.getActionErrorDetails({ uuid }).catch(() => ({}));
       await whenTypingPauses();
+      // after a reload, the queue is known before the texts have loaded
+      await $injector.get('TavrinLanguageService').isReady();
       // it was retried or discarded elsewhere in the meantime
       if (!isCurrent()) return;
       const isFinal = $injector.get('isRefusal')(details);
