@@ -130,7 +130,7 @@ test('members: failures are shown and passed on; removing your own access reload
   isAuthenticated$.setValue(true);
   await vi.advanceTimersByTimeAsync(5000);
 
-  const response = { data: { error: { message: 'Already a member.' } } };
+  const response = { data: { error: { description: 'Already a member.', message: 'For developers.' } } };
   rest.post.mockRejectedValueOnce(response);
   await expect(service.addUserToOrganization({ organizationId: 1, userId: 2 })).rejects.toBe(response);
   expect(rest.post).toHaveBeenCalledWith('organizations/1/members', { userId: 2 }, undefined, { showsFailure: true });

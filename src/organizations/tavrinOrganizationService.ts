@@ -6,6 +6,7 @@ import { module } from '../framework/modules';
 import { TavrinErrorCodes } from '../shared/errorCodes';
 import type { Organization, OrganizationGroup, OrganizationResources, Organizations } from '../shared/records';
 import { isSafeLink, path } from '../shared/urls';
+import { describeError } from '../shared/utils/errorOf';
 import { validateParameters } from '../shared/utils/validateParameters';
 import { resolveGroupMembershipsForGroup, resolveGroupMembershipsForUser } from './groupMemberships';
 
@@ -14,6 +15,8 @@ const appOfUserParameters = {
   userId: { type: 'number' },
   appType: { type: 'string' },
 } as const;
+
+const { NOT_FOUND, UNKNOWN_ERROR } = TavrinErrorCodes;
 
 module('tavrin.organizations').factory(
   'TavrinOrganizationService',
@@ -125,7 +128,7 @@ module('tavrin.organizations').factory(
           ToastService.create({
             type: ToastService.ERROR,
             title: titleId && $translate.instant(titleId),
-            message: response?.data?.error?.message ?? $translate.instant('ERRORS.UNKNOWN_ERROR.DESCRIPTION'),
+            message: describeError(response) ?? $translate.instant('ERRORS.UNKNOWN_ERROR.DESCRIPTION'),
             showOkayButton: true,
           });
           throw response;
@@ -134,7 +137,7 @@ module('tavrin.organizations').factory(
       /** Rejects with the server's error only. The caller shows it. */
       const withError = <Result>(request: angular.IPromise<Result>): angular.IPromise<Result> =>
         request.catch((response: Failure) => {
-          throw response?.data?.error ?? TavrinErrorCodes.UNKNOWN_ERROR;
+          throw response?.data?.error ?? { ...UNKNOWN_ERROR, description: $translate.instant(UNKNOWN_ERROR.descriptionTranslateId!) };
         });
 
       /** Reloads the organizations if users have removed their own access, because they may have lost some. */
@@ -177,7 +180,7 @@ module('tavrin.organizations').factory(
 
         async getGroupsForOrganizationOfCurrentUser() {
           const organization = await getOrganizationOfCurrentUser();
-          if (!organization) throw TavrinErrorCodes.NOT_FOUND;
+          if (!organization) throw NOT_FOUND;
           return TavrinStore.organizationGroups({ organizationId: organization.id }).load();
         },
 

@@ -181,6 +181,7 @@ const table = {
     statusCode: 429,
     name: 'Limit reached',
     description: 'You have reached a fixed limit of the API (spam protection).',
+    nameTranslateId: 'ERRORS.API_LIMIT_EXCEEDED.NAME',
     descriptionTranslateId: 'ERRORS.API_LIMIT_EXCEEDED.DESCRIPTION',
   },
   TIMESTAMP_INVALID: {

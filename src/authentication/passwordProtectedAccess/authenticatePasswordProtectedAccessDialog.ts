@@ -3,7 +3,7 @@ import { expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { TavrinErrorCodes } from '../../shared/errorCodes';
-import { errorOf } from '../../shared/utils/errorOf';
+import { describeError, errorOf } from '../../shared/utils/errorOf';
 
 const authenticated = 'password-protected-access-authenticated';
 
@@ -30,11 +30,9 @@ lazyModule('tavrin.auth.password-protected-access').factory(
             const authenticating$ = ObservableValue(false);
 
             function showError(failure: unknown) {
-              const { code = '', message } = errorOf(failure) ?? {};
+              const textId = textsByCode[errorOf(failure)?.code ?? ''];
               errorMessage$.setValue(
-                textsByCode[code]
-                  ? $translate.instant(textsByCode[code])
-                  : message || $translate.instant('ERRORS.UNKNOWN_ERROR.DESCRIPTION'),
+                textId ? $translate.instant(textId) : (describeError(failure) ?? $translate.instant('ERRORS.UNKNOWN_ERROR.DESCRIPTION')),
               );
             }
 

@@ -53,7 +53,7 @@ lazyModule('tavrin.dialogs').factory(
                   console.error(error);
                   ToastService.create({
                     type: 'error',
-                    message: describeError(error) ?? 'Failed to print.',
+                    message: describeError(error) ?? $translate.instant('LIST_SETTINGS_DIALOG.ACTIONS.PRINT_FAILED'),
                     showOkayButton: true,
                     timeout: 5000,
                   });

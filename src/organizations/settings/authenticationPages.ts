@@ -6,7 +6,7 @@ import { lazyModule } from '../../framework/modules';
 import { apps } from '../../shared/editions';
 import { describeError } from '../../shared/utils/errorOf';
 import type { SamlConfig } from '../contracts';
-import { handled, type ServerError, type SwitchRow } from './pageHelpers';
+import { handled, type SwitchRow } from './pageHelpers';
 
 const providerFlags = [
   ['GOOGLE', 'canUsersLoginWithGoogle'],
@@ -140,7 +140,7 @@ lazyModule('tavrin.organization.settings')
                     entityId.value$.setValue(saved.samlEntityId ?? '');
                     certificate.value$.setValue(saved.samlCertificate ?? '');
                   } catch (error) {
-                    requestError$.setValue((error as ServerError).message || $translate.instant('ERRORS.UNKNOWN_ERROR.DESCRIPTION'));
+                    requestError$.setValue(describeError(error) ?? $translate.instant('ERRORS.UNKNOWN_ERROR.DESCRIPTION'));
                   }
                 }
 

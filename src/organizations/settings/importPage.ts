@@ -126,7 +126,7 @@ lazyModule('tavrin.organization.settings').factory(
                     );
                     hasImported = true;
                   } catch (error) {
-                    settings.showError(describeError(error) ?? 'Import failed');
+                    settings.showError(describeError(error) ?? $translate.instant('ORGANIZATION_USER_IMPORT_FAILED'));
                   }
                   isImporting$.setValue(false);
                 },

@@ -102,8 +102,3 @@ export interface SwitchRow {
   iconClassNames?: string;
   toggle(): void;
 }
-
-export interface ServerError {
-  message?: string;
-  description?: string;
-}

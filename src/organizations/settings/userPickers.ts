@@ -4,9 +4,10 @@ import { computed, expose, loadResource } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { OrganizationGroup, OrganizationUser } from '../../shared/records';
+import { describeError } from '../../shared/utils/errorOf';
 import { isValidEmail } from '../../shared/utils/names';
 import { alreadyReported } from '../sharing/memberRows';
-import { makeSearch, paginate, type ServerError } from './pageHelpers';
+import { makeSearch, paginate } from './pageHelpers';
 import { filterUsers } from './resourceRules';
 
 const PAGE_SIZE = 25;
@@ -102,8 +103,7 @@ lazyModule('tavrin.organization.settings')
                 if (nameError$.getValue() || emailError$.getValue()) return undefined;
                 return TavrinStore.createOrganizationUser({ organizationId: organization$.getValue().id, name, email }).then(
                   resolve,
-                  (error?: ServerError) =>
-                    createUserError$.setValue(error?.message || $translate.instant('ERRORS.UNKNOWN_ERROR.DESCRIPTION')),
+                  (error) => createUserError$.setValue(describeError(error) ?? $translate.instant('ERRORS.UNKNOWN_ERROR.DESCRIPTION')),
                 );
               });
             }),

@@ -138,7 +138,7 @@ test('shows one dialog of each type at a time, and none for unsupported browsers
   errors.openApiLimitExceededDialog({ error: { description: 'Too many.' } });
   expect(errors.openApiLimitExceededDialog({ error })).toBe(undefined);
   await vi.waitFor(() => expect(questions).toHaveLength(2));
-  expect(questions.map(({ title }) => title).sort()).toEqual(['API limits exceeded', 'ERRORS.UNKNOWN_ERROR.NAME']);
+  expect(questions.map(({ title }) => title).sort()).toEqual(['ERRORS.API_LIMIT_EXCEEDED.MAIL_SUBJECT', 'ERRORS.UNKNOWN_ERROR.NAME']);
   first.catch(() => {});
 
   expect(open({ state: 'browserNotSupported' }).errors.openErrorDialog({ error })).toBe(undefined);

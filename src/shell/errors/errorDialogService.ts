@@ -109,16 +109,18 @@ module('kelbro.errors').factory(
     }
 
     async function showExceededLimit(given: ShownError) {
+      await $injector.get('TavrinLanguageService').isReady();
       const error = translateError($injector.get('$translate'), given);
       const text = error.description || error.message || '';
+      const subject = translate('ERRORS.API_LIMIT_EXCEEDED.MAIL_SUBJECT');
       const confirmation = $injector
         .get('TavrinConfirmService')
-        .confirm({ title: error.name || 'API limits exceeded', text, cancelButtonText: 'Contact Us' });
+        .confirm({ title: error.name || subject, text, cancelButtonText: translate('ERRORS.API_LIMIT_EXCEEDED.CONTACT_US') });
       await confirmation.catch(() => {
         $injector.get('TavrinUrlService').openMail({
           email: serviceSettings.contactEmail,
-          subject: 'API limits exceeded',
-          body: `API limits exceeded. What can I do now? This is the error I'm getting:\n${text}`,
+          subject,
+          body: `${translate('ERRORS.API_LIMIT_EXCEEDED.MAIL_TEXT')}\n${text}`,
         });
       });
     }

@@ -282,7 +282,7 @@ async function signOut($injector: Injector, iframesource: string | undefined) {
   } catch (error) {
     $injector.get('ToastService').create({
       type: 'error',
-      message: describeError(error) ?? 'Logout did not work as expected. Please try again.',
+      message: describeError(error) ?? $injector.get('$translate').instant('LOGOUT.FAILED'),
       showOkayButton: true,
     });
     $injector.get('$state').go('index', {}, { location: 'replace', reload: true });

@@ -122,7 +122,7 @@ lazyModule('tavrin.dialogs').factory(
                 await discardAction(uuid).catch((error) => {
                   ToastService.create({
                     type: ToastService.ERROR,
-                    title: 'Action could not be dropped.',
+                    title: $translate.instant('DISCARD_CHANGE_FAILED'),
                     message: describeError(error),
                     showOkayButton: true,
                   });

@@ -78,9 +78,7 @@ test('each queued change shows its state, and can be retried or discarded', asyn
   expect([kit.box().text(), discardAction.mock.calls]).toEqual([expect.stringContaining('UPDATE_LIST_ENTRY: Entry fern'), []]);
   kit.click('.tavrin-button-danger');
   await kit.until(() =>
-    expect(kit.get('ToastService').toasts$.getValue()).toMatchObject([
-      { title: 'Action could not be dropped.', message: 'It is on its way.' },
-    ]),
+    expect(kit.get('ToastService').toasts$.getValue()).toMatchObject([{ title: 'DISCARD_CHANGE_FAILED', message: 'It is on its way.' }]),
   );
   expect(kit.rows().length).toBe(3);
 

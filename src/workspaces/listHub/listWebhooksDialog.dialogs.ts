@@ -24,7 +24,7 @@ function makeProviderDialog(
   const titleOf = (provider: string) => $translate.instant('LIST_SETTINGS_DIALOG.WEBHOOKS.TITLE_PROVIDER', { provider });
 
   return $injector.get('TavrinUiDialogService').createDialog<Remaining>({
-    title: group.id === unknownProviderId ? 'Other Connectors' : titleOf(group.name),
+    title: group.id === unknownProviderId ? group.name : titleOf(group.name),
     isForm: false,
     templateUrl: '/lazy-modules/tavrin.dialogs/tavrin-list-webhooks-provider-dialog',
     controller: inject(
@@ -69,7 +69,7 @@ function makeProviderDialog(
           try {
             await TavrinStore.deleteThirdPartyWebhook(webhook.id);
           } catch (error) {
-            const message = describeError(error) ?? 'Error deleting webhook';
+            const message = describeError(error) ?? $translate.instant('LIST_SETTINGS_DIALOG.WEBHOOKS.DELETE_FAILED');
             ToastService.create({ type: 'error', message, showOkayButton: true });
             deleted$.setValue(deleted$.getValue().filter((other) => other !== webhook));
           }
