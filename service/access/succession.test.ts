@@ -65,6 +65,7 @@ describe('lists and workspaces of a deleted account', () => {
     expect(await Promise.all(owners)).toEqual([nora.id, ben.id]);
     expect(await codeOf(nora, 'PUT', `deprecated-lists/${archived.id}/restore`)).toBeUndefined();
     for (const { id } of [partly, own]) expect(await codeOf(nora, 'GET', `lists/${id}`)).toBe('C2');
+    expect(await codeOf(ben, 'GET', `lists/${partly.id}`)).toBe('C2');
     // the lists that ended do not keep the workspace in the former organization, nor come into the reach of the new one
     const { organizations, myOrganizationId } = await ask(nora, 'GET', 'users/me/organizations');
     expect(organizations).toHaveLength(1);
@@ -83,11 +84,25 @@ describe('lists and workspaces of a deleted account', () => {
     expect(await leave(ada)).toBeUndefined();
 
     expect(await listsOf(eve)).toEqual(['Given']);
+    for (const path of [`lists/${shared.id}`, `lists/${shared.id}/entries`, `workspaces/${home}`]) {
+      expect(await codeOf(eve, 'GET', path)).toBe('C2');
+    }
     const { workspaceId } = await ask(eve, 'GET', `lists/${given.id}`);
     expect(workspaceId).not.toBe(home);
     expect(await codeOf(eve, 'POST', `clone/list/${diary.id}/workspace/${workspaceId}`)).toBe('C2');
     expect(await ask(eve, 'GET', `workspaces/${workspaceId}/deprecated-lists`)).toEqual([]);
   });
+});
+
+it('an archived workspace of a deleted account passes to a member, who can restore it with its lists', async () => {
+  const [ada, eve] = await Promise.all(['Ada', 'Eve'].map((name) => signUp(service, name)));
+  const { id: team } = await ask(ada, 'POST', 'workspaces', { name: 'Team' });
+  const plan = await ask(ada, 'POST', `workspaces/${team}/lists`, { name: 'Plan' });
+  await ask(ada, 'POST', `workspaces/${team}/accesses`, { userUUID: await meet(ada, eve), roleId: 'workspaceAdmin' });
+  await ask(ada, 'DELETE', `workspaces/${team}`);
+  expect(await leave(ada)).toBeUndefined();
+  const { lists } = await ask(eve, 'PUT', `workspaces/${team}/restore`);
+  expect(lists).toEqual([expect.objectContaining({ id: plan.id, created_by: eve.id, deprecated_at: null })]);
 });
 
 it('an owner can leave an organization with members only after choosing an administrator, who becomes the owner', async () => {

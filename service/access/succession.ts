@@ -1,11 +1,12 @@
+import { partition } from 'lodash-es';
 import { CODES, type List, type RoleId, type Workspace } from '../../src/shared/records';
 import { deleteUser } from '../auth/accounts';
 import { accesses, lists, type StoredAccess, type StoredUser, users, workspaces } from '../db/tables';
 import { caller } from '../http/caller';
 import { describedFailure } from '../http/errors';
 import { pushListAccess, pushWorkspaceAccess, syncAccesses, syncOrganization } from '../http/pushes';
-import { moveList } from '../lists/lists';
-import { makeWorkspace } from '../lists/workspaces';
+import { deleteList, moveList } from '../lists/lists';
+import { deleteWorkspace, makeWorkspace } from '../lists/workspaces';
 import { holderIdsOf, toAccess } from './accesses';
 import { grantOf } from './rights';
 import { takeAlong, transferTo } from './sharing';
@@ -14,23 +15,28 @@ type StoredWorkspace = Omit<Workspace, 'lists'>;
 
 /**
  * Deletes an account. What others use gets another owner first: the user's organization, workspaces with other members, and lists in
- * workspaces that stay.
+ * workspaces that stay. All other workspaces and lists of the user are permanently deleted, also for guests.
  */
 export function deleteAccount(user: StoredUser): void {
   handOverOrganizations(user);
   const owned = accesses.where({ userId: user.id });
   const passedOn: [StoredWorkspace, StoredUser][] = [];
   for (const workspace of workspaces.where({ id: owned.flatMap((own) => (own.roleId === 'workspaceOwner' ? own.workspaceId! : [])) })) {
-    if (workspace.deprecated_at) continue;
     const heir = findHeirOfWorkspace(workspace, user.id);
     if (heir) {
       transferTo({ workspaceId: workspace.id }, heir);
       passedOn.push([workspace, heir]);
-    } else moveListsOfOthers(workspace, user.id);
+    } else {
+      moveListsOfOthers(workspace, user.id);
+      deleteWorkspace(workspace.id);
+    }
   }
   for (const list of lists.where({ id: owned.flatMap((own) => (own.roleId === 'listOwner' ? own.listId! : [])) })) {
     const heir = findHeirOfList(list, user.id);
-    if (!heir) continue;
+    if (!heir) {
+      deleteList(list);
+      continue;
+    }
     const place = { listId: list.id };
     // an access of their own spares the heir a notification for each list
     if (!accesses.first({ ...place, userId: heir.id })) accesses.insert({ ...place, userId: heir.id, roleId: 'listAdmin' });
@@ -38,21 +44,11 @@ export function deleteAccount(user: StoredUser): void {
   }
   // the user's private organization has no owner any more
   for (const [workspace, heir] of passedOn) {
-    if (workspace.organizationId && grantOf({ userId: heir.id }, 'organization', workspace.organizationId)) continue;
-    setEndingListsApart(workspace, user);
-    takeAlong(workspace, heir);
+    const isMember = workspace.organizationId && grantOf({ userId: heir.id }, 'organization', workspace.organizationId);
+    if (!isMember) takeAlong(workspace, heir);
   }
   tellMembers(user.id);
   deleteUser(user);
-}
-
-/** Lists that end with the account would keep the workspace in the former organization, since its new owner cannot see them. */
-function setEndingListsApart({ id: workspaceId, name, organizationId, resourceTags }: StoredWorkspace, leaver: StoredUser): void {
-  const owned = accesses.where({ userId: leaver.id }).flatMap(({ roleId, listId }) => (roleId === 'listOwner' ? listId! : []));
-  const ending = lists.where({ id: owned, workspaceId });
-  if (!ending.length) return;
-  const home = makeWorkspace(leaver, { name, organizationId, resourceTags });
-  for (const list of ending) moveList(list, home.id);
 }
 
 /** Tells the other members that the user's accesses end. An activity would keep the name of the deleted person. */
@@ -71,9 +67,15 @@ const withRole = (held: Held, wanted: RoleId) => held.filter(({ roleId }) => rol
 const peopleAmong = (held: Held, exceptId: number) =>
   users
     .where({ id: [...new Set(held.flatMap(holderIdsOf))] })
-    .filter(
-      ({ id, registered_at, deprecated_at, deactivated_at }) => id !== exceptId && registered_at && !deprecated_at && !deactivated_at,
-    );
+    .filter(({ id, registered_at, deprecated_at }) => id !== exceptId && registered_at && !deprecated_at);
+
+const isActive = ({ deactivated_at }: StoredUser) => !deactivated_at;
+
+/** Returns the people who may inherit, those who are named first and have an active account first. Others may return. */
+function heirsAmong(leaverId: number, ...held: Held[]): StoredUser[] {
+  const heirs = held.flatMap((some) => peopleAmong(some, leaverId));
+  return partition(heirs, isActive).flat();
+}
 
 /**
  * Picks the new owner of a leaving user's workspace: the owner of its organization, else a member. Somebody who was invited to single
@@ -84,22 +86,15 @@ function findHeirOfWorkspace({ id: workspaceId, organizationId }: StoredWorkspac
   const guests = accesses.where({ listId: lists.where({ workspaceId, deprecated_at: null }).map(({ id }) => id) });
   if (!peopleAmong([...members, ...guests], leaverId).length) return undefined;
   const roles = organizationId ? accesses.where({ organizationId }) : [];
-  return [withRole(roles, 'organizationOwner'), withRole(members, 'workspaceAdmin'), members]
-    .flatMap((held) => peopleAmong(held, leaverId))
-    .at(0);
+  return heirsAmong(leaverId, withRole(roles, 'organizationOwner'), withRole(members, 'workspaceAdmin'), members)[0];
 }
 
-/** Picks the new owner of a leaving user's list. Returns undefined if nobody else can open all of it, or if its workspace is deleted. */
+/** Picks the new owner of a leaving user's list. Returns undefined if nobody else can open all of it. */
 function findHeirOfList({ id: listId, workspaceId, visibility }: List, leaverId: number): StoredUser | undefined {
-  const [owner] = peopleAmong(withRole(accesses.where({ workspaceId }), 'workspaceOwner'), leaverId);
-  if (!owner) return undefined;
   const members = accesses.where({ listId });
   const isOpenToWorkspace = visibility === CODES.listVisibilityTypes.LIST_AND_WORKSPACE_MEMBERS;
-  return [
-    ...(isOpenToWorkspace ? [owner] : []),
-    ...peopleAmong(withRole(members, 'listAdmin'), leaverId),
-    ...peopleAmong(members, leaverId),
-  ].find(({ id }) => {
+  const owner = isOpenToWorkspace ? withRole(accesses.where({ workspaceId }), 'workspaceOwner') : [];
+  return heirsAmong(leaverId, owner, withRole(members, 'listAdmin'), members).find(({ id }) => {
     // an owner sees everything, so nobody from whom something is hidden can become one
     const grant = grantOf({ userId: id }, 'list', listId);
     return grant && !grant.elementRestrictions && !grant.entryRestrictions;
@@ -129,9 +124,9 @@ export function handOverOrganizations({ id }: StoredUser, { asksFirst = caller()
   for (const own of accesses.where({ userId: id }).filter(({ roleId }) => roleId === 'organizationOwner')) {
     const organizationId = own.organizationId!;
     const roles = accesses.where({ organizationId });
-    const members = peopleAmong(roles, id);
+    const members = peopleAmong(roles, id).filter(isActive);
     if (!members.length) continue;
-    const [administrator] = peopleAmong(withRole(roles, 'organizationAdmin'), id);
+    const administrator = peopleAmong(withRole(roles, 'organizationAdmin'), id).find(isActive);
     if (!administrator && asksFirst) throw describedFailure('NOT_ELIGIBLE', 'ERRORS.ORGANIZATION_NEEDS_OWNER');
     const heir = administrator ?? members[0];
     const role = accesses.first({ organizationId, userId: heir.id });

@@ -6,7 +6,6 @@ import {
   accesses,
   emails,
   groups,
-  lists,
   organizations,
   type Session,
   type StoredEmail,
@@ -15,14 +14,13 @@ import {
   sessions,
   users,
   userTags,
-  workspaces,
 } from '../db/tables';
 import { accountDeleted, keysEnded } from '../events';
 import { deleteFile, files, type StoredFile } from '../files/files';
 import { caller, isOAuthClient } from '../http/caller';
 import { describedFailure, failure, found } from '../http/errors';
 import { limitTries } from '../http/limits';
-import { pushList, pushWorkspace, syncOrganization } from '../http/pushes';
+import { syncOrganization } from '../http/pushes';
 import { plainAppearance } from '../lists/appearance';
 import { commonPasswords } from './commonPasswords';
 import { hashPassword, hashToken, isPassword, isSigned, makeToken, seal, sign } from './secrets';
@@ -351,16 +349,13 @@ export function changeApiKey(userId: number) {
 
 const DELETED_NAME = 'Deleted user';
 
-/** Deletes the account with everything that belongs to it. Content that the user wrote for others stays, without a name. */
+/**
+ * Deletes the account with everything that belongs to it, except for lists and workspaces: `deleteAccount` deals with them first. Content
+ * that the user wrote for others stays, without a name.
+ */
 export function deleteUser(user: StoredUser) {
   for (const access of accesses.where({ userId: user.id })) {
-    const [list, workspace] = [lists.get(access.listId), workspaces.get(access.workspaceId)];
-    if (access.roleId === 'listOwner' && list && !list.deprecated_at) pushList('update', lists.update(list.id, { deprecated_at: now() }));
-    if (access.roleId === 'workspaceOwner' && workspace && !workspace.deprecated_at) {
-      pushWorkspace('delete', workspaces.update(workspace.id, { deprecated_at: now() }));
-    }
-    const isOwner = access.roleId.endsWith('Owner');
-    if (!isOwner) accesses.remove(access.id);
+    if (access.roleId !== 'organizationOwner') accesses.remove(access.id);
     // a private organization has its owner's name, and stays if others use a workspace in it
     else if (organizations.get(access.organizationId)?.showAsOrganization === false) {
       organizations.update(access.organizationId!, { name: DELETED_NAME });

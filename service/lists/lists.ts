@@ -102,15 +102,14 @@ export function restoreList(list: List): List {
   return restored;
 }
 
-/** Permanently deletes a removed list, with everything that belongs to it. */
+/** Permanently deletes a list, with everything that belongs to it. */
 export function deleteList(list: List): List {
-  if (!list.deprecated_at) throw failure('NOT_ELIGIBLE', 'Only removed lists can be deleted.');
   const users = userIdsOf({ listId: list.id });
   for (const element of allElementsOf(list.id)) deleteElement(element);
   for (const { contentId } of files.where({ listId: list.id })) if (contentId) contents.remove(contentId);
   removeWith('listId', list.id);
   lists.remove(list.id);
-  pushList('update', list, { to: { users } });
+  pushList('update', { ...list, deprecated_at: list.deprecated_at ?? now() }, { to: { users } });
   syncAccesses(...users);
   return list;
 }

@@ -1,11 +1,14 @@
 import { CODES, type ResourceTag, type Uuid, type WorkspaceWithLists } from '../../src/shared/records';
-import { effectiveAccesses } from '../access/accesses';
+import { effectiveAccesses, userIdsOf } from '../access/accesses';
 import { grantOf, type Holder } from '../access/rights';
 import { recordActivity } from '../activity/activities';
+import { contents, removeWith } from '../db/database';
 import { bySortOrder } from '../db/sortOrder';
 import { accesses, lists, type StoredUser, workspaces } from '../db/tables';
+import { files } from '../files/files';
 import { pushWorkspace, syncAccesses } from '../http/pushes';
 import { plainAppearance } from './appearance';
+import { deleteList } from './lists';
 import { firstTags } from './resourceTags';
 import { withFormOfSubmitter } from './views';
 
@@ -49,4 +52,14 @@ export function makeWorkspace({ id: userId }: StoredUser, { uuid, name, organiza
   syncAccesses(userId);
   recordActivity({ type: CODES.activityTypes.CREATED_AT, workspace });
   return created;
+}
+
+/** Permanently deletes a workspace with its lists and everything else that belongs to it. */
+export function deleteWorkspace(workspaceId: number): void {
+  for (const list of lists.where({ workspaceId })) deleteList(list);
+  const users = userIdsOf({ workspaceId });
+  for (const { contentId } of files.where({ workspaceId })) if (contentId) contents.remove(contentId);
+  removeWith('workspaceId', workspaceId);
+  workspaces.remove(workspaceId);
+  syncAccesses(...users);
 }

@@ -108,7 +108,12 @@ export default [
     handle: ({ list }) => removeList(list),
   }),
   route('PUT /api/v1/deprecated-lists/:listAllId/restore', 'list: deprecateList', { handle: ({ list }) => restoreList(list) }),
-  route('DELETE /api/v1/deprecated-lists/:listAllId', 'list: deleteList', { handle: ({ list }) => deleteList(list) }),
+  route('DELETE /api/v1/deprecated-lists/:listAllId', 'list: deleteList', {
+    handle({ list }) {
+      if (!list.deprecated_at) throw failure('NOT_ELIGIBLE', 'Only removed lists can be deleted.');
+      return deleteList(list);
+    },
+  }),
 
   route('GET /api/v1/lists/:listAllId/lastTargetList', 'list: getList', {
     handle({ list }) {

@@ -71,6 +71,12 @@ test('a user who loses access to a list sees its name, and an open dialog keeps 
   await expect(openDialogs(page)).toHaveCount(0);
   await expect(page.getByText('List archived')).toBeVisible();
   await expect(toast('Mine')).toHaveCount(0);
+
+  const shed = await makeList(ada, { name: 'Shed' });
+  await shareList(ada, shed, ben, 'readOnlyListUser');
+  await ask(ada, 'DELETE', `lists/${shed.id}`, {});
+  await page.goto(shed.path);
+  await expect(page.getByRole('alertdialog', { name: '“Shed” is archived' })).toContainText('Its owner or an admin can restore it.');
 });
 
 test('visitors of a published list, and guests with a password, lose it when their access ends', async ({ page, browser, service }) => {

@@ -164,6 +164,11 @@ const ends: Record<string, (service: TestService, world: World) => Promise<Forme
     await ask(world.owner, 'DELETE', `${world.list.path}/accesses/${world.accesses.password.id}`);
     return visitor(headers);
   },
+  async 'reads a list that was deleted with the account of its owner'(_, { owner, listReader, groupReader, organization }) {
+    await ask(owner, 'DELETE', `${organization}/members/${groupReader.id}`);
+    await ask(owner, 'DELETE', 'users/me', { password });
+    return formerMember(listReader);
+  },
   async 'has deleted the account'(_, { listReader }) {
     await ask(listReader, 'DELETE', 'users/me', { password });
     return visitor(bearer(listReader.token));

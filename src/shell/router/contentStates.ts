@@ -67,10 +67,11 @@ export function declareContentStates($stateProvider: TypedStateProvider, { isOnM
           ['$translate', 'TavrinErrorCodes', 'TavrinStore', 'initialList'],
           async ($translate, TavrinErrorCodes, TavrinStore, initialList) => {
             if (initialList.deprecated_at) {
+              const mayRestore = await TavrinStore.currentUser().hasPermissions({ listId: initialList.id, permissions: ['deprecateList'] });
               throw {
                 ...TavrinErrorCodes.LIST_IS_DEPRECATED,
                 name: $translate.instant('LISTS.ERRORS.ARCHIVED.NAME', { name: initialList.name }),
-                description: $translate.instant('LISTS.ERRORS.ARCHIVED.DESCRIPTION'),
+                description: $translate.instant(mayRestore ? 'LISTS.ERRORS.ARCHIVED.DESCRIPTION' : 'LISTS.ERRORS.ARCHIVED.FOR_OTHERS'),
               };
             }
             if (TavrinStore.isOnline() || (await TavrinStore.isListAvailableOffline({ listId: initialList.id }))) return true;
