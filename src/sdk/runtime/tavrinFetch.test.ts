@@ -67,7 +67,8 @@ test('aborts a request on a dead connection as soon as the server can be reached
   expect(settled).not.toHaveBeenCalled();
   report({ onLine: true, status: 200 });
   await vi.advanceTimersByTimeAsync(0);
-  expect(settled).toHaveBeenCalledWith(new TypeError('The connection was lost.'));
+  const descriptionId = 'ERRORS.NOT_AVAILABLE_OFFLINE.DESCRIPTION';
+  expect(settled).toHaveBeenCalledWith(expect.objectContaining({ message: 'The connection was lost.', descriptionId }));
   vi.useRealTimers();
 });
 

@@ -24,6 +24,10 @@ interface Options {
 /** Headers that must only be sent to our own server. */
 const secretHeaders = ['authorization', 'tavrin-spark-id'];
 
+const { description, descriptionTranslateId } = TavrinErrorCodes.NOT_AVAILABLE_OFFLINE;
+/** Tells the user why a request got no response. There is no code, because errors with a code come from the server. */
+const noResponse = { description, descriptionId: descriptionTranslateId };
+
 const lowerCased = (headers: Headers = {}): Headers =>
   Object.fromEntries(Object.entries(headers).map(([name, value]) => [name.toLowerCase(), value]));
 
@@ -56,12 +60,15 @@ export function makeTavrinFetch(options: Options): TavrinFetch {
     // uploading a large file may block the connection checks, so do not abort it
     const watch = requestOptions.body instanceof FormData ? undefined : options.watchConnection?.();
     try {
-      const response = await options.fetch(target, {
+      const request = options.fetch(target, {
         method: 'get',
         ...(requestOptions as RequestInit),
         credentials: 'same-origin',
         headers: merged.filter((header): header is [string, string] => header[1] !== undefined && header[1] !== null),
         ...(watch && { signal: watch.signal }),
+      });
+      const response = await request.catch((error) => {
+        throw error instanceof TypeError ? Object.assign(error, noResponse) : error;
       });
       return await read(response);
     } catch (error) {

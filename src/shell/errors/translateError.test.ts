@@ -15,6 +15,7 @@ test('the general words for an error are translated, and other words stay', () =
   expect(translateError($translate, ownWords)).toMatchObject({ code: 'A9', description: 'Three tries are left.' });
   const refusal = { code: 'C6', description: 'There are no rows.', message: 'There are no rows.', descriptionId: 'ERRORS.CSV_EMPTY' };
   expect(translateError($translate, refusal)).toMatchObject({ description: 'Es gibt keine Zeilen.', message: 'Es gibt keine Zeilen.' });
+  expect(translateError($translate, { descriptionId: 'ERRORS.CSV_EMPTY' })).toMatchObject({ description: 'Es gibt keine Zeilen.' });
   // before the texts have loaded
   expect(translateError($translate, FORBIDDEN)).toMatchObject({ description: FORBIDDEN.description });
   expect(translateError($translate, null)).toBe(null);

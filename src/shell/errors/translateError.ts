@@ -11,15 +11,15 @@ const records = new Map<unknown, ErrorCodeRecord>(Object.values(TavrinErrorCodes
 export function translateError<Value>($translate: TranslateService, error: Value): Value {
   const { code, name, description, message, descriptionId, descriptionValues } = (error ?? {}) as Partial<ApiError>;
   const record = records.get(code);
-  if (!record) return error;
+  if (!record && !descriptionId) return error;
   const translate = (id: string | false | undefined, text: string | undefined) => {
     const translated = id && $translate.instant(id, descriptionValues);
     return !translated || translated === id ? text : translated;
   };
-  const translated = translate(descriptionId ?? (description === record.description && record.descriptionTranslateId), description);
+  const translated = translate(descriptionId ?? (description === record?.description && record?.descriptionTranslateId), description);
   return {
     ...error,
-    name: translate(name === record.name && record.nameTranslateId, name),
+    name: translate(name === record?.name && record?.nameTranslateId, name),
     description: translated,
     // some screens show the message, which repeats the description unless the server says something to developers
     ...(message === description ? { message: translated } : {}),
