@@ -19,7 +19,7 @@ lazyModule('tavrin.organization.settings')
             titleId: 'APPS',
             templateUrl: '/lazy-modules/tavrin.organization.settings/apps-page',
             controller: inject(['$scope', 'globals', 'TavrinOrganizationService'], ($scope, globals, organizations) => {
-              const update = handled((changes: OrganizationSettings) =>
+              const update = settings.withError((changes: OrganizationSettings) =>
                 organizations.updateSettings({ organizationId: organization$.getValue().id, settings: changes }),
               );
               const setInstallable = makeMemberSetter(
@@ -38,7 +38,7 @@ lazyModule('tavrin.organization.settings')
                   title: name,
                   iconClassNames,
                   isOn,
-                  toggle: handled(() => setInstallable(appType, !isOn)),
+                  toggle: settings.withError(() => setInstallable(appType, !isOn)),
                 };
               }
 

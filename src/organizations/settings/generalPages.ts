@@ -6,7 +6,7 @@ import { lazyModule } from '../../framework/modules';
 import { activityModes } from '../../shared/constants/activities';
 import type { Activity, OrganizationSettings } from '../../shared/records';
 import type { OrganizationPermissions } from '../contracts';
-import { handled, makeField, makeMemberSetter, type SwitchRow } from './pageHelpers';
+import { makeField, makeMemberSetter, type SwitchRow } from './pageHelpers';
 
 const AUDIT_PAGE_SIZE = 25;
 const quotes = ['"', '"'] as const;
@@ -64,7 +64,7 @@ lazyModule('tavrin.organization.settings')
                 id,
                 title: $translate.instant(id),
                 isOn: value === true,
-                toggle: handled(() => send(value !== true)),
+                toggle: settings.withError(() => send(value !== true)),
               });
               const updateSettings = (changes: OrganizationSettings) => organizations.updateSettings({ organizationId, settings: changes });
               const setHidden = makeMemberSetter(

@@ -62,7 +62,7 @@ lazyModule('tavrin.organization.settings').factory(
                   add(typed$.getValue());
                   input$.setValue('');
                 },
-                addCurrent: handled(async () => isSaving$.getValue() || add((await TavrinStore.getCurrentIP()).ip)),
+                addCurrent: settings.withError(async () => isSaving$.getValue() || add((await TavrinStore.getCurrentIP()).ip)),
                 async save() {
                   if (!addresses$.getValue().length || isSaving$.getValue()) return;
                   isSaving$.setValue(true);

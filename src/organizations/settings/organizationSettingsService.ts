@@ -1,7 +1,9 @@
 import { sortBy, throttle, uniq } from 'lodash-es';
+import { isCancel } from '../../binding/ignoreCancel';
 import { onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
+import { describeError } from '../../shared/utils/errorOf';
 import { findRole } from '../sharing/accessRules';
 import type { OrganizationSettingsService, SettingsState } from './types';
 
@@ -86,6 +88,11 @@ lazyModule('tavrin.organization.settings').factory(
             showOkayButton: true,
           });
         },
+
+        withError:
+          (action) =>
+          (...parameters) =>
+            void action(...parameters).then(undefined, (error) => isCancel(error) || service.showError(describeError(error))),
 
         getRoleTitle(roleId) {
           const role = findRole(roleId);

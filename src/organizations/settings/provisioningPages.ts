@@ -1,7 +1,6 @@
 import { computed, expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
-import { handled } from './pageHelpers';
 
 lazyModule('tavrin.organization.settings')
   .factory(
@@ -31,10 +30,10 @@ lazyModule('tavrin.organization.settings')
                   isManual$,
                   provisionsWithSaml$,
                   reloadResources,
-                  toggleManual: handled(() =>
+                  toggleManual: settings.withError(() =>
                     organizations.updatePermissions({ organizationId, permissions: { allowManualProvisioning: !isManual$.getValue() } }),
                   ),
-                  toggleSaml: handled(async () => {
+                  toggleSaml: settings.withError(async () => {
                     if (organization$.getValue().samlIsEnabled !== true) return;
                     await organizations.updateSAMLConfig({
                       organizationId,
@@ -67,10 +66,10 @@ lazyModule('tavrin.organization.settings')
                 isEnabled$,
                 rootUrl: TavrinUrlService.getAbsolutePath(`api/scim/v2/organizations/${organizationId}/`),
                 secret$: computed($scope, [organization$], ({ scimSecret }) => scimSecret ?? ''),
-                toggle: handled(() =>
+                toggle: settings.withError(() =>
                   organizations.updateSCIMConfig({ organizationId, config: { scimIsEnabled: !isEnabled$.getValue() } }),
                 ),
-                resetSecret: handled(async () => isEnabled$.getValue() && organizations.generateSCIMSecret({ organizationId })),
+                resetSecret: settings.withError(async () => isEnabled$.getValue() && organizations.generateSCIMSecret({ organizationId })),
               });
             }),
           }),

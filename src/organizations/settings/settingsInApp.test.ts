@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { ask, meet, signUp } from '../../../tests/fixtures/api';
 import { startApp } from '../../../tests/fixtures/app';
@@ -20,4 +20,18 @@ test('the settings close when the user loses the role that may see them', async 
   await ask(grace, 'PUT', `${path}/${access.id}`, { roleId: 'organizationUser' });
   await expect.element(page.getByText('You no longer have access')).toBeVisible();
   await expect.element(dialog).not.toBeInTheDocument();
+});
+
+test('a setting that could not be saved is reported, and keeps its value', async () => {
+  const { organizationId } = await ask(app.user, 'GET', 'users/me');
+  const organizations = app.get('TavrinOrganizationService');
+  const sent = vi.spyOn(organizations, 'updatePermissions').mockRejectedValueOnce({ description: 'Not now.' });
+  void ignoreCancel(organizations.openOrganizationSettingsDialog({ organizationId }));
+  const dialog = page.getByRole('dialog', { name: 'Organization' });
+  await dialog.getByText('Permissions').click();
+  const option = dialog.getByRole('switch', { name: 'Users may delete their accounts' });
+  await option.click();
+  await expect.element(page.getByRole('alert').getByText('Not now.')).toBeVisible();
+  expect(sent).toHaveBeenCalledOnce();
+  await expect.element(option).toHaveAttribute('aria-checked', 'true');
 });

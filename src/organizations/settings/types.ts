@@ -34,6 +34,8 @@ export interface OrganizationSettingsService {
   /** Rejects if the user cancels. */
   confirm(textIds: [title: string, text: string, okButton?: string], options?: { values?: object; isDanger?: boolean }): Promise<void>;
   showError(message: string | undefined): void;
+  /** Wraps a click handler whose requests do not report failures themselves. Cancelling a question changes nothing. */
+  withError<Parameters extends unknown[]>(action: (...parameters: Parameters) => PromiseLike<unknown>): (...parameters: Parameters) => void;
   getRoleTitle(roleId: string | null | undefined): string;
   /** Returns the role in the organization, or "Guest". */
   getUserRoleTitle(user: { roleId?: string | null }): string;
