@@ -2,6 +2,7 @@ import type { Page } from '@playwright/test';
 import { listViewModi } from '../../src/shared/constants/views';
 import { expectAccessible } from '../fixtures/accessibility';
 import { front, openDialogs, row, topDialog } from '../fixtures/dialogs';
+import { makeForm } from '../fixtures/forms';
 import { expect, test } from '../fixtures/journey';
 import { makeEntry, makeField, makeList, makeView, shareList } from '../fixtures/lists';
 import { openAs, phone, press, titles } from '../fixtures/screens';
@@ -156,5 +157,40 @@ for (const [device, options] of Object.entries({ desktop: {}, phone }))
       await expect(name).toHaveCount(0);
       if (device === 'phone') expect(page.url()).toBe(home);
       else await expect(page).toHaveURL(new RegExp(list.path));
+    });
+
+    test('a new question of a form is saved if the user leaves its dialog and answers "Save"', async ({ page, service }) => {
+      const ada = await signUp(service, 'Ada');
+      const form = await makeForm(ada, await makeList(ada));
+      await openAs(page, ada, '/');
+      await page.evaluate((path) => history.pushState(null, '', path), form.path);
+      await page.goBack();
+      await page.goForward();
+      const leave = {
+        Weight: () => page.goBack(),
+        // there is no Escape key on phones
+        Height: () => (device === 'phone' ? button(page, 'Back').tap() : page.keyboard.press('Escape')),
+      };
+      const question = page.getByRole('alertdialog', { name: 'Save your changes?' });
+      for (const [title, go] of Object.entries(leave)) {
+        await press(button(page, 'Add a question or a text'));
+        await press(topDialog(page).getByText('Number', { exact: true }));
+        const name = page.getByRole('dialog', { name: 'Number' }).getByRole('textbox', { name: 'Title' });
+        await name.fill(title);
+        await go();
+        await expect(question).toBeVisible();
+        await expect(name).toHaveValue(title);
+        await press(question.getByRole('button', { name: 'Save' }));
+        await expect(openDialogs(page)).toHaveCount(0);
+        // on desktops, Back continues to the previous page
+        if (title === 'Weight' && device === 'desktop') {
+          await expect(page).not.toHaveURL(new RegExp(form.path.split('=')[1]));
+          await page.goForward();
+        }
+        await expect(page.getByRole('button', { name: `Edit: ${title}` })).toBeVisible();
+      }
+      await expect
+        .poll(async () => (await form.readSettings()).pages?.[0].controls.map((control: { title: string }) => control.title))
+        .toEqual(['Title', 'Weight', 'Height']);
     });
   });

@@ -183,7 +183,8 @@ export function InternalFormPageDialog(
           }).catch(() => false);
 
         async function cancel({ reasonToClose, reject }: CloseRequest<ListEntry>) {
-          if (!isFirstPage) return reject();
+          // The answers are kept for when the user returns. Rejecting later tells the dialog that there is nothing to ask about.
+          if (!isFirstPage) return Promise.resolve().then(() => reject());
           const isForced = forcedCloseReasons.includes(reasonToClose);
           if (!cancelable && !isForced) return;
           // the user may have pressed Escape for something else, for example to close suggestions

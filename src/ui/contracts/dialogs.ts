@@ -207,7 +207,8 @@ export interface DialogContainerController {
   isHalfFilled(): boolean;
   initDialogController(config: DialogConfig, scope: angular.IScope, getElement: () => JQLite): void;
   onClickOutside(event: Event | JQuery.TriggeredEvent): void;
-  onBackButtonClicked(): void;
+  /** A half-filled step of a wizard is only discarded if the user confirms it. Without the question, it is always discarded. */
+  onBackButtonClicked(confirmDiscard?: () => PromiseLike<boolean>): void;
   onSubmitButtonClicked(): void;
   onCancelButtonClicked(): void;
   onDockButtonClicked(): void;

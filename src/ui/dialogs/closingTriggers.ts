@@ -3,6 +3,7 @@ import { findTabStops, getFocused } from '../../binding/utils/focus';
 import type { Injector } from '../../framework/injectables';
 import { jQuery } from '../../framework/jquery';
 import type { DialogConfig, DialogContainerController, StateChange } from '../contracts';
+import { makeConfirmDiscard } from './confirmDiscard';
 
 interface Needs {
   $injector: Injector;
@@ -43,9 +44,9 @@ export function followClosingTriggers({ $injector, scope, element, created, cont
   const isInline = () => controller.mode$.getValue() === 'inline';
   const isOnTop = () => TavrinUiDialogService.isDialogContainerOnTopOfTheStack(controller);
   const getTop = () => controller.allDialogs$.getValue().at(-1);
-  const cancelFirst = (reason: string) => {
+  const cancelFirst = (reason: string, confirmDiscard?: () => PromiseLike<boolean>) => {
     const first = controller.rootDialog$.getValue();
-    if (first) void controller.cancelDialog(first, reason);
+    if (first) void controller.cancelDialog(first, reason, confirmDiscard);
   };
 
   // An open dialog handles all keys except global shortcuts.
@@ -107,10 +108,11 @@ export function followClosingTriggers({ $injector, scope, element, created, cont
       if (!isInline() && controller.rootDialog$.getValue()?.shouldCloseOnStateChange?.(change)) cancelFirst(reasonsToClose.stateChange);
     });
 
+  const confirmDiscard = makeConfirmDiscard($injector);
   const endOfBackButton = TavrinGlobalEventService.registerAndroidBackbuttonHandler(() => {
     const isOurs = isOnTop() && ['dropdown', 'modal'].includes(controller.mode$.getValue()!);
-    if (isOurs && controller.allDialogs$.getValue().length > 1) controller.onBackButtonClicked();
-    else if (isOurs) cancelFirst(reasonsToClose.cancelButtonClicked);
+    if (isOurs && controller.allDialogs$.getValue().length > 1) controller.onBackButtonClicked(confirmDiscard);
+    else if (isOurs) cancelFirst(reasonsToClose.cancelButtonClicked, confirmDiscard);
     return isOurs;
   });
 

@@ -218,6 +218,30 @@ test('the last page of a wizard submits all pages, and a page that is added too 
   expect(late.outcome).toEqual({ reason: 'bye' });
 });
 
+test('a wizard whose last page is cancelled, and then saved when the user is asked, ends with the result of that page', async () => {
+  const kit = dialogKit();
+  const { open, getTitles } = pagesOf(kit);
+  const pages = [open('kind', { isWizard: true })];
+  await kit.settle();
+  pages.push(open('discarded', { isWizard: true }));
+  await kit.settle();
+  pages[1].cancel('escape');
+  await kit.settle();
+  expect(getTitles()).toEqual(['kind']);
+
+  pages.push(
+    open('saved', { isWizard: true }, async ({ resolve }) => {
+      await Promise.resolve();
+      resolve('question');
+    }),
+  );
+  await kit.settle();
+  pages[2].cancel('escape');
+  await kit.closed();
+  expect(pages.map(({ outcome }) => outcome)).toEqual([{ result: 'question' }, { reason: 'escape' }, { result: 'question' }]);
+  expect(getTitles()).toEqual([]);
+});
+
 test('the back button submits a page with settings, and cancels a page with an action', async () => {
   const kit = dialogKit();
   const { open, asked, getTitles } = pagesOf(kit);

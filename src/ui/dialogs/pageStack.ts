@@ -80,21 +80,32 @@ export function makePageStack(needs: Needs) {
   async function close(step: CloseStep): Promise<boolean> {
     const { page, isSubmit = false, reason, removal = 'slide', afterwards = () => {}, confirmDiscard } = step;
     if (page.isClosed || isLeaving || isAsking()) return page.isClosed;
+    // A cancelled page also has a result if the user saves it when asked.
+    const isWizard = Boolean(page.isWizard) && removal === 'slide';
     // Do not discard a half-filled form by accident, unless its close handler has asked the user first.
-    let isKept = isAccidental(reason) && (isHalfFilled(page) || (Boolean(page.isWizard) && getPages().some(isHalfFilled)));
+    let isKept =
+      (isAccidental(reason) || confirmDiscard !== undefined) &&
+      (isHalfFilled(page) || (Boolean(page.isWizard) && getPages().some(isHalfFilled)));
     let isRefused = false;
     let isDecided = false;
     let isDecidedAtOnce = false;
     let hasEnded = false;
 
+    async function finish() {
+      if (isWizard) await endWizard(page, reason);
+      await afterwards();
+    }
     const decide = (settle: () => void) => {
       if (isDecided) return;
       isDecided = true;
-      const onClosed = () => {
-        if (removal !== 'byCaller') remove([page], reason, removal === 'slide');
-        if (hasEnded) afterwards();
+      const onClosed = (hasResult: boolean) => {
+        if (removal !== 'byCaller' && !(isWizard && hasResult)) remove([page], reason, removal === 'slide');
+        if (hasEnded) void finish();
       };
-      page.deferred.promise.then(onClosed, onClosed);
+      page.deferred.promise.then(
+        () => onClosed(true),
+        () => onClosed(false),
+      );
       settle();
     };
     const request: CloseRequest = {
@@ -126,8 +137,10 @@ export function makePageStack(needs: Needs) {
     }
     if (!isDecidedAtOnce) inProgress$.setValue([]);
     hasEnded = true;
-    if (page.isClosed) await afterwards();
-    if (isRefused && !isDecided && (await confirmDiscard?.())) return close({ ...step, reason: reasons.cancelButtonClicked });
+    if (page.isClosed) await finish();
+    if (isRefused && !isDecided && (await confirmDiscard?.())) {
+      return close({ ...step, reason: reasons.cancelButtonClicked, confirmDiscard: undefined });
+    }
     return isDecided;
   }
 
@@ -147,13 +160,12 @@ export function makePageStack(needs: Needs) {
     if (master && details.every(({ isClosed }) => isClosed)) await close({ page: master, reason });
   }
 
-  /** Closes all pages with the result of the last one. Their own close handlers are not called. */
+  /** Closes all pages with the result of the last one, if it has one. Their own close handlers are not called. */
   async function endWizard(page: DialogConfig, reason: CloseReason | undefined) {
     let result: unknown;
     try {
       result = await page.deferred.promise;
     } catch {
-      remove([page], reason);
       return;
     }
     const others = pagesFromTop(getPages());
@@ -231,14 +243,7 @@ export function makePageStack(needs: Needs) {
       }
       if (page.isAction && (reason === reasons.backButtonClicked || reason === reasons.toggleButtonClicked)) return cancel(page, reason);
       await closeAbove(page, reason);
-      const { isWizard } = page;
-      await close({
-        page,
-        isSubmit: true,
-        reason,
-        removal: isWizard ? 'byCaller' : 'slide',
-        afterwards: () => (isWizard ? endWizard(page, reason) : closeLonelyMaster(reason)),
-      });
+      await close({ page, isSubmit: true, reason, afterwards: () => (page.isWizard ? undefined : closeLonelyMaster(reason)) });
     },
 
     cancel,

@@ -175,9 +175,10 @@ module('tavrin.ui').directive(
             this.dialogScopes[page.id] = scope;
           },
 
-          onBackButtonClicked() {
+          onBackButtonClicked(confirmDiscard?: () => PromiseLike<boolean>) {
             const page = layout$.getValue().details.at(-1);
-            if (page) void stack[page.isWizard ? 'cancel' : 'submit'](page, reasonsToClose.backButtonClicked);
+            if (page?.isWizard) void stack.cancel(page, reasonsToClose.backButtonClicked, confirmDiscard);
+            else if (page) void stack.submit(page, reasonsToClose.backButtonClicked);
           },
           onSubmitButtonClicked() {
             const page = layout$.getValue().all.at(-1);

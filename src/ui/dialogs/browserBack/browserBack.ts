@@ -2,6 +2,7 @@ import { backSteps$ } from '../../../binding/backSteps';
 import type { ReadOnlyObservableValue } from '../../../binding/contracts';
 import type { Injector } from '../../../framework/injectables';
 import type { DialogConfig, DialogContainerController, OpenDialogContainer } from '../../contracts';
+import { makeConfirmDiscard } from '../confirmDiscard';
 
 interface Options {
   $injector: Injector;
@@ -16,6 +17,7 @@ interface Options {
 export function closeDialogsOnBack({ $injector, openDialogContainers$ }: Options) {
   const $browser = $injector.get('$browser');
   const isOnPhone = $injector.get('tavrinIsOnMobilePhone');
+  const confirmDiscard = makeConfirmDiscard($injector);
   // Without the Navigation API, the direction is unknown. It is almost always one step back.
   const entries = window.navigation;
   const getIndex = () => entries?.currentEntry?.index ?? 0;
@@ -42,21 +44,26 @@ export function closeDialogsOnBack({ $injector, openDialogContainers$ }: Options
     backSteps$.onChange(stayInApp);
   }
 
-  function confirmDiscard() {
-    const translate = $injector.get('$translate').instant;
-    return $injector.get('TavrinConfirmService').confirmAsBoolean({
-      title: translate('UNSAVED_CHANGES_CONFIRM_LEAVE'),
-      okButtonText: translate('BUTTONS.DISCARD'),
-      okButtonClass: 'tavrin-button-danger',
+  /** Closes a page. If it ignores clicks outside, its top page is closed as by Escape, so that Back always has an effect. */
+  async function closePage(controller: DialogContainerController, page: DialogConfig, reason: string) {
+    let hasAsked = false;
+    const stop = openDialogContainers$.onChange(() => {
+      hasAsked ||= findTop() !== controller;
     });
+    await controller.cancelDialog(page, reason, confirmDiscard);
+    stop();
+    const top = controller.allDialogs$.getValue().at(-1);
+    if (!page.isClosed && !hasAsked && top) await controller.cancelDialog(top, controller.reasonsToClose.escKeyPress, confirmDiscard);
   }
 
   /** Goes on to the previous page if the user discards or saves the form. */
   async function leaveForm(controller: DialogContainerController) {
-    const [root] = controller.allDialogs$.getValue();
+    const pages = controller.allDialogs$.getValue();
+    const [root] = pages;
     if (!root) return;
-    await controller.cancelDialog(root, controller.reasonsToClose.clickOutside, confirmDiscard);
+    await closePage(controller, root, controller.reasonsToClose.clickOutside);
     if (root.isClosed) history.back();
+    else if (pages.at(-1)?.isClosed) await leaveForm(controller);
   }
 
   /**
@@ -105,8 +112,8 @@ export function closeDialogsOnBack({ $injector, openDialogContainers$ }: Options
       returning = {
         index: left.index,
         close() {
-          if (pages.length > 1 && !hasRefused) controller.onBackButtonClicked();
-          else if (page) void controller.cancelDialog(page, reason, confirmDiscard);
+          if (pages.length > 1 && !hasRefused) controller.onBackButtonClicked(confirmDiscard);
+          else if (page) void closePage(controller, page, reason);
         },
       };
       history.go(steps);
