@@ -3,6 +3,7 @@ import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { FileRecord } from '../../shared/records';
+import { describeError } from '../../shared/utils/errorOf';
 import { downloadFiles, fillListing, flattenListing, toFolder } from './fileArchive';
 
 lazyModule('tavrin.dialogs').factory(
@@ -23,16 +24,16 @@ lazyModule('tavrin.dialogs').factory(
             const archive$ = ObservableValue<Blob | null>(null);
             let isCancelled = false;
 
-            function giveUp(type: 'warning' | 'error', textId: string) {
+            function giveUp(type: 'warning' | 'error', message: string) {
               if (isCancelled) return;
-              ToastService.create({ type, message: $translate.instant(textId), showOkayButton: true });
+              ToastService.create({ type, message, showOkayButton: true });
               $dialog.cancel();
             }
 
             async function run() {
               const listing = await TavrinStore.list({ id: listId }).loadExportedListFiles({ filter, includeDeprecatedEntries });
               const files = flattenListing(listing);
-              if (files.length === 0) return giveUp('warning', 'EXPORT_FILES_EMPTY');
+              if (files.length === 0) return giveUp('warning', $translate.instant('EXPORT_FILES_EMPTY'));
               total$.setValue(files.length);
               const bytesById = await downloadFiles(files, {
                 download: (file) => TavrinFileService.downloadFileAsArraybuffer({ file }),
@@ -78,7 +79,7 @@ lazyModule('tavrin.dialogs').factory(
 
             run().catch((error) => {
               console.error('The files could not be exported:', error);
-              giveUp('error', 'EXPORT_FILES_FAILED');
+              giveUp('error', describeError(error) ?? $translate.instant('EXPORT_FILES_FAILED'));
             });
           }),
         }),
