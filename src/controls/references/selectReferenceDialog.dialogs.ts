@@ -7,7 +7,7 @@ import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { filterTermModi } from '../../shared/constants/filters';
 import type { FilterTree, ListElement, ListEntry, OrderTerm, Uuid } from '../../shared/records';
-import { describeError } from '../../shared/utils/errorOf';
+import { describedError, describeError } from '../../shared/utils/errorOf';
 import { makeFilterTreeBuilder } from '../../shared/utils/filters/filterTrees';
 import { isFoundBy } from '../../shared/utils/foldText';
 import { validateParameters } from '../../shared/utils/validateParameters';
@@ -70,6 +70,9 @@ const makeController = (parameters: SelectReferenceParameters) =>
         const range = { limit: LIMIT, excludeListEntryUUIDs: [...excludedUUIDs] };
         if (!query || filter)
           return model.load({ ...range, orderBy: newestFirst, filter: query && filter ? await withTitle(filter, query) : filter });
+        // offline, the search skips lists that are not on this device
+        if (!TavrinStore.isOnline() && !(await TavrinStore.isListAvailableOffline({ listId })))
+          throw describedError($translate.instant('LISTS.ERRORS.NOT_AVAILABLE_OFFLINE'));
         const { listEntries } = await TavrinStore.globalEntries().search({
           ...range,
           query,
