@@ -5,7 +5,7 @@ import { type Injector, inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { FileRecord, List } from '../../shared/records';
 import type { Permission } from '../../shared/roles';
-import { describeError, errorOf } from '../../shared/utils/errorOf';
+import { describeError, nameError } from '../../shared/utils/errorOf';
 import type { DialogPage } from '../../ui/contracts';
 import type { DownloadHandle } from '../contracts';
 import { followFileContent } from './fileContent';
@@ -46,11 +46,10 @@ async function deleteFile($injector: Injector, $dialog: DialogPage, file: FileRe
   try {
     await $injector.get('TavrinFileService').deprecateFile({ fileId: file.id });
     $dialog.submit('file-deleted');
-  } catch (failure) {
-    const error = errorOf(failure);
+  } catch (error) {
     console.error('File could not be deleted:', file, error);
     const message = describeError(error) ?? $translate.instant('FILES.PREVIEW.DELETE_FAILED');
-    $injector.get('ToastService').create({ type: 'error', title: error?.name, message, showOkayButton: true });
+    $injector.get('ToastService').create({ type: 'error', title: nameError(error), message, showOkayButton: true });
   }
 }
 

@@ -5,7 +5,7 @@ import type { Injector } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { List, ListElement, ListEntry, Uuid, View } from '../../shared/records';
 import { entryValueKey } from '../../shared/utils/entries/entryValue';
-import { describedError, describeError, errorOf } from '../../shared/utils/errorOf';
+import { describedError, describeError, nameError } from '../../shared/utils/errorOf';
 import type { DialogHandle } from '../../ui/contracts';
 import type { ResultEntry } from '../contracts';
 import { dropUnsentEntry } from '../fill/submission';
@@ -136,7 +136,7 @@ lazyModule('tavrin.forms').component('tavrinFormViewReferencesInputControl', {
       console.error(error);
       $injector.get('ToastService').create({
         type: 'error',
-        title: errorOf(error)?.name || translate('ERRORS.UNKNOWN_ERROR.NAME'),
+        title: nameError(error) ?? translate('ERRORS.UNKNOWN_ERROR.NAME'),
         message: describeError(error) ?? translate('ERRORS.UNKNOWN_ERROR.DESCRIPTION'),
         showOkayButton: true,
         timeout: 5000,

@@ -15,5 +15,11 @@ export function describeError(failure: unknown): string | undefined {
   return error?.description || (typeof error?.code === 'string' && error.message) || undefined;
 }
 
+/** Returns the title of the server's error, in the user's language. Returns undefined for exceptions, whose names are for developers. */
+export function nameError(failure: unknown): string | undefined {
+  const error = errorOf(failure);
+  return error?.code ? error.name : undefined;
+}
+
 /** An exception with a text for the user, which `describeError` returns. */
 export const describedError = (description: string) => Object.assign(new Error(description), { description });
