@@ -16,7 +16,11 @@ module('tavrin.sdk')
     'getTranslatedErrorMessage',
     inject(['$translate', 'TavrinStore'], ($translate, TavrinStore) => (details) => {
       const { code, translateId, translateValues, serverSideErrorMessage, descriptionId, actionIsAvailableOffline } = details ?? {};
-      const text = translateId ? $translate.instant(translateId, translateValues) : '';
+      const values =
+        translateValues && 'displayString' in translateValues
+          ? { ...translateValues, displayString: translateValues.displayString || $translate.instant('LIST_ENTRIES.UNTITLED_ENTRY') }
+          : translateValues;
+      const text = translateId ? $translate.instant(translateId, values) : '';
       const sentence = text && !text.endsWith('.') ? `${text}.` : text;
 
       if (!TavrinStore.isOnline() && actionIsAvailableOffline === false) {

@@ -186,6 +186,12 @@ const id = (name: string) => `ACTION_FAILED_DIALOG.${name}`;
 test.each<[string, ActionErrorDetails, boolean, string]>([
   ['nothing known', {}, true, ''],
   ['a full stop is added', { translateId: 'Saved' }, true, 'Saved.'],
+  [
+    'an entry without a title',
+    { translateId: 'a', translateValues: { displayString: '' } },
+    true,
+    'a{"displayString":"LIST_ENTRIES.UNTITLED_ENTRY"}.',
+  ],
   ['a full stop is there', { translateId: 'Saved.' }, true, 'Saved.'],
   [
     'offline',

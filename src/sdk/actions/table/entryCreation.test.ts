@@ -38,6 +38,11 @@ describe('new entries', () => {
     expect(trial.message).toEqual({ translateId: 'STORE.ERROR_MESSAGES.CREATE_ENTRY_FAILED', translateValues: { displayString: 'Milk' } });
   });
 
+  it('is named by its title in a message, also if the list is not on this device', async () => {
+    const { message } = await tryAction('CREATE_LIST_ENTRY', { identifiers, payload: { x_text: 'Milk' }, response: () => [] });
+    expect(message).toMatchObject({ translateValues: { displayString: 'Milk' } });
+  });
+
   it.each([
     ['from the user’s setting', [5, 7], undefined, 'highest', 8],
     ['above the first one otherwise', [5, 7], undefined, undefined, 4],

@@ -108,8 +108,10 @@ export default (tools: FamilyTools) => {
   });
   const titleOf = (data: StateTree, listId: number, entry: Readonly<Record<string, unknown>>): string => {
     const primary = listElementsOf(data, listId).find(({ isPrimary }) => isPrimary);
-    // the fields are not available if the user has lost access to the list
-    return (primary ? getEntryValue(entry, primary, 'text') : (entry.displayString as string | undefined)) ?? '';
+    if (primary) return getEntryValue(entry, primary, 'text') ?? '';
+    // The fields are not available if the list is not on this device, or the user has lost access. Most new entries only have a title.
+    const texts = Object.keys(entry).filter((key) => key.endsWith('_text'));
+    return String(entry.displayString ?? ((texts.length === 1 && entry[texts[0]]) || ''));
   };
 
   const undoByRemoving = (listId: number, uuid: Uuid) => ({
