@@ -103,7 +103,7 @@ lazyModule('tavrin.auth.register').controller(
         },
 
         resetSubmition() {
-          Object.assign(screen, { submitted: false, invalidEmailError: false, emailIsInUse: false });
+          Object.assign(screen, { submitted: false, invalidEmailError: false, emailIsInUse: false, loginErrorMessage: undefined });
         },
         /** Returns the error message of a field. There are none before the first attempt. */
         getFieldError(name: 'fullname' | 'email' | 'password'): string | null {

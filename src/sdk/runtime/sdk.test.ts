@@ -56,7 +56,7 @@ test('a new browser can sign in, and a start without a connection keeps the stor
     expect(await second.components.tavrinIndexedDB.keyValueStore.getItem('tavrin-offline-storage-queue')).toMatchObject(queue);
     await second.event(({ name, onLine }) => name === 'onlineStatusChanged' && !onLine);
     // a failed sign-out does not delete local data
-    await expect(second.command('logout')).rejects.toMatchObject({ code: 'S6', description: 'Logout is not available offline.' });
+    await expect(second.command('logout')).rejects.toMatchObject({ code: 'S6', descriptionId: 'ERRORS.LOGOUT_OFFLINE' });
     expect(await second.load('ACCESS_TOKEN')).toBe(token);
 
     await second.command('internalLogout');

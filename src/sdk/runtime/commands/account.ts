@@ -23,11 +23,11 @@ export default ({
     (resourceHandlers[kind] as ResourceHandler).publish({ identifiers: {}, publishType: 'CHANGED', resource });
 
   /** Reports a missing connection as such, because the error of the request would not help the user. */
-  async function postUnlessOffline<Result>(path: string, params: unknown, description: string) {
+  async function postUnlessOffline<Result>(path: string, params: unknown, description: string, descriptionId: string) {
     try {
       return await tavrinFetch.post<Result>(path, params);
     } catch (error) {
-      throw connectionChecker.isOnline() ? error : { ...TavrinErrorCodes.NOT_AVAILABLE_OFFLINE, description };
+      throw connectionChecker.isOnline() ? error : { ...TavrinErrorCodes.NOT_AVAILABLE_OFFLINE, description, descriptionId };
     }
   }
 
@@ -48,6 +48,7 @@ export default ({
         'auth/login',
         params,
         'Login is not available offline.',
+        'ERRORS.LOGIN_OFFLINE',
       );
       await Promise.all([store('CURRENT_USER', user), store('ACCESS_TOKEN', token)]);
       publish('ACCESS_TOKEN', token);
@@ -64,7 +65,7 @@ export default ({
       return user;
     },
     async logout(params) {
-      await postUnlessOffline('auth/logout', params, 'Logout is not available offline.');
+      await postUnlessOffline('auth/logout', params, 'Logout is not available offline.', 'ERRORS.LOGOUT_OFFLINE');
       return commands.internalLogout({});
     },
     /** `keepsChanges` is for sessions that end without the user's request. Unsent changes are then kept until the user signs in again. */
@@ -88,7 +89,7 @@ export default ({
       return null;
     },
 
-    register: (params) => postUnlessOffline('auth/register', params, 'Register is not available offline.'),
+    register: (params) => postUnlessOffline('auth/register', params, 'Register is not available offline.', 'ERRORS.REGISTER_OFFLINE'),
     async authenticatePasswordProtectedAccess({ accessAllId, password }) {
       const { token, access } = await tavrinFetch.put<{ token: string; access: OwnAccess }>(
         buildUrl('auth/accesses/:accessAllId/password', { accessAllId }),
