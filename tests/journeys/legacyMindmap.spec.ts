@@ -184,6 +184,9 @@ test('selects, moves, folds, adds and removes nodes by keyboard, and keeps zoom 
 
   for (let step = 0; step < 10; step++) await button(page, 'Zoom out').click();
   await expect(card(page, 'Texts')).toHaveCSS('width', '100px');
+  // the title is as high as its card, which cuts the rest
+  const height = await card(page, 'Texts').evaluate((element) => getComputedStyle(element).height);
+  await expect(card(page, 'Texts').locator('.tavrin-badge-content')).toHaveCSS('height', height);
   await drag(page, card(page, 'Rooms'), { x: -260, y: -40 });
   await expect
     .poll(async () => (await map.read()).mindmapDocument.mindmap.root.children)

@@ -190,6 +190,8 @@ test('moves, re-parents, recolours and zooms nodes by mouse, and keeps the layou
   await page.getByRole('button', { name: 'Zoom out' }).click();
   await page.keyboard.press('Control+-');
   await expect.poll(async () => (await getSettings()).zoomFactor).toBe(0.8);
+  // the title is as high as its card, which cuts the rest
+  await expect(node(page, 'Loans').locator('.tavrin-badge-content')).toHaveCSS('height', /^27/);
   const color = await node(page, 'Loans').locator('path').getAttribute('stroke');
   await page.reload();
   await expectPlace(page, 'Floor', [560, -240]);
