@@ -49,7 +49,7 @@ async function openTimeline(page: Page, service: TestService, { url = '', today 
     [`${links.uuid}_references`]: [plan.uuid],
     [`${links.uuid}_tags`]: { [plan.uuid]: { type: 'sf', lag: '1 day', text: '' } },
   });
-  const opening = await add('Opening', 1, 1, { [`${links.uuid}_milestone`]: true });
+  const opening = await add('Opening', 1, 1, { [`${links.uuid}_milestone`]: true, [`${people.uuid}_persons`]: [adaId] });
   const paint = await add('Paint');
   await add('Return', -60);
   const loose = await makeEntry(ada, list, 'Loose end');
@@ -429,7 +429,10 @@ test('refuses a cycle through an unconnected entry, and undoes "Adjust dates" in
 });
 
 test('a read-only member can look and zoom, but cannot change anything', async ({ page, service }) => {
-  const { plan, bar, row } = await openTimeline(page, service, { roleId: 'readOnlyListUser' });
+  const { plan, opening, bar, row } = await openTimeline(page, service, { roleId: 'readOnlyListUser' });
+  // a bar of one day is too narrow for a whole picture
+  await expect(bar(plan).locator('.tavrin-gantt-view__people')).toHaveCSS('width', '20px');
+  await expect(bar(opening).locator('.tavrin-gantt-view__people')).toHaveCSS('width', '0px');
   const box = await bar(plan).boundingBox();
   await drag(page, bar(plan), 2 * DAY_WIDTH, 0, async () => expect(await bar(plan).boundingBox()).toEqual(box));
   await row('Plan').locator('.tavrin-gantt-view__column').last().click();
