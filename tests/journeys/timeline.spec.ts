@@ -493,6 +493,8 @@ for (const [name, device] of Object.entries({ phone, tablet })) {
       expect(await scrollLeft()).toBeGreaterThan(before);
       await scroller.evaluate((element, left) => element.scrollTo({ left, behavior: 'instant' }), before);
       await expect.poll(() => pointOf(bar(build))).toEqual(place);
+      // the press is also recognized if the last tap was far away from the bar
+      await page.touchscreen.tap(200, 700);
       await swipe(DAY_WIDTH, true);
       // the first swipe has not changed the date
       await start(build).toBe(inDays(0));

@@ -257,16 +257,17 @@ export function startGestures({ $injector, scope, view, element, scroller, field
   function waitForHold(press: MouseEvent | TouchEvent, startDrag: () => void) {
     stopWaitingForHold();
     const listeners = new AbortController();
-    const hasLeft = (start = 0, current = start) => Math.abs(current - start) > fingerTolerance;
-    const hasMoved = () => hasLeft(events.getClientX(press), clientX$.getValue()) || hasLeft(events.getClientY(press), clientY$.getValue());
-    const unsubscribe = ObservableValue.onChange([clientX$, clientY$], () => hasMoved() && stopWaitingForHold());
+    // Each axis by itself: when one changes during the press, the other is still where the last touch was.
+    const endOnMove = (client$: typeof clientX$, start = 0) =>
+      client$.onChange((position = start) => Math.abs(position - start) > fingerTolerance && stopWaitingForHold());
+    const stopFollowing = [endOnMove(clientX$, events.getClientX(press)), endOnMove(clientY$, events.getClientY(press))];
     const timer = setTimeout(() => {
       stopWaitingForHold();
       startDrag();
     }, holdMilliseconds);
     stopWaitingForHold = () => {
       clearTimeout(timer);
-      unsubscribe();
+      for (const stop of stopFollowing) stop();
       listeners.abort();
     };
     for (const type of ['touchstart', 'touchend', 'touchcancel']) {
