@@ -108,5 +108,7 @@ test('a move to another list and a value set in many entries can be undone', asy
   await expect.poll(() => readEntries(ada, to)).toHaveLength(1);
   await page.keyboard.press('Control+z');
   await expect(titles(page)).toHaveText(['Stand', 'Posters', 'Lights']);
+  // together with the card, without waiting for the count of the server
+  expect(await page.getByRole('button', { name: /\d entries$/ }).innerText()).toBe('3 entries');
   await expect.poll(() => readEntries(ada, to)).toHaveLength(0);
 });

@@ -168,13 +168,19 @@ export function followEntryCounts({ list, $injector, hasEnded, onEnd }: ListPage
   }, 500);
   onEnd(recountSoon.cancel);
 
+  /** Entries that have left the list. They can come back as changed ones, for example when a move to another list is undone. */
+  const gone = new Set<string>();
+  const isBack = ({ uuid }: ListEntry) => gone.delete(uuid);
+
   onEnd(
     model.subscribe(({ added, changed, removed }: EntryChanges) => {
       changes += 1;
       // it is unknown whether an entry that is not loaded was there before, and whether a changed one matched the filter
       if (changed?.length || added?.length || removed?.length) void recountSoon();
+      const back = [...(added ?? []), ...(changed ?? [])].filter(isBack);
+      for (const { uuid } of removed ?? []) gone.add(uuid);
       for (const [entries, step] of [
-        [(added ?? []).filter(isNew), 1],
+        [[...(added ?? []).filter(isNew), ...back], 1],
         [removed ?? [], -1],
       ] as const) {
         if (entries.length === 0) continue;
