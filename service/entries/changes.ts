@@ -303,6 +303,7 @@ export function changeEntry(
 export interface Removal {
   deprecatedAt?: Stamp;
   removeEntriesFromReferences?: boolean;
+  areMoved?: boolean;
 }
 
 /** Entries that the caller cannot see stay as they are when an entry above them is removed or restored. */
@@ -317,9 +318,11 @@ function findShown(list: List): (entry: StoredEntry) => boolean {
 export function removeEntries(
   list: List,
   entries: readonly StoredEntry[],
-  { deprecatedAt = now(), removeEntriesFromReferences = false }: Removal = {},
+  { deprecatedAt = now(), removeEntriesFromReferences = false, areMoved = false }: Removal = {},
 ): void {
   const removal = { deprecated_at: deprecatedAt, deprecated_by: caller().user?.id ?? null };
+  const moved = new Set(areMoved ? entries.map(({ id }) => id) : []);
+  const removalOf = (id: number) => (moved.has(id) ? { ...removal, isMoved: true } : removal);
   const trees = treesOf(list.id);
   const holders = findHoldersInTrees(list.id);
   const isShown = findShown(list);
@@ -330,9 +333,9 @@ export function removeEntries(
     if (removeEntriesFromReferences) clearReferences(entry);
     for (const [tree, holdersInTree] of holders) {
       leaveParents(entry, tree, holdersInTree);
-      for (const below of descendantsOf(entry, tree, isShown)) if (!below.deprecated_at) writeEntry(below.id, removal);
+      for (const below of descendantsOf(entry, tree, isShown)) if (!below.deprecated_at) writeEntry(below.id, removalOf(below.id));
     }
-    return writeEntry(id, { ...removal, ...writtenBy() });
+    return writeEntry(id, { ...removalOf(id), ...writtenBy() });
   });
   refreshThoseThatShow(removed);
   arrangeTrees(list.id);
@@ -340,7 +343,7 @@ export function removeEntries(
 
 /** Restores entries with all their descendants, at the top level of their trees. */
 export function restoreEntries(list: List, entries: readonly StoredEntry[]): void {
-  const restoral = { deprecated_at: null, deprecated_by: null };
+  const restoralOf = ({ isMoved }: StoredEntry) => ({ deprecated_at: null, deprecated_by: null, ...(isMoved && { isMoved: false }) });
   const trees = treesOf(list.id);
   const holders = findHoldersInTrees(list.id);
   const isShown = findShown(list);
@@ -349,9 +352,9 @@ export function restoreEntries(list: List, entries: readonly StoredEntry[]): voi
     if (!entry.deprecated_at) return [];
     for (const [tree, holdersInTree] of holders) {
       leaveParents(entry, tree, holdersInTree);
-      for (const below of descendantsOf(entry, tree, isShown)) if (below.deprecated_at) writeEntry(below.id, restoral);
+      for (const below of descendantsOf(entry, tree, isShown)) if (below.deprecated_at) writeEntry(below.id, restoralOf(below));
     }
-    return writeEntry(id, { ...restoral, ...writtenBy() });
+    return writeEntry(id, { ...restoralOf(entry), ...writtenBy() });
   });
   refreshThoseThatShow(restored);
   arrangeTrees(list.id);

@@ -2,8 +2,8 @@ import type { Page } from '@playwright/test';
 import { expectAccessible } from '../fixtures/accessibility';
 import { topDialog } from '../fixtures/dialogs';
 import { expect, test } from '../fixtures/journey';
-import { makeEntry, makeField, makeList, type TestList } from '../fixtures/lists';
-import { openAs, titles } from '../fixtures/screens';
+import { makeEntry, makeField, makeList, shareList, type TestList } from '../fixtures/lists';
+import { details, openAs, titles } from '../fixtures/screens';
 import { ask, signUp, type TestUser } from '../fixtures/service';
 
 const readEntries = (user: TestUser, { id }: Pick<TestList, 'id'>): Promise<Record<string, unknown>[]> =>
@@ -111,4 +111,26 @@ test('a move to another list and a value set in many entries can be undone', asy
   // together with the card, without waiting for the count of the server
   expect(await page.getByRole('button', { name: /\d entries$/ }).innerText()).toBe('3 entries');
   await expect.poll(() => readEntries(ada, to)).toHaveLength(0);
+});
+
+test('whoever has an entry open that is moved to another list learns that, and is not offered to restore it', async ({ page, service }) => {
+  const [ada, ben] = [await signUp(service, 'Ada'), await signUp(service, 'Ben')];
+  const [from, to] = [await makeList(ada, { name: 'Fair' }), await makeList(ada, { name: 'Archive room' })];
+  await shareList(ada, from, ben);
+  const { uuid } = await makeEntry(ada, from, 'Stand');
+  await openAs(page, ben, from.path);
+  await titles(page).getByText('Stand').click();
+  await expect(details(page)).toContainText('Stand');
+  const restore = details(page).getByRole('button', { name: 'Restore', exact: true });
+
+  const stepUuid = crypto.randomUUID();
+  await ask(ada, 'PUT', `lists/${from.id}/moveToList/${to.id}`, { listEntryUuids: [uuid], stepUuid });
+  await expect(details(page)).toContainText('Moved to another list');
+  await expect(restore).toHaveCount(0);
+
+  await ask(ada, 'PUT', `lists/${from.id}/entries/steps/${stepUuid}/undo`, { stepUuid: crypto.randomUUID() });
+  await expect(details(page)).not.toContainText('Moved to another list');
+  await ask(ada, 'DELETE', `lists/${from.id}/entries/${uuid}`);
+  await expect(details(page)).toContainText('In the archive');
+  await expect(restore).toBeVisible();
 });

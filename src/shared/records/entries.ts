@@ -112,6 +112,8 @@ export interface EntryColumns extends Timestamps {
   created_by_displayname: string | null;
   updated_by_displayname: string | null;
   deprecated_by_displayname?: string | null;
+  /** True for an archived entry that has been moved to another list, where it has a new uuid. */
+  isMoved?: boolean;
   checklists: Checklist[];
   comment_count: number;
   occurrence: Occurrence | null;

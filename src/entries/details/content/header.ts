@@ -150,7 +150,9 @@ lazyModule('tavrin.collection.entry').component('tavrinEntryDetailsDialogHeader'
         isSubscribed$,
         isSubscribeButtonDisabled,
         getTitleForSubscribeButton: (isSubscribed: boolean, entry: ListEntry) =>
-          isSubscribeButtonDisabled(isSubscribed, entry) ? $translate.instant('DETAILS_VIEW.RESTORE_BEFORE_SUBSCRIBE') : undefined,
+          isSubscribeButtonDisabled(isSubscribed, entry)
+            ? $translate.instant(entry.isMoved ? 'DETAILS_VIEW.ENTRY_IS_MOVED' : 'DETAILS_VIEW.RESTORE_BEFORE_SUBSCRIBE')
+            : undefined,
         toggleSubscription() {
           const { listId, id, deprecated_at } = listEntry$.getValue();
           if (isSubscribed$.getValue()) return SubscriptionService.unsubscribeMeFromEntry(listId, id);

@@ -98,6 +98,7 @@ export function makeCreateDeprecateRestore({
     listEntryUuid,
     deprecatedAt = new Date().toISOString(),
     removeEntriesFromReferences = false,
+    isMoved = false,
     markResourceAsUpdated,
   }: {
     data: StateTree;
@@ -105,13 +106,14 @@ export function makeCreateDeprecateRestore({
     listEntryUuid: Uuid;
     deprecatedAt?: string;
     removeEntriesFromReferences?: boolean;
+    isMoved?: boolean;
     markResourceAsUpdated: MarkResourceAsUpdated;
   }): StateTree {
     const held = findEntry(data, listId, listEntryUuid);
     if (!held) return data;
     // an entry that was archived with its parent stays below it, and is restored with it
     if (held.deprecated_at) return _markListEntryAsUpdated(data, held, 'REMOVED', markResourceAsUpdated);
-    const changes: Values = { deprecated_at: deprecatedAt };
+    const changes: Values = { deprecated_at: deprecatedAt, ...(isMoved && { isMoved }) };
 
     // find the trees first, because the code below removes the parents
     const trees = getElementsOfCategory(data, listId, 'Subentries');

@@ -367,6 +367,7 @@ export default (tools: FamilyTools) => {
             listId,
             listEntryUuid,
             removeEntriesFromReferences: true,
+            isMoved: true,
             markResourceAsUpdated,
           });
         }
