@@ -52,6 +52,7 @@ lazyModule('tavrin.dialogs').factory(
 
             async function uninstall() {
               if (isDisabled$.getValue() || inProgress$.getValue()) return;
+              error$.setValue(null);
               inProgress$.setValue(true);
               try {
                 // verify the password first, because a rejected removal would only offer to retry with the same password

@@ -81,7 +81,7 @@ lazyModule('tavrin.dialogs').factory(
               listElements$.setValue(loaded);
               chooseElement(findByResourceTag(candidates$.getValue(), tagged('stage')) ?? candidates$.getValue()[0]);
             },
-            (error: Error) => errorMessage$.setValue(error.message),
+            (error) => errorMessage$.setValue(describeError(error) ?? $translate.instant('ERRORS.UNKNOWN_ERROR.DESCRIPTION')),
           );
 
           async function createElement() {
