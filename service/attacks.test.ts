@@ -492,11 +492,12 @@ describe('forms', () => {
 
   it('gives a script only a few captchas that it can read', async () => {
     const own = await startService();
-    const statuses = [];
+    const responses = [];
     for (let count = 0; count < 21; count++) {
-      statuses.push((await request(own.url, 'GET', '/api/v1/auth/captcha/challenge?inWords=true')).status);
+      responses.push(await request(own.url, 'GET', '/api/v1/auth/captcha/challenge?inWords=true'));
     }
-    expect(statuses).toEqual([...Array(20).fill(200), 429]);
+    expect(responses.map(({ status }) => status)).toEqual([...Array(20).fill(200), 429]);
+    expect(responses[20].body.error).toMatchObject({ code: 'D2', descriptionId: 'ERRORS.TOO_MANY_CAPTCHAS' });
     expect((await request(own.url, 'GET', '/api/v1/auth/captcha/challenge')).status).toBe(200);
     await own.close();
   });

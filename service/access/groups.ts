@@ -2,7 +2,7 @@ import { CODES, type OrganizationGroup } from '../../src/shared/records';
 import { recordActivity } from '../activity/activities';
 import { now } from '../db/database';
 import { accesses, groups, organizations, type StoredGroup, users } from '../db/tables';
-import { failure, found } from '../http/errors';
+import { describedFailure, failure, found } from '../http/errors';
 import { syncAccesses, syncOrganization } from '../http/pushes';
 import { toGroup } from './accesses';
 import { memberIdsOf } from './rights';
@@ -85,7 +85,7 @@ function holds(group: StoredGroup, wantedId: number): boolean {
 }
 
 export function addSubgroup(group: StoredGroup, subgroup: StoredGroup): OrganizationGroup {
-  if (holds(subgroup, group.id)) throw failure('NOT_ELIGIBLE', 'A group cannot be part of itself.');
+  if (holds(subgroup, group.id)) throw describedFailure('NOT_ELIGIBLE', 'ERRORS.GROUP_IN_ITSELF');
   if (group.subgroupIds.includes(subgroup.id)) return toGroup(group);
   record('ADDED_SUBGROUP_TO_GROUP', group, { subgroupName: subgroup.name });
   return changeMembers(group, { subgroupIds: [...group.subgroupIds, subgroup.id] });

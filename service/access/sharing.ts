@@ -155,7 +155,7 @@ function findAccess(place: Shared, allId: string | number): StoredAccess {
 
 function findChangeable(place: Shared, allId: string | number): StoredAccess {
   const access = findAccess(place, allId);
-  if (isOwner(access.roleId)) throw failure('NOT_ELIGIBLE', 'The owner changes by a transfer alone.');
+  if (isOwner(access.roleId)) throw describedFailure('NOT_ELIGIBLE', 'ERRORS.OWNER_CHANGES_BY_TRANSFER');
   return access;
 }
 
@@ -276,7 +276,7 @@ export function invitationsTo(place: Shared) {
 export function replaceMember(list: List, userId: number, replacementId: number): void {
   const [former, next] = [found(users.get(userId)), findPerson(replacementId)];
   const access = found(accesses.first({ listId: list.id, userId }));
-  if (former.registered_at || isOwner(access.roleId)) throw failure('NOT_ELIGIBLE', 'Only somebody who has not signed up can be replaced.');
+  if (former.registered_at || isOwner(access.roleId)) throw describedFailure('NOT_ELIGIBLE', 'ERRORS.HAS_SIGNED_UP');
   const place = { listId: list.id };
   takeAccess(place, access.id);
   const { roleId, elementRestrictions, entryRestrictions } = access;

@@ -10,7 +10,7 @@ import { getEntry, type StoredEntry, writeEntry } from '../entries/store';
 import { mayReadFile } from '../files/downloads';
 import { copyFile, deleteFile, files } from '../files/files';
 import { caller } from '../http/caller';
-import { failure, found } from '../http/errors';
+import { describedFailure, failure, found } from '../http/errors';
 import { fields, integer, oneOf, optional, orNull, record, stamp, text, uuid } from '../http/parameters';
 import { pushToUser, syncFiles, syncListActivities } from '../http/pushes';
 import { elementsOf, isOfCategory } from '../lists/elements';
@@ -96,7 +96,7 @@ export function makeComment(place: Place, { message, enrichments = [], parentUUI
 export function findComment(place: Place, allId: string): StoredActivity {
   const comment = found(readable(activities.find(allId)));
   if (!isHere(comment, place)) throw failure('NOT_FOUND');
-  if (comment.type !== activityTypes.COMMENT || comment.deprecated_at) throw failure('NOT_ELIGIBLE', 'This is no comment any more.');
+  if (comment.type !== activityTypes.COMMENT || comment.deprecated_at) throw describedFailure('NOT_ELIGIBLE', 'ERRORS.COMMENT_DELETED');
   return comment;
 }
 
@@ -217,7 +217,8 @@ export function copyComments(entry: StoredEntry, moved: StoredEntry): void {
 
 /** Makes an entry of a comment: its text, its files and the people whom it names. The comment then leads to the entry, and keeps its content unless the caller could also remove it. */
 export function convertComment(comment: StoredActivity, list: List, grant: Grant, entryUuid: string) {
-  if (comment.enrichments.some(({ type }) => type === enrichmentTypes.LIST_ENTRY)) throw failure('ACTIVITY_ALREADY_HAS_ENTRY_ENRICHMENT');
+  if (comment.enrichments.some(({ type }) => type === enrichmentTypes.LIST_ENTRY))
+    throw describedFailure('ACTIVITY_ALREADY_HAS_ENTRY_ENRICHMENT', 'ERRORS.COMMENT_IS_ENTRY');
   const home = demandVoice(comment);
   const isMoved = mayEmpty(comment, home);
   if (!isMoved && !home.permissions.includes('createListEntries')) throw failure('FORBIDDEN', "This role cannot convert others' comments.");

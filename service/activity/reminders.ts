@@ -10,7 +10,7 @@ import { getEntry, type StoredEntry } from '../entries/store';
 import { nameInSentence } from '../entries/titles';
 import { entryDeleted, entryWritten, reminderFired, timezoneChanged } from '../events';
 import { seenBy } from '../http/caller';
-import { failure } from '../http/errors';
+import { describedFailure, failure } from '../http/errors';
 import { pushToUser } from '../http/pushes';
 import { elements, elementsOf, isOfCategory, isVisible } from '../lists/elements';
 
@@ -83,7 +83,7 @@ const pushReminder = (action: 'create' | 'update' | 'delete' | 'activate', remin
 type NewReminder = Pick<StoredReminder, 'uuid' | 'listId' | 'entryId' | 'elementId' | 'offset' | 'alarmDate'>;
 
 const demandFuture = (alarmDate: Stamp | null): Stamp | null => {
-  if (alarmDate && alarmDate <= now()) throw failure('REMINDER_ALARM_DATE_IN_PAST');
+  if (alarmDate && alarmDate <= now()) throw describedFailure('REMINDER_ALARM_DATE_IN_PAST', 'ERRORS.REMINDER_IN_PAST');
   return alarmDate;
 };
 

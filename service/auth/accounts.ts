@@ -37,7 +37,7 @@ const address = /^[^\s@]+@[^\s@]+\.[^\s@]+$/;
 
 export function normalizeEmail(text: string) {
   const email = text.trim().toLowerCase();
-  if (email.length > 254 || !address.test(email)) throw failure('API_VALIDATION_FAILED', '"email" must be an address.');
+  if (email.length > 254 || !address.test(email)) throw describedFailure('API_VALIDATION_FAILED', 'ERRORS.INVALID_EMAIL');
   return email;
 }
 
@@ -229,7 +229,7 @@ const INVITATION_TIME = 30 * DAY;
 
 /** Anybody can have mails sent to any e-mail address. */
 export function limitMailsTo(email: string) {
-  limitTries(`mails to ${email}`, 10, 60, 'Too many mails to this address. Try again later.');
+  limitTries(`mails to ${email}`, 10, 60, 'ERRORS.TOO_MANY_MAILS');
   limitTries(`mails from ${caller().ip}`, 1000, 60);
 }
 

@@ -37,7 +37,7 @@ function draw(solution: string) {
  */
 export function makeCaptcha({ inWords = false } = {}): CaptchaChallenge {
   // a script can add the two numbers, so it must not get many
-  if (inWords) limitTries(`captchas in words for ${caller().ip}`, 20, 10, 'Too many captchas. Try again later.');
+  if (inWords) limitTries(`captchas in words for ${caller().ip}`, 20, 10, 'ERRORS.TOO_MANY_CAPTCHAS');
   for (const old of captchas.select('"created_at" < ?', new Date(Date.now() - LIFETIME).toISOString())) captchas.remove(old.id);
   const numbers = [randomInt(11, 50), randomInt(2, 50)] as const;
   const solution = inWords ? String(numbers[0] + numbers[1]) : String(randomInt(0, 100_000)).padStart(5, '0');
@@ -49,8 +49,7 @@ export function makeCaptcha({ inWords = false } = {}): CaptchaChallenge {
 /** Checks the solution. `use` also ends the captcha, since each one is valid for one request. */
 export function demandCaptcha(key: string, solution: string, { use = false } = {}) {
   const captcha = captchas.first({ key });
-  const forgetTries =
-    captcha && limitTries(`captcha ${captcha.id}`, MAXIMAL_TRIES, LIFETIME / 60_000, 'Too many tries. Ask for another captcha.');
+  const forgetTries = captcha && limitTries(`captcha ${captcha.id}`, MAXIMAL_TRIES, LIFETIME / 60_000, 'ERRORS.TOO_MANY_CAPTCHA_TRIES');
   const isSolved =
     captcha && Date.parse(captcha.created_at) > Date.now() - LIFETIME && captcha.solution === hashToken(key + solution.trim());
   if (!isSolved) throw describedFailure('BAD_REQUEST', 'ERRORS.CAPTCHA_NOT_SOLVED');

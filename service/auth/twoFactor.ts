@@ -1,7 +1,7 @@
 import { createHmac, randomBytes } from 'node:crypto';
 import { createRequire } from 'node:module';
 import { now, table } from '../db/database';
-import { failure } from '../http/errors';
+import { describedFailure, failure } from '../http/errors';
 import { hashToken, seal, unseal } from './secrets';
 
 /** Two-factor authentication with an authenticator app, which shows a new code every 30 seconds (RFC 6238). */
@@ -96,7 +96,7 @@ function drawCode(text: string): string {
 export function startTwoFactor(userId: number, account: string): { secret: string; qrcode: string } {
   const known = setups.first({ userId });
   // otherwise a password alone would be enough to replace the user's authenticator app
-  if (known?.isEnabled) throw failure('NOT_ELIGIBLE', 'Two-factor sign-in is switched on already.');
+  if (known?.isEnabled) throw describedFailure('NOT_ELIGIBLE', 'ERRORS.TWO_FACTOR_IS_ON');
   const secret = toBase32(randomBytes(20));
   const values = { sealedSecret: seal(secret), secretMadeAt: now(), isEnabled: false, lastStep: 0, backupCodeHashes: [] };
   if (known) setups.update(known.id, values);
@@ -107,8 +107,9 @@ export function startTwoFactor(userId: number, account: string): { secret: strin
 /** Returns the backup codes. They cannot be read again. */
 export function finishTwoFactor(userId: number, code: string): string[] {
   const setup = setups.first({ userId });
-  if (setup?.isEnabled) throw failure('NOT_ELIGIBLE', 'Two-factor sign-in is switched on already.');
-  if (!setup || Date.parse(setup.secretMadeAt) < Date.now() - SETUP_TIME) throw failure('TWO_FA_SECRET_EXPIRED');
+  if (setup?.isEnabled) throw describedFailure('NOT_ELIGIBLE', 'ERRORS.TWO_FACTOR_IS_ON');
+  if (!setup || Date.parse(setup.secretMadeAt) < Date.now() - SETUP_TIME)
+    throw describedFailure('TWO_FA_SECRET_EXPIRED', 'ERRORS.TWO_FACTOR_SECRET_EXPIRED');
   useCode(setup, code);
   const backupCodes = Array.from({ length: BACKUP_CODES }, () => toBase32(randomBytes(10)).toLowerCase());
   setups.update(setup.id, { isEnabled: true, backupCodeHashes: backupCodes.map(hashToken) });

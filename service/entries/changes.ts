@@ -12,7 +12,7 @@ import { type Change, recordActivity } from '../activity/activities';
 import { now } from '../db/database';
 import { taskToggled } from '../events';
 import { caller } from '../http/caller';
-import { failure, found } from '../http/errors';
+import { describedFailure, failure, found } from '../http/errors';
 import { type Check, number, oneOf, optional, orNull, record, stamp, uuid } from '../http/parameters';
 import { categoryOf, elementsOf, isOfCategory } from '../lists/elements';
 import { toCorrection } from '../lists/forms';
@@ -72,7 +72,7 @@ const MAXIMAL_NEW_ENTRIES_OF_VISITORS = 1000;
 
 export function demandFew(grant: Grant, given: readonly unknown[]): void {
   const most = grant.isPublic ? MAXIMAL_NEW_ENTRIES_OF_VISITORS : MAXIMAL_NEW_ENTRIES;
-  if (given.length > most) throw failure('API_VALIDATION_FAILED', `One request makes ${most} entries at most.`);
+  if (given.length > most) throw describedFailure('API_VALIDATION_FAILED', 'ERRORS.TOO_MANY_ENTRIES', { count: most });
 }
 
 /** Fields can default to the day on which an entry is created, in the user's time zone. */
@@ -200,7 +200,8 @@ export function makeSubentries(
     const depth = index === 0 ? top : Math.max(top, targetDepth ?? top);
     while (branch.length > 1 && branch[branch.length - 1].depth >= depth) branch.pop();
     // each entry stores the uuids of all its ancestors
-    if (top + branch.length > MAXIMAL_DEPTH) throw failure('API_VALIDATION_FAILED', `Entries have at most ${MAXIMAL_DEPTH} levels.`);
+    if (top + branch.length > MAXIMAL_DEPTH)
+      throw describedFailure('API_VALIDATION_FAILED', 'ERRORS.TOO_MANY_LEVELS', { count: MAXIMAL_DEPTH });
     const entry = storeEntry(list, grant, values, placeOf(list, values.sortOrder ?? 'highest'), sending);
     const above = branch[branch.length - 1].id;
     const siblings = childrenOf.get(above);

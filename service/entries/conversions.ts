@@ -12,7 +12,7 @@ import { readYesNo } from '../../src/shared/utils/yesNo';
 import { userIdsOf } from '../access/accesses';
 import { toUsers } from '../auth/people';
 import { caller } from '../http/caller';
-import { failure } from '../http/errors';
+import { describedFailure } from '../http/errors';
 import { defaultName } from '../lists/defaultNames';
 import type { NewElement } from '../lists/elementChanges';
 import { categoryOf } from '../lists/elements';
@@ -142,7 +142,7 @@ function makeConversion(
       return (texts) => convertNames('categories', texts, (text) => options.find(({ name }) => name === text.trim())?.id);
     }
     default:
-      throw failure('MIGRATION_NOT_AVAILABLE');
+      throw describedFailure('MIGRATION_NOT_AVAILABLE', 'ERRORS.FIELD_NOT_CONVERTED');
   }
 }
 
@@ -189,7 +189,7 @@ export function findMisfits(
 export function convertValues(source: ListElement, target: ListElement, parameters: ConversionParameters): void {
   const converted = convertAll(source, target, parameters);
   const fitting = converted.filter(({ values }) => values);
-  if (converted.length && !fitting.length) throw failure('MIGRATION_FAILED');
+  if (converted.length && !fitting.length) throw describedFailure('MIGRATION_FAILED', 'ERRORS.FIELD_NOT_CONVERTED');
   for (const { entry, values } of fitting) {
     writeEntry(entry.id, Object.fromEntries(Object.entries(values!).map(([suffix, value]) => [`${target.uuid}_${suffix}`, value])));
   }

@@ -1,7 +1,7 @@
 import { isEqual, pick } from 'lodash-es';
 import type { ListElement, Uuid, ValuesByKey } from '../../src/shared/records';
 import { entryValueKey, getEntryValue } from '../../src/shared/utils/entries/entryValue';
-import { failure } from '../http/errors';
+import { describedFailure } from '../http/errors';
 import { elementsOf, isOfCategory } from '../lists/elements';
 import { entriesOf, type StoredEntry, writeEntry } from './store';
 
@@ -21,7 +21,7 @@ export function adjustDependencies(after: StoredEntry, before?: StoredEntry): vo
   for (const element of elementsOf(after.listId).filter(isOfCategory('Dependencies'))) {
     const targets = targetsOf(after, element);
     if (isEqual(targets, targetsOf(before, element))) continue;
-    if (isInCircle(after, element)) throw failure('DEPENDENCIES_CYCLE');
+    if (isInCircle(after, element)) throw describedFailure('DEPENDENCIES_CYCLE', 'ERRORS.ENTRY_DEPENDS_ON_ITSELF');
     const key = entryValueKey(element, 'tags');
     const tags = pick(after[key] ?? {}, targets);
     if (!isEqual(tags, after[key] ?? {})) writeEntry(after.id, { [key]: tags });

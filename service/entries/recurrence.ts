@@ -20,7 +20,7 @@ import { accesses, lists, users } from '../db/tables';
 import { taskToggled } from '../events';
 import { copyFile, files } from '../files/files';
 import { caller, seenBy } from '../http/caller';
-import { failure, found } from '../http/errors';
+import { describedFailure, failure, found } from '../http/errors';
 import { pushRecurrenceRule, syncEntries } from '../http/pushes';
 import { elements, elementsOf, isOfCategory, isVisible } from '../lists/elements';
 import { makeEntry, removeEntries } from './changes';
@@ -199,7 +199,7 @@ const next = (rule: StoredRule, nextSequence: number): Pick<StoredRule, 'nextSeq
 });
 
 export function makeRule(list: List, element: ListElement, entry: StoredEntry, given: GivenRule): StoredRule {
-  if (entry.occurrence) throw failure('NOT_ELIGIBLE', 'The entry recurs already.');
+  if (entry.occurrence) throw describedFailure('NOT_ELIGIBLE', 'ERRORS.ENTRY_REPEATS');
   const dateTimeStart = given.dateTimeStart ?? getEntryValue(entry, element, 'date') ?? now();
   if (dateTimeStart < EARLIEST_START) throw failure('API_VALIDATION_FAILED', `A recurrence cannot start before ${EARLIEST_START}.`);
   const rule = recurrenceRules.insert({

@@ -3,7 +3,7 @@ import type { ListElement, Uuid } from '../../src/shared/records';
 import { compareInManualOrder } from '../../src/shared/utils/entries/manualOrder';
 import { evaluateSubentryPathsForElement } from '../../src/shared/utils/entries/subentries';
 import { subentryPathToDepth } from '../../src/shared/utils/entries/subentryPaths';
-import { failure, found } from '../http/errors';
+import { describedFailure, found } from '../http/errors';
 import { elementsOf, isOfCategory } from '../lists/elements';
 import { entriesOf, getEntry, getEntryByUuid, type StoredEntry, writeEntry, writePaths } from './store';
 
@@ -161,7 +161,7 @@ export function adoptChildren(after: StoredEntry, before: StoredEntry, element: 
   const keys = keysOf(element);
   const [held, former] = [childrenOf(after, keys.children), childrenOf(before, keys.children)];
   const ancestors = new Set([after.uuid, ...((after[keys.parents] as Uuid[] | undefined) ?? [])]);
-  if (held.some((uuid) => ancestors.has(uuid))) throw failure('API_VALIDATION_FAILED', 'An entry cannot be below itself.');
+  if (held.some((uuid) => ancestors.has(uuid))) throw describedFailure('API_VALIDATION_FAILED', 'ERRORS.ENTRY_BELOW_ITSELF');
   for (const uuid of former) {
     const child = held.includes(uuid) ? undefined : getEntryByUuid(uuid);
     if (child) writeEntry(child.id, { [keys.connected]: false });
@@ -256,7 +256,7 @@ export function moveInTree(entry: StoredEntry, element: ListElement, { anchor, d
   const keys = keysOf(element);
   const live = [...entriesOf(element.listId).values()].filter((candidate) => !candidate.deprecated_at);
   const isInside = anchor && (anchor.id === entry.id || anchor[keys.parents]?.includes(entry.uuid));
-  if (isInside) throw failure('API_VALIDATION_FAILED', 'An entry cannot be moved below itself.');
+  if (isInside) throw describedFailure('API_VALIDATION_FAILED', 'ERRORS.ENTRY_BELOW_ITSELF');
 
   if (depth <= 0 || !anchor) {
     const topUuid = anchor?.[keys.parents]?.[0] ?? anchor?.uuid;

@@ -2,7 +2,7 @@ import type { FileRecord } from '../../src/shared/records';
 import { contents, table } from '../db/database';
 import { users } from '../db/tables';
 import { caller } from '../http/caller';
-import { failure } from '../http/errors';
+import { describedFailure } from '../http/errors';
 import type { Upload } from '../http/route';
 import { readImageSize } from './imageSize';
 
@@ -49,7 +49,7 @@ export function storeFile({ uuid, name, type, bytes }: Upload, place: Place = {}
 
 /** Stores an image. Throws if the upload is not one. */
 export function storeImage(upload: Upload, place: Place = {}) {
-  if (!readImageSize(upload.bytes)) throw failure('FILETYPE_NOT_SUPPORTED');
+  if (!readImageSize(upload.bytes)) throw describedFailure('FILETYPE_NOT_SUPPORTED', 'ERRORS.FILE_TYPE_NOT_SUPPORTED');
   return storeFile(upload, place);
 }
 

@@ -1,5 +1,5 @@
 import type { IncomingMessage } from 'node:http';
-import { failure } from './errors';
+import { describedFailure, failure } from './errors';
 import { parseJson } from './json';
 import { fields, optional, text, uuid } from './parameters';
 import type { Upload } from './route';
@@ -41,7 +41,7 @@ async function readBytes(request: IncomingMessage, [mostOfUnknown, most]: [numbe
     }
   }
   if (refusal) throw refusal;
-  if (size > limit) throw failure('BAD_REQUEST', `The request is too big: the limit is ${limit / MEGABYTE} MB.`);
+  if (size > limit) throw describedFailure('BAD_REQUEST', 'ERRORS.TOO_BIG', { size: limit / MEGABYTE });
   return Buffer.concat(parts);
 }
 

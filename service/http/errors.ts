@@ -1,6 +1,6 @@
 import texts from '../../localization/en/refusals.json';
 import { type ErrorCodeKey, type ErrorCodeRecord, TavrinErrorCodes } from '../../src/shared/errorCodes';
-import type { ApiError } from '../../src/shared/records';
+import type { ApiError, DescriptionValues } from '../../src/shared/records';
 
 /** The id of a text that explains to the user why the server refuses something. */
 export type Refusal = keyof typeof texts;
@@ -20,7 +20,7 @@ export class Failure extends Error {
 export const failure = (key: ErrorCodeKey, message?: string) => new Failure(TavrinErrorCodes[key], message);
 
 /** An error whose description says what exactly is wrong. Clients show the text with this id in the user's language. */
-export function describedFailure(key: ErrorCodeKey, descriptionId: Refusal, descriptionValues?: Record<string, number>): Failure {
+export function describedFailure(key: ErrorCodeKey, descriptionId: Refusal, descriptionValues?: DescriptionValues): Failure {
   const description = texts[descriptionId].replace(/\{(\w+)\}/g, (_, name) => String(descriptionValues?.[name]));
   return new Failure({ ...TavrinErrorCodes[key], description }, undefined, { descriptionId, descriptionValues });
 }

@@ -1,5 +1,5 @@
 import { serviceKey } from '../db/database';
-import { failure } from './errors';
+import { describedFailure, failure, type Refusal } from './errors';
 
 /** The counts are kept outside the database, so that a failed attempt still counts after its transaction is rolled back. */
 const counts = new Map<string, { count: number; until: number }>();
@@ -19,10 +19,10 @@ function add(what: string, minutes: number) {
   return { ...entry, forget: () => void counts.delete(key) };
 }
 
-/** Counts an attempt, and throws once there were too many. Returns a function that resets the count. */
-export function limitTries(what: string, most: number, minutes: number, message?: string) {
+/** Counts an attempt, and throws once there were too many: with this text, or with general words. Returns a function that resets the count. */
+export function limitTries(what: string, most: number, minutes: number, descriptionId?: Refusal) {
   const { count, forget } = add(what, minutes);
-  if (count > most) throw failure('API_LIMIT_EXCEEDED', message);
+  if (count > most) throw descriptionId ? describedFailure('API_LIMIT_EXCEEDED', descriptionId) : failure('API_LIMIT_EXCEEDED');
   return forget;
 }
 

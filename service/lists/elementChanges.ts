@@ -13,7 +13,7 @@ import {
 import { grantOf } from '../access/rights';
 import { lists } from '../db/tables';
 import { caller } from '../http/caller';
-import { failure, found } from '../http/errors';
+import { describedFailure, failure, found } from '../http/errors';
 import {
   allId,
   boolean,
@@ -179,7 +179,7 @@ function insertElement(
   checkDescription(description);
   const siblings = elements.where({ listId: list.id });
   const isThere = category.singleton && siblings.some((element) => element.elementcategory === category.id && !element.deprecated_at);
-  if (isThere) throw failure('NOT_ELIGIBLE', 'A list has one such field at most.');
+  if (isThere) throw describedFailure('NOT_ELIGIBLE', 'ERRORS.ONE_SUCH_FIELD');
   const data: GivenElementData = { ...category.elementDataDefaults, ...elementData };
   const element = elements.insert({
     ...(uuid ? { uuid } : {}),

@@ -6,7 +6,7 @@ import { demandCaptcha } from '../auth/captcha';
 import type { GivenEntry } from '../entries/changes';
 import { isEmptyValue } from '../entries/values';
 import { caller } from '../http/caller';
-import { failure, found } from '../http/errors';
+import { describedFailure, failure, found } from '../http/errors';
 import { categoryOf, elementsOf, visibleElements } from './elements';
 import { views, visibleViews } from './views';
 
@@ -73,7 +73,7 @@ export function demandAnswers(list: List, form: FormSettings, given: Readonly<Re
     if (!control.required || !element || !isAsked(control) || control.uiType === 'range') continue;
     const answer = given[`${element.uuid}_${getPrimaryKey(categoryOf(element))}`];
     if (isEmptyValue(answer) || (control.textType === CODES.textTypes.HTML && isEmptyHtml(answer)))
-      throw failure('API_VALIDATION_FAILED', `"${control.title || element.name}" needs an answer.`);
+      throw describedFailure('API_VALIDATION_FAILED', 'ERRORS.ANSWER_MISSING', { question: control.title || element.name });
   }
 }
 

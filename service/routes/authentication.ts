@@ -36,7 +36,7 @@ import { demandSecondFactor, endTwoFactor, finishTwoFactor, startTwoFactor } fro
 import { now } from '../db/database';
 import { accesses, emails, organizations, type StoredEmail, sessions, users } from '../db/tables';
 import { caller, demandOwnPage } from '../http/caller';
-import { failure, found } from '../http/errors';
+import { describedFailure, failure, found } from '../http/errors';
 import { limitTries } from '../http/limits';
 import { isOwnHost } from '../http/ownHost';
 import { boolean, fields, filledText, oneOf, optional, orNull, text } from '../http/parameters';
@@ -76,7 +76,7 @@ function signUp({ fullname, email: address, password, marketingConsent }: Regist
 /** Registers the invited person, who keeps everything that was shared with them. */
 function acceptInvitation({ fullname, password, marketingConsent, passedUrlParams: link }: Registration) {
   const invited = findInvitation(link?.verify ?? '', link?.timestamp ?? '', link?.hash ?? '');
-  if (users.get(invited.userId)?.registered_at) throw failure('RESOURCE_ALREADY_EXISTS', 'The invitation was accepted already.');
+  if (users.get(invited.userId)?.registered_at) throw describedFailure('RESOURCE_ALREADY_EXISTS', 'ERRORS.INVITATION_ACCEPTED');
   setPassword(invited.userId, password);
   confirmEmail(invited);
   endManagement(users.update(invited.userId, { fullname, registered_at: now(), wantsNewsletter: marketingConsent }));

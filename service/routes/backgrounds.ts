@@ -13,7 +13,7 @@ import {
 import { mayReadFile } from '../files/downloads';
 import { copyFile, files } from '../files/files';
 import { caller } from '../http/caller';
-import { failure, found } from '../http/errors';
+import { describedFailure, failure, found } from '../http/errors';
 import { integer, oneOf, optional, orNull, text } from '../http/parameters';
 import { pushList } from '../http/pushes';
 import { route } from '../http/route';
@@ -43,7 +43,7 @@ function createBackground(
 ) {
   const file = found(files.find(fileId));
   if (!mayReadFile(file)) throw failure('NOT_FOUND');
-  if (!file.isImage) throw failure('FILETYPE_NOT_SUPPORTED');
+  if (!file.isImage) throw describedFailure('FILETYPE_NOT_SUPPORTED', 'ERRORS.FILE_TYPE_NOT_SUPPORTED');
   // everybody who sees the list loads the image, but the file may belong to somebody else: use a copy
   const picture = owner.listId ? copyFile(file, { listId: owner.listId, userId: caller().user?.id ?? null }) : file;
   const type = owner.listId ? 'listImage' : 'userImage';

@@ -70,7 +70,7 @@ function connect(list: List, calendar: SampleCalendar, body: Values<typeof conne
   const title = findField(list, grant, titleElementId, 'Textfield');
   const date = findField(list, grant, dateElementId, 'Date');
   const description = descriptionElementId === null ? null : findField(list, grant, descriptionElementId, 'Textfield');
-  if (description === title) throw failure('API_VALIDATION_FAILED', 'Title and description need fields of their own.');
+  if (description === title) throw describedFailure('API_VALIDATION_FAILED', 'ERRORS.CALENDAR_FIELDS');
 
   // do not import the events again when a calendar is reconnected
   const entries = [...entriesOf(list.id).values()].filter(({ deprecated_at }) => !deprecated_at);

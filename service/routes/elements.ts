@@ -11,7 +11,7 @@ import { lists } from '../db/tables';
 import { type ConversionParameters, convertValues, findMisfits, findWrittenFormat, optionsFrom } from '../entries/conversions';
 import { clearValues, copyValues, fitEntries, refreshFormulasOver, refreshTitles, showValues } from '../entries/fields';
 import { deleteFilesOfField } from '../files/entryFiles';
-import { failure, found } from '../http/errors';
+import { describedFailure, failure, found } from '../http/errors';
 import { boolean, type Check, fields, integer, json, listOf, oneOf, optional, orNull, text, uuid } from '../http/parameters';
 import { syncElements, syncEntries } from '../http/pushes';
 import { route } from '../http/route';
@@ -77,7 +77,8 @@ const conversionRequest = { newElementPrototype: newElement, migrationParameters
 /** Returns the type into which a field is converted. */
 function demandTarget(source: ListElement, { elementcategory }: { elementcategory: number }) {
   const target = ELEMENT_CATEGORIES.find(({ id }) => id === elementcategory)?.name;
-  if (!target || !availableMigrations[categoryOf(source).name]?.includes(target)) throw failure('MIGRATION_NOT_AVAILABLE');
+  if (!target || !availableMigrations[categoryOf(source).name]?.includes(target))
+    throw describedFailure('MIGRATION_NOT_AVAILABLE', 'ERRORS.FIELD_NOT_CONVERTED');
   return target;
 }
 

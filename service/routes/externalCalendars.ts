@@ -3,7 +3,7 @@ import { parseFeed } from '../calendars/parseFeed';
 import { findSampleFeed } from '../calendars/sampleFeeds';
 import { lists } from '../db/tables';
 import { caller } from '../http/caller';
-import { failure } from '../http/errors';
+import { describedFailure, failure } from '../http/errors';
 import { filledText, optional, uuid } from '../http/parameters';
 import { Reply } from '../http/replies';
 import { route } from '../http/route';
@@ -27,7 +27,7 @@ export default [
     query: { url: filledText },
     handle({ query: { url } }) {
       const feed = findSampleFeed(url) ?? findListFeed(url);
-      if (feed === undefined) throw failure('API_VALIDATION_FAILED', 'This server knows no calendar feed at that URL.');
+      if (feed === undefined) throw describedFailure('API_VALIDATION_FAILED', 'ERRORS.UNKNOWN_CALENDAR');
       return parseFeed(feed);
     },
   }),

@@ -13,7 +13,7 @@ import { mayReadFile, sendFile } from '../files/downloads';
 import { filesOfList, findFilesField, forgetFile, refreshHolders } from '../files/entryFiles';
 import { copyFile, deleteFile, files, type StoredFile, storeFile, toFileRecord } from '../files/files';
 import { caller } from '../http/caller';
-import { failure, found } from '../http/errors';
+import { describedFailure, failure, found } from '../http/errors';
 import { limitTries } from '../http/limits';
 import { boolean, type Check, fields, filledText, integer, listOf, number, oneOf, optional, orNull, text } from '../http/parameters';
 import { syncEntries, syncFiles } from '../http/pushes';
@@ -32,14 +32,16 @@ function findFileOf(list: List, allId: string): StoredFile {
   return file;
 }
 
-const MAXIMAL_SIZE_OF_VISITORS = 25 * 1024 * 1024;
+const MEGABYTE = 1024 * 1024;
+const MAXIMAL_MEGABYTES_OF_VISITORS = 25;
 const MAXIMAL_FILES_OF_VISITORS = 100;
 
 /** Limits uploads from visitors, who fill in forms without an account, to a few small files. */
 function admitted(upload: Upload): Upload {
   if (caller().user) return upload;
   limitTries(`files from ${caller().ip}`, MAXIMAL_FILES_OF_VISITORS, 60);
-  if (upload.bytes.length > MAXIMAL_SIZE_OF_VISITORS) throw failure('BAD_REQUEST', 'The file is too big.');
+  if (upload.bytes.length > MAXIMAL_MEGABYTES_OF_VISITORS * MEGABYTE)
+    throw describedFailure('BAD_REQUEST', 'ERRORS.TOO_BIG', { size: MAXIMAL_MEGABYTES_OF_VISITORS });
   return upload;
 }
 

@@ -49,7 +49,7 @@ const flags = <const Names extends readonly string[]>(...names: Names) =>
 
 const address: Check<string> = (value, name) => {
   const given = filledText(value, name).toLowerCase();
-  if (!isAddress(given)) throw failure('API_VALIDATION_FAILED', `"${name}" must be a network address.`);
+  if (!isAddress(given)) throw describedFailure('API_VALIDATION_FAILED', 'ERRORS.INVALID_IP_ADDRESS');
   return given;
 };
 const settings = {
@@ -329,7 +329,7 @@ export default [
     body: { userId: integer },
     handle({ organization, body }) {
       const person = findPerson(body.userId);
-      if (person.organizationId === organization.id) throw failure('NOT_ELIGIBLE', 'The organization manages this user already.');
+      if (person.organizationId === organization.id) throw describedFailure('NOT_ELIGIBLE', 'ERRORS.IS_MANAGED');
       if (isManaged(person) && !may(caller().holder, 'deleteOrganizationUsers', 'organization', person.organizationId!)) {
         throw describedFailure('FORBIDDEN_BY_ORGANIZATION', 'ERRORS.MANAGED_BY_ANOTHER_ORGANIZATION');
       }

@@ -111,7 +111,7 @@ function ownEmail(emailAllId: string, user: StoredUser) {
 function unregistered(userId: string, user: StoredUser) {
   const person = found(users.find(userId));
   if (!collaboratorIdsOf(user.id).has(person.id)) throw failure('NOT_FOUND');
-  if (person.registered_at) throw failure('NOT_ELIGIBLE', 'This person has signed up already.');
+  if (person.registered_at) throw describedFailure('NOT_ELIGIBLE', 'ERRORS.HAS_SIGNED_UP');
   return person;
 }
 
@@ -238,7 +238,7 @@ export default [
       demandOwnSession();
       demandByOrganization(user, 'canUsersChangeTheirEmails');
       const email = ownEmail(params.emailAllId, user);
-      if (email.isPrimary) throw failure('NOT_ELIGIBLE', 'The primary address stays.');
+      if (email.isPrimary) throw describedFailure('NOT_ELIGIBLE', 'ERRORS.PRIMARY_ADDRESS_STAYS');
       emails.remove(email.id);
       return changeMe(user, {});
     },
@@ -249,7 +249,7 @@ export default [
       demandOwnSession();
       demandPassword(user, body.password);
       const email = ownEmail(params.emailAllId, user);
-      if (!email.isVerified) throw failure('NOT_ELIGIBLE', 'The address is not verified.');
+      if (!email.isVerified) throw describedFailure('NOT_ELIGIBLE', 'ERRORS.ADDRESS_NOT_CONFIRMED');
       for (const { id } of emails.where({ userId: user.id })) emails.update(id, { isPrimary: id === email.id });
       return { user: changeMe(user, {}), needNewsletterConfirmation: false };
     },
@@ -295,7 +295,7 @@ export default [
       demandOwnSession();
       const providers = user.providers.filter(({ uuid }) => uuid !== params.providerUUID);
       if (providers.length === user.providers.length) throw failure('NOT_FOUND');
-      if (!providers.length && user.isPasswordGenerated) throw failure('NOT_ELIGIBLE', 'This is the only way to sign in.');
+      if (!providers.length && user.isPasswordGenerated) throw describedFailure('NOT_ELIGIBLE', 'ERRORS.ONLY_SIGN_IN');
       return changeMe(user, { providers });
     },
   }),
@@ -377,7 +377,7 @@ export default [
     handle({ user, params, body }) {
       const person = unregistered(params.userId, user);
       // Otherwise the owner of a second address would get everything that was shared with the first.
-      if (emails.first({ userId: person.id })) throw failure('NOT_ELIGIBLE', 'This person has been invited already.');
+      if (emails.first({ userId: person.id })) throw describedFailure('NOT_ELIGIBLE', 'ERRORS.IS_INVITED');
       const email = normalizeEmail(body.email);
       if (findRecipient(email)) throw describedFailure('RESOURCE_ALREADY_EXISTS', 'ERRORS.ADDRESS_HAS_ACCOUNT');
       mailInvitation(emails.insert({ userId: person.id, email, isPrimary: true, isVerified: false }).id);

@@ -53,6 +53,8 @@ const table = {
     statusCode: 400,
     name: 'Bad Request',
     description: 'The request was malformed.',
+    nameTranslateId: 'ERRORS.API_VALIDATION_FAILED.NAME',
+    descriptionTranslateId: 'ERRORS.API_VALIDATION_FAILED.DESCRIPTION',
   },
   MISSING_PARAMETERS: {
     code: 'C5',
@@ -91,6 +93,8 @@ const table = {
     statusCode: 400,
     name: 'Collection is archived',
     description: 'This collection has been archived.',
+    nameTranslateId: 'ERRORS.LIST_IS_DEPRECATED.NAME',
+    descriptionTranslateId: 'ERRORS.LIST_IS_DEPRECATED.DESCRIPTION',
   },
   DATABASE_IS_MIGRATING: {
     code: 'C11',
@@ -168,6 +172,8 @@ const table = {
     statusCode: 404,
     name: 'No public view found',
     description: 'There is no public view for this collection.',
+    nameTranslateId: 'ERRORS.NO_PUBLIC_VIEW_FOUND.NAME',
+    descriptionTranslateId: 'ERRORS.NO_PUBLIC_VIEW_FOUND.DESCRIPTION',
   },
   LIST_ELEMENT_NOT_FOUND: {
     code: 'C16',
@@ -205,6 +211,8 @@ const table = {
     statusCode: 400,
     name: 'Not eligible',
     description: 'This resource is not eligible.',
+    nameTranslateId: 'ERRORS.NOT_ELIGIBLE.NAME',
+    descriptionTranslateId: 'ERRORS.NOT_ELIGIBLE.DESCRIPTION',
   },
   SESSION_EXPIRED: {
     code: 'A1',
@@ -226,6 +234,7 @@ const table = {
     statusCode: 401,
     name: 'Missing or invalid authentication',
     description: 'You need to be logged in to view this content.',
+    descriptionTranslateId: 'ERRORS.SIGN_IN_TO_VIEW',
   },
   FORBIDDEN: {
     code: 'A5',
@@ -371,6 +380,8 @@ const table = {
     statusCode: 400,
     name: 'Not allowed in organization',
     description: 'The organization does not allow this action.',
+    nameTranslateId: 'ERRORS.MISSING_PERMISSIONS.NAME',
+    descriptionTranslateId: 'ERRORS.FORBIDDEN_BY_ORGANIZATION.DESCRIPTION',
   },
   NO_SIGN_IN_LEFT: {
     code: 'NO_SIGN_IN_LEFT',
@@ -540,6 +551,8 @@ const table = {
     statusCode: 400,
     name: 'Authorization Request Expired',
     description: 'Your authorization request expired.',
+    nameTranslateId: 'ERRORS.OAUTH_REQUEST_EXPIRED.NAME',
+    descriptionTranslateId: 'ERRORS.OAUTH_REQUEST_EXPIRED.DESCRIPTION',
   },
   OAUTH_MISSING_EMAIL: {
     code: 'OAUTH2',

@@ -1,5 +1,5 @@
 /** Queued changes, and the definitions of the actions that make them. */
-import type { Uuid } from '../../shared/records';
+import type { DescriptionValues, Uuid } from '../../shared/records';
 import type { WorkerErrorType } from '../../shared/sdkConstants';
 import type { Renumbering } from '../../shared/utils/entries/renumbering';
 import type { ParameterDescriptions } from '../../shared/utils/validateParameters';
@@ -222,5 +222,6 @@ export interface ActionErrorDetails extends ErrorMessage {
   serverSideErrorMessage?: string;
   /** The id of the text that translates the server's message. */
   descriptionId?: string;
+  descriptionValues?: DescriptionValues;
   actionIsAvailableOffline?: boolean;
 }

@@ -1,5 +1,5 @@
 /** The messages between the page and the data SDK. */
-import type { AppType } from '../../shared/records';
+import type { AppType, DescriptionValues } from '../../shared/records';
 import type { NewAction } from './actions';
 import type { Identifiers } from './common';
 import type { SdkEvent } from './events';
@@ -34,7 +34,7 @@ export interface SerializedError {
   code?: string;
   description?: string;
   descriptionId?: string;
-  descriptionValues?: Record<string, number>;
+  descriptionValues?: DescriptionValues;
 }
 
 interface Envelope {

@@ -1,6 +1,8 @@
 import type { ResourceType } from './codes';
 import type { AppType, Stamp, Uuid } from './scalars';
 
+export type DescriptionValues = Readonly<Record<string, string | number>>;
+
 /** The body of all error responses is `{ error: ApiError }`. */
 export interface ApiError {
   /** For example "C2" or "UNAUTHENTICATED". The client only compares this value. */
@@ -11,7 +13,7 @@ export interface ApiError {
   description: string;
   /** The id of the text that translates `description`, where it says more than the general words for the code. */
   descriptionId?: string;
-  descriptionValues?: Record<string, number>;
+  descriptionValues?: DescriptionValues;
 }
 
 /** A tag that an edition sets on a workspace, list, field, category, background or view. */

@@ -15,21 +15,21 @@ module('tavrin.sdk')
   .factory(
     'getTranslatedErrorMessage',
     inject(['$translate', 'TavrinStore'], ($translate, TavrinStore) => (details) => {
-      const { code, translateId, translateValues, serverSideErrorMessage, descriptionId, actionIsAvailableOffline } = details ?? {};
+      const { code, translateId, translateValues, serverSideErrorMessage, actionIsAvailableOffline, ...translation } = details ?? {};
       const values =
         translateValues && 'displayString' in translateValues
           ? { ...translateValues, displayString: translateValues.displayString || $translate.instant('LIST_ENTRIES.UNTITLED_ENTRY') }
           : translateValues;
       const text = translateId ? $translate.instant(translateId, values) : '';
-      const sentence = text && !text.endsWith('.') ? `${text}.` : text;
+      const sentence = text && !/[.。]$/.test(text) ? `${text}.` : text;
 
       if (!TavrinStore.isOnline() && actionIsAvailableOffline === false) {
         return `${sentence}\n${$translate.instant('ACTION_FAILED_DIALOG.FEATURE_NOT_AVAILABLE_OFFLINE')}`;
       }
       if (!serverSideErrorMessage || code === UNKNOWN_ERROR.code) return sentence;
       // the server returns the name of the permission in the API, which users do not understand
-      if (isRefusal(details) && !descriptionId) return `${sentence}\n${$translate.instant('ACTION_FAILED_DIALOG.FORBIDDEN')}`;
-      const { description } = translateError($translate, { code, description: serverSideErrorMessage, descriptionId });
+      if (isRefusal(details) && !translation.descriptionId) return `${sentence}\n${$translate.instant('ACTION_FAILED_DIALOG.FORBIDDEN')}`;
+      const { description } = translateError($translate, { ...translation, code, description: serverSideErrorMessage });
       return `${sentence}\n${$translate.instant('ACTION_FAILED_DIALOG.SERVER_ERROR_HEADING')}:\n${description}`;
     }),
   )

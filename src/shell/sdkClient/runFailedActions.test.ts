@@ -193,6 +193,7 @@ test.each<[string, ActionErrorDetails, boolean, string]>([
     'a{"displayString":"LIST_ENTRIES.UNTITLED_ENTRY"}.',
   ],
   ['a full stop is there', { translateId: 'Saved.' }, true, 'Saved.'],
+  ['a Japanese full stop is there', { translateId: '保存済み。' }, true, '保存済み。'],
   [
     'offline',
     { translateId: 'a', serverSideErrorMessage: 'b', actionIsAvailableOffline: false },

@@ -44,12 +44,16 @@ export function makeFailedActions({
     if (error.code === waitsForOtherTab.code || error.code === passwordWasNotKept.code) {
       return { translateId: `STORE.ERROR_MESSAGES.${error.code}`, code: error.code, actionIsAvailableOffline: true };
     }
-    const { code, message, description, descriptionId }: SerializedError = error.code ? error : TavrinErrorCodes.UNKNOWN_ERROR;
+    const { code, message, description, descriptionId, descriptionValues }: SerializedError = error.code
+      ? error
+      : TavrinErrorCodes.UNKNOWN_ERROR;
     const details = {
       translateId: 'ERRORS.UNKNOWN_ERROR.NAME',
       code: code as string,
-      serverSideErrorMessage: message || description,
+      // the message is for developers
+      serverSideErrorMessage: description || message,
       descriptionId,
+      descriptionValues,
       actionIsAvailableOffline: isActionAvailableOffline(action),
     };
     try {

@@ -171,6 +171,17 @@ describe('sending', () => {
     await expect(state.dropAction({ uuid: 'u1' })).rejects.toThrow('not in the queue');
   });
 
+  it('explains a refusal with its description, since the message is for developers', async () => {
+    const translation = { descriptionId: 'ERRORS.TOO_MANY_LEVELS', descriptionValues: { count: 100 } };
+    const error = { ...TavrinErrorCodes.NOT_ELIGIBLE, description: 'At most 100 levels.', message: '"depth" is wrong.', ...translation };
+    const { state, dispatch, hold, queue } = startState({ service: () => Promise.reject(error) });
+    await hold({ uuid: 'a', title: 'Old' });
+    await dispatch('UPDATE', 'a', { title: 'New' }, { uuid: 'u1' });
+    await vi.waitFor(() => expect(queue()[0].error).toBeTruthy());
+    const details = { code: 'E3', serverSideErrorMessage: 'At most 100 levels.', ...translation };
+    expect(await state.getActionErrorDetails({ uuid: 'u1' })).toMatchObject(details);
+  });
+
   it('reverts a change that fails silently, and rejects for the caller who waits', async () => {
     const { dispatch, events, title } = startState({ service: refusal('API_LIMIT_EXCEEDED') });
     const response = dispatch('CREATE', 'a', { title: 'New' }, { failSilently: true, waitForServerResponse: true });
