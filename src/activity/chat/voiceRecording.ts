@@ -25,12 +25,9 @@ export function makeVoiceRecording(
 
   function report(error: Partial<Error> | undefined) {
     if (SoundService.isErrorAboutRecordingBeingCanceled(error)) return;
-    const isRefused = error?.name === 'NotAllowedError';
-    if (!isRefused) console.error('Error recording audio:', error);
-    const translate = (id: string) => $injector.get('$translate').instant(id);
-    const message = isRefused
-      ? translate('ACTIVITIES.RECORDING_DENIED')
-      : (describeError(error) ?? translate('ERRORS.UNKNOWN_ERROR.DESCRIPTION'));
+    const description = describeError(error);
+    if (!description) console.error('Error recording audio:', error);
+    const message = description ?? $injector.get('$translate').instant('ERRORS.UNKNOWN_ERROR.DESCRIPTION');
     $injector.get('ToastService').create({ type: 'error', message, timeout: 5000, showOkayButton: true });
   }
 

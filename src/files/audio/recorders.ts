@@ -1,6 +1,7 @@
 import { noop } from 'lodash-es';
 import type { ObservableValue } from '../../binding/contracts';
 import type { Injector } from '../../framework/injectables';
+import { describedError } from '../../shared/utils/errorOf';
 import { getPhoneShell, type TemporaryFile } from '../../shell/contracts/phoneShell';
 import type { AudioRecorder } from '../contracts';
 import { type AudioFormat, canUseMicrophone } from './audioFormats';
@@ -61,6 +62,21 @@ function makeHandle($injector: Injector, isRecording$: ObservableValue<boolean>,
   };
 }
 
+/** The texts for errors of the browser that users can do something about. */
+const microphoneTexts: Readonly<Record<string, string>> = {
+  NotAllowedError: 'ACTIVITIES.RECORDING_DENIED',
+  NotFoundError: 'ACTIVITIES.NO_MICROPHONE',
+};
+
+async function openMicrophone($injector: Injector) {
+  try {
+    return await navigator.mediaDevices.getUserMedia({ audio: true, video: false });
+  } catch (error) {
+    const text = microphoneTexts[(error as Error).name];
+    throw text ? describedError($injector.get('$translate').instant(text)) : error;
+  }
+}
+
 export async function makeBrowserRecorder(
   $injector: Injector,
   isRecording$: ObservableValue<boolean>,
@@ -69,7 +85,7 @@ export async function makeBrowserRecorder(
   if (!format) throw new Error('No supported audio format found for browser.');
   if (!canUseMicrophone()) throw new Error('getUserMedia is not implemented in this browser');
   const { mimeType, extension } = format;
-  const stream = await navigator.mediaDevices.getUserMedia({ audio: true, video: false });
+  const stream = await openMicrophone($injector);
 
   const release = () => {
     for (const track of stream.getTracks()) track.stop();

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { testInjector } from '../../framework/testing';
+import { describeError } from '../../shared/utils/errorOf';
 import type { PhoneShell } from '../../shell/contracts/phoneShell';
 import './soundService';
 
@@ -94,6 +95,17 @@ test('the microphone is released however a recording ends', async () => {
   const other = makeService();
   expect(other.canRecordAudio()).toBe(false);
   await expect(other.makeRecorder()).rejects.toThrow('No supported audio format found for browser.');
+});
+
+test.each([
+  ['NotAllowedError', 'ACTIVITIES.RECORDING_DENIED'],
+  ['NotFoundError', 'ACTIVITIES.NO_MICROPHONE'],
+  ['AbortError', undefined],
+])('a %s of the browser is described as %s', async (name, description) => {
+  vi.spyOn(MediaRecorder, 'isTypeSupported').mockReturnValue(true);
+  vi.mocked(navigator.mediaDevices.getUserMedia).mockRejectedValue(new DOMException('Not for users.', name));
+  const { makeRecorder } = makeService({ $translate: { instant: (id: string) => id } });
+  expect(await makeRecorder().then(() => 'recorded', describeError)).toBe(description);
 });
 
 test('the phone records to a temporary file, and stays awake meanwhile', async () => {

@@ -1,5 +1,7 @@
+import { isCancel } from '../../../binding/ignoreCancel';
 import type { PickedFile } from '../../../files/contracts';
 import type { Injector } from '../../../framework/injectables';
+import { describeError } from '../../../shared/utils/errorOf';
 import type { ChosenFile } from '../../contracts';
 import type { Accepted } from './accept';
 import { cloudSettings } from './cloudSettings';
@@ -25,13 +27,14 @@ export function getFileSources(
   const pickers = () => $injector.get('ThirdPartyFileProviderService');
   /** Whether the operator has configured the API keys of the provider. */
   const isSetUp = ({ scriptUrl }: { scriptUrl: string }) => links && !isInPhoneShell && Boolean(scriptUrl);
+  const translate = (id: string) => $injector.get('$translate').instant(id);
+  const showError = (message: string) => $injector.get('ToastService').create({ type: 'error', message, showOkayButton: true });
   const pick = (open: () => PromiseLike<readonly ChosenFile[]>) => () =>
     open().then(undefined, (error) => {
       // closing the picker rejects without a reason
       if (error) {
         console.warn('The picker of the provider failed.', error);
-        const message = $injector.get('$translate').instant('FILES.PREVIEW.LOADING_FAILED');
-        $injector.get('ToastService').create({ type: 'error', message, showOkayButton: true });
+        showError(translate('FILES.PREVIEW.LOADING_FAILED'));
       }
       throw error;
     });
@@ -99,7 +102,14 @@ export function getFileSources(
       label: 'FILES.UPLOAD.RECORD_AUDIO',
       iconClassNames: 'fa fa-microphone',
       isOffered: () => audio && $injector.get('SoundService').canRecordAudio(),
-      choose: () => recordAudio($injector),
+      choose: () =>
+        recordAudio($injector).catch((error) => {
+          if (!isCancel(error)) {
+            console.warn('The recording failed.', error);
+            showError(describeError(error) ?? translate('ERRORS.UNKNOWN_ERROR.DESCRIPTION'));
+          }
+          throw error;
+        }),
     },
   ];
   return sources.filter(({ isOffered }) => isOffered());

@@ -1,5 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { ObservableValue } from '../../../binding/observableValue';
+import { describedError } from '../../../shared/utils/errorOf';
 import { draw, kitInjector } from '../../testing/kit';
 import '../list';
 import { cloudSettings } from './cloudSettings';
@@ -173,16 +174,18 @@ test('files can be pasted unless a dialog is above the menu; the same file can b
   expect(selected.mock.calls).toEqual([[[png]], [[png]], [[png]]]);
 });
 
-test('a recording shows its duration and becomes a file, unless it is discarded', async () => {
+test('a recording shows its duration and becomes a file, unless it is discarded or fails', async () => {
   vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] });
   const recording = file('recording.weba', 'audio/webm');
   const answers: { save: () => void; discard: () => void; text: () => string }[] = [];
   const cancelled = vi.fn();
-  const { click, selected, injector } = showMenu('', {
+  const microphone = vi.fn(async () => {});
+  const { click, selected, injector, toasts } = showMenu('', {
     SoundService: {
       canRecordAudio: () => true,
       formatDuration: (seconds: number) => `${seconds} s`,
       makeRecorder: async () => {
+        await microphone();
         const result = injector.get('$q').defer<File>();
         return {
           promise: result.promise,
@@ -214,5 +217,10 @@ test('a recording shows its duration and becomes a file, unless it is discarded'
   expect(vi.getTimerCount()).toBe(0);
   vi.useRealTimers();
   injector.get('$rootScope').$digest();
+  expect(toasts).not.toHaveBeenCalled();
+
+  microphone.mockRejectedValueOnce(describedError('No microphone found'));
+  click('FILES.UPLOAD.RECORD_AUDIO');
+  await vi.waitFor(() => expect(toasts).toHaveBeenCalledWith(expect.objectContaining({ type: 'error', message: 'No microphone found' })));
   expect(selected).toHaveBeenCalledTimes(1);
 });
