@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { decimalFormats } from '../constants/formats';
 import {
+  formatNumber,
   getBytesForFileSizeWithUnit,
   getDecimalPattern,
   getFormattedNumberText,
@@ -28,6 +29,10 @@ test('formats numbers according to the user and the field', () => {
   for (const [number, decimalFormat, format, text] of cases) {
     expect([number, getFormattedNumberText({ number, decimalFormat, listElement: element(format) })]).toEqual([number, text]);
   }
+});
+
+test('a number without a field has only the decimals that it needs', () => {
+  expect([1234.5, 0, 2.345].map((number) => formatNumber(number, String(DECIMAL_COMMA)))).toEqual(['1.234,5', '0', '2,35']);
 });
 
 test.each([

@@ -25,6 +25,10 @@ function getFormatter(locale: string, minimumFractionDigits: number): Intl.Numbe
   return formatter;
 }
 
+/** Formats a number for display, with up to two decimals. */
+export const formatNumber = (number: number, decimalFormat: unknown): string =>
+  getFormatter(getLocaleForDecimalFormat(Number(decimalFormat)), 0).format(number);
+
 const textParameters = {
   decimalFormat: { type: 'number' },
   number: { type: ['number', 'string', 'null', 'NaN'], default: null },

@@ -1,9 +1,9 @@
 /** Computes how many hours of work each person has, and when. */
-import { memoize, range, round } from 'lodash-es';
+import { memoize, range } from 'lodash-es';
 import type { Injector } from '../../framework/injectables';
 import { moment } from '../../shared/dateTime';
 import type { Uuid } from '../../shared/records';
-import { toNumberInput } from '../../shared/utils/numbers';
+import { formatNumber } from '../../shared/utils/numbers';
 import { type Day, fromDay, getIsoWeekday, type TimeSpan, toDay, type Unit } from './days';
 
 export const UNASSIGNED_USER_ID = -1;
@@ -93,9 +93,13 @@ export function getWorstWorkloadEvaluationForUser(
   return (['PROBLEMATIC', 'WARNING'] as const).find((evaluation) => evaluations.includes(evaluation)) ?? 'FINE';
 }
 
-export function makeWorkloadFormat($injector: Injector) {
+export function makeHoursFormat($injector: Injector) {
   const { decimalFormat } = $injector.get('AuthenticationService').getUserSettings();
   // Only English writes the number and the unit without a space.
   const unit = moment.locale().startsWith('en') ? 'h' : '\u00a0h';
-  return (hours: number) => (hours > 0 ? `${toNumberInput(round(hours, 2), decimalFormat)}${unit}` : '');
+  return (hours: number) => `${formatNumber(hours, decimalFormat)}${unit}`;
+}
+export function makeWorkloadFormat($injector: Injector) {
+  const formatHours = makeHoursFormat($injector);
+  return (hours: number) => (hours > 0 ? formatHours(hours) : '');
 }

@@ -10,6 +10,8 @@ import { computed } from '../../binding/screen';
 import type { VirtualElement } from '../../collection/contracts';
 import type { ElementCategoryName, List, ListEntry } from '../../shared/records';
 import { entryValueKey } from '../../shared/utils/entries/entryValue';
+import { formatNumber } from '../../shared/utils/numbers';
+import { makeHoursFormat } from '../timeAxis/workload';
 import { loadNamedUsers } from '../userViewShared/namedUsers';
 import type { ListWithElements, Screen, UserViewFrame } from '../userViewShared/userViewFrame';
 import { type ElementsByListId, memoizePerEntry } from './allEntries';
@@ -63,6 +65,8 @@ export function followChartData({ $injector, $scope }: Screen, frame: UserViewFr
   const { virtualizeConcreteCategoryIds } = $injector.get('VirtualElementsService');
   const { workspacesById$, listsById$ } = $injector.get('WorkspacesAndListsLiveCache');
   const today$ = followToday($scope);
+  const formatHours = makeHoursFormat($injector);
+  const { decimalFormat } = $injector.get('AuthenticationService').getUserSettings();
 
   const roles$ = computed($scope, [frame.virtualElements$], (elements) => elements && findRoles(frame, elements, translate));
 
@@ -119,6 +123,7 @@ export function followChartData({ $injector, $scope }: Screen, frame: UserViewFr
   return {
     today$,
     translate,
+    formatNumber: (number: number) => formatNumber(number, decimalFormat),
     roles$,
     lookups$,
     makeVirtualizer,
@@ -128,7 +133,7 @@ export function followChartData({ $injector, $scope }: Screen, frame: UserViewFr
       return roles ? findReaders(roles, source).map(({ from }) => from) : [];
     },
     getGrouping: ({ roles, ...lookups }: Lookups, aggregateBy: ChartElement, options?: Pick<GroupingContext, 'countsEveryCategory'>) =>
-      makeGrouping({ ...lookups, ...options, loadUser, translate, aggregateBy, workloadElement: roles.workload }),
+      makeGrouping({ ...lookups, ...options, loadUser, translate, formatHours, aggregateBy, workloadElement: roles.workload }),
 
     /** Leaves out entries of other lists, which live changes can contain. */
     followVirtualEntries(

@@ -122,6 +122,7 @@ export function setUpChartView({ view, defaultLevels, ...screen }: Options) {
 
   return {
     frame,
+    formatNumber: data.formatNumber,
     roles$,
     chart$,
     hasFailed$,

@@ -34,6 +34,7 @@ const groupingBy = (aggregateBy: ChartElement, options?: object) =>
   makeGrouping({
     ...options,
     translate: (id, values) => (id === 'ENTRIES_COUNT' ? `${(values as { count: number }).count} tasks` : id),
+    formatHours: (hours) => `${Number(hours.toFixed(2))}h`,
     today: moment(),
     aggregateBy,
     workloadElement: hours,

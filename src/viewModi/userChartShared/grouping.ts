@@ -1,5 +1,5 @@
 /** Groups the entries of many lists, and builds trees of groups. Used by both chart views and by the chart widget. */
-import { memoize, round, orderBy as sortByValue } from 'lodash-es';
+import { memoize, orderBy as sortByValue } from 'lodash-es';
 import type { VirtualElement } from '../../collection/contracts';
 import { type Moment, moment } from '../../shared/dateTime';
 import type { List, ListEntry, Organization, User, Workspace } from '../../shared/records';
@@ -71,6 +71,7 @@ export type Translate = (id: string, values?: object) => string;
 
 export interface GroupingContext {
   translate: Translate;
+  formatHours(hours: number): string;
   /** The start of the day on which the view was opened. */
   today: Moment;
   aggregateBy: ChartElement;
@@ -94,8 +95,6 @@ export function getDateGroupKey(date: string | null | undefined, today: Moment):
   return due.isAfter(getEndOfThisWeek(today)) ? 'FUTURE' : 'DUE_THIS_WEEK';
 }
 
-export const getWorkloadAggregationDisplayString = (workload: number) => `${round(workload, 2)}h`;
-
 /** Sorts categories as in their field, dates from none to the future, and everything else by id. "No value" comes first. */
 export function orderByForBars({ key, element, category, user, dateGroup }: ChartGroup): number {
   if (category) return element.categories?.indexOf(category) ?? -1;
@@ -115,6 +114,7 @@ export const isSameGroup = (one: ChartGroup, other: ChartGroup | undefined) =>
 export function makeGrouping(context: GroupingContext) {
   const {
     translate,
+    formatHours,
     today,
     aggregateBy,
     workloadElement,
@@ -140,7 +140,7 @@ export function makeGrouping(context: GroupingContext) {
 
   function getTotals(entries: readonly VirtualEntry[]): ChartTotals {
     const workloadAggregation = sumUp(entries, isCounting ? workloadElement : aggregateBy);
-    const [countText, workloadText] = [getCountText(entries.length), getWorkloadAggregationDisplayString(workloadAggregation)];
+    const [countText, workloadText] = [getCountText(entries.length), formatHours(workloadAggregation)];
     return {
       aggregation: isCounting ? entries.length : workloadAggregation,
       countAggregation: entries.length,

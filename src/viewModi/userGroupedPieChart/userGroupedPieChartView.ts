@@ -1,5 +1,4 @@
 import '/templates/viewModi/userGroupedPieChart/user-grouped-pie-chart-view.html';
-import { round } from 'lodash-es';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
@@ -46,7 +45,7 @@ lazyModule('tavrin.viewModi.userGroupedPieChart').controller(
           isCollapsed: isPathCollapsed(collapseState, [element.key]),
           options: getOptionsForGroupBy(tree, selected, index).map((group) => ({
             group,
-            size: round(group.aggregation, 2),
+            size: base.formatNumber(group.aggregation),
             isSelected: isSameGroup(group, selected[index]),
           })),
         })),

@@ -40,7 +40,7 @@ lazyModule('tavrin.viewModi.userWidgets').component('tavrinChartWidget', {
       const describe = (...groups: ChartGroup[]) => {
         const group = groups[groups.length - 1];
         const title = `${groups.map(({ name }) => name).join(', ')}: ${group.titleForSunburst}`;
-        return { group, groups, title, size: round(group.aggregation, 2), style: { '--series': colors.get(group.key) } };
+        return { group, groups, title, size: chartData.formatNumber(group.aggregation), style: { '--series': colors.get(group.key) } };
       };
       const sum = sumBy(seriesGroups, 'aggregation');
       const series = pie<ChartGroup>()
@@ -65,12 +65,14 @@ lazyModule('tavrin.viewModi.userWidgets').component('tavrinChartWidget', {
       const barShape = level1.kind === 'list' || level1.kind === 'organization' ? 'rows' : 'columns';
       const shape = series.length === 0 ? 'empty' : isDoughnut ? 'doughnut' : barShape;
       const [total, unit] = [round(getTotals(entries).aggregation, 2), aggregateBy === roles.count ? 'tasks' : 'hours'];
+      const lines = scale.map(chartData.formatNumber);
       return {
         shape,
         series,
         bars,
-        scale: shape === 'columns' ? scale.toReversed() : scale,
+        scale: shape === 'columns' ? lines.toReversed() : lines,
         total,
+        totalText: chartData.formatNumber(total),
         unit,
         showLegend: Boolean(settings.showLegend),
       };
