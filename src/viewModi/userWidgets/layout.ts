@@ -27,6 +27,10 @@ const shareColumns = (one: Place, other: Place) =>
 const overlap = (one: Place, other: Place) =>
   shareColumns(one, other) && one.offsetTop < getBottom(other) && other.offsetTop < getBottom(one);
 
+/** Returns the heights at which a widget begins or ends, from top to bottom: the lines between the rows of a printed dashboard. */
+export const getRowLines = (places: readonly Place[]) =>
+  [...new Set([0, ...places.flatMap((place) => [place.offsetTop, getBottom(place)])])].sort((one, other) => one - other);
+
 export const inReadingOrder = <Widget extends Place>(widgets: readonly Widget[]) => sortBy(widgets, 'offsetTop', 'offsetColumns');
 
 /** Positions the widgets one after another, each at the height that `getTop` returns for those before it. */

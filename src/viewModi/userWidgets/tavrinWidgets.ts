@@ -7,7 +7,19 @@ import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { Workspace } from '../../shared/records';
 import type { DashboardWidget, ShowEntriesRequest, WidgetsGridApi } from './contracts';
-import { arrange, COLUMN_COUNT, compact, getGridHeight, inReadingOrder, move, nudge, type Place, resize, separate } from './layout';
+import {
+  arrange,
+  COLUMN_COUNT,
+  compact,
+  getGridHeight,
+  getRowLines,
+  inReadingOrder,
+  move,
+  nudge,
+  type Place,
+  resize,
+  separate,
+} from './layout';
 import { followPointerDrag } from './pointerDrag';
 import type { WidgetData } from './widgetData';
 
@@ -121,14 +133,25 @@ lazyModule('tavrin.viewModi.userWidgets').component('tavrinWidgets', {
         styles$: computed($scope, [shown$], (widgets) => {
           const dragged = dragged$.getValue();
           const getStyle = (widget: DashboardWidget) => (widget.uuid === dragged?.target.uuid ? dragged.style : toStyle(widget));
+          const lines = getRowLines(widgets);
+          const getRows = ({ offsetTop, height }: Place) => `${lines.indexOf(offsetTop) + 1} / ${lines.indexOf(offsetTop + height) + 1}`;
           return Object.fromEntries(
-            inReadingOrder(widgets).map((widget, index) => [widget.uuid, { ...getStyle(widget), '--order': index }]),
+            inReadingOrder(widgets).map((widget, index) => [
+              widget.uuid,
+              { ...getStyle(widget), '--order': index, '--rows': getRows(widget) },
+            ]),
           );
         }),
         placeholderStyle$: computed($scope, [shown$], (widgets) => {
           const target = find(dragged$.getValue()?.target.uuid ?? '', widgets);
           return target && toStyle(target);
         }),
+        rowHeights$: computed($scope, [shown$], (widgets) =>
+          getRowLines(widgets)
+            .map((line, index, lines) => `${line - (lines[index - 1] ?? 0)}px`)
+            .slice(1)
+            .join(' '),
+        ),
         // the grid does not shrink during a drag
         height$: computed($scope, [shown$], (widgets) => `${getGridHeight([...widgets, ...settled$.getValue()])}px`),
         onGripKey,
