@@ -1,0 +1,65 @@
+import type { Page } from '@playwright/test';
+import { openEdition } from '../fixtures/editions';
+import { makeFilledList } from '../fixtures/filledList';
+import { expect, test } from '../fixtures/journey';
+import { makeView } from '../fixtures/lists';
+import { makeProjects } from '../fixtures/projects';
+import { signIn } from '../fixtures/screens';
+import { signUp } from '../fixtures/service';
+
+/** Prints the page. Returns the number of sheets, and the right edges of the elements on paper, as shares of its width. Hidden ones have 0. */
+async function print(page: Page, selectors: string[], landscape = false) {
+  await page.evaluate((wanted) => {
+    const measure = ({ matches }: MediaQueryListEvent) => {
+      if (!matches) return;
+      const getEdge = (element: Element) => element.getBoundingClientRect().right / document.documentElement.clientWidth;
+      const edges = wanted.map((selector) => Math.max(0, ...[...document.querySelectorAll(selector)].map(getEdge)));
+      Object.assign(window, { edgesOnPaper: edges });
+    };
+    matchMedia('print').addEventListener('change', measure, { once: true });
+  }, selectors);
+  const pdf = await page.pdf({ format: 'A4', landscape });
+  const edges = (await page.evaluate(() => Reflect.get(window, 'edgesOnPaper'))) as number[];
+  return { sheets: pdf.toString('latin1').match(/\/Type\s*\/Page\b/g)?.length, edges };
+}
+
+const tools = [
+  '.tavrin-main button.tavrin-ui-icon-button',
+  '.tavrin-add-item-control',
+  '.virtual-scroller-scrollbar-rail-y',
+  '.tavrin-navigation-sidebar',
+];
+
+test('what is on the screen is printed in its full width, again and again, and without tools', async ({ page, service }) => {
+  const ada = await signUp(service);
+  const list = await makeFilledList(ada, 30);
+  const views: [type: number, settings: object, last: string][] = [
+    [2, { view: 'month' }, '.tavrin-calendar-month__week-day-names > :last-child'],
+    [3, { sortByX: Reflect.get(list.fields.Stage, 'shortId'), aggregateBy: 'COUNT' }, '[role="grid"][aria-label="Done"]'],
+    [0, {}, '[role="columnheader"]:has-text("Owner")'],
+  ];
+  await signIn(page, ada);
+  for (const [type, settings, last] of views) {
+    await page.goto(await makeView(ada, list, type, 'Printed', settings));
+    const element = page.locator(last).first();
+    await expect(element).toBeInViewport();
+    await element.evaluate((node) => node.setAttribute('data-last', ''));
+    for (const isAcross of [false, true, false]) {
+      const { sheets, edges } = await print(page, ['[data-last]', ...tools], isAcross);
+      expect(sheets).toBe(1);
+      expect(edges[0]).toBeGreaterThan(0.3);
+      expect(edges[0]).toBeLessThanOrEqual(1);
+      expect(edges.slice(1)).toEqual(tools.map(() => 0));
+    }
+    await expect(element).toBeInViewport();
+  }
+});
+
+test('widgets that do not fit onto a sheet are printed on the next one', async ({ page, service }) => {
+  const [ada, grace] = [await signUp(service, 'Ada'), await signUp(service, 'Grace')];
+  await makeProjects(ada, grace);
+  await page.goto(`${await openEdition(page, service, ada, 'corvano')}/dashboard`);
+  await expect(page.locator('.tavrin-month-overview')).toBeVisible();
+  expect((await print(page, [])).sheets).toBe(1);
+  expect((await print(page, [], true)).sheets).toBe(2);
+});
