@@ -34,6 +34,7 @@ import { describedFailure, failure, found } from '../http/errors';
 import { syncAccesses, syncMe, syncOrganization } from '../http/pushes';
 import { toAccess, toGroup } from './accesses';
 import { addToGroup, groupsOf, memberIdsOfOrganization, refreshGroupOfAll } from './groups';
+import { changePerson } from './renamedPeople';
 import { accessesOf, type Grant, grantOf, may, memberIdsOf } from './rights';
 import { keepLimits, type Shared, takeAccess } from './sharing';
 
@@ -193,7 +194,7 @@ export function changeManaged(organization: StoredOrganization, user: StoredUser
   if (!isManaged(user) && caller().user?.id !== user.id) throw failure('NOT_ELIGIBLE', 'The owner decides on their own name.');
   const holder = changes.username && users.first({ username: changes.username });
   if (holder && holder.id !== user.id) throw describedFailure('RESOURCE_ALREADY_EXISTS', 'ERRORS.USERNAME_TAKEN');
-  const changed = users.update(user.id, changes);
+  const changed = changePerson(user, changes);
   syncMe(user.id);
   syncOrganization(organization.id);
   return changed;

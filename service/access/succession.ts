@@ -4,11 +4,11 @@ import { deleteUser } from '../auth/accounts';
 import { accesses, lists, type StoredAccess, type StoredUser, users, workspaces } from '../db/tables';
 import { caller } from '../http/caller';
 import { describedFailure } from '../http/errors';
-import { pushListAccess, pushWorkspaceAccess, syncAccesses, syncOrganization } from '../http/pushes';
+import { pushListAccess, pushWorkspaceAccess, syncAccesses, syncOrganization, syncPeople } from '../http/pushes';
 import { deleteList, moveList } from '../lists/lists';
 import { deleteWorkspace, makeWorkspace } from '../lists/workspaces';
 import { holderIdsOf, toAccess } from './accesses';
-import { grantOf } from './rights';
+import { collaboratorIdsOf, grantOf } from './rights';
 import { takeAlong, transferTo } from './sharing';
 
 type StoredWorkspace = Omit<Workspace, 'lists'>;
@@ -18,6 +18,8 @@ type StoredWorkspace = Omit<Workspace, 'lists'>;
  * workspaces that stay. All other workspaces and lists of the user are permanently deleted, also for guests.
  */
 export function deleteAccount(user: StoredUser): void {
+  // guests of lists that end know the name too
+  syncPeople([...collaboratorIdsOf(user.id)]);
   handOverOrganizations(user);
   const owned = accesses.where({ userId: user.id });
   const passedOn: [StoredWorkspace, StoredUser][] = [];

@@ -1,5 +1,6 @@
 import { randomBytes } from 'node:crypto';
 import { moment } from '../../src/shared/dateTime';
+import { changePerson } from '../access/renamedPeople';
 import { sendMail } from '../activity/mails';
 import { now, table } from '../db/database';
 import {
@@ -372,7 +373,7 @@ export function deleteUser(user: StoredUser) {
   endSessions(user.id);
   accountDeleted.emit(user.id);
   forgetTwoFactor(user.id);
-  users.update(user.id, {
+  changePerson(user, {
     fullname: DELETED_NAME,
     username: `deleted-${user.shortId}`,
     initials: '?',

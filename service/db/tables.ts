@@ -37,6 +37,8 @@ export interface StoredUser extends Omit<User, 'displayname' | 'email' | 'emailC
   wantsNewsletter: boolean;
   /** Set while the organization that manages the account has deactivated it. Nobody can use it then, but it keeps what it has. */
   deactivated_at?: Stamp | null;
+  /** When the name, the picture or anything else that others see was last changed. */
+  profile_updated_at?: Stamp;
   created_at: Stamp;
   updated_at: Stamp;
   deprecated_at: Stamp | null;
@@ -72,7 +74,9 @@ export type StoredOrganization = Omit<Organization, 'volumeDetails'> &
 
 export type StoredGroup = OrganizationGroup & { deprecated_at?: Stamp | null };
 
-export const users = table<StoredUser>('users', { columns: ['uuid', 'shortId', 'username', 'apiKeyHash', 'organizationId'] });
+export const users = table<StoredUser>('users', {
+  columns: ['uuid', 'shortId', 'username', 'apiKeyHash', 'organizationId', 'profile_updated_at'],
+});
 export const emails = table<StoredEmail & { uuid: string; shortId: string }>('emails', { columns: ['uuid', 'shortId', 'email', 'userId'] });
 export const sessions = table<Session>('sessions', { columns: ['hash', 'userId', 'accessId', 'clientId', 'expires_at'] });
 export const organizations = table<StoredOrganization>('organizations', { columns: ['uuid', 'shortId'] });

@@ -114,6 +114,9 @@ export const syncAccesses = (...users: number[]) => queuePush({ to: { users }, m
 /** The user's own views across lists changed. */
 export const syncUserViews = (userId: number) => queuePush({ to: { users: [userId] }, message: sync('user-views') });
 
+/** The name or picture of somebody whom these users know changed. */
+export const syncPeople = (users: readonly number[]) => queuePush({ to: { users }, message: sync('people') });
+
 export const syncMe = (userId: number) => queuePush({ to: { users: [userId] }, message: sync('me') });
 
 /** `to` names the receivers when nobody can see the list any more. */

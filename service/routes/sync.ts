@@ -1,4 +1,5 @@
 import type { List } from '../../src/shared/records';
+import { renamedSince } from '../access/renamedPeople';
 import { type Grant, grantOf } from '../access/rights';
 import { activitiesAfter } from '../activity/activityPages';
 import { pausesSince } from '../db/database';
@@ -55,6 +56,10 @@ function changedFor({ id: listId }: List, changed: readonly StoredEntry[]) {
 
 export default [
   route('GET /api/v1/users/me/resources-updated-at', 'user', { handle: () => userStamps(caller().holder) }),
+  route('GET /api/v1/users/me/renamed-people', 'user', {
+    query: { since: optional(stamp) },
+    handle: ({ user, query }) => renamedSince(user.id, query.since ?? ''),
+  }),
   route('GET /api/v1/users/me/server-pauses', 'user', { query: { since: stamp }, handle: ({ query }) => pausesSince(query.since) }),
 
   route('POST /api/v1/multiple-lists/updated-at', 'user', {

@@ -9,6 +9,7 @@ import { isBlocked, userIdsOf } from '../access/accesses';
 import { rememberPerson } from '../access/acquaintances';
 import { confirmEmail, findClaimOfReader, findMailedAddress } from '../access/confirmation';
 import { mayKnowName } from '../access/profiles';
+import { changePerson } from '../access/renamedPeople';
 import { accessesOf, collaboratorIdsOf, demand, grantOf } from '../access/rights';
 import { deleteAccount } from '../access/succession';
 import { sendMail } from '../activity/mails';
@@ -49,7 +50,7 @@ const appType = oneOf(...(Object.keys(apps) as AppType[]));
 
 /** Changes the caller, notifies their other devices, and returns the whole user. */
 function changeMe(user: StoredUser, changes: Partial<StoredUser>): CurrentUser {
-  const { timezone } = users.update(user.id, changes);
+  const { timezone } = changePerson(user, changes);
   if (timezone !== user.timezone) timezoneChanged.emit(user.id);
   syncMe(user.id);
   return toCurrentUser(user.id);
@@ -381,7 +382,7 @@ export default [
       const email = normalizeEmail(body.email);
       if (findRecipient(email)) throw describedFailure('RESOURCE_ALREADY_EXISTS', 'ERRORS.ADDRESS_HAS_ACCOUNT');
       mailInvitation(emails.insert({ userId: person.id, email, isPrimary: true, isVerified: false }).id);
-      users.update(person.id, { fullname: body.name });
+      changePerson(person, { fullname: body.name });
       syncAccesses(...collaboratorIdsOf(person.id));
       return toUser(found(users.get(person.id)));
     },

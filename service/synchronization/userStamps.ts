@@ -1,6 +1,7 @@
 import { createHash } from 'node:crypto';
 import type { Stamp, UserTimestamps } from '../../src/shared/records';
 import { effectiveAccesses } from '../access/accesses';
+import { newestRenaming } from '../access/renamedPeople';
 import type { Holder } from '../access/rights';
 import { notifications } from '../activity/notificationStore';
 import { startedAt } from '../db/database';
@@ -31,6 +32,7 @@ export function userStamps(holder: Holder): UserTimestamps {
     userTags: markOf(userTags.where({ userId })),
     userTagAssignments: markOf(tagAssignments.where({ userId })),
     notifications: markOf(notifications.where({ receiverId: userId, isNew: true })),
+    people: newestRenaming(),
     startedAt: startedAt(),
   };
 }

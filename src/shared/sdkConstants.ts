@@ -40,6 +40,7 @@ const commands = [
   'syncAllUserResources',
   'syncAccesses',
   'syncUserViews',
+  'syncPeople',
   'syncWorkspacesWithLists',
   'clearOfflineStorage',
   'clearAccessToken',

@@ -90,6 +90,7 @@ interface Messages {
   'socket::push::list-accesses': AccessPush & OfList;
   'socket::push::workspace-accesses': AccessPush & { workspaceIdentifier: number };
   'socket::sync::me': object;
+  'socket::sync::people': object;
   'socket::sync::user-views': object;
   'socket::broadcast::workspace': { workspaceId: number };
   'socket::broadcast::list': { listId: number };
@@ -254,6 +255,7 @@ export function initSocketHandlers(options: Options): void {
     'socket::push::workspace-accesses': (message) =>
       mergeAccess('ACCESSES_PER_WORKSPACE', { workspaceId: message.workspaceIdentifier }, message),
     'socket::sync::me': () => commands.syncCurrentUser(),
+    'socket::sync::people': () => commands.syncPeople(),
     'socket::sync::user-views': () => commands.syncUserViews(),
     'socket::broadcast::workspace': ({ workspaceId, data }) => broadcast('WORKSPACE', { id: workspaceId }, data),
     'socket::broadcast::list': ({ listId, data }) => broadcast('LIST', { id: listId }, data),

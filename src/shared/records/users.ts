@@ -188,6 +188,8 @@ export interface UserTimestamps {
   userTags: Stamp | null;
   userTagAssignments: Stamp | null;
   notifications: Stamp | null;
+  /** When somebody last changed their name or picture. */
+  people: Stamp | null;
   /** When the server was started. */
   startedAt: Stamp;
 }

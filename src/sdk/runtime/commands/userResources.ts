@@ -8,6 +8,7 @@ import type {
   ServerPause,
   Stamp,
   TagAssignment,
+  User,
   UserTag,
   UserTimestamps,
   Uuid,
@@ -17,6 +18,7 @@ import type {
 } from '../../../shared/records';
 import { isOutdated } from '../../isOutdated';
 import type { Announced, Commands, CommandTools, HeldKind, PublishType, ResourceHandler, SdkEventOf } from '../../types';
+import { renamePeople } from '../renamedPeople';
 
 interface Delta<Item> {
   created?: Item[];
@@ -74,7 +76,8 @@ function changeStampsOf(inMemoryDb: CommandTools['inMemoryDb']): Stamp[] {
 }
 
 /** Reloads the user's own data when it has changed, and lists that are not available offline. */
-export default ({ tavrinFetch, inMemoryDb, optimisticState, resourceHandlers, emitEvent }: CommandTools): Commands => {
+export default (tools: CommandTools): Commands => {
+  const { tavrinFetch, inMemoryDb, optimisticState, resourceHandlers, emitEvent } = tools;
   const notifyPages = (...args: SdkEventOf<'legacyEvent'>['args']) => emitEvent({ name: 'legacyEvent', args });
   const publish = <Name extends HeldKind>(kind: Name, resource: Announced<Name> | undefined) =>
     (resourceHandlers[kind] as ResourceHandler).publish({ identifiers: {}, publishType: 'CHANGED', resource });
@@ -166,6 +169,21 @@ export default ({ tavrinFetch, inMemoryDb, optimisticState, resourceHandlers, em
     if (!isOvertaken()) await optimisticState.onUserViewsArrived({ userViews });
   }
 
+  let latestRenaming: Promise<unknown> = Promise.resolve();
+
+  /** Loads the people whose names or pictures have changed since the last time. Resolves to false if it has to be repeated. */
+  function syncPeople(): Promise<boolean> {
+    const renaming = latestRenaming
+      .catch(() => {})
+      .then(async () => {
+        const since = inMemoryDb.getData().userResourcesSyncTimestamps?.people;
+        const users = await tavrinFetch.get<User[]>('users/me/renamed-people', { query: since ? { since } : {} });
+        return renamePeople(tools, users);
+      });
+    latestRenaming = renaming;
+    return renaming;
+  }
+
   async function syncTags() {
     const isOvertaken = startTagRequest();
     const { tags, tagAssignments } = await tavrinFetch.get<{ tags: UserTag[]; tagAssignments: TagAssignment[] }>(
@@ -221,6 +239,7 @@ export default ({ tavrinFetch, inMemoryDb, optimisticState, resourceHandlers, em
       await inMemoryDb.initialLoad;
       await dropLostChanges(timestamps);
       const known = inMemoryDb.getData().userResourcesSyncTimestamps ?? {};
+      const { people } = known;
       const hasChanged = (...kinds: (keyof UserTimestamps)[]) => kinds.some((kind) => (timestamps[kind] ?? null) !== (known[kind] ?? null));
 
       notifyPages('tavrin-notifications-updated-at', timestamps.notifications);
@@ -232,7 +251,16 @@ export default ({ tavrinFetch, inMemoryDb, optimisticState, resourceHandlers, em
         hasChanged('notifications') && syncMinimalNewNotifications(),
       ]);
       // update the timestamps last, so that failed requests are repeated the next time
-      await inMemoryDb.update('USER_RESOURCES_SYNC_TIMESTAMPS', {}, timestamps);
+      // a device that has not stored anything before has no old names
+      const hasOldNames = people !== undefined && hasChanged('people');
+      await inMemoryDb.update('USER_RESOURCES_SYNC_TIMESTAMPS', {}, hasOldNames ? { ...timestamps, people } : timestamps);
+      if (!hasOldNames) return null;
+      // This can take a while with many lists, and nobody waits for it. It is repeated the next time if it does not finish.
+      syncPeople()
+        .then(async (isComplete) => {
+          if (isComplete) await inMemoryDb.modify('USER_RESOURCES_SYNC_TIMESTAMPS', {}, (held) => ({ ...held, people: timestamps.people }));
+        })
+        .catch((error) => console.error('Could not update the names of people:', error));
       return null;
     },
     /** Lists can also appear and disappear while the accesses name the same resources, for example when a list is restored. */
@@ -254,6 +282,7 @@ export default ({ tavrinFetch, inMemoryDb, optimisticState, resourceHandlers, em
     },
     syncMinimalNewNotifications,
     syncUserViews,
+    syncPeople,
 
     async updateRecentlyChangedResourcesOfList({ listId, fromDate }) {
       const path = tavrinFetch.buildUrl('lists/:listId/recently-changed-resources', { listId });

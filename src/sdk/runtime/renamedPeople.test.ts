@@ -1,0 +1,63 @@
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { makeEntry, makeField, makeList, shareList } from '../../../tests/fixtures/lists';
+import { ask, password, signUp, startService, type TestService } from '../../../tests/fixtures/service';
+import { makeStore, startSdk, type TestSdk } from '../testing';
+
+const until = (check: () => unknown) => vi.waitFor(check, { timeout: 20_000, interval: 10 });
+
+let service: TestService;
+beforeAll(async () => {
+  for (const method of ['info', 'debug', 'warn'] as const) vi.spyOn(console, method).mockImplementation(() => {});
+  service = await startService();
+});
+afterAll(async () => {
+  await service.close();
+  vi.restoreAllMocks();
+});
+
+test('a new name and the end of an account reach entries, activities and members on other devices, also after a time offline', async () => {
+  const [ada, eve, zoe] = await Promise.all(['Ada', 'Eve', 'Zoe'].map((name) => signUp(service, name)));
+  const list = await makeList(ada);
+  const people = await makeField(ada, list, 'People', 'Persons');
+  for (const member of [eve, zoe]) await shareList(ada, list, member);
+  await makeEntry(zoe, list, 'Nails', { [`${people.uuid}_persons`]: [zoe.id] });
+  await ask(zoe, 'POST', `users/me/lists/${list.id}/activities`, { message: 'Done' });
+
+  const store = makeStore();
+  const of = { listId: list.id };
+  const shown = async ({ components: { inMemoryDb, resourceHandlers } }: TestSdk) => {
+    await inMemoryDb.ensureListStateIsLoaded(of);
+    const data = inMemoryDb.getData();
+    const [nails] = Object.values(resourceHandlers.LIST_ENTRIES.get(data, of) ?? {}) as Record<string, any>[];
+    const comments = Object.values(resourceHandlers.ACTIVITIES.get(data, of) ?? {}).filter(({ userId }: any) => userId === zoe.id);
+    return {
+      person: nails?.[`${people.uuid}_persons_sort`][0].displayname,
+      author: nails?.created_by_displayname,
+      comment: (comments[0] as any)?.userDisplayname,
+      member: data.users?.find(({ id }) => id === zoe.id)?.displayname,
+    };
+  };
+  const everywhere = (name: string) => ({ person: name, author: name, comment: name, member: name });
+
+  const first = startSdk({ url: service.url, store });
+  await first.command('loginViaToken', { token: eve.token });
+  await first.command('requestSocketRoom', `tavrin_room_user_${eve.id}`);
+  await first.command('syncAllUserResources');
+  await first.command('createListSynchronization', of);
+  await until(() => expect(first.components.inMemoryDb.isListAvailableOffline(of)).toBe(true));
+  await until(async () => expect(await shown(first)).toEqual(everywhere('Zoe')));
+  await ask(zoe, 'PUT', 'users/me/changeProfile', { fullname: 'Zoe Quell' });
+  await until(async () => expect(await shown(first)).toEqual(everywhere('Zoe Quell')));
+  await first.command('syncAllUserResources');
+  first.close();
+
+  await ask(zoe, 'DELETE', 'users/me', { password });
+  const second = startSdk({ url: service.url, store });
+  expect(await shown(second)).toEqual(everywhere('Zoe Quell'));
+  await second.command('syncAllUserResources');
+  await until(async () => expect(await shown(second)).toEqual(everywhere('Deleted user')));
+  second.close();
+  const third = startSdk({ store });
+  await until(async () => expect(await shown(third)).toEqual(everywhere('Deleted user')));
+  third.close();
+});
