@@ -1,4 +1,4 @@
-import { groupBy, keyBy, mapValues, once } from 'lodash-es';
+import { difference, groupBy, keyBy, mapValues, once } from 'lodash-es';
 import {
   ELEMENT_CATEGORIES,
   type EntryChange,
@@ -256,14 +256,23 @@ function makeBlank(keys: readonly string[]): Values {
   return blank;
 }
 
+/** Returns the entries that the caller has just created and may not see. */
+function findWithheld(list: List, entries: readonly StoredEntry[], grant: Grant | null): ReadonlySet<StoredEntry> {
+  const made = mayReadEntries(grant) && hasFilter(grant) ? entries.filter(({ uuid }) => isMadeByThisRequest(list.id, uuid)) : [];
+  return new Set(made.length ? difference(made, admitted(list, made, grant as Grant)) : []);
+}
+
 function buildResponses(list: List, entries: readonly StoredEntry[], elements: readonly ListElement[]): ListEntry[] {
   const readers = Object.entries(readersOf(list, entries, elements, 'caller'));
   const blank = makeBlank([...Object.keys(entries[0] ?? {}).filter((key) => !isValueKey(key)), ...readers.map(([key]) => key)]);
-  const readsComments = grantOf(caller().holder, 'list', list.id)?.permissions.includes('getListActivities');
+  const grant = grantOf(caller().holder, 'list', list.id);
+  const readsComments = grant?.permissions.includes('getListActivities');
+  const withheld = findWithheld(list, entries, grant);
   return entries.map((entry) => {
     const response = { ...blank };
     for (const key in entry) if (!isValueKey(key)) response[key] = entry[key];
     if (!readsComments) response.comment_count = 0;
+    if (withheld.has(entry)) response.isWithheld = true;
     for (const [key, read] of readers) response[key] = read(entry);
     return response as ListEntry;
   });

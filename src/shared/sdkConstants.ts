@@ -160,6 +160,7 @@ export const tavrinSDKConstants = {
     'MOVE_WAS_DROPPED',
     'NEWER_VALUES_WERE_KEPT',
     'TEXTS_OF_BOTH_WERE_KEPT',
+    'ADDED_ENTRIES_ARE_WITHHELD',
   ]),
   /** The kinds of resources. Together with identifiers, they refer to a part of the state. */
   resources: mirrored([

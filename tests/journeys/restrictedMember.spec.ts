@@ -3,7 +3,7 @@ import type { Page } from '@playwright/test';
 import { viewTypes } from '../../src/shared/constants/views';
 import { expect, test } from '../fixtures/journey';
 import { makeEntry, makeField, makeList, shareList } from '../fixtures/lists';
-import { addLine, details, openAs, signIn } from '../fixtures/screens';
+import { addLine, details, openAs, signIn, titles } from '../fixtures/screens';
 import { ask, meet, signUp, type TestUser } from '../fixtures/service';
 
 /** Part of the name and value of every field that the member must not see. */
@@ -142,4 +142,20 @@ test('the line for new entries is only visible to members who may add entries', 
   await expect(addLine(page)).toBeVisible();
   await ask(ada, 'DELETE', `${accesses}/${uuid}`);
   await expect(page.getByText('Milk')).toHaveCount(0);
+});
+
+test('a restricted member is told that new entries are hidden', async ({ page, service }) => {
+  const [ada, zoe] = [await signUp(service, 'Ada'), await signUp(service, 'Zoe')];
+  const { list } = await shareWithRestrictions(ada, zoe);
+  await openAs(page, zoe, list.path);
+  await expect(titles(page)).toHaveText(['Open day']);
+  const toast = page.locator('.tavrin-ui-toasts-container');
+  await addLine(page).fill('Open house');
+  await page.keyboard.press('Enter');
+  await expect(titles(page)).toHaveText(['Open house', 'Open day']);
+  await addLine(page).fill('Closed night');
+  await page.keyboard.press('Enter');
+  await expect(toast).toContainText('“Closed night” was added, but your access to this list does not show it.');
+  await expect(toast).not.toContainText('Open house');
+  await expect(titles(page)).toHaveText(['Open house', 'Open day']);
 });

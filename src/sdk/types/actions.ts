@@ -162,7 +162,11 @@ export interface ActionDefinition<Ids = Identifiers, Payload = unknown, Response
   /** Returns the values of the record that the action overwrites. Lists that are merged with the changes of others are not included. */
   getOverwritingValues?(data: StateTree, identifiers: Ids, payload: Payload, formerValues?: Record<string, unknown>): object;
   /** Returns a warning if a change was saved, but with a different result than the user has seen. `data` is the tree without the queue. */
-  getWarning?(data: StateTree, identifiers: Ids, payload: Payload): { type: WorkerErrorType; displayString?: string } | null;
+  getWarning?(
+    data: StateTree,
+    identifiers: Ids,
+    payload: Payload,
+  ): { type: WorkerErrorType; displayString?: string; count?: number } | null;
   /**
    * Returns the warning that is shown if the server refuses the change and it is reverted immediately. If absent or null, the change
    * stays queued and the user is asked what to do, while all later changes wait.

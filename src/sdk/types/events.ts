@@ -14,6 +14,7 @@ export interface WorkerError {
   message?: string;
   /** The record that the failed change belongs to. */
   displayString?: string;
+  count?: number;
 }
 
 /** The fields of every event, by its name. */

@@ -114,6 +114,8 @@ export interface EntryColumns extends Timestamps {
   deprecated_by_displayname?: string | null;
   /** True for an archived entry that has been moved to another list, where it has a new uuid. */
   isMoved?: boolean;
+  /** True in the response to a new entry that its creator cannot see, because the access to the list is restricted. */
+  isWithheld?: boolean;
   checklists: Checklist[];
   comment_count: number;
   occurrence: Occurrence | null;

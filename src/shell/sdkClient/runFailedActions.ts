@@ -16,6 +16,7 @@ const {
   MOVE_WAS_DROPPED,
   NEWER_VALUES_WERE_KEPT,
   TEXTS_OF_BOTH_WERE_KEPT,
+  ADDED_ENTRIES_ARE_WITHHELD,
 } = tavrinSDKConstants.workerErrors;
 
 /** Handles errors of the data SDK itself. */
@@ -33,11 +34,11 @@ runBlock(
           : translate('STORE.ERROR_MESSAGES.INDEXED_DB_INVALID_STATE_SUGGESTION_WEB');
       }
 
-      TavrinStore.onWorkerError(async ({ type, name, message, displayString }) => {
+      TavrinStore.onWorkerError(async ({ type, name, message, displayString, count }) => {
         await $injector.get('TavrinLanguageService').isReady();
         const warnOf = (text: string): ToastOptions => ({
           type: ToastService.WARNING,
-          message: translate(`STORE.ERROR_MESSAGES.${text}`, { displayString }),
+          message: translate(`STORE.ERROR_MESSAGES.${text}`, { displayString, count }),
           showOkayButton: true,
         });
         const toasts: Record<string, () => ToastOptions> = {
@@ -61,6 +62,7 @@ runBlock(
           [MOVE_WAS_DROPPED]: () => warnOf('MOVE_WAS_DROPPED'),
           [NEWER_VALUES_WERE_KEPT]: () => warnOf('NEWER_VALUES_WERE_KEPT'),
           [TEXTS_OF_BOTH_WERE_KEPT]: () => warnOf('TEXTS_OF_BOTH_WERE_KEPT'),
+          [ADDED_ENTRIES_ARE_WITHHELD]: () => warnOf('ADDED_ENTRIES_ARE_WITHHELD'),
         };
         const options = toasts[type]?.();
         if (options) ToastService.create({ type: ToastService.ERROR, ...options });

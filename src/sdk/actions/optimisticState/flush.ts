@@ -1,6 +1,6 @@
 import { difference, differenceBy, isEqual, isNil, maxBy, takeWhile } from 'lodash-es';
 import { TavrinErrorCodes } from '../../../shared/errorCodes';
-import type { EntryChange, Uuid } from '../../../shared/records';
+import type { EntryChange, ListEntry, Uuid } from '../../../shared/records';
 import { passwordWasNotKept, revertErrors, waitsForOtherTab } from '../../../shared/sdkConstants';
 import { errorOf } from '../../../shared/utils/errorOf';
 import { wait } from '../../../shared/utils/wait';
@@ -165,6 +165,7 @@ export function makeFlush(dependencies: Dependencies) {
       queue.finishMerging(uuids);
     }
     for (const { publish } of publications) publish();
+    warnOfWithheld(responses);
   }
 
   async function updatePayload(uuid: Uuid, payload: unknown) {
@@ -183,6 +184,14 @@ export function makeFlush(dependencies: Dependencies) {
     const { listId = 0, uuid = '' } = identifiers;
     const entry = resourceHandlers.LIST_ENTRY.get(optimisticData.getData(), { listId, uuid });
     warn({ type: 'TEXTS_OF_BOTH_WERE_KEPT', displayString: entry?.displayString });
+  }
+
+  /** Members with restricted access may add entries that they cannot see. These vanish once they are saved. */
+  function warnOfWithheld(responses: readonly unknown[]) {
+    type Created = Partial<ListEntry & { subentry: ListEntry }> | null;
+    const entries = (responses.flat() as Created[]).map((response) => response?.subentry ?? response);
+    const withheld = entries.flatMap((entry) => (entry?.isWithheld ? [entry] : []));
+    if (withheld.length) warn({ type: 'ADDED_ENTRIES_ARE_WITHHELD', displayString: withheld[0].displayString, count: withheld.length });
   }
 
   /** Sends the request, or with `isLookUp` only fetches the response that the server has for it, and merges that response. */
