@@ -1,3 +1,4 @@
+import { mapValues, upperFirst } from 'lodash-es';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 import { TavrinErrorCodes } from '../../shared/errorCodes';
@@ -6,6 +7,13 @@ import type { ActionErrorDetails } from '../contracts';
 import { translateError } from '../errors/translateError';
 
 const { FORBIDDEN, MISSING_PERMISSIONS, UNKNOWN_ERROR } = TavrinErrorCodes;
+
+/** What the data SDK cannot name is called by the words of the user's language. */
+const namesOfUnnamed: Readonly<Record<string, string>> = {
+  displayString: 'LIST_ENTRIES.UNTITLED_ENTRY',
+  entryName: 'LIST_ENTRIES.DEFAULT_ENTRY_NAME_SINGULAR',
+  entryNamePlural: 'LIST_ENTRIES.DEFAULT_ENTRY_NAME_PLURAL',
+};
 
 /** Whether the server will always reject the change, because the user lacks a permission or a password. */
 const isRefusal = (details?: ActionErrorDetails | null) =>
@@ -16,11 +24,10 @@ module('tavrin.sdk')
     'getTranslatedErrorMessage',
     inject(['$translate', 'TavrinStore'], ($translate, TavrinStore) => (details) => {
       const { code, translateId, translateValues, serverSideErrorMessage, actionIsAvailableOffline, ...translation } = details ?? {};
-      const values =
-        translateValues && 'displayString' in translateValues
-          ? { ...translateValues, displayString: translateValues.displayString || $translate.instant('LIST_ENTRIES.UNTITLED_ENTRY') }
-          : translateValues;
-      const text = translateId ? $translate.instant(translateId, values) : '';
+      const nameIfUnnamed = (value: unknown, key: string) =>
+        value || (key in namesOfUnnamed ? $translate.instant(namesOfUnnamed[key]) : value);
+      const values = translateValues && mapValues(translateValues, nameIfUnnamed);
+      const text = translateId ? upperFirst($translate.instant(translateId, values)) : '';
       const sentence = text && !/[.。]$/.test(text) ? `${text}.` : text;
 
       if (!TavrinStore.isOnline() && actionIsAvailableOffline === false) {

@@ -188,28 +188,28 @@ test.each<[string, ActionErrorDetails, boolean, string]>([
   ['a full stop is added', { translateId: 'Saved' }, true, 'Saved.'],
   [
     'an entry without a title',
-    { translateId: 'a', translateValues: { displayString: '' } },
+    { translateId: 'A', translateValues: { displayString: '' } },
     true,
-    'a{"displayString":"LIST_ENTRIES.UNTITLED_ENTRY"}.',
+    'A{"displayString":"LIST_ENTRIES.UNTITLED_ENTRY"}.',
   ],
   ['a full stop is there', { translateId: 'Saved.' }, true, 'Saved.'],
   ['a Japanese full stop is there', { translateId: '保存済み。' }, true, '保存済み。'],
   [
     'offline',
-    { translateId: 'a', serverSideErrorMessage: 'b', actionIsAvailableOffline: false },
+    { translateId: 'A', serverSideErrorMessage: 'b', actionIsAvailableOffline: false },
     false,
-    `a.\n${id('FEATURE_NOT_AVAILABLE_OFFLINE')}`,
+    `A.\n${id('FEATURE_NOT_AVAILABLE_OFFLINE')}`,
   ],
-  ['forbidden', { code: FORBIDDEN.code, translateId: 'a', serverSideErrorMessage: 'b' }, true, `a.\n${id('FORBIDDEN')}`],
-  ['right lost', { code: MISSING_PERMISSIONS.code, translateId: 'a', serverSideErrorMessage: 'b' }, true, `a.\n${id('FORBIDDEN')}`],
+  ['forbidden', { code: FORBIDDEN.code, translateId: 'A', serverSideErrorMessage: 'b' }, true, `A.\n${id('FORBIDDEN')}`],
+  ['right lost', { code: MISSING_PERMISSIONS.code, translateId: 'A', serverSideErrorMessage: 'b' }, true, `A.\n${id('FORBIDDEN')}`],
   [
     'a refusal with a reason',
-    { code: MISSING_PERMISSIONS.code, translateId: 'a', serverSideErrorMessage: 'b', descriptionId: 'ERRORS.CSV_EMPTY' },
+    { code: MISSING_PERMISSIONS.code, translateId: 'A', serverSideErrorMessage: 'b', descriptionId: 'ERRORS.CSV_EMPTY' },
     true,
-    `a.\n${id('SERVER_ERROR_HEADING')}:\nb`,
+    `A.\n${id('SERVER_ERROR_HEADING')}:\nb`,
   ],
-  ['unknown', { code: UNKNOWN_ERROR.code, translateId: 'a', serverSideErrorMessage: 'b' }, true, 'a.'],
-  ['explained', { code: NOT_FOUND.code, translateId: 'a', serverSideErrorMessage: 'b' }, true, `a.\n${id('SERVER_ERROR_HEADING')}:\nb`],
+  ['unknown', { code: UNKNOWN_ERROR.code, translateId: 'A', serverSideErrorMessage: 'b' }, true, 'A.'],
+  ['explained', { code: NOT_FOUND.code, translateId: 'A', serverSideErrorMessage: 'b' }, true, `A.\n${id('SERVER_ERROR_HEADING')}:\nb`],
 ])('the message for a failed change: %s', (_, details, isOnline, expected) => {
   expect(start({ isOnline }).injector.get('getTranslatedErrorMessage')(details)).toBe(expected);
 });

@@ -243,7 +243,7 @@ describe('MOVE_LIST_ENTRIES_TO_LIST', () => {
     expect([Object.keys(entriesIn(trial.merged, ['id'], 2)), formatEvents(trial.mergeEvents)]).toEqual([['9'], ['changed 9']]);
     expect(trial.message).toEqual({
       translateId: 'LIST_ENTRIES.ERRORS.MOVING_ONE_ENTRY_FAILED',
-      translateValues: { entryType: 'custom', entryName: 'Item', entryNamePlural: 'Items' },
+      translateValues: { entryType: 'custom', entryName: '', entryNamePlural: '' },
     });
   });
 

@@ -8,12 +8,12 @@ import { compareInManualOrder } from '../../../shared/utils/entries/manualOrder'
 import { pairFields } from '../../../shared/utils/entries/pairFields';
 import { putParentsFirst } from '../../../shared/utils/entries/subentries';
 import { getPrimaryKey } from '../../../shared/utils/filters/entryMatchers';
-import { getListEntryNameForList } from '../../../shared/utils/text';
 import { typed } from '../../../shared/utils/validateParameters';
 import { getPlaceRange } from '../../runtime/state/entryIndex';
 import type { ActionDefinition, ActionDefinitions, IdentifiersOf, StateTree } from '../../types';
 import { action, type FamilyTools, stampParameter } from '../actionHandler';
 import type { Entry } from '../entryRoutines/derivedKeys';
+import { entryNamesOf } from '../entryRoutines/entryNames';
 import { movesBackBelowParents } from '../entryRoutines/formerPlaces';
 import { makeEntryRoutines } from '../entryRoutines/makeEntryRoutines';
 
@@ -97,10 +97,7 @@ export default (tools: FamilyTools) => {
     updateInMemoryDb: ({ inMemoryDb, resource }) => routines.updateEveryEntrySeperately({ listEntries: resource, inMemoryDb }),
   };
 
-  const namesOf = (data: StateTree, listId: number) => {
-    const list = LIST.get(data, { id: listId }) ?? null;
-    return { entryName: getListEntryNameForList({ list }), entryNamePlural: getListEntryNameForList({ list, plural: true }) };
-  };
+  const namesOf = (data: StateTree, listId: number) => entryNamesOf(LIST.get(data, { id: listId }));
   const messageWithNames = (translateId: string): Pick<ActionDefinition<IdentifiersOf<'LIST_ENTRIES'>>, 'getErrorMessage'> => ({
     getErrorMessage: (data, { listId }) => ({
       translateId: `LIST_ENTRIES.ERRORS.${translateId}`,

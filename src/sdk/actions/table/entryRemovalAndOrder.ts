@@ -1,13 +1,15 @@
+import { pick } from 'lodash-es';
 import type { EntryChange, ListElement, ListEntry, OrderTerm, Uuid } from '../../../shared/records';
 import { entryValueKey } from '../../../shared/utils/entries/entryValue';
 import { compareInManualOrder, planMove } from '../../../shared/utils/entries/manualOrder';
 import { getListEntrySortingHandler, sortListEntries } from '../../../shared/utils/entries/sorting';
-import { getListEntryNameForList, shorten } from '../../../shared/utils/text';
+import { shorten } from '../../../shared/utils/text';
 import { typed } from '../../../shared/utils/validateParameters';
 import { entriesById } from '../../runtime/state/entryIndex';
 import type { ActionDefinition, ActionDefinitions, EntryIdentifiers, StateTree } from '../../types';
 import { action, type FamilyTools, stampParameter } from '../actionHandler';
 import type { Entry } from '../entryRoutines/derivedKeys';
+import { entryNamesOf } from '../entryRoutines/entryNames';
 import { movesBackBelowParents } from '../entryRoutines/formerPlaces';
 import { makeEntryRoutines } from '../entryRoutines/makeEntryRoutines';
 
@@ -138,7 +140,7 @@ export default (tools: FamilyTools) => {
       }),
       getErrorMessage: (data, { listId }) => ({
         translateId: 'LIST_ENTRIES.ERRORS.RESTORING_ONE_ENTRY_FAILED',
-        translateValues: { entryName: getListEntryNameForList({ list: LIST.get(data, { id: listId }) ?? null }) },
+        translateValues: pick(entryNamesOf(LIST.get(data, { id: listId })), 'entryName'),
       }),
     }),
 

@@ -1,7 +1,8 @@
+import { pick } from 'lodash-es';
 import type { Reminder } from '../../../shared/records';
-import { getListEntryNameForList } from '../../../shared/utils/text';
 import type { ActionDefinitions } from '../../types';
 import { action, type FamilyTools } from '../actionHandler';
+import { entryNamesOf } from '../entryRoutines/entryNames';
 
 const number = { type: 'number' } as const;
 const optionalText = { type: ['string', 'undefined'] } as const;
@@ -28,7 +29,7 @@ export default ({ resourceHandlers, tavrinFetch }: FamilyTools) => {
       },
       getErrorMessage: (data, { listId }) => ({
         translateId: 'LIST_ENTRIES.ERRORS.REORDER_FAILED',
-        translateValues: { entryNamePlural: getListEntryNameForList({ list: LIST.get(data, { id: listId }), plural: true }) },
+        translateValues: pick(entryNamesOf(LIST.get(data, { id: listId })), 'entryNamePlural'),
       }),
     }),
 
