@@ -5,9 +5,11 @@ import '../../binding/testing/all';
 import { ObservableValue } from '../../binding/observableValue';
 import '../../entries/arrowNavigation';
 import { draw } from '../../framework/testing';
+import type { TranslateService } from '../../framework/translate';
 import { TavrinErrorCodes } from '../../shared/errorCodes';
 import '../../ui/testing/allWidgets';
 import { controlInjector, makeField } from '../testing/controlKit';
+import { getUploadErrorText } from '../uploadErrorText';
 
 /** Calls to the store and other services. */
 let done: unknown[] = [];
@@ -107,6 +109,8 @@ test('a failed upload shows the reason, and the user can retry or cancel it', ()
   const uploads = control.queuedActions$.getValue();
   expect(uploads.map(({ error }: any) => control.getActionErrorText(error))).toEqual(['', 'CONTROLS.FILES.WILL_BE_UPLOADED_WHEN_ONLINE']);
   expect(control.getActionErrorText({ code: 'C7', message: 'Full' })).toBe('Full');
+  const $translate = { instant: (id: string) => `text of ${id}` } as TranslateService;
+  expect(getUploadErrorText($translate, TavrinErrorCodes.UNKNOWN_ERROR)).toBe('text of ERRORS.UNKNOWN_ERROR.DESCRIPTION');
   expect(control.isEmpty$.getValue()).toBe(false);
 
   for (const action of uploads) {

@@ -1,9 +1,9 @@
+import { translateError } from '../../binding/translateError';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 import { type ErrorCodeKey, TavrinErrorCodes } from '../../shared/errorCodes';
 import type { ErrorDialogService, ShownError } from '../contracts';
 import { serviceSettings } from '../serviceSettings';
-import { translateError } from './translateError';
 
 const codesOf = (...names: ErrorCodeKey[]) => new Set(names.map((name) => TavrinErrorCodes[name].code));
 

@@ -1,10 +1,10 @@
 import { mapValues, upperFirst } from 'lodash-es';
+import { translateError } from '../../binding/translateError';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 import { TavrinErrorCodes } from '../../shared/errorCodes';
 import { passwordWasNotKept } from '../../shared/sdkConstants';
 import type { ActionErrorDetails } from '../contracts';
-import { translateError } from '../errors/translateError';
 
 const { FORBIDDEN, MISSING_PERMISSIONS, UNKNOWN_ERROR } = TavrinErrorCodes;
 

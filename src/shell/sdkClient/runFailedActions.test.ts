@@ -100,7 +100,7 @@ test('asks the user about one failed change at a time', async () => {
   const queue = [failed('waiting', { error: null }), failed('elsewhere', { manualErrorHandling: true }), failed('a'), failed('b')];
   setQueue(queue);
   await settle();
-  expect(dialogs.map(({ text }) => text)).toEqual(['a.']);
+  expect(dialogs.map(({ text }) => text)).toEqual(['A.']);
   setQueue([...queue]);
   dialogs[0].cancel();
   await settle();

@@ -1,8 +1,8 @@
 import Bowser from 'bowser';
+import { translateError } from '../../binding/translateError';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 import { runBlock } from '../../framework/runBlocks';
-import { translateError } from '../errors/translateError';
 import { makeSDK } from './makeSdk';
 
 module('tavrin.sdk')

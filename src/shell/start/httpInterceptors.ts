@@ -1,8 +1,8 @@
+import { translateError } from '../../binding/translateError';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 import { TavrinErrorCodes } from '../../shared/errorCodes';
 import type { ShownError } from '../contracts';
-import { translateError } from '../errors/translateError';
 
 const { API_LIMIT_EXCEEDED, DATABASE_IS_MIGRATING, LIST_IS_UPGRADING, NOT_AVAILABLE_OFFLINE, NOT_ELIGIBLE, UNAUTHENTICATED } =
   TavrinErrorCodes;

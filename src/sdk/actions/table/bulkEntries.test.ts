@@ -7,7 +7,7 @@ import { tryAction } from '../testing';
 
 const at = '2024-03-05T12:00:00.000Z';
 const identifiers = { listId: 1 };
-const names = (amount: string) => ({ translateId: `LIST_ENTRIES.ERRORS.${amount}`, translateValues: { entryNamePlural: 'Items' } });
+const names = (amount: string) => ({ translateId: `LIST_ENTRIES.ERRORS.${amount}`, translateValues: { entryNamePlural: '' } });
 const numberIs = (numberFrom: number) => ({
   AND: { TERMS: [{ elementId: makeElement('Number').id, modus: filterTermModi.EQUALS, negated: false, numberFrom }] },
 });

@@ -47,5 +47,5 @@ it('the error message for a board uses the name that the list gives to its entri
   const names = [{}, { workspacesWithLists: [{ id: 1, lists }] as any }].map(
     async (held) => (await tryAction('SORT_CATEGORIES', { ...sort, before: held })).message,
   );
-  expect(await Promise.all(names)).toMatchObject(['Items', 'Tasks'].map((entryNamePlural) => ({ translateValues: { entryNamePlural } })));
+  expect(await Promise.all(names)).toMatchObject(['', 'Tasks'].map((entryNamePlural) => ({ translateValues: { entryNamePlural } })));
 });

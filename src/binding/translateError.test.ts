@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import type { TranslateService } from '../../framework/translate';
-import { TavrinErrorCodes } from '../../shared/errorCodes';
+import type { TranslateService } from '../framework/translate';
+import { TavrinErrorCodes } from '../shared/errorCodes';
 import { translateError } from './translateError';
 
 test('the general words for an error are translated, and other words stay', () => {

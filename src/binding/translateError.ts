@@ -1,6 +1,6 @@
-import type { TranslateService } from '../../framework/translate';
-import { type ErrorCodeRecord, TavrinErrorCodes } from '../../shared/errorCodes';
-import type { ApiError } from '../../shared/records';
+import type { TranslateService } from '../framework/translate';
+import { type ErrorCodeRecord, TavrinErrorCodes } from '../shared/errorCodes';
+import type { ApiError } from '../shared/records';
 
 const records = new Map<unknown, ErrorCodeRecord>(Object.values(TavrinErrorCodes).map((record) => [record.code, record]));
 
