@@ -93,8 +93,14 @@ test('a user sets up 2FA, changes the password and deletes the account', async (
   await page.keyboard.press('Enter');
   await expect(page.getByRole('alert').last()).toHaveText(/differ/);
   await page.getByPlaceholder('Repeat the new password').fill('analytical1843');
+  await page.getByPlaceholder('Current password').fill('wrong');
+  await page.keyboard.press('Enter');
+  await expect(page.getByText('Wrong password')).toBeVisible();
+  await page.getByPlaceholder('Current password').fill(password);
   await page.keyboard.press('Enter');
   await expect(page.getByText('Your password is changed.')).toBeVisible();
+  // the message of the first attempt is gone
+  await expect(page.getByText('Wrong password')).toHaveCount(0);
 
   await button(page, 'Profile').click();
   await click(page, 'Delete my account');

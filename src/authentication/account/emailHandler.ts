@@ -3,8 +3,8 @@ import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose } from '../../binding/screen';
 import { type Injector, inject } from '../../framework/injectables';
 import type { Email } from '../../shared/records';
-import { describeError } from '../../shared/utils/errorOf';
 import { isValidEmail } from '../../shared/utils/names';
+import { makeFailureToast } from '../failureToast';
 
 /** Manages the user's email addresses in the profile settings until the scope ends. */
 export function makeEmailHandler($injector: Injector, scope: angular.IScope) {
@@ -21,7 +21,7 @@ export function makeEmailHandler($injector: Injector, scope: angular.IScope) {
 
   const verifyPassword = async () =>
     (await $injector.get('tavrinLazyLoad').makeDialog('tavrin.dialogs', 'PasswordVerificationDialog')()).open();
-  const showFailure = (error: unknown) => ToastService.create({ type: 'error', message: describeError(error), showOkayButton: true });
+  const failure = makeFailureToast($injector);
 
   async function addNewEmail() {
     const email = newEmailAddress$.getValue().trim();
@@ -42,19 +42,21 @@ export function makeEmailHandler($injector: Injector, scope: angular.IScope) {
   /** Resolves with whether it was successful. */
   async function setToPrimary({ id }: Email) {
     const password = await verifyPassword();
+    failure.clear();
     try {
       const { needNewsletterConfirmation } = await TavrinStore.setEmailToPrimary({ emailId: id, password });
       const message = $translate.instant('PROFILE.SETTINGS.NEWSLETTER.CONFIRMATION_SENT');
       if (needNewsletterConfirmation) ToastService.create({ type: 'warning', message, showOkayButton: true, timeout: 6000 });
       return true;
     } catch (error) {
-      showFailure(error);
+      failure.show(error);
       return false;
     }
   }
 
-  const resendVerification = ({ id }: Email) =>
-    $injector
+  const resendVerification = ({ id }: Email) => {
+    failure.clear();
+    return $injector
       .get('UserModelService')
       .resendVerificationEmail(id)
       .then(
@@ -65,8 +67,9 @@ export function makeEmailHandler($injector: Injector, scope: angular.IScope) {
               text: $translate.instant('PROFILE.SETTINGS.EMAIL.VERIFICATION_SENT'),
             }),
           ),
-        showFailure,
+        (error) => failure.show(error),
       );
+  };
 
   const canEmailDetailsBeOpened = ({ isPrimary, isVerified }: Email) =>
     !isVerified || (!isPrimary && organization$.getValue()?.canUsersChangeTheirEmails === true);

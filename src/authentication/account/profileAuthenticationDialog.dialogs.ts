@@ -4,10 +4,11 @@ import { computed, expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { TavrinErrorCodes } from '../../shared/errorCodes';
-import { describeError } from '../../shared/utils/errorOf';
+import { makeFailureToast } from '../failureToast';
 
 const controller = inject(
   [
+    '$injector',
     '$scope',
     '$translate',
     'AuthenticationService',
@@ -20,6 +21,7 @@ const controller = inject(
     'TwoFactorAuthenticationDialog',
   ],
   (
+    $injector,
     $scope,
     $translate,
     AuthenticationService,
@@ -32,6 +34,7 @@ const controller = inject(
     TwoFactorAuthenticationDialog,
   ) => {
     const { currentUser$ } = AuthenticationService;
+    const failure = makeFailureToast($injector, TavrinErrorCodes.UNKNOWN_ERROR.nameTranslateId);
     const loggingOutOtherDevices$ = ObservableValue(false);
 
     async function removeAuthProvider({ uuid, displayName: provider }: { uuid: string; displayName: string }) {
@@ -62,12 +65,12 @@ const controller = inject(
         }),
       async logoutOtherDevices() {
         loggingOutOtherDevices$.setValue(true);
+        failure.clear();
         try {
           await AuthenticationService.logoutOtherDevices();
           ToastService.create({ type: 'success', message: $translate.instant('LOGOUT_OTHER_DEVICES_SUCCESS'), showOkayButton: true });
         } catch (error) {
-          const message = describeError(error) ?? $translate.instant(TavrinErrorCodes.UNKNOWN_ERROR.nameTranslateId!);
-          ToastService.create({ type: 'error', message, showOkayButton: true });
+          failure.show(error);
         }
         loggingOutOtherDevices$.setValue(false);
       },

@@ -3,7 +3,8 @@ import { computed, expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { ConnectedApp } from '../../shared/records';
-import { errorOf } from '../../shared/utils/errorOf';
+import { describeError } from '../../shared/utils/errorOf';
+import { makeFailureToast } from '../failureToast';
 import { toWebLink } from '../oauth/clientUrls';
 
 const controller = inject(
@@ -17,23 +18,11 @@ const controller = inject(
     'TavrinStore',
     'TavrinUiDialogService',
     'TavrinUrlService',
-    'ToastService',
     'utils',
   ],
-  (
-    $injector,
-    $scope,
-    $state,
-    $translate,
-    AuthenticationService,
-    isOnMobile,
-    TavrinStore,
-    { createDialog },
-    TavrinUrlService,
-    ToastService,
-    utils,
-  ) => {
+  ($injector, $scope, $state, $translate, AuthenticationService, isOnMobile, TavrinStore, { createDialog }, TavrinUrlService, utils) => {
     const { currentUser$ } = AuthenticationService;
+    const failure = makeFailureToast($injector);
     const generatingApiKey$ = ObservableValue(false);
     const externalApps$ = ObservableValue<ConnectedApp[]>([]);
     const loadExternalApps = () =>
@@ -49,13 +38,15 @@ const controller = inject(
       connect: () => PromiseLike<unknown>,
     ) {
       const isConnected$ = ObservableValue(false);
-      // treat a failed check as not connected; closing the pop-up does not change the switch
+      // treat a failed check as not connected
       if (currentUser$.getValue()?.tokens[key]) check().then((isValid) => isConnected$.setValue(isValid), console.warn);
       function toggle() {
         const wasConnected = isConnected$.getValue();
+        failure.clear();
         (wasConnected ? AuthenticationService.changeConnectors({ [key]: null }) : connect()).then(
           () => isConnected$.setValue(!wasConnected),
-          console.warn,
+          // closing the pop-up only leaves the switch as it was
+          (error) => (wasConnected || describeError(error)) && failure.show(error),
         );
       }
       return { name, icon: key === 'trello_token' ? 'fa fa-trello' : 'tvi tvi-asana', isConnected$, toggle };
@@ -77,13 +68,13 @@ const controller = inject(
             app,
             links: links.filter(({ url }) => url).map((link) => ({ ...link, href: toWebLink(link.url) })),
             async disconnect() {
+              failure.clear();
               try {
                 await TavrinStore.disconnectOAuthClientAccess({ clientId: app.id });
                 void loadExternalApps();
                 $dialog.submit();
               } catch (error) {
-                const title = $translate.instant('OAUTH.CLIENT_DETAILS.ERROR_TITLE');
-                ToastService.create({ type: 'error', title, message: errorOf(error)?.message, showOkayButton: true });
+                failure.show(error);
               }
             },
           });

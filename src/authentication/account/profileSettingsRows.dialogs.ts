@@ -54,12 +54,18 @@ lazyModule('tavrin.dialogs').component('tavrinProfileSettingsRows', {
       async function selectLanguage(option: Option) {
         try {
           if (!(await languageRow.select(option))) return;
-          ToastService.create({
+          const toast = ToastService.create({
             message: t('PROFILE.SETTINGS.LANGUAGE.SUCCESS'),
             showReloadButton: true,
             showCustomButton: true,
             customButtonText: t('PROFILE.SETTINGS.LANGUAGE.LATER'),
             uniqueKey: 'tavrin-profile-settings--language-change-success',
+          });
+          // the former language returns if the server refuses the change later
+          const stop = TavrinLanguageService.onChange(({ key }) => {
+            if (key === option.value) return;
+            stop();
+            toast.dismiss();
           });
         } catch (error) {
           const message = describeError(error) ?? t('PROFILE.SETTINGS.LANGUAGE.ERROR');

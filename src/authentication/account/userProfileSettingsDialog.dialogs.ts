@@ -5,6 +5,7 @@ import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { type Injector, inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { CurrentUser } from '../../shared/records';
+import { makeFailureToast } from '../failureToast';
 import { makeEmailHandler } from './emailHandler';
 
 function makeNewsletterHandler($injector: Injector, scope: angular.IScope) {
@@ -24,7 +25,9 @@ function makeNewsletterHandler($injector: Injector, scope: angular.IScope) {
       () => state$.setValue('failed'),
     );
 
+  const failure = makeFailureToast($injector, 'PROFILE.SETTINGS.NEWSLETTER.ERROR');
   const { isOn$, toggle } = makeToggle(scope, stored$, async (isWanted) => {
+    failure.clear();
     try {
       await $injector.get('UserModelService').updateNewsletterStatusForMe(isWanted);
       stored$.setValue(isWanted);
@@ -32,8 +35,7 @@ function makeNewsletterHandler($injector: Injector, scope: angular.IScope) {
       if (isWanted) toast('PROFILE.SETTINGS.NEWSLETTER.CONFIRMATION_SENT', { timeout: 6000 });
       else toast('PROFILE.SETTINGS.NEWSLETTER.SUCCESS_DISABLE', { type: 'success', timeout: 6000 });
     } catch (error) {
-      console.warn(error);
-      toast('PROFILE.SETTINGS.NEWSLETTER.ERROR', { type: 'error' });
+      failure.show(error);
     }
   });
   return { isSubscribed$: isOn$, state$, toggleStatus: toggle };
@@ -55,6 +57,7 @@ const rights = [
 const privacyController = inject(
   ['$injector', '$scope', 'tavrinLazyLoad', 'TavrinRest', 'TavrinUrlService', 'utils'],
   ($injector, $scope, { makeDialog }, TavrinRest, TavrinUrlService, utils) => {
+    const failure = makeFailureToast($injector);
     const right$ = ObservableValue(rights[0]);
     const personalData$ = ObservableValue<object | null>(null);
     const isLoading$ = ObservableValue(false);
@@ -81,8 +84,11 @@ const privacyController = inject(
       async requestPersonalData() {
         if (isLoading$.getValue()) return;
         isLoading$.setValue(true);
-        // the row stays, so that the user can try again
-        await TavrinRest.get<object>('users/me/personal-data').then((data) => personalData$.setValue(data), console.warn);
+        failure.clear();
+        await TavrinRest.get<object>('users/me/personal-data').then(
+          (data) => personalData$.setValue(data),
+          (error) => failure.show(error),
+        );
         isLoading$.setValue(false);
       },
       copy: () => utils.copyToClipboard(JSON.stringify(personalData$.getValue())).then(() => wasCopied$.setValue(true)),

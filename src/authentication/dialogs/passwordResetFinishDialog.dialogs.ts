@@ -5,6 +5,7 @@ import { lazyModule } from '../../framework/modules';
 import { TavrinErrorCodes } from '../../shared/errorCodes';
 import { errorOf } from '../../shared/utils/errorOf';
 import { validateParameters } from '../../shared/utils/validateParameters';
+import { makeFailureToast } from '../failureToast';
 
 const shortestPassword = 8;
 
@@ -23,8 +24,9 @@ lazyModule('tavrin.dialogs').factory(
       submitOnEnter: true,
       templateUrl: '/lazy-modules/tavrin.dialogs/password-reset-finish-dialog',
       controller: inject(
-        ['$dialog', '$scope', '$state', '$window', 'AuthenticationService', 'TavrinStore', 'ToastService'],
-        ($dialog, $scope, $state, $window, AuthenticationService, TavrinStore, ToastService) => {
+        ['$dialog', '$injector', '$scope', '$state', '$window', 'AuthenticationService', 'TavrinStore'],
+        ($dialog, $injector, $scope, $state, $window, AuthenticationService, TavrinStore) => {
+          const failureToast = makeFailureToast($injector, 'PASSWORD_RESET_FINISH.FORM.ERRORS.UNKNOWN_ERROR');
           const isGuest = AuthenticationService.isGuest();
           const errors = {
             expiredHash: {
@@ -60,16 +62,13 @@ lazyModule('tavrin.dialogs').factory(
             } else if (error?.code === TavrinErrorCodes.PASSWORD_CHECK_FAILED.code) errorMessage$.setValue(text('PASSWORD_REQUIREMENTS'));
             else {
               console.error(failure);
-              ToastService.create({
-                type: ToastService.ERROR,
-                message: text('PASSWORD_RESET_FINISH.FORM.ERRORS.UNKNOWN_ERROR'),
-                showOkayButton: true,
-              });
+              failureToast.show(failure);
             }
           }
 
           async function finishPasswordReset() {
             errorMessage$.setValue(findMistake());
+            failureToast.clear();
             if (errorMessage$.getValue()) return;
             try {
               await TavrinStore.completePasswordReset({

@@ -3,14 +3,16 @@ import { expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { isSafeLink, withQueryItem } from '../../shared/urls';
-import { errorOf } from '../../shared/utils/errorOf';
+import { describedError } from '../../shared/utils/errorOf';
 import type { OAuthAuthorizationRequest } from '../contracts';
+import { makeFailureToast } from '../failureToast';
 import { isTrusted, toWebLink } from './clientUrls';
 
 const makeController = ({ requestKey, client, hasExistingToken, redirectUri = '', error }: OAuthAuthorizationRequest) =>
   inject(
-    ['$dialog', '$scope', '$translate', '$window', 'AuthenticationService', 'TavrinStore', 'TavrinUiActionSheet', 'ToastService'],
-    ($dialog, $scope, $translate, $window, AuthenticationService, TavrinStore, TavrinUiActionSheet, ToastService) => {
+    ['$dialog', '$injector', '$scope', '$translate', '$window', 'AuthenticationService', 'TavrinStore', 'TavrinUiActionSheet'],
+    ($dialog, $injector, $scope, $translate, $window, AuthenticationService, TavrinStore, TavrinUiActionSheet) => {
+      const failureToast = makeFailureToast($injector);
       const loadInProgress$ = ObservableValue(false);
       const [privacyLink, termsLink] = [toWebLink(client?.privacyPolicyUrl), toWebLink(client?.termsOfServiceUrl)];
       const isTrustedClient = isTrusted(client);
@@ -19,13 +21,13 @@ const makeController = ({ requestKey, client, hasExistingToken, redirectUri = ''
       async function decide(getUrl: () => Promise<string>) {
         if (loadInProgress$.getValue()) return;
         loadInProgress$.setValue(true);
+        failureToast.clear();
         try {
           const url = await getUrl();
-          if (!isSafeLink(url)) throw new Error($translate.instant('OAUTH.AUTHORIZE.UNSAFE_REDIRECT'));
+          if (!isSafeLink(url)) throw describedError($translate.instant('OAUTH.AUTHORIZE.UNSAFE_REDIRECT'));
           $window.location.href = url;
         } catch (failure) {
-          const title = $translate.instant('OAUTH.CLIENT_DETAILS.ERROR_TITLE');
-          ToastService.create({ type: 'error', title, message: errorOf(failure)?.message, showOkayButton: true });
+          failureToast.show(failure, $translate.instant('OAUTH.CLIENT_DETAILS.ERROR_TITLE'));
           loadInProgress$.setValue(false);
         }
       }

@@ -4,7 +4,7 @@ import { computed, expose } from '../../binding/screen';
 import { type Injector, inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { OAuthClient, OAuthCredentials } from '../../shared/records';
-import { errorOf } from '../../shared/utils/errorOf';
+import { describeError } from '../../shared/utils/errorOf';
 import { isTrusted, withScheme } from './clientUrls';
 
 const labels = {
@@ -67,8 +67,13 @@ const showCredentials = ($injector: Injector, credentials: OAuthCredentials) =>
   void ignoreCancel($injector.get('OAuthClientCredentialsDialog')(credentials).open());
 
 function showFailure($injector: Injector, error: unknown) {
-  const title = $injector.get('$translate').instant('OAUTH.CLIENT_DETAILS.ERROR_TITLE');
-  return ignoreCancel($injector.get('TavrinConfirmService').alert({ title, text: errorOf(error)?.message }));
+  const $translate = $injector.get('$translate');
+  return ignoreCancel(
+    $injector.get('TavrinConfirmService').alert({
+      title: $translate.instant('OAUTH.CLIENT_DETAILS.ERROR_TITLE'),
+      text: describeError(error) ?? $translate.instant('ERRORS.UNKNOWN_ERROR.DESCRIPTION'),
+    }),
+  );
 }
 
 const ask = ($injector: Injector, titleId: string, textId: string, more = {}) => {
@@ -136,8 +141,8 @@ const makeCreateController = (isFirstParty: boolean) =>
 
 const makeDetailsController = (client: OAuthClient) =>
   inject(
-    ['$dialog', '$injector', '$scope', '$translate', 'TavrinConfirmService', 'TavrinStore', 'ToastService'],
-    ($dialog, $injector, $scope, $translate, TavrinConfirmService, TavrinStore, ToastService) => {
+    ['$dialog', '$injector', '$scope', '$translate', 'TavrinConfirmService', 'TavrinStore'],
+    ($dialog, $injector, $scope, $translate, TavrinConfirmService, TavrinStore) => {
       const form = makeClientForm($injector, $scope, client);
       const isEditing$ = ObservableValue(false);
       const clientId = client.id;
@@ -163,8 +168,7 @@ const makeDetailsController = (client: OAuthClient) =>
           saved = changes;
           cancelEdit();
         } catch (error) {
-          const title = $translate.instant('OAUTH.CLIENT_DETAILS.ERROR_TITLE');
-          ToastService.create({ type: 'error', title, message: errorOf(error)?.message, showOkayButton: true });
+          await showFailure($injector, error);
         }
       }
 

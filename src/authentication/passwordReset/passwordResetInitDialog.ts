@@ -1,7 +1,7 @@
 import { ObservableValue } from '../../binding/observableValue';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
-import { describeError } from '../../shared/utils/errorOf';
+import { makeFailureToast } from '../failureToast';
 
 const STATES = { INIT: 'init', INIT_DONE: 'init-done' } as const;
 
@@ -17,8 +17,9 @@ lazyModule('tavrin.auth.passwordReset').factory(
         templateUrl: '/lazy-modules/tavrin.auth.passwordReset/password-reset-init-dialog',
         controllerAs: 'resetController',
         controller: inject(
-          ['$dialog', '$scope', '$state', 'AuthenticationService', 'TavrinRest', 'ToastService'],
-          function (this: object, $dialog, _$scope, $state, AuthenticationService, TavrinRest, ToastService) {
+          ['$dialog', '$injector', '$state', 'AuthenticationService', 'TavrinRest'],
+          function (this: object, $dialog, $injector, $state, AuthenticationService, TavrinRest) {
+            const failure = makeFailureToast($injector);
             const errorMessage$ = ObservableValue<string | null>('');
             const primaryAddress = AuthenticationService.currentUser?.emails.find(({ isPrimary }) => isPrimary)?.email;
             const screen = Object.assign(this, {
@@ -43,6 +44,7 @@ lazyModule('tavrin.auth.passwordReset').factory(
 
             async function sendResetEmail() {
               errorMessage$.setValue(null);
+              failure.clear();
               if (screen.asksForAddress) {
                 const mistake = findMistake();
                 if (mistake !== null) return errorMessage$.setValue(mistake);
@@ -53,12 +55,7 @@ lazyModule('tavrin.auth.passwordReset').factory(
                 await TavrinRest.post('auth/passwordreset/init', { email: primaryAddress ?? screen.forms.email });
                 screen.showSuccessPage = true;
               } catch (error) {
-                ToastService.create({
-                  type: ToastService.ERROR,
-                  title: $translate.instant('ERRORS.UNKNOWN_ERROR.NAME'),
-                  message: describeError(error) ?? $translate.instant('ERRORS.UNKNOWN_ERROR.DESCRIPTION'),
-                  showOkayButton: true,
-                });
+                failure.show(error, $translate.instant('ERRORS.UNKNOWN_ERROR.NAME'));
               } finally {
                 screen.resetInProgress = false;
               }

@@ -2,8 +2,8 @@ import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
-import { describeError } from '../../shared/utils/errorOf';
 import type { DialogHandle } from '../../ui/contracts';
+import { makeFailureToast } from '../failureToast';
 import '/templates/authentication/profile/change-password-dialog.html';
 
 const minimumLength = 8;
@@ -11,8 +11,9 @@ const minimumLength = 8;
 lazyModule('tavrin.user.profile').controller(
   'MyProfileChangePasswordController',
   inject(
-    ['$dialog', '$scope', '$translate', 'AuthenticationService', 'tavrinLazyLoad', 'ToastService'],
-    ($dialog, $scope, $translate, AuthenticationService, tavrinLazyLoad, ToastService) => {
+    ['$dialog', '$injector', '$scope', '$translate', 'AuthenticationService', 'tavrinLazyLoad', 'ToastService'],
+    ($dialog, $injector, $scope, $translate, AuthenticationService, tavrinLazyLoad, ToastService) => {
+      const failure = makeFailureToast($injector, 'PROFILE.SETTINGS.PASSWORD.ERROR');
       const [oldPassword$, newPassword$, confirmation$] = [ObservableValue(''), ObservableValue(''), ObservableValue('')];
       const submitted$ = ObservableValue(false);
       const PasswordResetDialog$ = ObservableValue<(() => DialogHandle) | null>(null);
@@ -36,6 +37,7 @@ lazyModule('tavrin.user.profile').controller(
       $dialog.setCloseHandler(async ({ isCancel, resolve, reject }) => {
         if (isCancel) return reject();
         submitted$.setValue(true);
+        failure.clear();
         if (mistake$.getValue()) return;
         try {
           await AuthenticationService.changePassword({
@@ -46,8 +48,7 @@ lazyModule('tavrin.user.profile').controller(
           ToastService.create({ type: 'success', message: $translate.instant('PROFILE.SETTINGS.PASSWORD.SUCCESS'), showOkayButton: true });
           resolve();
         } catch (error) {
-          const message = describeError(error) ?? $translate.instant('PROFILE.SETTINGS.PASSWORD.ERROR');
-          ToastService.create({ type: 'error', message, showOkayButton: true });
+          failure.show(error);
         }
       });
     },

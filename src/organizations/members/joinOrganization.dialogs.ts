@@ -4,7 +4,7 @@ import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { TavrinErrorCodes } from '../../shared/errorCodes';
 import { path } from '../../shared/urls';
-import { describeError, errorOf } from '../../shared/utils/errorOf';
+import { describeError, errorOf, nameError } from '../../shared/utils/errorOf';
 
 interface Invitation {
   email: string;
@@ -109,8 +109,10 @@ lazyModule('tavrin.dialogs')
                   );
                   $state.go('index', {}, { location: 'replace', reload: true });
                 } catch (failure) {
-                  const { name, description } = errorOf(failure) ?? TavrinErrorCodes.UNKNOWN_ERROR;
-                  await TavrinConfirmService.alert({ title: name, text: description }).catch(() => {});
+                  await TavrinConfirmService.alert({
+                    title: nameError(failure) ?? $translate.instant('ERRORS.UNKNOWN_ERROR.NAME'),
+                    text: describeError(failure) ?? $translate.instant('ERRORS.UNKNOWN_ERROR.DESCRIPTION'),
+                  }).catch(() => {});
                 }
               }
               expose($scope, { organization, phrase, confirmation$, errorMessage$, isInProgress$, confirm });

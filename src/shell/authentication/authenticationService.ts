@@ -251,8 +251,15 @@ module('kelbro.authentication').factory(
             triggerChange();
             return changed;
           };
-          setTokens({ ...service.currentUser?.tokens, ...tokens });
-          return $injector.get('UserModelService').changeTokensForMe(tokens).then(setTokens);
+          const former = { ...service.currentUser?.tokens };
+          setTokens({ ...former, ...tokens });
+          return $injector
+            .get('UserModelService')
+            .changeTokensForMe(tokens)
+            .then(setTokens, (error) => {
+              setTokens(former);
+              return $q.reject(error);
+            });
         },
 
         ...settings,
