@@ -205,6 +205,9 @@ it('stops automations that trigger each other, and chains that branch out', asyn
   expect(Object.keys(await one.byTitle()).sort()).toEqual(['Go', 'Go there and back']);
   expect(await other.all()).toHaveLength(1);
   expect(await last.errors()).toEqual([expect.stringContaining('more than 100 runs'), ...Array(80).fill(undefined)]);
+  // clients show the text with this id in the user's language
+  const translation = { descriptionId: 'ERRORS.AUTOMATION_TOO_MANY_RUNS', descriptionValues: { count: 100 } };
+  expect((await last.runs())[0].changedData.failedAction.error).toMatchObject(translation);
 });
 
 it("rejects incomplete steps and lists that the caller may not use, also in other users' automations", async () => {

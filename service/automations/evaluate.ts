@@ -46,7 +46,7 @@ export interface Run {
   entryIds: Map<Uuid, number>;
 }
 
-const unreadable = () => stepFailure('A value of this action cannot be read.');
+const unreadable = () => stepFailure('ERRORS.AUTOMATION_VALUE_UNREADABLE');
 const constantText = (expression: unknown) => {
   const value = getConstantExpressionValue(expression);
   return typeof value === 'string' ? value : undefined;
@@ -57,7 +57,7 @@ function findEntry(expression: unknown, run: Run): StoredEntry | undefined {
   const ofAction = asExpression(expression, types.AUTOMATION_ACTION_ENTRY);
   if (ofAction) {
     const id = run.entryIds.get(constantText(ofAction.actionUUID) ?? '');
-    if (!id) throw stepFailure('This action uses the entry of an action that does not come before it.');
+    if (!id) throw stepFailure('ERRORS.AUTOMATION_LATER_ACTION');
     return getEntry(id);
   }
   const fixed = asExpression(expression, types.ENTRY_IDENTIFIERS);
@@ -70,7 +70,7 @@ function findEntry(expression: unknown, run: Run): StoredEntry | undefined {
 export function evaluateEntry(expression: unknown, run: Run): StoredEntry {
   const entry = findEntry(expression, run);
   if (entry) openList(entry.listId, 'getListEntries');
-  if (!entry || visibleOf(entry.listId, [entry]).length === 0) throw stepFailure('The entry no longer exists.');
+  if (!entry || visibleOf(entry.listId, [entry]).length === 0) throw stepFailure('ERRORS.AUTOMATION_ENTRY_GONE');
   return entry;
 }
 
@@ -79,7 +79,7 @@ function evaluateField(expression: unknown, categoryName: ElementCategoryName, r
   if (!field) throw unreadable();
   const entry = evaluateEntry(field.entryIdentifiers, run);
   const element = openList(entry.listId, 'getListEntries').elements.find(({ uuid }) => uuid === constantText(field.elementUUID));
-  if (!element || categoryOf(element).name !== categoryName) throw stepFailure('A placeholder uses a field that is no longer in its list.');
+  if (!element || categoryOf(element).name !== categoryName) throw stepFailure('ERRORS.AUTOMATION_PLACEHOLDER_FIELD_GONE');
   return { entry, element };
 }
 
@@ -164,7 +164,7 @@ export function evaluateText(template: unknown, run: Run): string {
   let text = '';
   for (const piece of getTemplateValues(toTemplateExpression(template))) {
     text += evaluatePiece(piece, run);
-    if (text.length > MAXIMAL_TEXT_LENGTH) throw stepFailure('The text would be too long.');
+    if (text.length > MAXIMAL_TEXT_LENGTH) throw stepFailure('ERRORS.AUTOMATION_TEXT_TOO_LONG');
   }
   return text;
 }
@@ -198,7 +198,7 @@ const evaluators: Partial<Record<ElementCategoryName, Evaluate>> = {
 function refuseLostPersons(values: Record<string, unknown>, kept: Record<string, unknown>): void {
   for (const [key, value] of Object.entries(values)) {
     if (key.endsWith('_persons') && difference(value as number[], kept[key] as number[]).length > 0)
-      throw stepFailure('A person that this action sets no longer has access to the list.');
+      throw stepFailure('ERRORS.AUTOMATION_PERSON_WITHOUT_ACCESS');
   }
 }
 
@@ -211,13 +211,12 @@ export function evaluatePrototype(
 ): Record<string, unknown> {
   const pairs = getElementValues(entryPrototype).flatMap((elementValue) => {
     const element = elements.find(({ uuid }) => uuid === constantText(elementValue?.elementUUID));
-    if (!element) throw stepFailure('A field that this action sets is no longer in the list.');
+    if (!element) throw stepFailure('ERRORS.AUTOMATION_FIELD_GONE');
     const evaluate = evaluators[categoryOf(element).name];
     if (!evaluate || !isValidExpression(elementValue.value)) throw unreadable();
     const parts: { categories?: unknown[] } = evaluate(elementValue.value, run);
     const isRemoved = ({ id, deprecated_at }: PredefinedCategory) => Boolean(deprecated_at) && parts.categories?.includes(id);
-    if (element.elementData.predefinedCategories?.some(isRemoved))
-      throw stepFailure('A label that this action sets has been removed from its field.');
+    if (element.elementData.predefinedCategories?.some(isRemoved)) throw stepFailure('ERRORS.AUTOMATION_LABEL_GONE');
     return Object.entries(parts).map(([part, value]) => [`${element.uuid}_${part}`, value]);
   });
   const values = Object.fromEntries(pairs);

@@ -3,11 +3,12 @@ import type { Permission } from '../../src/shared/roles';
 import { type Grant, grantOf } from '../access/rights';
 import { lists, workspaces } from '../db/tables';
 import { caller } from '../http/caller';
-import { failure } from '../http/errors';
+import { describedFailure, type Refusal } from '../http/errors';
 import { elementsOf, isVisible } from '../lists/elements';
 
-/** Ends a run. The message is shown to the organization's administrators, so it must not quote any content of an entry. */
-export const stepFailure = (message: string) => failure('NOT_ELIGIBLE', message);
+/** Ends a run. The text is shown to the organization's administrators, so it must not quote any content of an entry. */
+export const stepFailure = (descriptionId: Refusal, values?: Record<string, number>) =>
+  describedFailure('NOT_ELIGIBLE', descriptionId, values);
 
 export const organizationIdOfList = (listId: number) => workspaces.get(lists.get(listId)?.workspaceId)?.organizationId;
 
@@ -22,9 +23,9 @@ export interface OpenList {
 export function openList(listId: number | null, permission: Permission): OpenList {
   const { holder, automation } = caller();
   const list = lists.get(listId);
-  if (!list || list.deprecated_at) throw stepFailure('The list is archived or deleted.');
-  if (organizationIdOfList(list.id) !== automation?.organizationId) throw stepFailure('The list belongs to another organization.');
+  if (!list || list.deprecated_at) throw stepFailure('ERRORS.AUTOMATION_LIST_GONE');
+  if (organizationIdOfList(list.id) !== automation?.organizationId) throw stepFailure('ERRORS.AUTOMATION_OTHER_ORGANIZATION');
   const grant = grantOf(holder, 'list', list.id);
-  if (!grant?.permissions.includes(permission)) throw stepFailure('The user who set up this automation lacks the rights in the list.');
+  if (!grant?.permissions.includes(permission)) throw stepFailure('ERRORS.AUTOMATION_RIGHTS_MISSING');
   return { list, grant, elements: elementsOf(list.id).filter((element) => isVisible(element, grant)) };
 }

@@ -7,7 +7,7 @@ import { users } from '../db/tables';
 import { changeEntry, makeEntry, removeEntries } from '../entries/changes';
 import { getEntry, type StoredEntry } from '../entries/store';
 import { caller, queuePush, runForCaller } from '../http/caller';
-import { toFailure } from '../http/errors';
+import { failure, toFailure } from '../http/errors';
 import { evaluateEntry, evaluatePrototype, evaluateText, type Run } from './evaluate';
 import { openList, organizationIdOfList, stepFailure } from './places';
 import { automations, isRunning, type Outcome, recordRun, type StoredAutomation } from './store';
@@ -28,7 +28,7 @@ const performers: Record<AutomationAction['type'], (inputs: AutomationInputs, ru
   [actionTypes.UPDATE_ENTRY]({ entryIdentifiers, entryPrototype }, run) {
     const entry = evaluateEntry(entryIdentifiers, run);
     const place = openList(entry.listId, 'updateListEntries');
-    if (entry.deprecated_at) throw stepFailure('The entry is archived and cannot be changed.');
+    if (entry.deprecated_at) throw stepFailure('ERRORS.AUTOMATION_ENTRY_ARCHIVED');
     return changeEntry(place.list, place.grant, entry, evaluatePrototype(entryPrototype, place, run, entry));
   },
   [actionTypes.DEPRECATE_ENTRY]({ entryIdentifiers }, run) {
@@ -52,8 +52,8 @@ const performers: Record<AutomationAction['type'], (inputs: AutomationInputs, ru
 function actAs(automation: StoredAutomation, { appType }: EntryEvent) {
   return <Result>(work: () => Result): Result => {
     const user = users.get(automation.ownerId);
-    if (!user || user.deprecated_at) throw stepFailure('The user who set up this automation no longer has an account.');
-    if (user.deactivated_at) throw stepFailure('The account of the user who set up this automation is deactivated.');
+    if (!user || user.deprecated_at) throw stepFailure('ERRORS.AUTOMATION_OWNER_GONE');
+    if (user.deactivated_at) throw stepFailure('ERRORS.AUTOMATION_OWNER_DEACTIVATED');
     const { result, pushes } = runForCaller({ ...caller(), user, holder: { userId: user.id }, appType, automation }, () =>
       withSavepoint(work),
     );
@@ -62,10 +62,12 @@ function actAs(automation: StoredAutomation, { appType }: EntryEvent) {
   };
 }
 
-function messageOf(error: unknown): string {
-  const failure = toFailure(error);
-  if (!failure) console.error('An automation failed.', error);
-  return failure?.message ?? 'Something went wrong on the server.';
+/** Returns what the run's activity says about the failure. The id is that of a text in the user's language. */
+function reasonOf(error: unknown): NonNullable<Outcome['failedAction']>['error'] {
+  const known = toFailure(error);
+  if (!known) console.error('An automation failed.', error);
+  const { message, record, translation } = known ?? failure('UNKNOWN_ERROR');
+  return { message, descriptionId: record.descriptionTranslateId, ...translation };
 }
 
 /** Returns null if the trigger does not fire. A failure before any action is reported for the first one. */
@@ -76,7 +78,7 @@ function runAutomation(automation: StoredAutomation, event: EntryEvent, isOverLi
   let [current] = automation.actions;
   try {
     if (!act(() => fires(automation.trigger, event))) return null;
-    if (isOverLimit) throw stepFailure(`One change set off more than ${MAXIMAL_CHAINED_RUNS} runs of automations.`);
+    if (isOverLimit) throw stepFailure('ERRORS.AUTOMATION_TOO_MANY_RUNS', { count: MAXIMAL_CHAINED_RUNS });
     for (const action of automation.actions) {
       current = action;
       run.entryIds.set(action.uuid, act(() => performers[action.type](action.inputs, run)).id);
@@ -84,7 +86,7 @@ function runAutomation(automation: StoredAutomation, event: EntryEvent, isOverLi
     }
     return { done };
   } catch (error) {
-    return { done, failedAction: { uuid: current.uuid, error: { message: messageOf(error) } } };
+    return { done, failedAction: { uuid: current.uuid, error: reasonOf(error) } };
   }
 }
 

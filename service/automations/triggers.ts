@@ -63,8 +63,7 @@ export function fires(trigger: AutomationTrigger, { before, after }: EntryEvent)
 
   if (trigger.type === triggerTypes.UPDATED_ENTRY) {
     const watched = getWatchedElementUUIDs(trigger);
-    if (watched?.length && !elements.some(({ uuid }) => watched.includes(uuid)))
-      throw stepFailure('The fields that the trigger watches are no longer in the list.');
+    if (watched?.length && !elements.some(({ uuid }) => watched.includes(uuid))) throw stepFailure('ERRORS.AUTOMATION_WATCHED_FIELDS_GONE');
     const changed = before ? changedElementUUIDs(before, after) : [];
     return elements.some(({ uuid }) => changed.includes(uuid) && (!watched || watched.includes(uuid)));
   }
@@ -72,7 +71,7 @@ export function fires(trigger: AutomationTrigger, { before, after }: EntryEvent)
   const [from, to] = [getFilterOfTrigger(trigger, 'fromFilter'), getFilterOfTrigger(trigger, 'toFilter')];
   const isGone = (elementId?: number | null) => Number(elementId) > 0 && !elements.some(({ id }) => id === elementId);
   if ([from, to].some((filter) => getAllFilterTerms(filter).some(({ elementId }) => isGone(elementId)))) {
-    throw stepFailure('The filter of the trigger uses a field that is no longer in the list.');
+    throw stepFailure('ERRORS.AUTOMATION_FILTER_FIELD_GONE');
   }
   const matches = (entry: StoredEntry, filter: FilterTree | null) => matchingEntries(list, [entry], filter, elements).length > 0;
   if (!before) return !from && matches(after, to);

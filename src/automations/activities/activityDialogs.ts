@@ -76,6 +76,11 @@ lazyModule('tavrin.automations')
           const { automation, failedAction, context } = activity.changedData ?? {};
           if (!automation) return null;
 
+          /** Runs from before the reasons were translated only have a message. */
+          const explain = ({ message, descriptionId, descriptionValues }: NonNullable<typeof failedAction>['error'] = {}) =>
+            (descriptionId && $translate.instant(descriptionId, descriptionValues)) ||
+            message ||
+            $translate.instant('ERRORS.UNKNOWN_ERROR.DESCRIPTION');
           const steps = [
             { key: 'trigger', status: 'success', ...describeTrigger(AutomationService, automation.trigger) },
             ...automation.actions.map((action) => {
@@ -84,7 +89,7 @@ lazyModule('tavrin.automations')
                 return {
                   ...row,
                   status: 'fail',
-                  subTitle: failedAction.error?.message || $translate.instant('ERRORS.UNKNOWN_ERROR.DESCRIPTION'),
+                  subTitle: explain(failedAction.error),
                 };
               return { ...row, status: context?.actions?.[action.uuid] === undefined ? 'not-run' : 'success' };
             }),

@@ -1,5 +1,6 @@
 import type { Automation } from './automations';
 import type { ActivityCreatedIn, ActivityType, CODES, ValueOf } from './codes';
+import type { ApiError } from './common';
 import type { ElementData } from './elements';
 import type { Checklist } from './entries';
 import type { FileRecord } from './files';
@@ -91,7 +92,7 @@ export interface ChangedData {
   /** For automations. */
   automation?: Automation;
   updatedAutomation?: Automation;
-  failedAction?: { uuid: Uuid; error: { message?: string } };
+  failedAction?: { uuid: Uuid; error: Partial<Pick<ApiError, 'message' | 'descriptionId' | 'descriptionValues'>> };
   /** For automation runs. Contains a key for each action that has run. */
   context?: { actions: Record<Uuid, Json> };
   /** For UPDATED_AT, contains a ValueChange per key. */
