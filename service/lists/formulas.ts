@@ -1,6 +1,7 @@
 import { type ErrorCodeKey, TavrinErrorCodes } from '../../src/shared/errorCodes';
 import type { Uuid } from '../../src/shared/records';
-import { Failure } from '../http/errors';
+import { notANumber } from '../../src/shared/utils/entries/formulaErrors';
+import { Failure, type Refusal } from '../http/errors';
 
 /**
  * Formulas of fields. Users write names, `Hours * {Net price} + sum({Tasks:Effort})`. They are stored as uuids, so that formulas still
@@ -53,7 +54,9 @@ export function formulaFailure(key: ErrorCodeKey, ...details: (string | number)[
     (text, detail, index) => text.replaceAll(`$${index + 1}`, () => String(detail)),
     record.description,
   );
-  return new Failure({ ...record, description }, description);
+  const descriptionId = `ERRORS.FORMULA_${key.slice('FORMULA_'.length)}` as Refusal;
+  const descriptionValues = Object.fromEntries(details.map((detail, index) => [`detail${index + 1}`, detail]));
+  return new Failure({ ...record, description }, description, { descriptionId, descriptionValues });
 }
 
 /* ------------------------------------------------------------------ parsing */
@@ -294,7 +297,7 @@ export interface FormulaValue {
 export function evaluateFormula(withIds: string, source: Source): FormulaValue {
   try {
     const value = compute(readStored(withIds), source);
-    return Number.isFinite(value) ? { value, valueErrorMessage: null } : { value: null, valueErrorMessage: 'The result is not a number.' };
+    return Number.isFinite(value) ? { value, valueErrorMessage: null } : { value: null, valueErrorMessage: notANumber };
   } catch (error) {
     if (!(error instanceof Failure)) throw error;
     return { value: null, valueErrorMessage: error.message };

@@ -8,6 +8,7 @@ import type { ElementCategoryName, FileRecord, List, User } from '../../shared/r
 import { getLabelColors } from '../../shared/utils/colors';
 import { getElementCategoryName } from '../../shared/utils/elementCategoryName';
 import { getEntryValue, type ValuePart } from '../../shared/utils/entries/entryValue';
+import { translateFormulaError } from '../../shared/utils/entries/formulaErrors';
 import { formatSubentryPath, getDisplayStringForHierarchyValue } from '../../shared/utils/entries/subentryPaths';
 import { getTaskProgress } from '../../shared/utils/entries/tasks';
 import { unescapeHtml } from '../../shared/utils/html';
@@ -149,8 +150,9 @@ lazyModule('tavrin.controls.grid').factory(
         },
         Number: (value) => box('number-passive', drawNumber(value, read(value, 'number'))),
         Formula(value) {
-          const error = read(value, 'valueErrorMessage');
-          if (!error) return box('formula', drawNumber(value, read(value, 'value')));
+          const message = read(value, 'valueErrorMessage');
+          if (!message) return box('formula', drawNumber(value, read(value, 'value')));
+          const error = translateFormulaError($translate.instant, message);
           return Object.assign(box('formula', drawElement('em', 'tavrin-one-line-ellipsis text-danger', error)), { title: error });
         },
         Link: (value) => box('link-passive', drawText(value, read(value, 'link') ?? '', 'tavrin-link')),

@@ -2,6 +2,7 @@ import { computed, expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { decimalFormats } from '../../shared/constants/formats';
+import { translateFormulaError } from '../../shared/utils/entries/formulaErrors';
 import { getFormattedNumberText } from '../../shared/utils/numbers';
 import { controlDirective } from './valueControl';
 
@@ -22,7 +23,7 @@ lazyModule('tavrin.controls.values')
   )
   .directive(
     'kelbroUiFormula',
-    inject(['AuthenticationService', 'connectValueControl'], (AuthenticationService, connectValueControl) =>
+    inject(['$translate', 'AuthenticationService', 'connectValueControl'], ($translate, AuthenticationService, connectValueControl) =>
       controlDirective('/lazy-modules/tavrin.controls.values/formula', (place) => {
         const control = connectValueControl(place);
         const { listElement$, listEntry$, getStored } = control;
@@ -37,7 +38,10 @@ lazyModule('tavrin.controls.values')
                 : getFormattedNumberText({ decimalFormat: Number(decimalFormat), number, listElement }) || null;
             },
           ),
-          errorMessage$: computed(control, [listElement$, listEntry$], (): string | null => getStored('valueErrorMessage')),
+          errorMessage$: computed(control, [listElement$, listEntry$], (): string | null => {
+            const message: string | null = getStored('valueErrorMessage');
+            return message && translateFormulaError($translate.instant, message);
+          }),
         });
       }),
     ),

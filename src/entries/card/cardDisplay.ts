@@ -18,6 +18,7 @@ import type {
 } from '../../shared/records';
 import { getLabelColors } from '../../shared/utils/colors';
 import { isDayDate } from '../../shared/utils/dates/dates';
+import { translateFormulaError } from '../../shared/utils/entries/formulaErrors';
 import { isOfNotebook } from '../../shared/utils/entries/noteTitle';
 import { isTaskDone, type TaskData } from '../../shared/utils/entries/tasks';
 import { unescapeHtml } from '../../shared/utils/html';
@@ -239,7 +240,10 @@ module('tavrin.ui').factory(
           return shorten(plain, 250);
         },
         getNumberDisplayString: (value) => formatNumber(value.listElement, valueOf(value, 'number')),
-        getFormulaDisplayString: (value) => valueOf(value, 'valueErrorMessage') || formatNumber(value.listElement, valueOf(value, 'value')),
+        getFormulaDisplayString(value) {
+          const error = valueOf(value, 'valueErrorMessage');
+          return error ? translateFormulaError($translate.instant, error) : formatNumber(value.listElement, valueOf(value, 'value'));
+        },
 
         getDateDisplayString({ showOnlyTime = false, ...value }) {
           const [date, endDate, duration] = (['date', 'endDate', 'duration'] as const).map((suffix) => valueOf(value, suffix));
