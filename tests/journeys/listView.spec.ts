@@ -49,6 +49,28 @@ test('types and pastes entries, which other users see immediately and which surv
   await elsewhere.context().close();
 });
 
+test('one undo takes back all lines that were pasted together', async ({ page, service }) => {
+  const ada = await signUp(service, 'Ada');
+  const list = await makeList(ada, { titles: ['Bread'] });
+  await open(page, ada, list);
+  await addLine(page).fill('Milk');
+  await page.keyboard.press('Enter');
+  await expect(titles(page)).toHaveText(['Milk', 'Bread']);
+  await pasteLines(page, '- Salt\n- Pepper\n- Oil');
+  await page.getByRole('button', { name: 'Create 3' }).click();
+  await expect(titles(page)).toHaveText(['Salt', 'Pepper', 'Oil', 'Milk', 'Bread']);
+  await page.keyboard.press('Escape');
+  for (const [key, shown] of [
+    ['z', ['Milk', 'Bread']],
+    ['y', ['Salt', 'Pepper', 'Oil', 'Milk', 'Bread']],
+    ['z', ['Milk', 'Bread']],
+    ['z', ['Bread']],
+  ] as const) {
+    await page.keyboard.press(`Control+${key}`);
+    await expect(titles(page)).toHaveText(shown);
+  }
+});
+
 test('moves an entry by dragging, and edits a title inside the list', async ({ page, browser, service }) => {
   const ada = await signUp(service, 'Ada');
   const list = await makeList(ada, { titles: ['One', 'Two', 'Three', 'Four'] });

@@ -25,15 +25,16 @@ export function makeEntryCreation(options: Options) {
   const TavrinStore = $injector.get('TavrinStore');
   const tags = makeFilterTags($injector, scope);
 
-  function dispatch(entry: Partial<ListEntry> & { listId: number; uuid: Uuid }): PromiseLike<ListEntry> {
+  function dispatch(entry: Partial<ListEntry> & { listId: number; uuid: Uuid }, undoStep?: string): PromiseLike<ListEntry> {
     const { listId, uuid } = entry;
-    if (!parent) return TavrinStore.dispatch(TavrinStore.entry({ listId, uuid }).create(entry));
+    if (!parent) return TavrinStore.dispatch(TavrinStore.entry({ listId, uuid }).create(entry), { undoStep });
     const { entry: parentEntry, element } = parent;
     return TavrinStore.dispatch<{ subentry: ListEntry }>(
       TavrinStore.entry({ listId: parentEntry.listId, uuid: parentEntry.uuid }).createSubentry({
         subentry: entry,
         listElementUuid: element.uuid,
       }),
+      { undoStep },
     ).then(({ subentry }) => subentry);
   }
 
@@ -44,7 +45,8 @@ export function makeEntryCreation(options: Options) {
       listEntryPrototype = {},
       indexInBuffer = 0,
       typed = text,
-    }: { listEntryPrototype?: object; indexInBuffer?: number; typed?: string } = {},
+      undoStep,
+    }: { listEntryPrototype?: object; indexInBuffer?: number; typed?: string; undoStep?: string } = {},
   ): Promise<ListEntry> {
     let isCounted = false;
     try {
@@ -62,7 +64,7 @@ export function makeEntryCreation(options: Options) {
       }
       onProgress(1);
       isCounted = true;
-      const created = await dispatch(entry);
+      const created = await dispatch(entry, undoStep);
       onCreated(created);
       // the entry has been created, even if this check fails
       reportIfFilterHides($injector, created, selected, filter).catch(console.warn);

@@ -1,3 +1,4 @@
+import { v4 as createUuid } from 'uuid';
 import type { ObservableValue } from '../../binding/contracts';
 import type { Injector } from '../../framework/injectables';
 import { moment } from '../../shared/dateTime';
@@ -32,7 +33,8 @@ export function makeSeveralEntries({ $injector, selectedList$, text$, createEntr
   async function createEntriesForLines(pieces: readonly string[]) {
     const selected = selectedList$.getValue();
     const indices = getOrderOfCreation(pieces);
-    const saves = indices.map((index) => createEntry(pieces[index], selected, { indexInBuffer: index }));
+    const undoStep = createUuid();
+    const saves = indices.map((index) => createEntry(pieces[index], selected, { indexInBuffer: index, undoStep }));
     text$.setValue('');
     const results = await Promise.allSettled(saves);
     const failed = indices.filter((_index, place) => results[place].status === 'rejected').sort((one, other) => one - other);
@@ -76,8 +78,8 @@ export function makeSeveralEntries({ $injector, selectedList$, text$, createEntr
     const elementcategories = Object.values($injector.get('TavrinStore').getEcMap());
     return $injector.get('ListElementGenerator').getOrCreateFileElementForList({ list: selected, elementcategories });
   }
-  const upload = (entry: ListEntry, { uuid: elementUUID }: ListElement, files: readonly File[]) =>
-    $injector.get('TavrinFileUploadService').uploadFilesForEntry({ listId: entry.listId, elementUUID, entryUUID: entry.uuid, files });
+  const upload = ({ listId, uuid: entryUUID }: ListEntry, { uuid: elementUUID }: ListElement, files: readonly File[], undoStep: string) =>
+    $injector.get('TavrinFileUploadService').uploadFilesForEntry({ listId, elementUUID, entryUUID, files, undoStep });
 
   async function createEntriesForFiles(files: readonly File[]): Promise<ListEntry[]> {
     if (files.length === 0) return [];
@@ -99,10 +101,11 @@ export function makeSeveralEntries({ $injector, selectedList$, text$, createEntr
       }));
 
     text$.setValue('');
+    const undoStep = createUuid();
     try {
       if (!isOneEach) {
-        const entry = await createEntry(typed || defaultText, selected, { typed });
-        await upload(entry, await getFilesElement(selected), files);
+        const entry = await createEntry(typed || defaultText, selected, { typed, undoStep });
+        await upload(entry, await getFilesElement(selected), files, undoStep);
         return [entry];
       }
       try {
@@ -110,8 +113,8 @@ export function makeSeveralEntries({ $injector, selectedList$, text$, createEntr
         return await Promise.all(
           getOrderOfCreation(files).map(async (indexInBuffer) => {
             const file = files[indexInBuffer];
-            const entry = await createEntry(typed || file.name || defaultText, selected, { indexInBuffer, typed: '' });
-            upload(entry, element, [file]).catch(reportFailure);
+            const entry = await createEntry(typed || file.name || defaultText, selected, { indexInBuffer, typed: '', undoStep });
+            upload(entry, element, [file], undoStep).catch(reportFailure);
             return entry;
           }),
         );

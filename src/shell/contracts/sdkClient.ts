@@ -66,6 +66,8 @@ type ActionOptions = Pick<
 export interface DispatchOptions extends ActionOptions {
   /** True by default. */
   addToUndoStack?: boolean;
+  /** Changes with the same id are undone and redone together. */
+  undoStep?: string;
 }
 
 /** An action on its way to the SDK. */

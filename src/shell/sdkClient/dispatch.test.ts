@@ -35,6 +35,25 @@ test('undo returns to the screen of the change, and redo reverts the undo', asyn
   await expect(store.redo()).rejects.toThrow('Nothing to redo.');
 });
 
+test('the changes of one step are undone and redone together', async () => {
+  const { sdk, store } = makeClientWithUndo();
+  await store.dispatch(update);
+  await Promise.all([1, 2, 3].map(() => store.dispatch(update, { undoStep: 'paste' })));
+  const uuids = sdk.sent('UPDATE_LIST').map(({ params }) => params.uuid);
+  expect(sdk.sent('UPDATE_LIST')[1].params).not.toHaveProperty('undoStep');
+  const takeReverted = () => sdk.sent('revertAction').map(({ params }) => params.uuid);
+
+  await store.undo();
+  const undone = uuids.slice(1).reverse();
+  expect(takeReverted()).toEqual(undone);
+  await store.redo();
+  const redone = undone.map((uuid) => `${uuid} reverted`).reverse();
+  expect(takeReverted().slice(3)).toEqual(redone);
+  await store.undo();
+  await store.undo();
+  expect(takeReverted().slice(6)).toEqual([...redone.map((uuid) => `${uuid} reverted`).reverse(), uuids[0]]);
+});
+
 test('a new change clears the redo stack; failed ones and those outside of the undo stack do not', async () => {
   const { sdk, store } = makeClientWithUndo();
   vi.spyOn(console, 'error').mockImplementation(() => {});

@@ -15,6 +15,7 @@ interface UndoStackEntry {
   /** The screen on which the change was made. */
   context: UndoContext | null;
   transactionId?: string;
+  step?: string;
 }
 
 /**
@@ -106,9 +107,11 @@ export function makeDispatch({
     return (commands.revertAction({ uuid: entry.uuid }) as angular.IPromise<Reverted>).then(
       ({ removeFromSourceStack, addToTargetStack }) => {
         stacks[source] = stacks[source].filter(({ uuid }) => !removeFromSourceStack.includes(uuid));
-        stacks[target] = [...stacks[target], ...addToTargetStack.map((uuid) => ({ uuid, context: entry.context }))];
-        restore(entry.context);
-        return null;
+        const { context, step } = entry;
+        stacks[target] = [...stacks[target], ...addToTargetStack.map((uuid) => ({ uuid, context, step }))];
+        restore(context);
+        const next = step && !stacks[source].includes(entry) && stacks[source].findLast((other) => other.step === step);
+        return next ? revertEntry(source, target, next) : null;
       },
       (error) => {
         if (hasNoWayBack(error)) {
@@ -151,7 +154,7 @@ export function makeDispatch({
         console.error(error);
         return $q.reject(error);
       }
-      const { addToUndoStack = true, ...actionOptions } = options ?? {};
+      const { addToUndoStack = true, undoStep, ...actionOptions } = options ?? {};
       const { action, identifiers, payload } = actionParams;
       const actionObject: SentAction = { ...actionOptions, action, identifiers, payload, uuid: createUuid() };
 
@@ -165,7 +168,7 @@ export function makeDispatch({
           (result) => {
             if (addToUndoStack) {
               const { uuid, transactionId } = actionObject;
-              stacks.undo = [...stacks.undo, { uuid, transactionId, context: currentContext }].slice(-undoLimit);
+              stacks.undo = [...stacks.undo, { uuid, transactionId, step: undoStep, context: currentContext }].slice(-undoLimit);
               stacks.redo = [];
             }
             return result;

@@ -25,6 +25,8 @@ export interface EntryUploadOptions extends UploadOptions {
   files: readonly ChosenFile[];
   /** True by default, which means that the caller handles errors. */
   manualErrorHandling?: boolean;
+  /** The id of the step with which the upload is undone. */
+  undoStep?: string;
 }
 
 export interface TavrinFileUploadService {
