@@ -124,6 +124,7 @@ const makeController = ({ csvImport: { previewName, csvString }, workspace }: Pa
         preparingPreview$,
         parseError$,
         preview$,
+        previewCsv,
         isBlocked$,
         table$: computed($scope, [preview$], (preview) => toTable(preview ?? { header: [], exampleData: [] })),
         toggleHeader() {
