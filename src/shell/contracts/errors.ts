@@ -34,7 +34,7 @@ declare module '../../framework/injectables' {
     /** Resolves if the user wants to try again. */
     ActionFailedDialog: (
       details: ActionErrorDetails,
-      buttons?: Pick<Question, 'okButtonText' | 'cancelButtonText' | 'showCancelButton'>,
+      buttons?: Pick<Question, 'okButtonText' | 'cancelButtonText' | 'showCancelButton' | 'ignoresEscape'>,
     ) => DialogHandle;
   }
 }

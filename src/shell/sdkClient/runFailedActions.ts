@@ -103,7 +103,7 @@ runBlock(
         details,
         isFinal
           ? { okButtonText: $translate.instant('BUTTONS.OK'), showCancelButton: false }
-          : { cancelButtonText: $translate.instant('BUTTONS.DISCARD') },
+          : { cancelButtonText: $translate.instant('BUTTONS.DISCARD'), ignoresEscape: true },
       );
       dialog = opened;
       const isConfirmed = await opened.open().then(

@@ -15,6 +15,8 @@ export interface Question {
   cancelButtonClass?: string;
   showOkayButton?: boolean;
   showCancelButton?: boolean;
+  /** Escape does not cancel the question, because that would lose something. */
+  ignoresEscape?: boolean;
   showInput?: boolean;
   showSpinner?: boolean;
   inputPlaceholder?: string;

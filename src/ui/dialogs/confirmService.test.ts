@@ -62,6 +62,12 @@ test('a confirmation stays open after clicks outside and navigation, and Escape 
   press('Escape', 27);
   await closed();
   expect(outcome).toEqual({ result: false });
+
+  const answer = follow(confirm.confirmAsBoolean({ title: 'Discard your text?', ignoresEscape: true }));
+  await settle();
+  press('Escape', 27);
+  await settle();
+  expect([answer, boxes().length]).toEqual([{}, 1]);
 });
 
 test.each([

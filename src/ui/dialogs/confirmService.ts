@@ -32,10 +32,11 @@ module('tavrin.ui').factory(
         const textId = `${$dialog.id}-text`;
         $element.closest('.tavrin-ui-dialog').attr('aria-describedby', textId);
         const input$ = ObservableValue(question.inputValue ?? '');
-        const { clickOutside, stateChange, submitButtonClicked, cancelButtonClicked } = $dialog.reasonsToClose;
+        const { clickOutside, escKeyPress, stateChange, submitButtonClicked, cancelButtonClicked } = $dialog.reasonsToClose;
         $dialog.setCloseHandler(({ reasonToClose, isSubmit, resolve, reject }) => {
           // the user must choose one of the buttons
           if (reasonToClose === clickOutside || reasonToClose === stateChange) return;
+          if (reasonToClose === escKeyPress && question.ignoresEscape) return;
           if (isSubmit) resolve(showInput ? input$.getValue() : true);
           else reject();
         });
