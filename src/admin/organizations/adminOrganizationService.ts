@@ -43,7 +43,10 @@ lazyModule('tavrin.admin').factory(
           () => ({ message: 'An error occurred when updating the organization.' }),
         ),
       async getUserByEmail(email) {
-        const user = await TavrinRest.get<CurrentUser | null>('users/find-user-by-email', { email });
+        const user = await TavrinRest.get<CurrentUser | null>('users/find-user-by-email', { email }).catch((error) => {
+          showError(ToastService, { title: 'Could not search for the user.', message: describeError(error) });
+          throw error;
+        });
         if (user) return user;
         showError(ToastService, { message: `Could not find user with email "${email}".`, timeout: 3000 });
         throw TavrinErrorCodes.NOT_FOUND;
