@@ -11,7 +11,8 @@ export function makeDateSelection(getViewMode: () => CalendarViewMode) {
   const selectedDate$ = ObservableValue(moment());
 
   function setSelectedDay({ date }: { date: unknown }) {
-    if (moment.isMoment(date) && date.isValid() && !date.isSame(selectedDate$.getValue(), 'day')) selectedDate$.setValue(date);
+    // Also for the selected day: a grid that is still scrolling has left it, and selects another one only when it is at rest.
+    if (moment.isMoment(date) && date.isValid()) selectedDate$.setValue(date);
   }
 
   return {

@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { startApp } from '../../../tests/fixtures/app';
 import { makeEntry, makeField, makeList, makeView } from '../../../tests/fixtures/lists';
@@ -8,6 +8,7 @@ import { moment } from '../../shared/dateTime';
 import type { ListElement } from '../../shared/records';
 import { toEntryValues } from '../../shared/utils/entries/entryValue';
 import type { CalendarSource, ExternalCalendar } from './contracts';
+import { makeDateSelection } from './dateSelection';
 
 const app = await startApp();
 await app.get('tavrinLazyLoad').load('tavrin.viewModi.calendarShared');
@@ -99,6 +100,20 @@ test('the month grid keeps the selected week in place while a week above it grow
 
   selectedDate$.setValue(moment('2040-06-13'));
   await expect.poll(() => distanceFromTop('2040-06-13')).toBe(0);
+
+  // while the grid is still scrolling
+  (document.querySelector('.tavrin-calendar-month__scroll-container') as HTMLElement).scrollTop += 3000;
+  await expect.poll(() => selectedDate$.getValue().format('YYYY-MM-DD')).not.toBe('2040-06-13');
+  selectedDate$.setValue(moment('2040-06-13'));
+  await expect.poll(() => distanceFromTop('2040-06-13')).toBe(0);
+});
+
+test('"Today" also returns to today if the scrolled grid has not selected another day yet', () => {
+  const { selectedDate$, setSelectedDayToToday } = makeDateSelection(() => app.get('CalendarViewUtils').getViewModes().WEEK);
+  const followed = vi.fn();
+  selectedDate$.onChange(followed);
+  setSelectedDayToToday();
+  expect(followed).toHaveBeenCalledOnce();
 });
 
 test('the month grid draws only the entries near the viewport of a week with many, each in its place', async () => {

@@ -35,8 +35,6 @@ const preRenderDistance = preRenderRows * minWeekHeight;
 const eventDistance = 300;
 /** In pixels. Scrolling draws events in steps of this size, which is cheaper than drawing a few in every frame. */
 const eventStep = 150;
-/** Milliseconds after the user's last scroll during which the selected date does not scroll the grid. */
-const scrollSettleTime = 100;
 
 const getWindowStart = (centre: Moment) => centre.clone().subtract(yearsBeforeCentre, 'years').startOf('week');
 const makeRowHeights = () => Array<number>(weekCount).fill(minWeekHeight);
@@ -61,8 +59,8 @@ export function makeWeekWindow({ scope, VirtualScrollerLogic, selectedDate$, vie
 
   /** True while the grid scrolls by itself. This does not choose a date, and the intermediate states are not rendered. */
   let skipUpdate = false;
-  /** Set for a short time after the user has scrolled. */
-  let skipScroll: ReturnType<typeof setTimeout> | undefined;
+  /** The last date that was selected by scrolling, which therefore must not scroll the grid. */
+  let reachedDate: Moment | undefined;
 
   function getWeek(weekIndex: number): Week {
     const known = weekRecords.get(weekIndex);
@@ -123,7 +121,7 @@ export function makeWeekWindow({ scope, VirtualScrollerLogic, selectedDate$, vie
   }
 
   function scrollToDate(date: Moment) {
-    if (skipScroll !== undefined) return;
+    if (date === reachedDate) return;
     moveSelf(() => {
       const weekIndex = getWeekIndexOfDate(date);
       if (weekIndex < 0 || weekIndex >= weekCount) {
@@ -138,15 +136,13 @@ export function makeWeekWindow({ scope, VirtualScrollerLogic, selectedDate$, vie
 
   function onScrolled() {
     if (skipUpdate) return;
-    clearTimeout(skipScroll);
-    skipScroll = setTimeout(() => {
-      skipScroll = undefined;
-    }, scrollSettleTime);
     const date = addDays(displayRangeStart, getWeekIndexAt(viewportHeight$.getValue() / 2) * 7);
     const former = selectedDate$.getValue();
+    if (date.isSame(former)) return;
+    reachedDate = date;
     // Browsers delay timers during a scroll, and with them the digest that shows the new month in the header. So run one at once.
     if (!date.isSame(former, 'month')) inDigest(scope, () => selectedDate$.setValue(date));
-    else if (!date.isSame(former)) selectedDate$.setValue(date);
+    else selectedDate$.setValue(date);
   }
 
   function onWeekHeightsChanged(changes: readonly (readonly [weekIndex: number, height: number | undefined])[]) {
@@ -175,7 +171,6 @@ export function makeWeekWindow({ scope, VirtualScrollerLogic, selectedDate$, vie
     scrollTop$.onChange(onScrolled),
     // subscribed after the scroller's own observers, so that its rendered rows are up to date
     scroller.viewport$.onChange(render),
-    () => clearTimeout(skipScroll),
     scroller.destroy,
   );
 
