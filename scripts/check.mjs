@@ -1,42 +1,35 @@
 // Checks what the type checker cannot: texts, modules, borders between areas, and services. Prints each fault with its location.
-import { existsSync, readdirSync, readFileSync } from 'node:fs';
+import { readFileSync } from 'node:fs';
 import { basename, dirname, join, relative, resolve } from 'node:path';
 import { fileURLToPath, pathToFileURL } from 'node:url';
 import { findLoadingFaults } from './checkLoading.mjs';
 import { findPromiseFaults } from './checkPromises.mjs';
 import { findTemplateFaults } from './checkTemplates.mjs';
 import { dropStaleTranslations, findTranslationFaults, SERVER_TEXTS } from './checkTranslations.mjs';
+import { filesBelow, read } from './loadGraph.mjs';
 
 /** Injected into controllers and getters as locals, or created by the framework from a provider. */
 const LOCALS = /^(\$dialog|context)$|Provider$/;
 /** Does not match date formats such as DD.MM.YYYY. */
 const TEXT_ID = /^(?![DMY.]+$)[A-Z][A-Z0-9_]*(\.[A-Z0-9_]+)+$/;
 
-/** Yields all files in a folder and its subfolders that have one of the endings. */
-function* filesOf(folder, endings) {
-  if (!existsSync(folder)) return;
-  for (const entry of readdirSync(folder, { withFileTypes: true })) {
-    const path = join(folder, entry.name);
-    if (entry.isDirectory()) yield* filesOf(path, endings);
-    else if (endings.some((ending) => entry.name.endsWith(ending))) yield path;
-  }
-}
+/** Returns all files in a folder and its subfolders that end in `ending`. */
+const filesOf = (folder, ending) => filesBelow(folder).filter((path) => path.endsWith(ending));
 
 const lineOf = (text, index) => text.slice(0, index).split('\n').length;
-const withoutComments = (text) => text.replace(/\/\*[\s\S]*?\*\/|(?<=^|\s)\/\/.*$/gm, (comment) => comment.replace(/[^\n]/g, ' '));
 
 /** Returns all faults in the project at `root`, one sentence each. */
 export function findFaults(root) {
   const faults = [];
   const at = (path, text, index) => `${relative(root, path)}:${lineOf(text, index)}`;
-  const sources = [...filesOf(join(root, 'src'), ['.ts'])]
+  const sources = filesOf(join(root, 'src'), '.ts')
     .filter((path) => !path.endsWith('.test.ts'))
-    .map((path) => ({ path, text: withoutComments(readFileSync(path, 'utf8')) }));
-  const templates = [...filesOf(join(root, 'templates'), ['.html'])].map((path) => ({ path, text: readFileSync(path, 'utf8') }));
+    .map((path) => ({ path, text: read(path) }));
+  const templates = filesOf(join(root, 'templates'), '.html').map((path) => ({ path, text: readFileSync(path, 'utf8') }));
 
   // texts: every id has an English text in exactly one file
   const texts = new Map();
-  for (const path of filesOf(join(root, 'localization/en'), ['.json'])) {
+  for (const path of filesOf(join(root, 'localization/en'), '.json')) {
     for (const id of Object.keys(JSON.parse(readFileSync(path, 'utf8')))) {
       if (texts.has(id)) faults.push(`${relative(root, path)}: the text "${id}" stands in ${relative(root, texts.get(id))} too.`);
       texts.set(id, path);
@@ -62,9 +55,9 @@ export function findFaults(root) {
   }
 
   // every text is used: its id occurs in the code, or at least the beginning of an id that is completed at run time
-  const tests = [...filesOf(join(root, 'src'), ['.test.ts'])].map((path) => readFileSync(path, 'utf8'));
+  const tests = filesOf(join(root, 'src'), '.test.ts').map((path) => readFileSync(path, 'utf8'));
   // the server names new fields, options and views with texts, and explains why it refuses something
-  const names = [...filesOf(join(root, 'service'), ['.ts'])].map((path) => readFileSync(path, 'utf8'));
+  const names = filesOf(join(root, 'service'), '.ts').map((path) => readFileSync(path, 'utf8'));
   const users = [...[...sources, ...templates].map(({ text }) => text), ...tests, ...names].join('\n');
   const ids = new Set(users.match(/[A-Z0-9][A-Z0-9_.]*[A-Z0-9]/g));
   const beginnings = new Set(users.match(/[A-Z0-9_][A-Z0-9_.]+(?=\$\{)|[A-Z0-9_][A-Z0-9_.]+[._](?=['"`])/g));
@@ -145,8 +138,8 @@ export function findFaults(root) {
   }
 
   const styleSheets = ['templates', 'styles']
-    .flatMap((folder) => [...filesOf(join(root, folder), ['.css'])])
-    .map((path) => ({ path, text: withoutComments(readFileSync(path, 'utf8')) }));
+    .flatMap((folder) => filesOf(join(root, folder), '.css'))
+    .map((path) => ({ path, text: read(path) }));
   faults.push(...findTemplateFaults({ sources, templates, styleSheets, at }));
   return faults;
 }
