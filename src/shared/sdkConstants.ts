@@ -390,8 +390,12 @@ export const tavrinSDKConstants = {
   commands,
 } as const;
 
-/** The reasons why the data SDK cannot revert a change. The page compares these messages. */
+/** The reasons why a change cannot be undone or redone. The page compares these messages. */
 export const revertErrors = {
+  nothingToUndo: 'Nothing to undo.',
+  nothingToRedo: 'Nothing to redo.',
+  /** A change was made during the previous undo or redo, whose result the user has not seen yet. */
+  isBusy: 'Undo or redo in progress.',
   isRunning: 'Cannot revert an action that is currently running.',
   hasNoUndo: 'This action cannot be undone.',
   isUnknown: 'Action not registered.',

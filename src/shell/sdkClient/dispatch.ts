@@ -103,7 +103,7 @@ export function makeDispatch({
   }
 
   function revertEntry(source: 'undo' | 'redo', target: 'undo' | 'redo', entry = stacks[source].at(-1)): angular.IPromise<null> {
-    if (!entry) return $q.reject(new Error(`Nothing to ${source}.`));
+    if (!entry) return $q.reject(new Error(source === 'undo' ? revertErrors.nothingToUndo : revertErrors.nothingToRedo));
     return (commands.revertAction({ uuid: entry.uuid }) as angular.IPromise<Reverted>).then(
       ({ removeFromSourceStack, addToTargetStack }) => {
         stacks[source] = stacks[source].filter(({ uuid }) => !removeFromSourceStack.includes(uuid));
@@ -135,7 +135,7 @@ export function makeDispatch({
     const reverted = latestRevert
       .then(() => {
         // the user has not seen the result of the previous undo yet, and does not mean a change made since
-        if (hasToWait && changeCount !== changesBefore) return $q.reject(new Error('Undo or redo in progress.'));
+        if (hasToWait && changeCount !== changesBefore) return $q.reject(new Error(revertErrors.isBusy));
         return pendingStored();
       })
       // the previous undo may have reverted the same change

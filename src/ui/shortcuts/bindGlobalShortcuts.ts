@@ -9,9 +9,9 @@ const reasonTexts: Record<string, string> = {
   [revertErrors.hasNoUndo]: 'UNDO_IMPOSSIBLE',
   [revertErrors.isUnknown]: 'UNDO_IMPOSSIBLE',
   [revertErrors.isRunning]: 'UNDO_BUSY',
-  'Undo or redo in progress.': 'UNDO_BUSY',
-  'Nothing to undo.': 'NOTHING_TO_UNDO',
-  'Nothing to redo.': 'NOTHING_TO_REDO',
+  [revertErrors.isBusy]: 'UNDO_BUSY',
+  [revertErrors.nothingToUndo]: 'NOTHING_TO_UNDO',
+  [revertErrors.nothingToRedo]: 'NOTHING_TO_REDO',
 };
 
 /** A question has to be answered before the page behind it changes. */

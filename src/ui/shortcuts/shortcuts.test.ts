@@ -1,5 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { jQuery } from '../../framework/jquery';
+import { revertErrors } from '../../shared/sdkConstants';
 import { dialogKit } from '../testing/dialogs';
 import { wait } from '../testing/kit';
 import { bindGlobalShortcuts } from './bindGlobalShortcuts';
@@ -209,7 +210,7 @@ test('undo shows whether it was successful', async () => {
   await bind();
   let finish = () => {};
   calls.undo.mockReturnValueOnce(new Promise<void>((resolve) => (finish = resolve)));
-  calls.undo.mockRejectedValueOnce(new Error('Undo or redo in progress.'));
+  calls.undo.mockRejectedValueOnce(new Error(revertErrors.isBusy));
   press('Ctrl+Z');
   expect(toasts()).toMatchObject([{ showSpinner: true, title: 'RICH_TEXT_EDITOR.BUTTON_BAR.UNDO' }]);
   press('Ctrl+Z');
