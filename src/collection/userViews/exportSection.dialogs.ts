@@ -1,4 +1,5 @@
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
+import { isCancel } from '../../binding/ignoreCancel';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose } from '../../binding/screen';
 import type { GroupedListEntriesApi } from '../../entries/contracts';
@@ -48,6 +49,8 @@ lazyModule('tavrin.dialogs').component('tavrinUserViewExportSection', {
             });
             await $injector.get('TavrinFileService')[deliver]({ blob, filename: `${title}.pdf` });
           } catch (error) {
+            // the phone app has told the user that it could not save the file
+            if (isCancel(error)) return;
             console.error('The view could not be exported.', error);
             $injector.get('ToastService').create({ type: 'error', message: $translate.instant('USER_VIEWS.EXPORT_FAILED') });
           } finally {

@@ -61,7 +61,7 @@ export interface TavrinFileService {
   downloadFileAsBlob(file: FileRecord, options?: { format?: string }): angular.IPromise<Blob>;
   downloadFileAsArraybuffer(parameters: { file: FileRecord }): angular.IPromise<ArrayBuffer>;
   downloadFileThumbnailAsBlob(file: FileRecord): angular.IPromise<Blob>;
-  /** Saves a local blob. Returns a promise only in the phone app. */
+  /** Saves a local blob. Returns a promise only in the phone app, which tells the user if it fails. */
   downloadBlob(parameters: NamedBlob): angular.IPromise<unknown> | undefined;
   printBlob(parameters: NamedBlob): angular.IPromise<unknown>;
   deprecateFile(parameters: { fileId: number }): angular.IPromise<unknown>;

@@ -83,6 +83,14 @@ module('tavrin.mobile').factory(
         return openInViewer(entry.url, blob.type || entry.type);
       }
 
+      /** Tells the user that a file could not be saved. Then rejects without a reason, as if the user had cancelled. */
+      function reportFailure(error: unknown) {
+        console.error('Failed to save the file:', error);
+        const message = $injector.get('$translate').instant('FILES.PREVIEW.DOWNLOAD_FAILED');
+        $injector.get('ToastService').create({ type: 'error', message, showOkayButton: true });
+        return $q.reject();
+      }
+
       const service: TavrinMobileFileService = {
         File: NativeFile,
         isSupported: () => Boolean(getPhoneShell().files),
@@ -127,7 +135,10 @@ module('tavrin.mobile').factory(
             return openFile ? ((await openInViewer(entry.url, file.mimetype || entry.type)) as PickedFile) : toMetadata(entry);
           }
           return {
-            promise: $q.when(download()),
+            promise: $q.when(download()).catch((error) => {
+              if (!openFile || controller.signal.aborted) throw error;
+              return reportFailure(error);
+            }),
             abort: () => controller.abort(new Error('Download was aborted.')),
             onProgress: () => noop,
           };
@@ -156,7 +167,7 @@ module('tavrin.mobile').factory(
         getBackgroundFileSrc: ({ fileId }) => getImageSource(String(fileId), ''),
         getUserImageSrc: ({ imageLink }) => getImageSource(String(imageLink), '/convert?w=150&h=150'),
 
-        downloadBlob: withDigest(saveAndOpen),
+        downloadBlob: (file) => $q.when(saveAndOpen(file)).catch(reportFailure),
         printBlob: withDigest(async ({ blob, filename }: NamedBlob) => {
           const { printer } = getPhoneShell();
           if (TavrinMobileService.isAndroid() || !printer?.print) return saveAndOpen({ blob, filename });

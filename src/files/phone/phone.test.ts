@@ -57,6 +57,17 @@ test.each(['cache check', 'request', 'write'])('a download that is aborted durin
   expect([get.mock.calls.length, calls.openFile]).toEqual([stage === 'cache check' ? 0 : 1, undefined]);
 });
 
+test('the user is told once if a file cannot be saved', async () => {
+  const create = vi.fn();
+  const $http = { get: () => Promise.reject({ status: -1 }) };
+  const { injector, shell } = start('Android', { $http, ToastService: { create }, $translate: { instant: (id: string) => id } });
+  const files = injector.get('TavrinMobileFileService');
+  await expect(files.downloadFile(file).promise).rejects.toBeUndefined();
+  shell.fileOpener!.open = () => Promise.reject(new Error('No app opens it.'));
+  await expect(files.downloadBlob({ blob: new Blob(['text']), filename: 'a.txt' })).rejects.toBeUndefined();
+  expect(create.mock.calls.map(([{ message }]) => message)).toEqual(['FILES.PREVIEW.DOWNLOAD_FAILED', 'FILES.PREVIEW.DOWNLOAD_FAILED']);
+});
+
 test.each([
   ['iOS', 'photo.jpg', 'all', { print: [['base64://dGV4dA==', { name: 'a.pdf' }]] }],
   ['Android', 'cdv_photo.jpg', 'pictures', { openFile: [['file:///data/a.pdf', 'application/pdf']] }],

@@ -1,6 +1,7 @@
 import { jQuery } from '../../framework/jquery';
 import '/templates/viewModi/userGroupedBarChart/user-grouped-bar-chart-view.html';
 import { inDigest } from '../../binding/digest';
+import { isCancel } from '../../binding/ignoreCancel';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
@@ -65,6 +66,8 @@ lazyModule('tavrin.viewModi.userGroupedBarChart').controller(
           .get('TavrinFileService')
           .downloadBlob({ blob: $injector.get('TavrinCSVService').makeCSVBlob(text), filename: 'Export.csv' });
       } catch (error) {
+        // the phone app has told the user that it could not save the file
+        if (isCancel(error)) return;
         console.error('The chart could not be exported.', error);
         $injector.get('ToastService').create({ type: 'error', message: $injector.get('$translate').instant('USER_VIEWS.EXPORT_FAILED') });
       }
