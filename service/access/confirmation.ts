@@ -1,6 +1,7 @@
 import { deleteUser, devices, endKeys, givePrivateOrganization, hasConfirmedEmail, isOwnSession, primaryEmailOf } from '../auth/accounts';
 import { hasSignedUpHere } from '../auth/signUpCookie';
 import { forgetTwoFactor } from '../auth/twoFactor';
+import { stopAutomationsOfMoved } from '../automations/movedLists';
 import { automations } from '../automations/store';
 import { table } from '../db/database';
 import { accesses, emails, lists, type StoredEmail, type StoredUser, users, workspaces } from '../db/tables';
@@ -90,6 +91,7 @@ function leaveOwnOrganization(user: StoredUser): void {
   for (const workspace of workspaces.where({ id: owned })) {
     moveListsOfOthers(workspace, user.id);
     workspaces.update(workspace.id, { organizationId });
+    stopAutomationsOfMoved(lists.where({ workspaceId: workspace.id }).map(({ id }) => id));
     takeAccessesOfOthers({ workspaceId: workspace.id }, user.id);
     for (const list of lists.where({ workspaceId: workspace.id })) {
       takeAccessesOfOthers({ listId: list.id }, user.id);

@@ -16,6 +16,7 @@ import { notify } from '../activity/notifications';
 import { createUser, findRecipient, mailInvitation, normalizeEmail } from '../auth/accounts';
 import { toUser } from '../auth/people';
 import { hashPassword } from '../auth/secrets';
+import { stopAutomationsOfMoved } from '../automations/movedLists';
 import { accesses, groups, lists, organizations, type StoredAccess, type StoredUser, sessions, users, workspaces } from '../db/tables';
 import { listsReading } from '../entries/formulaValues';
 import { entriesOf, writeEntry } from '../entries/store';
@@ -258,7 +259,9 @@ export function transferTo(place: Shared, heir: StoredUser): void {
 export function takeAlong({ id, organizationId }: Pick<Workspace, 'id' | 'organizationId'>, owner: StoredUser): void {
   const holder = { userId: owner.id };
   if (organizationId === owner.organizationId || (organizationId && grantOf(holder, 'organization', organizationId))) return;
-  if (seesWholeWorkspace(holder, id)) pushWorkspace('update', workspaces.update(id, { organizationId: owner.organizationId }));
+  if (!seesWholeWorkspace(holder, id)) return;
+  pushWorkspace('update', workspaces.update(id, { organizationId: owner.organizationId }));
+  stopAutomationsOfMoved(lists.where({ workspaceId: id }).map((list) => list.id));
 }
 
 /** People who hold an access but have not signed up yet. */

@@ -231,6 +231,29 @@ it("rejects incomplete steps and lists that the caller may not use, also in othe
   expect(await rule.runs()).toEqual([]);
 });
 
+it('stops with a failed run when its list goes to another organization, and runs again once the list is back and errors are reset', async () => {
+  const list = await makeList(ada);
+  const rule = await automate(onCreated(list), comment);
+  const { organizationId } = await ask(ben, 'GET', 'users/me');
+  await meet(ben, ada);
+  await ask(ben, 'POST', `organizations/${organizationId}/accesses`, { userId: ada.id, roleId: 'organizationAdmin' });
+  const count = async () => (await ask(ada, 'GET', rule.path)).automation.consecutiveErrorCount;
+  const foreign = 'The list belongs to another organization.';
+
+  await ask(ada, 'PUT', `workspaces/${list.workspaceId}/organizations/${organizationId}`);
+  expect(await rule.errors()).toEqual([foreign]);
+  expect(await count()).toBe(11);
+  await ask(ada, 'PUT', `${rule.path}/reset`);
+  expect(await rule.errors()).toEqual([foreign, foreign]);
+  expect(await count()).toBe(11);
+
+  await ask(ada, 'PUT', `workspaces/${list.workspaceId}/${organization}`);
+  await ask(ada, 'PUT', `${rule.path}/reset`);
+  await list.add('Back');
+  await settle();
+  expect(await rule.errors()).toEqual([undefined, foreign, foreign]);
+});
+
 it('reads and writes only data that its owner may access at the time of the run', async () => {
   const cleo = await signUp(service, 'Cleo');
   const list = await makeList(ada, [{ name: 'Salary', elementcategory: 1 }]);

@@ -3,6 +3,7 @@ import { moveObjectInArrayInFrontOfAnchor } from '../../src/shared/utils/arrays'
 import { userIdsOf } from '../access/accesses';
 import { grantOf } from '../access/rights';
 import { recordActivity, recordRenaming } from '../activity/activities';
+import { stopAutomationsOfMoved } from '../automations/movedLists';
 import { contents, now, removeWith } from '../db/database';
 import { bySortOrder } from '../db/sortOrder';
 import { accesses, lists, workspaces } from '../db/tables';
@@ -138,6 +139,7 @@ export function moveList(list: List, workspaceId: number, anchorId?: number): Li
     const last = Math.max(0, ...lists.where({ workspaceId }).map(({ sortOrder }) => sortOrder));
     const moved = lists.update(list.id, { workspaceId, sortOrder: Math.floor(last) + 1 });
     if (anchorId === undefined) pushList('update', moved, { toSender: true });
+    stopAutomationsOfMoved([list.id]);
     syncAccesses(...new Set([...former, ...userIdsOf({ listId: list.id })]));
   }
   if (anchorId !== undefined) sortList(workspaceId, list.id, anchorId);

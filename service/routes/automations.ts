@@ -4,6 +4,7 @@ import { actionTypes, getListIdFromStep, getListIdsOfAutomation, hasValidSteps, 
 import { type ActivityType, type Automation, type AutomationInputs, CODES } from '../../src/shared/records';
 import { may } from '../access/rights';
 import { recordActivity } from '../activity/activities';
+import { stopAutomationsOfMoved } from '../automations/movedLists';
 import { organizationIdOfList } from '../automations/places';
 import { runDueAutomations } from '../automations/runner';
 import { automations, pageOfRuns, type StoredAutomation, toAutomation } from '../automations/store';
@@ -105,7 +106,8 @@ export default [
   }),
   route('PUT /api/v1/organizations/:organizationId/automations/:automationUUID/reset', 'organization: updateOrganizationAutomations', {
     handle({ organization, params }) {
-      automations.update(findAutomation(organization.id, params.automationUUID).id, { consecutiveErrorCount: 0 });
+      const { watchedListId } = automations.update(findAutomation(organization.id, params.automationUUID).id, { consecutiveErrorCount: 0 });
+      if (watchedListId) stopAutomationsOfMoved([watchedListId]);
       syncAutomations(organization.id);
     },
   }),

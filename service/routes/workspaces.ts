@@ -2,6 +2,7 @@ import { CODES, type List, type Workspace } from '../../src/shared/records';
 import { userIdsOf } from '../access/accesses';
 import { demand, type Grant, grantOf, holdsInOrganization, may, seesWholeWorkspace } from '../access/rights';
 import { recordActivity, recordRenaming } from '../activity/activities';
+import { stopAutomationsOfMoved } from '../automations/movedLists';
 import { now } from '../db/database';
 import { accesses, lists, organizations, workspaces } from '../db/tables';
 import { deleteFile, storeImage } from '../files/files';
@@ -156,6 +157,7 @@ export default [
       }
       const former = workspace.organizationId;
       const changed = change(workspace, { organizationId });
+      stopAutomationsOfMoved(lists.where({ workspaceId: workspace.id }).map(({ id }) => id));
       for (const id of new Set([former, organizationId])) if (id) syncOrganization(id);
       return changed;
     },

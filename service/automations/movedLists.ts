@@ -1,0 +1,18 @@
+import { CODES } from '../../src/shared/records';
+import { organizationIdOfList } from './places';
+import { automations, isRunning, recordRun } from './store';
+
+/**
+ * Automations stay in their organization when their list goes to another one, because their steps may contain secrets. Logs a failed run,
+ * so that whoever looks at them finds the reason, and stops them until somebody resets the errors. Call this after moving lists.
+ */
+export function stopAutomationsOfMoved(listIds: readonly number[]): void {
+  for (const automation of automations.where({ watchedListId: listIds })) {
+    if (!isRunning(automation) || automation.organizationId === organizationIdOfList(automation.watchedListId!)) continue;
+    const error = { message: 'The list belongs to another organization.' };
+    recordRun(
+      { ...automation, consecutiveErrorCount: CODES.automation.MAX_CONSECUTIVE_ERROR_COUNT },
+      { done: {}, failedAction: { uuid: automation.actions[0].uuid, error } },
+    );
+  }
+}
