@@ -58,6 +58,7 @@ it('an identity provider finds, renames and pages through the users, and anythin
   expect((await scim('GET', `/${id}`)).body).toMatchObject({ userName: email, displayName: 'Nia Kim', active: true });
   expect((await scim('PUT', `/${id}`, { userName: 'other@example.com' })).status).toBe(400);
   expect((await scim('POST', '', { userName: 'later@example.com', active: false })).body.active).toBe(false);
+  expect(await scim('POST', '', { userName: 'Later@example.com' })).toMatchObject({ status: 409, body: { scimType: 'uniqueness' } });
 });
 
 it('a deactivated account cannot be used in any way, and has everything again when it is reactivated', async () => {

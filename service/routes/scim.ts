@@ -1,6 +1,6 @@
 /** The part of SCIM 2.0 (RFC 7644) that finds, creates, renames and deactivates the users whom an organization manages. */
 import { changeManaged, findManaged, provisionUser, setActive } from '../access/organizations';
-import { initialsOf, primaryEmailOf } from '../auth/accounts';
+import { findRecipient, initialsOf, normalizeEmail, primaryEmailOf } from '../auth/accounts';
 import { hashToken, unseal } from '../auth/secrets';
 import { accesses, organizations, type StoredOrganization, type StoredUser, users } from '../db/tables';
 import { caller } from '../http/caller';
@@ -62,6 +62,10 @@ export default [
     body: { userName: filledText, active: optional(boolean), ...names },
     handle({ params, body }) {
       const organization = authenticate(params.organizationId);
+      if (findRecipient(normalizeEmail(body.userName))) {
+        const detail = 'This userName already has an account.';
+        return reply({ schemas: ['urn:ietf:params:scim:api:messages:2.0:Error'], scimType: 'uniqueness', detail, status: '409' }, 409);
+      }
       const user = provisionUser(organization, { email: body.userName, name: fullnameOf(body) });
       return reply(toScimUser(setActive(organization.id, user, body.active ?? true)), 201);
     },
