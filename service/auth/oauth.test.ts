@@ -18,11 +18,12 @@ it('an OAuth client can act for a user who has agreed, until the user revokes ac
   };
   const start = (values: Record<string, string>) =>
     fetch(`${service.url}/api/v1/oauth/authorize?${new URLSearchParams(values)}`, { redirect: 'manual' });
-  for (const unknown of [{ redirect_uri: 'https://evil.example.com' }, { client_id: 'deleted' }]) {
-    expect((await start({ ...question, ...unknown })).headers.get('location')).toBe('/authorize');
-  }
   const { code_challenge: _, ...unproven } = question;
-  expect((await start(unproven)).status).toBe(400);
+  const wrong = [{ redirect_uri: 'https://evil.example.com' }, { client_id: 'deleted' }, { response_type: 'token' }].map((values) => ({
+    ...question,
+    ...values,
+  }));
+  for (const refused of [{}, unproven, ...wrong]) expect((await start(refused)).headers.get('location')).toBe('/authorize');
   const requestKey = (await start(question)).headers.get('location')!.split('requestKey=')[1];
   expect(await ask(eve, 'GET', `oauth/requestData/${requestKey}`)).toMatchObject({
     client: { id, name: 'Clock' },

@@ -105,19 +105,30 @@ const withQuery = (uri: string, values: Record<string, string>) => {
 };
 
 interface Question {
-  client_id: string;
+  client_id?: string;
+  response_type?: string;
   redirect_uri?: string;
   state?: string;
   code_challenge?: string;
+  code_challenge_method?: string;
   prompt?: string;
 }
 
 /** Returns the URL of the consent page. */
-export function startRequest({ client_id, redirect_uri, state = '', code_challenge, prompt = '' }: Question): string {
+export function startRequest({
+  client_id = '',
+  response_type = 'code',
+  redirect_uri,
+  state = '',
+  code_challenge,
+  code_challenge_method = 'S256',
+  prompt = '',
+}: Question): string {
   const client = clients.first({ publicId: client_id });
+  const isValid = response_type === 'code' && code_challenge_method === 'S256' && code_challenge !== '';
   // Never redirect to a URL that is not the registered one. Without a request, our page says that it cannot be answered.
-  if (!client || client.redirectUri !== (redirect_uri ?? client.redirectUri)) return '/authorize';
-  if (client.isPublic && !code_challenge) throw failure('API_VALIDATION_FAILED', '"code_challenge" is missing.');
+  if (!client || !isValid || client.redirectUri !== (redirect_uri ?? client.redirectUri)) return '/authorize';
+  if (client.isPublic && !code_challenge) return '/authorize';
   const requestKey = makeToken();
   requests.insert({
     ...{ hash: hashToken(requestKey), clientId: client.id, redirectUri: client.redirectUri, challenge: code_challenge ?? null },

@@ -17,7 +17,7 @@ import {
 } from '../auth/oauth';
 import { caller } from '../http/caller';
 import { failure } from '../http/errors';
-import { boolean, type Check, filledText, integer, oneOf, optional, orNull, text, type Values } from '../http/parameters';
+import { boolean, type Check, filledText, integer, optional, orNull, text, type Values } from '../http/parameters';
 import { Reply, redirect } from '../http/replies';
 import { route } from '../http/route';
 
@@ -60,13 +60,14 @@ function register(userId: number, body: Values<typeof newClient>, isFirstParty: 
 
 export default [
   route('GET /api/v1/oauth/authorize', 'public', {
+    // A person has followed a link, so a wrong request leads to a page that says so, and not to an error in JSON.
     query: {
-      client_id: text,
-      response_type: optional(oneOf('code')),
+      client_id: optional(text),
+      response_type: optional(text),
       redirect_uri: optional(text),
       state: optional(text),
-      code_challenge: optional(filledText),
-      code_challenge_method: optional(oneOf('S256')),
+      code_challenge: optional(text),
+      code_challenge_method: optional(text),
       prompt: optional(text),
     },
     handle: ({ query }) => redirect(startRequest(query)),
