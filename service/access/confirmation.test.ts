@@ -139,3 +139,35 @@ it('an invitation to an organization lasts for 30 days and can be sent again, an
   expect((await ask(cleo, 'GET', 'users/me')).emails).toMatchObject([{ email: address, isVerified: true }]);
   expect((await ask(cleo, 'GET', 'users/me/organizations')).organizations.map((one: { id: number }) => one.id)).toContain(organizationId);
 });
+
+it('of two links for a new password, the later one names the account that has the address since, but only to its reader', async () => {
+  const email = `${uuid()}@example.com`;
+  const linkTo = async (user: TestUser) => {
+    const { shortId } = await ask(user, 'GET', 'users/me');
+    return (await mailedLink(service, email, `/passwordreset/finish/${shortId}/`)).pathname.split('/').slice(3);
+  };
+  const [{ cleo: first }, { cleo: second }] = [await claim(email), await claim(email)];
+  const names = [first, second].map(async (user) => (await ask(user, 'GET', 'users/me')).username);
+  const [username, otherUsername] = await Promise.all(names);
+  await request(service.url, 'POST', '/api/v1/auth/passwordreset/init', { email });
+  const [used, late] = [await linkTo(first), await linkTo(second)];
+  const read = async ([userShortId, hash]: string[]) =>
+    (await request(service.url, 'GET', `/api/v1/auth/passwordreset/${userShortId}/${hash}`)).body;
+  expect([await read(used), await read(late)]).toEqual([{ username }, { username: otherUsername }]);
+
+  const newPassword = 'another engine 1844';
+  const finish = async ([userShortId, hash]: string[]) =>
+    (
+      await request(service.url, 'PUT', '/api/v1/auth/passwordreset/finish', {
+        ...{ userShortId, hash, newPassword, newPasswordConfirmation: newPassword },
+      })
+    ).body;
+  await finish(used);
+  for (const { error } of [await read(late), await finish(late)]) {
+    expect(error).toMatchObject({ code: 'E2', descriptionId: 'ERRORS.ADDRESS_OF_OTHER_ACCOUNT', descriptionValues: { username } });
+  }
+  const forged = [late[0], `${late[1].split('.')[0]}.${used[1].split('.')[1]}`];
+  for (const link of [used, forged]) expect(JSON.stringify(await read(link))).not.toContain(username);
+  const { status } = await request(service.url, 'POST', '/api/v1/auth/login', { emailOrUsername: email, password: newPassword });
+  expect(status).toBe(200);
+});

@@ -1,9 +1,17 @@
-import { deleteUser, devices, endKeys, givePrivateOrganization, hasConfirmedEmail, isOwnSession, primaryEmailOf } from '../auth/accounts';
+import {
+  deleteUser,
+  devices,
+  endKeys,
+  givePrivateOrganization,
+  hasConfirmedEmail,
+  isOwnSession,
+  lostClaims,
+  primaryEmailOf,
+} from '../auth/accounts';
 import { hasSignedUpHere } from '../auth/signUpCookie';
 import { forgetTwoFactor } from '../auth/twoFactor';
 import { stopAutomationsOfMoved } from '../automations/movedLists';
 import { automations } from '../automations/store';
-import { table } from '../db/database';
 import { accesses, emails, lists, type StoredEmail, type StoredUser, users, workspaces } from '../db/tables';
 import { managedPersonJoined } from '../events';
 import { caller } from '../http/caller';
@@ -14,9 +22,6 @@ import { webhooks } from '../lists/webhooks';
 import { handOverMemberships, isManaged, removeMember } from './organizations';
 import { handOverAccesses, type Shared, takeAccess } from './sharing';
 import { handOverOrganizations, moveListsOfOthers } from './succession';
-
-/** The e-mail records that accounts have lost, because another account has confirmed the address (`emailId`). */
-const lostClaims = table<{ id: number; shortId: string; emailId: number }>('lostClaims', { columns: ['shortId'] });
 
 /** Finds the address to which a link was mailed. The link may be one of several, and another one may have been used. */
 export const findMailedAddress = (emailAllId: string) =>
@@ -42,7 +47,7 @@ export function confirmEmail({ id, email, userId }: StoredEmail): void {
   emails.update(id, { isVerified: true });
   for (const rival of emails.where({ email })) {
     if (rival.userId === userId) continue;
-    lostClaims.insert({ shortId: rival.shortId, emailId: id });
+    lostClaims.insert({ shortId: rival.shortId, userId: rival.userId, emailId: id });
     const other = found(users.get(rival.userId));
     if (other.registered_at) {
       emails.remove(rival.id);

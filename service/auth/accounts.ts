@@ -34,6 +34,11 @@ export const devices = table<{ id: number; userId: number; deviceToken: string; 
   columns: ['userId', 'deviceToken'],
 });
 
+/** The e-mail records that accounts have lost, because another account has confirmed the address (`emailId`). */
+export const lostClaims = table<{ id: number; shortId: string; userId?: number; emailId: number }>('lostClaims', {
+  columns: ['shortId', 'userId'],
+});
+
 const address = /^[^\s@]+@[^\s@]+\.[^\s@]+$/;
 
 export function normalizeEmail(text: string) {
@@ -316,8 +321,8 @@ export function demandVerification({ email, invitedBy, isVerified }: StoredEmail
 }
 
 /** The values that a password link signs. The link works once, and proves ownership of the e-mail address that it was sent to. */
-const passwordLinkParts = ({ id, passwordHash }: StoredUser, time: number) =>
-  ['password', id, time, passwordHash ?? '', primaryEmailOf(id)?.email ?? ''] as const;
+const passwordLinkParts = ({ id, passwordHash }: StoredUser, time: number, email = primaryEmailOf(id)?.email) =>
+  ['password', id, time, passwordHash ?? '', email ?? ''] as const;
 function passwordLinkHash(user: StoredUser, time = Date.now()) {
   return `${time}.${sign(...passwordLinkParts(user, time))}`;
 }
@@ -326,9 +331,14 @@ function passwordLinkHash(user: StoredUser, time = Date.now()) {
 export function demandPasswordLink(userShortId: string, hash: string): StoredUser {
   const user = users.first({ shortId: userShortId });
   const time = Number(hash.split('.')[0]);
-  if (!user || !isSigned(hash.split('.')[1] ?? '', ...passwordLinkParts(user, time))) throw failure('HASH_INVALID');
+  const isFor = (email?: string) => user && isSigned(hash.split('.')[1] ?? '', ...passwordLinkParts(user, time, email));
+  const present = user && !isFor() ? lostClaims.where({ userId: user.id }).flatMap(({ emailId }) => emails.get(emailId) ?? []) : [];
+  const lost = present.find(({ email }) => isFor(email));
+  if (!user || !(lost || isFor())) throw failure('HASH_INVALID');
   // with the first password, an invited person accepts the invitation
   if (Date.now() - time > (user.registered_at ? DAY : INVITATION_TIME)) throw failure('TIMESTAMP_INVALID');
+  // Links were mailed to several accounts of the address, and another one was used. The reader owns the address, so may know which.
+  if (lost) throw describedFailure('HASH_INVALID', 'ERRORS.ADDRESS_OF_OTHER_ACCOUNT', { username: found(users.get(lost.userId)).username });
   return user;
 }
 

@@ -281,6 +281,9 @@ export default [
     },
   }),
 
+  route('GET /api/v1/auth/passwordreset/:userShortId/:hash', 'public', {
+    handle: ({ params }) => ({ username: demandPasswordLink(params.userShortId, params.hash).username }),
+  }),
   route('PUT /api/v1/auth/passwordreset/finish', 'public', {
     body: { userShortId: text, hash: text, ...newPassword },
     handle({ body }) {

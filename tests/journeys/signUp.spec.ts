@@ -159,9 +159,6 @@ test('replaces a forgotten password through a link in an e-mail', async ({ page,
   await expect(mails).toHaveURL(/\/register$/);
 
   await mails.goto(link);
-  await mails.getByRole('textbox', { name: 'New password' }).fill('Harbour-2028y');
-  await mails.getByLabel('Once more').fill('Harbour-2028y');
-  await mails.getByRole('button', { name: 'Save' }).click();
   await expect(mails.getByText('This link is not valid')).toBeVisible();
 
   await signIn(page, address, 'Harbour-2027y');

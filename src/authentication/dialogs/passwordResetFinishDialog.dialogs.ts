@@ -3,7 +3,8 @@ import { computed, expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { TavrinErrorCodes } from '../../shared/errorCodes';
-import { errorOf } from '../../shared/utils/errorOf';
+import { path } from '../../shared/urls';
+import { describeError, errorOf } from '../../shared/utils/errorOf';
 import { validateParameters } from '../../shared/utils/validateParameters';
 import { makeFailureToast } from '../failureToast';
 
@@ -24,8 +25,8 @@ lazyModule('tavrin.dialogs').factory(
       submitOnEnter: true,
       templateUrl: '/lazy-modules/tavrin.dialogs/password-reset-finish-dialog',
       controller: inject(
-        ['$dialog', '$injector', '$scope', '$state', '$window', 'AuthenticationService', 'TavrinStore'],
-        ($dialog, $injector, $scope, $state, $window, AuthenticationService, TavrinStore) => {
+        ['$dialog', '$injector', '$scope', '$state', '$window', 'AuthenticationService', 'TavrinRest', 'TavrinStore'],
+        ($dialog, $injector, $scope, $state, $window, AuthenticationService, TavrinRest, TavrinStore) => {
           const failureToast = makeFailureToast($injector, 'PASSWORD_RESET_FINISH.FORM.ERRORS.UNKNOWN_ERROR');
           const isGuest = AuthenticationService.isGuest();
           const errors = {
@@ -56,8 +57,9 @@ lazyModule('tavrin.dialogs').factory(
           function showFailure(failure: unknown) {
             const error = errorOf(failure);
             if (error?.code === TavrinErrorCodes.TIMESTAMP_INVALID.code) errorState$.setValue(errors.expiredHash);
-            else if (error?.code === TavrinErrorCodes.HASH_INVALID.code) errorState$.setValue(errors.invalidHash);
-            else if (error?.code === TavrinErrorCodes.PASSWORD_BLACKLISTED.code) {
+            else if (error?.code === TavrinErrorCodes.HASH_INVALID.code) {
+              errorState$.setValue({ ...errors.invalidHash, message: describeError(failure) ?? errors.invalidHash.message });
+            } else if (error?.code === TavrinErrorCodes.PASSWORD_BLACKLISTED.code) {
               errorMessage$.setValue(text('COMMON_ERROR_MESSAGES.PASSWORD_BLACKLISTED'));
             } else if (error?.code === TavrinErrorCodes.PASSWORD_CHECK_FAILED.code) errorMessage$.setValue(text('PASSWORD_REQUIREMENTS'));
             else {
@@ -65,6 +67,19 @@ lazyModule('tavrin.dialogs').factory(
               failureToast.show(failure);
             }
           }
+
+          /** Several accounts can have the same e-mail address until one of them has confirmed it. */
+          const account$ = ObservableValue<string | null>(null);
+          TavrinRest.get<{ username: string }>(path`auth/passwordreset/${userShortId}/${hash}`).then(
+            (account) => account$.setValue($translate.instant('PASSWORD_RESET_FINISH.FORM.ACCOUNT', account)),
+            (failure) => {
+              // after any other failure, the page only shows less
+              const isRefused = [TavrinErrorCodes.TIMESTAMP_INVALID.code, TavrinErrorCodes.HASH_INVALID.code].includes(
+                errorOf(failure)?.code as string,
+              );
+              if (isRefused) showFailure(failure);
+            },
+          );
 
           async function finishPasswordReset() {
             errorMessage$.setValue(findMistake());
@@ -94,6 +109,7 @@ lazyModule('tavrin.dialogs').factory(
             newPasswordConfirmation$,
             errorMessage$,
             errorState$,
+            account$,
             done$,
             showPassword$,
             showConfirmationPassword$,
