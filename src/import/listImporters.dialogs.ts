@@ -5,7 +5,7 @@ import type { ListImporter } from './contracts';
 
 lazyModule('tavrin.dialogs').factory(
   'TavrinListImporters',
-  inject(['appConfig', 'tavrinIsOnMobile', 'tavrinLazyLoad'], (appConfig, isOnMobile, { makeDialog }) => {
+  inject(['$translate', 'appConfig', 'tavrinIsOnMobile', 'tavrinLazyLoad'], ($translate, appConfig, isOnMobile, { makeDialog }) => {
     const onDesktop: Record<string, ListImporter> = {
       TRELLO: {
         id: 'trello',
@@ -38,7 +38,7 @@ lazyModule('tavrin.dialogs').factory(
       },
       CALENDAR_SYNC: {
         id: 'calendarSync',
-        name: 'Calendar Sync',
+        name: $translate.instant('LIST_ADDONS.CALENDAR_SYNC.NAME'),
         iconClassNames: 'tvi tvi-updated',
         sortOrder: 5,
         getDialogFactory: () => makeDialog('tavrin.dialogs', 'CalendarSyncSelectProviderDialog'),

@@ -38,7 +38,7 @@ test('imports a CSV file and pasted rows as lists', async ({ page, service }) =>
     'Asana',
     'Microsoft To Do',
     'CSV',
-    'Calendar Sync',
+    'Calendar sync',
   ]);
   await button(page, 'CSV').click();
   await expect(button(page, 'Preview')).toBeDisabled();
@@ -235,7 +235,7 @@ test('imports To Do folders and a Wunderlist export as lists, without completed 
 test('imports a calendar as a list', async ({ page, service }) => {
   await start(page, service);
   await showImporters(page);
-  await button(page, 'Calendar Sync').click();
+  await button(page, 'Calendar sync').click();
   await expect(button(page, 'Next')).toBeDisabled();
   await page.getByLabel('Name', { exact: true }).fill('Rehearsals');
   await expectAccessible(page);

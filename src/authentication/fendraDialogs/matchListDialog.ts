@@ -5,6 +5,7 @@ import { TavrinControlsShared } from '../../shared/constants';
 import type { List } from '../../shared/records';
 import { isTaskList } from '../../shared/utils/entries/taskLists';
 import { getTaskData } from '../../shared/utils/entries/tasks';
+import { describeError } from '../../shared/utils/errorOf';
 import { makeTaskTags } from './taskTags';
 
 const makeController = (list: List, app: string) =>
@@ -18,7 +19,7 @@ const makeController = (list: List, app: string) =>
           await integrateList(list);
           resolve();
         } catch (error) {
-          const message = (error as { message?: string } | undefined)?.message || $translate.instant('MATCH_LIST_DIALOG.FAILED');
+          const message = describeError(error) ?? $translate.instant('MATCH_LIST_DIALOG.FAILED');
           ToastService.create({ type: ToastService.ERROR, message, showOkayButton: true });
         }
       });

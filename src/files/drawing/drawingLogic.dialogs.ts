@@ -38,7 +38,12 @@ lazyModule('tavrin.dialogs').factory(
         state,
       } = {}) => {
         const modi: readonly DrawingMode[] = [
-          { id: 'TOUCH_SCROLL', name: 'Scroll', iconClassNames: 'fa fa-arrows', visible: tavrinIsOnTouchScreen },
+          {
+            id: 'TOUCH_SCROLL',
+            name: $translate.instant('DRAWING.SCROLL'),
+            iconClassNames: 'fa fa-arrows',
+            visible: tavrinIsOnTouchScreen,
+          },
           { id: 'SELECTION', name: $translate.instant('BUTTONS.SELECT'), iconClassNames: 'fa fa-mouse-pointer', visible: true },
           { id: 'DRAWING', name: $translate.instant('FILES.DRAWING'), iconClassNames: 'tvi tvi-theme-o', visible: true },
         ];
@@ -46,11 +51,11 @@ lazyModule('tavrin.dialogs').factory(
           { id: 'PencilBrush', name: $translate.instant('PENCIL') },
           { id: 'CircleBrush', name: $translate.instant('CIRCLE') },
           { id: 'SprayBrush', name: $translate.instant('SPRAY') },
-          { id: 'PatternBrush', name: 'Pattern: Circle' },
-          { id: 'hline', name: 'Pattern: Horizontal Line' },
-          { id: 'vline', name: 'Pattern: Vertical Line' },
-          { id: 'square', name: 'Pattern: Square' },
-          { id: 'diamond', name: 'Pattern: Diamond' },
+          { id: 'PatternBrush', name: $translate.instant('DRAWING.PATTERN_CIRCLE') },
+          { id: 'hline', name: $translate.instant('DRAWING.PATTERN_HORIZONTAL_LINE') },
+          { id: 'vline', name: $translate.instant('DRAWING.PATTERN_VERTICAL_LINE') },
+          { id: 'square', name: $translate.instant('DRAWING.PATTERN_SQUARE') },
+          { id: 'diamond', name: $translate.instant('DRAWING.PATTERN_DIAMOND') },
         ];
 
         const canvasWidth$ = ObservableValue<number | undefined>(undefined);
@@ -78,7 +83,7 @@ lazyModule('tavrin.dialogs').factory(
           try {
             return await model().loadImage(url);
           } catch {
-            const error = new Error('Image could not be loaded');
+            const error = new Error($translate.instant('DRAWING.IMAGE_NOT_LOADED'));
             showError(error.message);
             throw error;
           }

@@ -192,8 +192,8 @@ lazyModule('tavrin.filePreviewDialog')
   .component('tavrinExcelFilePreview', {
     templateUrl: '/lazy-modules/tavrin.filePreviewDialog/tavrin-ui-excel-file-preview',
     controller: inject(
-      ['$attrs', '$scope', 'tavgularComponentBindings', 'TavrinExcelService', 'TavrinFileService', 'tavrinLazyLoad'],
-      ($attrs, $scope, tavgularComponentBindings, TavrinExcelService, files, { makeDialog }) => {
+      ['$attrs', '$scope', '$translate', 'tavgularComponentBindings', 'TavrinExcelService', 'TavrinFileService', 'tavrinLazyLoad'],
+      ($attrs, $scope, $translate, tavgularComponentBindings, TavrinExcelService, files, { makeDialog }) => {
         const { blob$ } = tavgularComponentBindings<{ blob$: Blob$ }>($scope, $attrs, { blob$: '<' });
         const workbook = readContent($scope, blob$, async (blob) => {
           const { SheetNames, Sheets } = await TavrinExcelService.parseAsWorkbook({ buffer: await files.readFileAsArrayBuffer(blob) });
@@ -214,7 +214,7 @@ lazyModule('tavrin.filePreviewDialog')
               'tavrin.dialogs',
               'TavrinUiSelectDialog',
             )({
-              title: 'Sheet',
+              title: $translate.instant('FILES.PREVIEW.SHEET'),
               options: sheets$.getValue() ?? [],
               key: 'name',
               displayKey: 'name',

@@ -4,7 +4,7 @@ import { computed, expose, loadResource, onScopeEnd } from '../../binding/screen
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { CaptchaChallenge } from '../../shared/records';
-import { errorOf } from '../../shared/utils/errorOf';
+import { describedError, describeError } from '../../shared/utils/errorOf';
 import type { ResultEntry } from '../contracts';
 import type { FormHooks } from './formHooks';
 import type { FormCaptcha } from './pageState';
@@ -33,10 +33,10 @@ lazyModule('tavrin.forms').component('tavrinFormViewCaptchaControl', {
         // an answer from an earlier visit belongs to another image
         const captcha = challenge$.getValue() && captcha$.getValue();
         try {
-          if (!captcha) throw new Error($translate.instant('FORMS.MISSING_CAPTCHA'));
+          if (!captcha) throw describedError($translate.instant('FORMS.MISSING_CAPTCHA'));
           await TavrinStore.validateCaptchaSolution(captcha);
         } catch (error) {
-          validationError$.setValue(errorOf(error)?.message || $translate.instant('ERRORS.UNKNOWN_ERROR.NAME'));
+          validationError$.setValue(describeError(error) ?? $translate.instant('ERRORS.UNKNOWN_ERROR.NAME'));
           throw error;
         }
         return entry;

@@ -5,7 +5,7 @@ import { computed, expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { type CalendarAuthorization, CODES, type List } from '../../shared/records';
-import { errorOf } from '../../shared/utils/errorOf';
+import { describeError } from '../../shared/utils/errorOf';
 import { validateParameters } from '../../shared/utils/validateParameters';
 
 /** Creates a list that opens as a calendar. It is either a plain list, or connected to an external calendar. */
@@ -35,7 +35,7 @@ lazyModule('tavrin.dialogs').factory(
               try {
                 authorization$.setValue(await calendarSync.oAuthCalendars({ provider: id, accessScope: ['read', 'write'] }));
               } catch (error) {
-                logic.showMessage(errorOf(error)?.message || $translate.instant('LIST_ADD_ONS.CALENDAR_SYNC.AUTHORIZATION_FAILED'));
+                logic.showMessage(describeError(error) ?? $translate.instant('LIST_ADD_ONS.CALENDAR_SYNC.AUTHORIZATION_FAILED'));
               }
             }
 

@@ -38,9 +38,9 @@ export const guardSignInOnPublicHost = (declaration: Ng1StateDeclaration, host =
     ? {
         url: declaration.url,
         views: {},
-        onEnter: inject(['TavrinUiDialogService'], (TavrinUiDialogService) => {
+        onEnter: inject(['$translate', 'TavrinUiDialogService'], ($translate, TavrinUiDialogService) => {
           TavrinUiDialogService.createDialog({
-            title: 'Login Not Supported',
+            title: $translate.instant('LOGIN_NOT_SUPPORTED.TITLE'),
             templateUrl: '/templates/AccessManagement/login-not-supported-for-host',
             controller: inject(['$dialog', '$scope'], ($dialog, $scope) => {
               expose($scope, { loginAddress: serviceSettings.loginAddress });

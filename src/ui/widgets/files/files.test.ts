@@ -146,10 +146,7 @@ test('files can be dropped anywhere on the menu; empty files and those of anothe
 
   drag('drop', [file('a.pdf', 'application/pdf')]);
   expect(selected).toHaveBeenCalledTimes(1);
-  expect(toasts.mock.calls.map(([toast]) => toast.message)).toEqual([
-    'FILES.UPLOAD.EMPTY_FILES_DROP_ERROR',
-    'Please use one of the following formats: image/*',
-  ]);
+  expect(toasts.mock.calls.map(([toast]) => toast.message)).toEqual(['FILES.UPLOAD.EMPTY_FILES_DROP_ERROR', 'FILES.ACCEPTED_FORMATS']);
 });
 
 test('files can be pasted unless a dialog is above the menu; the same file can be selected twice', async () => {

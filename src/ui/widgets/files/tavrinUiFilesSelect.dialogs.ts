@@ -88,8 +88,8 @@ lazyModule('tavrin.dialogs').component('tavrinUiFilesSelect', {
         } else if (files.length > 0) {
           ToastService.create({
             type: ToastService.ERROR,
-            title: 'File was not accepted.',
-            message: `Please use one of the following formats: ${describeAccept(accept)}`,
+            title: $injector.get('$translate').instant('FILES.NOT_ACCEPTED'),
+            message: $injector.get('$translate').instant('FILES.ACCEPTED_FORMATS', { formats: describeAccept(accept) }),
             showOkayButton: true,
           });
         }

@@ -100,7 +100,7 @@ export function kelbroUiFilesInList($injector: Injector): CellEditor {
 
   async function copyFiles({ context, listEntry, element }: TableCell, fileIds: number[]) {
     const toast = ToastService.create({
-      message: `Copying ${fileIds.length} files`,
+      message: $injector.get('$translate').instant('TABLE_VIEW.COPYING_FILES', { count: fileIds.length }),
       showOkayButton: false,
       showSpinner: true,
       onClick: false,
