@@ -66,7 +66,7 @@ test('imports a CSV file and pasted rows as lists', async ({ page, service }) =>
 
   await page.route('**/import/csv', (route) => route.abort(), { times: 1 });
   await importButton(page).click();
-  await expect(page.getByText('The server could not be reached.')).toBeVisible();
+  await expect(page.getByText('This works again as soon as you are online.')).toBeVisible();
   await importButton(page).click();
   await expect(page).toHaveURL(/\/c\/.*shop/);
   await expect(titles(page)).toHaveText([/Poster; "large"\s+blue/, '<b>Tar soap</b>']);
