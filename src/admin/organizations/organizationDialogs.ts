@@ -4,12 +4,14 @@ import { computed, expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { AdminOrganization } from '../../shared/records';
+import { describeError } from '../../shared/utils/errorOf';
+import { showError } from '../parts';
 import { joinEmails } from './shared';
 
 lazyModule('tavrin.admin')
   .factory(
     'AdminOrganizationsDialog',
-    inject(['AdminOrganizationService', 'TavrinUiDialogService'], (service, { createDialog }) => {
+    inject(['AdminOrganizationService', 'TavrinUiDialogService', 'ToastService'], (service, { createDialog }, ToastService) => {
       // shared by all dialogs, so that the last search is still there after returning from an organization
       const email$ = ObservableValue('');
       const organizations$ = ObservableValue<AdminOrganization[]>([]);
@@ -26,7 +28,7 @@ lazyModule('tavrin.admin')
           total$.setValue(total);
           organizations$.setValue(uniqBy([...organizations$.getValue(), ...organizations], 'id'));
         } catch (error) {
-          console.warn('The organizations could not be loaded.', error);
+          showError(ToastService, { title: 'The organizations could not be loaded.', message: describeError(error) });
         }
         loading$.setValue(false);
       }
