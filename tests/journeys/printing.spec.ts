@@ -1,4 +1,5 @@
 import type { Page } from '@playwright/test';
+import { CODES } from '../../src/shared/records';
 import { openEdition } from '../fixtures/editions';
 import { makeFilledList } from '../fixtures/filledList';
 import { expect, test } from '../fixtures/journey';
@@ -7,20 +8,23 @@ import { makeProjects } from '../fixtures/projects';
 import { signIn } from '../fixtures/screens';
 import { signUp } from '../fixtures/service';
 
-/** Prints the page. Returns the number of sheets, and the right edges of the elements on paper, as shares of its width. Hidden ones have 0. */
+/**
+ * Prints the page. Returns the number of sheets and cards, and the right edges of the elements on paper, as shares of its width. Hidden
+ * ones have 0.
+ */
 async function print(page: Page, selectors: string[], landscape = false) {
   await page.evaluate((wanted) => {
     const measure = ({ matches }: MediaQueryListEvent) => {
       if (!matches) return;
       const getEdge = (element: Element) => element.getBoundingClientRect().right / document.documentElement.clientWidth;
       const edges = wanted.map((selector) => Math.max(0, ...[...document.querySelectorAll(selector)].map(getEdge)));
-      Object.assign(window, { edgesOnPaper: edges });
+      Object.assign(window, { onPaper: { edges, cards: document.querySelectorAll('.tavrin-badge').length } });
     };
     matchMedia('print').addEventListener('change', measure, { once: true });
   }, selectors);
   const pdf = await page.pdf({ format: 'A4', landscape });
-  const edges = (await page.evaluate(() => Reflect.get(window, 'edgesOnPaper'))) as number[];
-  return { sheets: pdf.toString('latin1').match(/\/Type\s*\/Page\b/g)?.length, edges };
+  const onPaper: { edges: number[]; cards: number } = await page.evaluate(() => Reflect.get(window, 'onPaper'));
+  return { sheets: pdf.toString('latin1').match(/\/Type\s*\/Page\b/g)?.length ?? 0, ...onPaper };
 }
 
 const tools = [
@@ -34,9 +38,13 @@ test('what is on the screen is printed in its full width, again and again, and w
   const ada = await signUp(service);
   const list = await makeFilledList(ada, 30);
   const views: [type: number, settings: object, last: string][] = [
-    [2, { view: 'month' }, '.tavrin-calendar-month__week-day-names > :last-child'],
-    [3, { sortByX: Reflect.get(list.fields.Stage, 'shortId'), aggregateBy: 'COUNT' }, '[role="grid"][aria-label="Done"]'],
-    [0, {}, '[role="columnheader"]:has-text("Owner")'],
+    [CODES.viewTypes.CALENDAR, { view: 'month' }, '.tavrin-calendar-month__week-day-names > :last-child'],
+    [
+      CODES.viewTypes.KANBAN,
+      { sortByX: Reflect.get(list.fields.Stage, 'shortId'), aggregateBy: 'COUNT' },
+      '[role="grid"][aria-label="Done"]',
+    ],
+    [CODES.viewTypes.TABLE, {}, '[role="columnheader"]:has-text("Owner")'],
   ];
   await signIn(page, ada);
   for (const [type, settings, last] of views) {
@@ -52,6 +60,26 @@ test('what is on the screen is printed in its full width, again and again, and w
       expect(edges.slice(1)).toEqual(tools.map(() => 0));
     }
     await expect(element).toBeInViewport();
+  }
+});
+
+test('a scrolled list is printed from its first to its last entry, and stays where it was', async ({ page, service }) => {
+  const ada = await signUp(service);
+  const list = await makeFilledList(ada, 120);
+  await signIn(page, ada);
+  for (const type of [CODES.viewTypes.LIST, CODES.viewTypes.TABLE]) {
+    await page.goto(await makeView(ada, list, type, 'Printed'));
+    const entry = (number: number) => page.locator('#tavrin-main').getByText(`Entry ${number}`, { exact: true });
+    await expect(entry(10)).toBeInViewport();
+    await page.mouse.move(700, 500);
+    await page.mouse.wheel(0, 1200);
+    await expect(entry(10)).not.toBeInViewport();
+    await expect(entry(45)).toBeInViewport();
+    const { cards, sheets } = await print(page, []);
+    if (type === CODES.viewTypes.LIST) expect(cards).toBe(120);
+    else expect(sheets).toBe(1);
+    await expect(entry(10)).not.toBeInViewport();
+    await expect(entry(45)).toBeInViewport();
   }
 });
 

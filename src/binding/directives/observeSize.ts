@@ -1,3 +1,4 @@
+import { mapValues } from 'lodash-es';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 import { inDigest } from '../digest';
@@ -6,6 +7,9 @@ import { onScopeEnd } from '../scopeEnd';
 type Sizes = Record<'width' | 'height' | 'innerWidth' | 'innerHeight' | 'outerWidth' | 'outerHeight', number>;
 
 const names = ['width', 'height', 'innerWidth', 'innerHeight', 'outerWidth', 'outerHeight'] as const;
+
+/** Sent to the window when sizes change for printing, and afterwards. Browsers do not call size observers meanwhile. */
+export const printingEvent = 'tavrin-printing';
 
 function read({ contentBoxSize: [content], borderBoxSize: [border], contentRect }: ResizeObserverEntry): Sizes {
   return {
@@ -33,15 +37,30 @@ module('kelbro.utils').directive(
         return;
       }
 
-      const observer = new ResizeObserver(([entry]) => {
-        const sizes = read(entry);
+      let last: Sizes | undefined;
+      const write = (sizes: Sizes) => {
         for (const name of followed) {
           if (Number.isFinite(sizes[name])) observables[`${name}$`].setValue(sizes[name]);
         }
         if (onSizeChanged) inDigest(scope, () => scope.$eval(onSizeChanged, sizes));
+      };
+      const observer = new ResizeObserver(([entry]) => {
+        last = read(entry);
+        write(last);
       });
       observer.observe(element[0]);
-      onScopeEnd(scope, () => observer.disconnect());
+      const onPrinting = () => {
+        if (!last) return;
+        const [{ offsetWidth, offsetHeight }, { outerWidth, outerHeight }] = [element[0], last];
+        const [wider, higher] = [offsetWidth - outerWidth, offsetHeight - outerHeight];
+        write(mapValues(last, (size, name) => size + (/width/i.test(name) ? wider : higher)));
+      };
+      addEventListener(printingEvent, onPrinting);
+      onScopeEnd(
+        scope,
+        () => observer.disconnect(),
+        () => removeEventListener(printingEvent, onPrinting),
+      );
     },
   })),
 );

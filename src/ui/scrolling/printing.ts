@@ -1,4 +1,7 @@
+import { inDigest } from '../../binding/digest';
+import { printingEvent } from '../../binding/directives/observeSize';
 import { inject } from '../../framework/injectables';
+import { jQuery } from '../../framework/jquery';
 import { runBlock } from '../../framework/runBlocks';
 
 const getScrolled = (page: Element) =>
@@ -8,25 +11,51 @@ const getScrolled = (page: Element) =>
   });
 
 /**
- * Tells the style sheet for paper how wide the page is on the screen. Browsers do not report the size of the paper to scripts, so views
- * that place their content by pixels keep this width, and are scaled. Since their height changes, they would also scroll.
+ * Prepares the page for paper, whose size browsers do not tell. Views that place their content by pixels keep the width that they have on
+ * the screen, and are scaled. Before that, views that only draw what is visible draw as much as the longest sheet shows, and lists all
+ * loaded entries.
  */
 runBlock(
   'tavrin.ui',
   'printing',
-  inject([], () => {
+  inject(['$rootScope', 'VirtualScroller'], ($rootScope, VirtualScroller) => {
+    const root = document.documentElement;
     let scrolled: ReturnType<typeof getScrolled> = [];
+    let grids: { grid: JQuery; left: number; top: number }[] = [];
     const restore = () => {
       for (const { element, left, top } of scrolled) element.scrollTo({ left, top, behavior: 'instant' });
     };
+    const measure = () =>
+      inDigest($rootScope, () => {
+        dispatchEvent(new Event(printingEvent));
+        // what is as high as its content is no longer scrolled
+        for (const { element } of scrolled) element.dispatchEvent(new Event('scroll'));
+      });
+
     addEventListener('beforeprint', () => {
       const page = document.getElementById('tavrin-main');
       if (!page?.clientWidth) return;
-      document.documentElement.style.setProperty('--printed-width', `${page.clientWidth}px`);
+      root.style.setProperty('--printed-width', `${page.clientWidth}px`);
       scrolled = getScrolled(page);
+      grids = [...page.querySelectorAll(`.${VirtualScroller.CLASSES.container}`)].map((element) => {
+        const grid = jQuery(element);
+        return { grid, left: VirtualScroller.scrollLeft(grid), top: VirtualScroller.scrollTop(grid) };
+      });
+      root.classList.add('tavrin-is-drawn-for-paper');
+      measure();
+      root.classList.replace('tavrin-is-drawn-for-paper', 'tavrin-is-printed');
     });
-    addEventListener('afterprint', restore);
-    // called while the page has the size of the paper
+    addEventListener('afterprint', () => {
+      root.classList.remove('tavrin-is-printed');
+      measure();
+      restore();
+      measure();
+      for (const { grid, left, top } of grids) {
+        VirtualScroller.scrollLeft(grid, left);
+        VirtualScroller.scrollTop(grid, top);
+      }
+    });
+    // called while the page has the size of the paper: an element that is scaled loses its offsets
     matchMedia('print').addEventListener('change', ({ matches }) => {
       if (matches) restore();
     });

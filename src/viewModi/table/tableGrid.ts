@@ -1,5 +1,6 @@
 import { isEqual } from 'lodash-es';
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
+import { printingEvent } from '../../binding/directives/observeSize';
 import { onScopeEnd } from '../../binding/screen';
 import type { OpenValueDialog } from '../../controls/contracts';
 import type { Injector } from '../../framework/injectables';
@@ -198,6 +199,7 @@ export function initTableVirtualScroller({ $injector, scope, element, list, rows
   const clock = setInterval(redrawDates, CLOCK_INTERVAL);
   const resizeObserver = new ResizeObserver(measure);
   resizeObserver.observe(container[0]);
+  addEventListener(printingEvent, measure);
 
   container[0].addEventListener('click', (event) => {
     const cell = domBuilder.getScopeOf(event.target as Element);
@@ -250,6 +252,7 @@ export function initTableVirtualScroller({ $injector, scope, element, list, rows
     () => {
       clearInterval(clock);
       resizeObserver.disconnect();
+      removeEventListener(printingEvent, measure);
       for (const dialog of openDialogs) dialog.abandon();
       grid.destroy();
     },

@@ -1,6 +1,7 @@
 /** The endless time axis. The canvas stays small: when the user scrolls to one of its ends, its start date changes. */
 import { clamp, debounce } from 'lodash-es';
 import type { ObservableValue as Observable, ReadOnlyObservableValue } from '../../binding/contracts';
+import { printingEvent } from '../../binding/directives/observeSize';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, onScopeEnd } from '../../binding/screen';
 import type { Injector } from '../../framework/injectables';
@@ -102,6 +103,7 @@ export function makeEndlessAxis(options: Options) {
     }
     const observer = new ResizeObserver(measure);
     observer.observe(scroller);
+    addEventListener(printingEvent, measure);
 
     let isReadingOffsets = false;
     scroller.addEventListener('scroll', () => {
@@ -115,6 +117,7 @@ export function makeEndlessAxis(options: Options) {
     onScopeEnd(
       scope,
       () => observer.disconnect(),
+      () => removeEventListener(printingEvent, measure),
       // Set the size first, because the browser limits the offsets to it.
       ObservableValue.stream(
         [scrollerLogic.canvasWidth$, scrollerLogic.canvasHeight$, scrollLeft$, scrollTop$],
