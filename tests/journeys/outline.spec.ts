@@ -115,6 +115,29 @@ test('undo reverts one step at a time, and redo restores it in the same position
   }
 });
 
+test('redo restores typed text that was undone together with older changes', async ({ page, service }) => {
+  const { notebook } = await openPage(page, service, ['one', 'four']);
+  await row(page, 'one').click();
+  await write(page, '{End}{Shift+Enter}two{Shift+Enter}');
+  await expectRows(page, ['one', 'two', '', 'four']);
+  await write(page, 'three');
+  const states = [
+    ['one', 'two', '', 'four'],
+    ['one', 'two', 'four'],
+  ];
+  for (const lines of states) {
+    await write(page, '{Control+z}');
+    await expectRows(page, lines);
+  }
+  for (const lines of [states[0], ['one', 'two', 'three', 'four']]) {
+    await write(page, '{Control+y}');
+    await expectRows(page, lines);
+  }
+  await expect.poll(notebook.read).toEqual(['Harbour', '  one', '  two', '  three', '  four']);
+  await write(page, '{Control+z}');
+  await expectRows(page, states[0]);
+});
+
 test('suggests references to pages, blocks and tasks, follows them, and keeps their titles up to date', async ({ page, service }) => {
   const { notebook } = await openPage(page, service, [], {
     'Light test': ['At most **150** lux'],

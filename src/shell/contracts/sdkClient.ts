@@ -190,6 +190,8 @@ export interface TavrinStore extends Commands, ResourceModels {
   /** Returns a function that undoes the change that is the latest one now, even if others have followed. Use it for Undo buttons. */
   prepareUndo(): () => angular.IPromise<null>;
   redo(): angular.IPromise<null>;
+  /** Lets the next redo run the function, which repeats a change that was undone before it reached the SDK. */
+  addRedo(repeat: () => PromiseLike<unknown>): void;
   /** Sets the function that returns to the current screen when the next actions are undone. */
   setUndoContext(restore: () => void): void;
   debugActions(): void;

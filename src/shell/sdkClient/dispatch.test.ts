@@ -54,6 +54,27 @@ test('the changes of one step are undone and redone together', async () => {
   expect(takeReverted().slice(6)).toEqual([...redone.map((uuid) => `${uuid} reverted`).reverse(), uuids[0]]);
 });
 
+test('redo can repeat a change that never reached the SDK, after older ones and until there is a new change', async () => {
+  const { sdk, store } = makeClientWithUndo();
+  const repeat = vi.fn(async () => store.dispatch({ ...update, payload: { name: 'typed' } }));
+  const undoBoth = async () => {
+    store.addRedo(repeat);
+    await store.undo();
+  };
+  await store.dispatch(update);
+  await undoBoth();
+  await store.redo();
+  expect(repeat).not.toHaveBeenCalled();
+  await store.redo();
+  expect(repeat).toHaveBeenCalledOnce();
+  await store.undo();
+  expect(sdk.sent('revertAction').at(-1)?.params.uuid).toBe(sdk.sent('UPDATE_LIST').at(-1)?.params.uuid);
+
+  await undoBoth();
+  await store.dispatch(update);
+  await expect(store.redo()).rejects.toThrow('Nothing to redo.');
+});
+
 test('a new change clears the redo stack; failed ones and those outside of the undo stack do not', async () => {
   const { sdk, store } = makeClientWithUndo();
   vi.spyOn(console, 'error').mockImplementation(() => {});

@@ -16,6 +16,8 @@ interface UndoStackEntry {
   context: UndoContext | null;
   transactionId?: string;
   step?: string;
+  /** Repeats a change that the SDK does not know. */
+  repeat?: () => PromiseLike<unknown>;
 }
 
 /**
@@ -61,7 +63,15 @@ interface Options {
 
 type DispatchMembers = Pick<
   TavrinStore,
-  'dispatch' | 'undo' | 'prepareUndo' | 'redo' | 'setUndoContext' | 'debugActions' | 'runInTransaction' | 'useOrCreateTransaction'
+  | 'dispatch'
+  | 'undo'
+  | 'prepareUndo'
+  | 'redo'
+  | 'addRedo'
+  | 'setUndoContext'
+  | 'debugActions'
+  | 'runInTransaction'
+  | 'useOrCreateTransaction'
 >;
 
 /** Sends all changes to the SDK, and handles undo and redo. */
@@ -104,6 +114,11 @@ export function makeDispatch({
 
   function revertEntry(source: 'undo' | 'redo', target: 'undo' | 'redo', entry = stacks[source].at(-1)): angular.IPromise<null> {
     if (!entry) return $q.reject(new Error(source === 'undo' ? revertErrors.nothingToUndo : revertErrors.nothingToRedo));
+    if (entry.repeat) {
+      stacks[source] = stacks[source].filter((other) => other !== entry);
+      restore(entry.context);
+      return $q.resolve(entry.repeat()).then(() => null);
+    }
     return (commands.revertAction({ uuid: entry.uuid }) as angular.IPromise<Reverted>).then(
       ({ removeFromSourceStack, addToTargetStack }) => {
         stacks[source] = stacks[source].filter(({ uuid }) => !removeFromSourceStack.includes(uuid));
@@ -193,6 +208,9 @@ export function makeDispatch({
       return () => (newest ? revert('undo', 'redo', newest) : ($q.resolve(null) as angular.IPromise<null>));
     },
     redo: () => revert('redo', 'undo'),
+    addRedo(repeat) {
+      stacks.redo = [{ uuid: createUuid(), context: currentContext, repeat }];
+    },
     setUndoContext(restoreScreen) {
       currentContext = { restore: restoreScreen };
     },

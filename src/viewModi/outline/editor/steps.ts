@@ -1,6 +1,8 @@
 import { difference } from 'lodash-es';
 import { whenComposed } from '../../../binding/utils/typeAhead';
+import { textTypes } from '../../../shared/constants/texts';
 import type { ListEntry, Uuid } from '../../../shared/records';
+import { mergeTexts } from '../../../shared/utils/texts/mergeTexts';
 import type { Editor } from './editor';
 import type { Edit } from './inlineEdit';
 
@@ -17,6 +19,27 @@ export function makeSteps({ $injector, blocks, edits, container }: Editor, edit:
   const { getDepth } = entries;
   const { uuid } = edit;
   const getParentUuid = (entry: ListEntry) => entries.getParentUuids(entry).at(-1) as Uuid;
+
+  /** The text as it was last typed, without what the browser's undo has taken back since. */
+  let typed: string | undefined;
+  const noteTyped = (event: Event) => {
+    if (!(event as InputEvent).inputType?.startsWith('history')) typed = edit.getText().trim();
+  };
+  edit.input.addEventListener('input', noteTyped, { signal: edit.signal });
+
+  /** Lets redo repeat what was typed and undone in this editor. The browser's own history ends with the editor. */
+  function keepTypedForRedo() {
+    const [former, mine] = [edit.getText().trim(), typed];
+    if (mine === undefined || mine === former) return;
+    TavrinStore.addRedo(async () => {
+      const listEntry = entries.find(uuid);
+      if (!listEntry) return;
+      const toTypedText = (text: string) => ({ text, textType: textTypes.MARKDOWN });
+      const theirs = OutlineService.getTextForEditing(listEntry);
+      const title = mergeTexts(toTypedText(former), toTypedText(mine), toTypedText(theirs)).withBoth.text;
+      await (edit.isPage ? OutlineService.updatePageTitle({ listEntry, title }) : OutlineService.updateEntryTitle({ listEntry, title }));
+    });
+  }
 
   async function insertBlockAbove(listEntry: ListEntry) {
     const parentUuid = getParentUuid(listEntry);
@@ -109,6 +132,7 @@ export function makeSteps({ $injector, blocks, edits, container }: Editor, edit:
     const getShown = () => blocks.visibleListEntries$.getValue().map((entry) => entry.uuid);
     const shown = getShown();
     const index = shown.indexOf(uuid);
+    if (direction === 'undo') keepTypedForRedo();
     edit.end();
     await OutlineService.whenSaved();
     try {
