@@ -62,7 +62,8 @@ lazyModule('tavrin.integrations.msteams').factory(
                 event.notifySuccess();
               } catch (error) {
                 console.error('Failed to save msteams config:', error);
-                event.notifyFailure(error);
+                // Teams shows the reason to the user
+                event.notifyFailure(describedError(describeError(error) ?? $translate.instant('ERRORS.UNKNOWN_ERROR.DESCRIPTION')));
               }
             }),
           ),
