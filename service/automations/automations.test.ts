@@ -242,6 +242,7 @@ it('stops with a failed run when its list goes to another organization, and runs
 
   await ask(ada, 'PUT', `workspaces/${list.workspaceId}/organizations/${organizationId}`);
   expect(await rule.errors()).toEqual([foreign]);
+  expect((await rule.runs())[0].changedData.failedAction.error.descriptionId).toBe('ERRORS.AUTOMATION_OTHER_ORGANIZATION');
   expect(await count()).toBe(11);
   await ask(ada, 'PUT', `${rule.path}/reset`);
   expect(await rule.errors()).toEqual([foreign, foreign]);

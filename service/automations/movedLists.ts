@@ -1,5 +1,5 @@
 import { CODES } from '../../src/shared/records';
-import { organizationIdOfList } from './places';
+import { organizationIdOfList, stepFailure } from './places';
 import { automations, isRunning, recordRun } from './store';
 
 /**
@@ -9,7 +9,8 @@ import { automations, isRunning, recordRun } from './store';
 export function stopAutomationsOfMoved(listIds: readonly number[]): void {
   for (const automation of automations.where({ watchedListId: listIds })) {
     if (!isRunning(automation) || automation.organizationId === organizationIdOfList(automation.watchedListId!)) continue;
-    const error = { message: 'The list belongs to another organization.' };
+    const { message, translation } = stepFailure('ERRORS.AUTOMATION_OTHER_ORGANIZATION');
+    const error = { message, ...translation };
     recordRun(
       { ...automation, consecutiveErrorCount: CODES.automation.MAX_CONSECUTIVE_ERROR_COUNT },
       { done: {}, failedAction: { uuid: automation.actions[0].uuid, error } },
