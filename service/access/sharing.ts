@@ -64,7 +64,9 @@ function record(action: Action, place: Shared, access: StoredAccess): void {
     for (const id of holderIdsOf(access)) if (id !== caller().user?.id) notify(id, news);
   }
   const type: ActivityType = activityTypes[names[(group ? 2 : 0) + (action === 'delete' ? 1 : 0)]];
-  const changedData = group ? { group: { name: group.name, isAllUsers: group.isAllUsers } } : { user: { fullname: user!.fullname } };
+  const changedData = group
+    ? { group: { name: group.name, isAllUsers: group.isAllUsers } }
+    : { user: { id: user!.id, fullname: user!.fullname } };
   recordActivity({ type, changedData, ...('listId' in place ? { list: lists.get(place.listId) } : { workspace: workspaceOf(place) }) });
 }
 

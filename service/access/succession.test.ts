@@ -94,6 +94,16 @@ describe('lists and workspaces of a deleted account', () => {
   });
 });
 
+it('activities of others name a deleted person no longer', async () => {
+  const [ada, zoe] = await Promise.all(['Ada', 'Zoltan'].map((name) => signUp(service, name)));
+  const list = await makeList(ada);
+  await ask(ada, 'POST', `${list.path}/accesses`, { userUUID: await meet(ada, zoe), roleId: 'listUser' });
+  const read = async () => JSON.stringify(await ask(ada, 'GET', `${list.path}/activities`));
+  expect(await read()).toContain('Zoltan');
+  expect(await leave(zoe)).toBeUndefined();
+  expect(await read()).not.toContain('Zoltan');
+});
+
 it('an archived workspace of a deleted account passes to a member, who can restore it with its lists', async () => {
   const [ada, eve] = await Promise.all(['Ada', 'Eve'].map((name) => signUp(service, name)));
   const { id: team } = await ask(ada, 'POST', 'workspaces', { name: 'Team' });

@@ -98,6 +98,11 @@ export function toActivities(held: readonly StoredActivity[]): Activity[] {
   }
 
   const withNames = (change: Record<string, unknown> | null, entry: Parameters<typeof toReadableText>[1] | null) => {
+    if (change?.user) {
+      // somebody may have changed the name since, or deleted the account
+      const { id, fullname } = change.user as { id?: number; fullname: string };
+      return { ...change, user: { fullname: users.get(id)?.fullname ?? fullname } };
+    }
     if (change?.text && entry) return { ...change, text: withReadableTexts(change.text, entry) };
     if (!change?.references) return change;
     // Without any name for a withheld or deleted entry, adding it would read as clearing the field.
