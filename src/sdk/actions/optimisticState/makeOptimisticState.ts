@@ -110,7 +110,7 @@ export function makeOptimisticState(tools: OptimisticStateTools): OptimisticStat
   /** Removes the actions in one step, during which none of them is sent. A transaction must not be sent with only some of its members. */
   async function takeBack(actions: readonly ActionObject[], error: unknown, { evenIfNotStored = false } = {}) {
     const uuids = new Set(actions.map(({ uuid }) => uuid));
-    const updates = [...uuids].reverse().flatMap((uuid) => optimisticData.getUpdates(uuid));
+    const updates = [...uuids].reverse().flatMap((uuid) => optimisticData.getShownUpdates(uuid));
     const { before, after } = revertResourceUpdates(updates);
     const formerData = optimisticData.getData();
     // Actions that remain in the store would be sent after a restart.

@@ -21,6 +21,8 @@ const showsTheSame = (one: ActionObject, other: ActionObject | undefined) =>
 export function makeOptimisticData({ inMemoryDb, getQueue, getHandlers }: Dependencies) {
   let data: StateTree = inMemoryDb.getData();
   let updatesPerAction = new Map<Uuid, ResourceUpdate[]>();
+  /** What the pages show of each queued change. It may no longer apply, for example after its list was archived. */
+  const shownUpdates = new Map<Uuid, ResourceUpdate[]>();
   /** The inputs that `data` was computed from. Absent after an error. */
   let source: { tree: StateTree; queue: readonly ActionObject[] } | undefined;
 
@@ -39,11 +41,13 @@ export function makeOptimisticData({ inMemoryDb, getQueue, getHandlers }: Depend
       // catch errors inside the step, so that its earlier changes are kept
       console.error('Optimistic update failed.', printable(action), error);
     }
+    shownUpdates.set(uuid, updates);
   }
 
   return {
     getData: () => data,
     getUpdates: (uuid: Uuid): readonly ResourceUpdate[] => updatesPerAction.get(uuid) ?? [],
+    getShownUpdates: (uuid: Uuid): readonly ResourceUpdate[] => shownUpdates.get(uuid) ?? [],
 
     isResourceAffectedByOptimisticUpdates({ resource, identifiers }: { resource: string; identifiers: Identifiers }): boolean {
       // The uuids come first, because they differ most: each saved entry is compared with all queued ones.
@@ -66,7 +70,11 @@ export function makeOptimisticData({ inMemoryDb, getQueue, getHandlers }: Depend
       const tree = inMemoryDb.getData();
       const queue = getQueue();
       const isAppended = source?.tree === tree && source.queue.every((action, index) => showsTheSame(action, queue[index]));
-      if (!isAppended) updatesPerAction = new Map();
+      if (!isAppended) {
+        updatesPerAction = new Map();
+        const queued = new Set(queue.map(({ uuid }) => uuid));
+        for (const uuid of shownUpdates.keys()) if (!queued.has(uuid)) shownUpdates.delete(uuid);
+      }
       const added = isAppended ? queue.slice(source?.queue.length) : queue;
       source = undefined;
       try {

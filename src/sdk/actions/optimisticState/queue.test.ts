@@ -171,6 +171,30 @@ describe('sending', () => {
     await expect(state.dropAction({ uuid: 'u1' })).rejects.toThrow('not in the queue');
   });
 
+  it('shows a resource again if its removal is discarded, also if the removal no longer applies', async () => {
+    let isPossible = true;
+    const { state, dispatch, hold, queue, events } = startState({
+      definitions: {
+        MOVE_AWAY: {
+          resource: 'LIST_ENTRY',
+          publishType: 'REMOVED',
+          isOptimisticUpdatePossible: () => isPossible,
+          save() {
+            throw new Error('Archived');
+          },
+        },
+      },
+    });
+    await hold({ uuid: 'a', title: 'Milk' });
+    await dispatch('MOVE_AWAY', 'a', {}, { uuid: 'u1' });
+    await vi.waitFor(() => expect(queue()[0].error?.message).toBe('Archived'));
+    isPossible = false;
+    await hold({ uuid: 'a', title: 'Milk' }, { uuid: 'b', title: 'Bread' });
+    events.length = 0;
+    await state.dropAction({ uuid: 'u1' });
+    expect(events).toMatchObject([{ changes: { added: [{ title: 'Milk' }] } }]);
+  });
+
   it('explains a refusal with its description, since the message is for developers', async () => {
     const translation = { descriptionId: 'ERRORS.TOO_MANY_LEVELS', descriptionValues: { count: 100 } };
     const error = { ...TavrinErrorCodes.NOT_ELIGIBLE, description: 'At most 100 levels.', message: '"depth" is wrong.', ...translation };
