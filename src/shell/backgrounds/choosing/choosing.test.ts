@@ -72,7 +72,8 @@ test.each([
 
 test('selects a new picture immediately; failures are shown and change nothing', async () => {
   const create = vi.fn(async ({ fileId }: { fileId: string }) => ({ id: 7, fileId }));
-  const toast = vi.fn();
+  const dismiss = vi.fn();
+  const toast = vi.fn((_options: { message: string }) => ({ dismiss }));
   const select = vi.fn();
   const backgrounds$ = ObservableValue<any[]>([catalogue[5]]);
   const logic = testInjector({
@@ -96,5 +97,6 @@ test('selects a new picture immediately; failures are shown and change nothing',
   errors.mockRestore();
   await logic.deleteCustomBackground(catalogue[5]);
   expect(toast.mock.calls.map(([{ message }]) => message)).toEqual(['BACKGROUNDS.ERRORS.UPLOAD_FAILED', 'In use']);
+  expect(dismiss, 'the message of the first failure').toHaveBeenCalledOnce();
   expect(backgrounds$.getValue()).toHaveLength(2);
 });

@@ -30,7 +30,11 @@ lazyModule('tavrin.dialogs').factory(
     ['$translate', 'BackgroundsService', 'TavrinConfirmService', 'TavrinFileUploadService', 'ToastService'],
     ($translate, BackgroundsService, TavrinConfirmService, TavrinFileUploadService, ToastService): OwnBackgroundsLogic =>
       ({ backgrounds$, create, select }) => {
-        const showError = (message: string) => ToastService.create({ type: ToastService.ERROR, message, showOkayButton: true });
+        // toasts stay until they are clicked, so the next attempt removes the message of the former one
+        let removeFormerError = () => {};
+        const showError = (message: string) => {
+          removeFormerError = ToastService.create({ type: ToastService.ERROR, message, showOkayButton: true }).dismiss;
+        };
 
         return {
           change: (changes) =>
@@ -43,6 +47,7 @@ lazyModule('tavrin.dialogs').factory(
 
           async uploadBackgroundImage(file) {
             if (!file) return;
+            removeFormerError();
             try {
               const { shortId } = await TavrinFileUploadService.uploadUserFile({ file });
               const background = await create({ fileId: shortId });
@@ -60,6 +65,7 @@ lazyModule('tavrin.dialogs').factory(
               text: $translate.instant('BACKGROUNDS.CONFIRM_DELETE.TEXT'),
             }).catch(() => false);
             if (!isConfirmed) return;
+            removeFormerError();
             try {
               await BackgroundsService.deleteBackground(background);
               backgrounds$.setValue(backgrounds$.getValue().filter(({ id }) => id !== background.id));
