@@ -76,11 +76,11 @@ lazyModule('tavrin.automations')
           const { automation, failedAction, context } = activity.changedData ?? {};
           if (!automation) return null;
 
-          /** Runs from before the reasons were translated only have a message. */
-          const explain = ({ message, descriptionId, descriptionValues }: NonNullable<typeof failedAction>['error'] = {}) =>
-            (descriptionId && $translate.instant(descriptionId, descriptionValues)) ||
-            message ||
-            $translate.instant('ERRORS.UNKNOWN_ERROR.DESCRIPTION');
+          /** The page has no English texts for the server's reasons, because `message` contains them. */
+          function explain({ message, descriptionId = '', descriptionValues }: NonNullable<typeof failedAction>['error'] = {}) {
+            const translated = $translate.instant(descriptionId, descriptionValues);
+            return translated !== descriptionId ? translated : message || $translate.instant('ERRORS.UNKNOWN_ERROR.DESCRIPTION');
+          }
           const steps = [
             { key: 'trigger', status: 'success', ...describeTrigger(AutomationService, automation.trigger) },
             ...automation.actions.map((action) => {
