@@ -107,7 +107,7 @@ module('tavrin.files').factory(
           if (isMobileApp) return phone().printBlob({ blob, filename: normalizeFileName(filename) });
           if (desktop().isDesktopApp() || /Firefox\//.test(navigator.userAgent)) void service.downloadBlob({ blob, filename });
           else if (isOnMobile) openInWindow(blob);
-          else if (typeof window.print !== 'function') return $q.reject('Browser does not support printing files');
+          else if (typeof window.print !== 'function') return $q.reject(new Error('Browser does not support printing files'));
           else printThroughFrame(blob);
           return $q.resolve(null);
         },

@@ -45,7 +45,7 @@ export interface PickedFile {
 
 export interface TavrinMobileFileService
   extends Pick<TavrinFileService, 'File' | 'canDownloadFiles' | 'downloadFileAsBlob' | 'downloadFileThumbnailAsBlob' | 'printBlob'> {
-  /** If `openFile` is false, the promise resolves to the cached file. */
+  /** If `openFile` is false, the promise resolves to the cached file. Tells the user if it fails, and then rejects without a reason. */
   downloadFile(file: FileRecord, options?: { openFile?: boolean }): DownloadHandle<PickedFile>;
   downloadBlob(parameters: NamedBlob): angular.IPromise<unknown>;
   /** Opens the file in the system's viewer. */

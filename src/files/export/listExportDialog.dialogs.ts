@@ -145,7 +145,8 @@ lazyModule('tavrin.dialogs').factory(
               downloadWithFiles,
               copyExportToClipboard: () => utils.copyToClipboardWithToast(export$.getValue()!.text!),
               printExport: () =>
-                TavrinFileService.printBlob({ blob: export$.getValue()!.blob, filename }).catch(() =>
+                // if there is no reason, the phone app has told the user
+                ignoreCancel(TavrinFileService.printBlob({ blob: export$.getValue()!.blob, filename })).catch(() =>
                   showError($translate.instant('EXPORT_LIST_DIALOG.ERRORS.PRINTING_FAILED', { list: list.name })),
                 ),
             });

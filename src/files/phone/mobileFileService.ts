@@ -75,20 +75,25 @@ module('tavrin.mobile').factory(
         return TavrinMobileService.isIOS() ? { ...file, name: file.name.replace(/^cdv_/, '') } : file;
       }
 
+      /** Tells the user that a file could not be saved or opened. Then rejects without a reason, as if the user had cancelled. */
+      function reportFailure(error: unknown, text = 'FILES.PREVIEW.DOWNLOAD_FAILED') {
+        if (error !== undefined) {
+          console.error('Failed to save or open the file:', error);
+          const message = $injector.get('$translate').instant(text);
+          $injector.get('ToastService').create({ type: 'error', message, showOkayButton: true });
+        }
+        return $q.reject();
+      }
+
+      const openOrReport = (uri: string, mimetype: string) =>
+        openInViewer(uri, mimetype).catch((error) => reportFailure(error, 'FILES.PREVIEW.OPENING_FAILED'));
+
       async function saveAndOpen({ blob, filename }: NamedBlob) {
         const { documentsDirectory, externalDataDirectory } = getFileSystem();
         const directory = TavrinMobileService.isIOS() ? documentsDirectory : TavrinMobileService.isAndroid() && externalDataDirectory;
         if (!directory) throw new Error('Invalid data directory.');
         const entry = await writeFile(directory, [filename], blob);
-        return openInViewer(entry.url, blob.type || entry.type);
-      }
-
-      /** Tells the user that a file could not be saved. Then rejects without a reason, as if the user had cancelled. */
-      function reportFailure(error: unknown) {
-        console.error('Failed to save the file:', error);
-        const message = $injector.get('$translate').instant('FILES.PREVIEW.DOWNLOAD_FAILED');
-        $injector.get('ToastService').create({ type: 'error', message, showOkayButton: true });
-        return $q.reject();
+        return openOrReport(entry.url, blob.type || entry.type);
       }
 
       const service: TavrinMobileFileService = {
@@ -132,11 +137,11 @@ module('tavrin.mobile').factory(
           async function download() {
             const entry = await downloadToCache(urlOf(file), namesOf(file), controller.signal);
             controller.signal.throwIfAborted();
-            return openFile ? ((await openInViewer(entry.url, file.mimetype || entry.type)) as PickedFile) : toMetadata(entry);
+            return openFile ? ((await openOrReport(entry.url, file.mimetype || entry.type)) as PickedFile) : toMetadata(entry);
           }
           return {
             promise: $q.when(download()).catch((error) => {
-              if (!openFile || controller.signal.aborted) throw error;
+              if (controller.signal.aborted) throw error;
               return reportFailure(error);
             }),
             abort: () => controller.abort(new Error('Download was aborted.')),
@@ -158,19 +163,20 @@ module('tavrin.mobile').factory(
           const { uri, type } = await $injector
             .get('TavrinConfirmService')
             .cancelableSpinner({ promise, minTime: 100, title })
-            .catch((reason) => {
+            .catch(() => {
+              // the user has cancelled, or was told that the download has failed
               abort?.();
-              throw reason;
+              return $q.reject();
             });
-          return openInViewer(uri, file.mimetype || type);
+          return openOrReport(uri, file.mimetype || type);
         }),
         getBackgroundFileSrc: ({ fileId }) => getImageSource(String(fileId), ''),
         getUserImageSrc: ({ imageLink }) => getImageSource(String(imageLink), '/convert?w=150&h=150'),
 
-        downloadBlob: (file) => $q.when(saveAndOpen(file)).catch(reportFailure),
+        downloadBlob: (file) => $q.when(saveAndOpen(file)).catch((error) => reportFailure(error)),
         printBlob: withDigest(async ({ blob, filename }: NamedBlob) => {
           const { printer } = getPhoneShell();
-          if (TavrinMobileService.isAndroid() || !printer?.print) return saveAndOpen({ blob, filename });
+          if (TavrinMobileService.isAndroid() || !printer?.print) return service.downloadBlob({ blob, filename });
           const content = blob.size > 0 && (await fileService().readFileAsBase64(blob));
           if (!content) throw new Error('Can not print empty blob.');
           return printer.print(`base64://${content}`, { name: filename });

@@ -57,15 +57,31 @@ test.each(['cache check', 'request', 'write'])('a download that is aborted durin
   expect([get.mock.calls.length, calls.openFile]).toEqual([stage === 'cache check' ? 0 : 1, undefined]);
 });
 
-test('the user is told once if a file cannot be saved', async () => {
+test('the user is told once if a file cannot be saved or opened', async () => {
   const create = vi.fn();
-  const $http = { get: () => Promise.reject({ status: -1 }) };
-  const { injector, shell } = start('Android', { $http, ToastService: { create }, $translate: { instant: (id: string) => id } });
+  const get = vi.fn(() => Promise.reject({ status: -1 }));
+  const { injector, shell } = start('Android', {
+    $http: { get },
+    $translate: { instant: (id: string) => id },
+    TavrinConfirmService: { cancelableSpinner: ({ promise }: { promise: Promise<unknown> }) => promise },
+    ToastService: { create },
+  });
   const files = injector.get('TavrinMobileFileService');
-  await expect(files.downloadFile(file).promise).rejects.toBeUndefined();
+  const expectMessage = async (run: () => PromiseLike<unknown>, message: string) => {
+    await expect(run()).rejects.toBeUndefined();
+    expect(create.mock.calls.splice(0)).toMatchObject([[{ message }]]);
+  };
+  const blob = new Blob(['text']);
+  await expectMessage(() => files.downloadFile(file).promise, 'FILES.PREVIEW.DOWNLOAD_FAILED');
+  await expectMessage(() => files.downloadFile(file, { openFile: false }).promise, 'FILES.PREVIEW.DOWNLOAD_FAILED');
+  await expectMessage(() => files.openFilePreview(file), 'FILES.PREVIEW.DOWNLOAD_FAILED');
+
+  get.mockImplementation(async () => ({ data: blob }) as never);
   shell.fileOpener!.open = () => Promise.reject(new Error('No app opens it.'));
-  await expect(files.downloadBlob({ blob: new Blob(['text']), filename: 'a.txt' })).rejects.toBeUndefined();
-  expect(create.mock.calls.map(([{ message }]) => message)).toEqual(['FILES.PREVIEW.DOWNLOAD_FAILED', 'FILES.PREVIEW.DOWNLOAD_FAILED']);
+  await expectMessage(() => files.downloadFile(file).promise, 'FILES.PREVIEW.OPENING_FAILED');
+  await expectMessage(() => files.openFilePreview(file), 'FILES.PREVIEW.OPENING_FAILED');
+  await expectMessage(() => files.downloadBlob({ blob, filename: 'a.txt' }), 'FILES.PREVIEW.OPENING_FAILED');
+  await expectMessage(() => files.printBlob({ blob, filename: 'a.txt' }), 'FILES.PREVIEW.OPENING_FAILED');
 });
 
 test.each([

@@ -1,4 +1,4 @@
-import { ignoreCancel } from '../../binding/ignoreCancel';
+import { ignoreCancel, isCancel } from '../../binding/ignoreCancel';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { type Injector, inject } from '../../framework/injectables';
@@ -158,10 +158,17 @@ lazyModule('tavrin.filePreviewDialog').factory(
               async mobileShareFile() {
                 const file = file$.getValue();
                 mobileShareDownloadInProgress$.setValue(true);
-                const { uri } = await phoneFiles()
-                  .downloadFile(file, { openFile: false })
-                  .promise.finally(() => mobileShareDownloadInProgress$.setValue(false));
-                await phone.share({ subject: file.fileName, files: [uri] });
+                const download = phoneFiles().downloadFile(file, { openFile: false });
+                const cached = await ignoreCancel(download.promise.finally(() => mobileShareDownloadInProgress$.setValue(false)));
+                if (!cached) return;
+                try {
+                  await phone.share({ subject: file.fileName, files: [cached.uri] });
+                } catch (error) {
+                  if (isCancel(error) || (error as Error).name === 'AbortError') return;
+                  console.error('File could not be shared:', file, error);
+                  const message = $injector.get('$translate').instant('FILES.PREVIEW.SHARING_FAILED');
+                  $injector.get('ToastService').create({ type: 'error', message, showOkayButton: true });
+                }
               },
 
               getEntryDialog: () =>
