@@ -127,6 +127,28 @@ export function setUpDetails({
   const utils = $injector.get('utils');
   const actions = $injector.get('makeEntryActions')({ list$, listElements$, listEntry$, $dialog });
 
+  /* ------------------------------------------------------------ the end of the entry */
+
+  const $rootScope = $injector.get('$rootScope');
+  const { listId, uuid } = listEntry$.getValue();
+  const closeIf = (isGone: (entry: ListEntry) => boolean) => (_event: unknown, entries: readonly ListEntry[] | null) => {
+    if (!entries?.some((entry) => entry.uuid === uuid && entry.listId === listId && isGone(entry))) return;
+    $scope.$broadcast('tavrin-entry-details-entry-deleted', listEntry$.getValue());
+    $dialog.cancel();
+  };
+  onScopeEnd(
+    $scope,
+    $rootScope.$on(
+      'tavrin-collection-listentries-deleted',
+      closeIf(() => true),
+    ),
+    // A new entry without an id was never saved. The user has undone or discarded it, so there is nothing to restore from the archive.
+    $rootScope.$on(
+      'tavrin-collection-listentries-removed',
+      closeIf(({ deprecated_at }) => !deprecated_at && !listEntry$.getValue().id),
+    ),
+  );
+
   /* ------------------------------------------------------------ keys */
 
   const shortcuts = $injector.get('TavrinShortcutLogic')(

@@ -4,7 +4,7 @@ import { computed, expose, followResource, onScopeEnd } from '../../binding/scre
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { activityTypes } from '../../shared/constants/activities';
-import type { List, ListElement, ListEntry } from '../../shared/records';
+import type { List, ListElement } from '../../shared/records';
 import { createDetailsDialog, type DetailsParameters, setUpDetails } from './detailsFrame';
 import { followEntry } from './followEntry';
 
@@ -17,7 +17,6 @@ const makeController = (parameters: DetailsParameters) =>
       '$element',
       '$injector',
       '$q',
-      '$rootScope',
       '$scope',
       'AuthenticationService',
       'CollectionService',
@@ -38,7 +37,6 @@ const makeController = (parameters: DetailsParameters) =>
       $element,
       $injector,
       $q,
-      $rootScope,
       $scope,
       AuthenticationService,
       CollectionService,
@@ -110,15 +108,6 @@ const makeController = (parameters: DetailsParameters) =>
         }),
       );
       onScopeEnd($scope, title.close);
-
-      onScopeEnd(
-        $scope,
-        $rootScope.$on('tavrin-collection-listentries-deleted', (_event, entries: readonly ListEntry[] = []) => {
-          if (!entries.some((entry) => entry.uuid === uuid && entry.listId === listId)) return;
-          $scope.$broadcast('tavrin-entry-details-entry-deleted', listEntry$.getValue());
-          $dialog.cancel();
-        }),
-      );
 
       const { shortcuts, ...common } = setUpDetails({
         $injector,

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
-import { ask } from '../../../tests/fixtures/api';
+import { ask, request } from '../../../tests/fixtures/api';
 import { startApp } from '../../../tests/fixtures/app';
 import { makeEntry, makeField, makeList, makeView } from '../../../tests/fixtures/lists';
 import { CODES } from '../../shared/records';
@@ -32,6 +32,24 @@ test('a click on a card opens the details of its entry', async () => {
 
   const [entry] = await ask(app.user, 'POST', `lists/${list.id}/entries/filter`, { filter: null });
   expect(app.get('$state').params.entryAllId).toBe(entry.shortId);
+});
+
+test('the details of a new entry close if it could not be saved and is discarded', async () => {
+  const list = await makeList(app.user, { titles: ['Roses'] });
+  await app.open(list.path);
+  await expect.poll(titles).toEqual(['Roses']);
+  const disturb = (disturbances: object[]) => request(app.server.url, 'PUT', '/test/disturbances', { disturbances });
+  await disturb([{ request: `POST /api/v1/lists/${list.id}/entries`, kind: 'refuse' }]);
+
+  const store = app.get('TavrinStore');
+  const uuid = crypto.randomUUID();
+  store.dispatch(store.entries({ listId: list.id }).create([{ uuid, [list.titleKey]: 'Tulips' }])).catch(() => {});
+  await expect.poll(titles).toContain('Tulips');
+  app.get('TavrinUrlService').goToEntryState({ entryAllId: uuid, entryName: 'Tulips' });
+  await expect.element(page.getByText('Add a field')).toBeVisible();
+  await page.getByRole('button', { name: 'Discard' }).click();
+  await expect.element(page.getByText('Add a field')).not.toBeInTheDocument();
+  await disturb([]);
 });
 
 test('a field that is added while the code of a view is loading is shown', async () => {
