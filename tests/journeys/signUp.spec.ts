@@ -51,6 +51,8 @@ test('a new user signs up, opens the link in the e-mail and sees the setup, and 
 
   await signIn(page, address, 'wrong-1');
   await expect(page.getByText('Wrong password. Please try again.')).toBeVisible();
+  // the next attempt needs no click
+  await expect(page.getByLabel('Password', { exact: true })).toBeFocused();
 
   const mails = await context.newPage();
   await mails.goto('/mails');
