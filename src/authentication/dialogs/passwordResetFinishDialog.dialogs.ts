@@ -118,7 +118,11 @@ lazyModule('tavrin.dialogs').factory(
             isInvalid$: computed($scope, [newPassword$, newPasswordConfirmation$], (...passwords) =>
               passwords.some(({ length }) => length < shortestPassword),
             ),
-            clearError: () => errorMessage$.setValue(null),
+            clearError() {
+              errorMessage$.setValue(null);
+              // on phones, it covers the button that saves while somebody types
+              failureToast.clear();
+            },
             goToLogin: () => $dialog.submit(),
           });
 

@@ -32,7 +32,11 @@ lazyModule('tavrin.auth.passwordReset').factory(
               showSuccessPage: state === STATES.INIT_DONE,
               resetInProgress: false,
               errorMessage$,
-              resetSubmition: () => errorMessage$.setValue(null),
+              resetSubmition() {
+                errorMessage$.setValue(null);
+                // on phones, it covers the button that sends the form while somebody types
+                failure.clear();
+              },
             });
 
             function findMistake(): string | null {

@@ -19,6 +19,8 @@ lazyModule('tavrin.user.profile').controller(
       const PasswordResetDialog$ = ObservableValue<(() => DialogHandle) | null>(null);
       const mistake$ = computed($scope, [oldPassword$, newPassword$, confirmation$], (oldPassword, newPassword, confirmation) => {
         submitted$.setValue(false);
+        // on phones, it covers the button that saves while somebody types
+        failure.clear();
         if (!oldPassword) return 'PASSWORD_CHANGE_DIALOG.ERROR_MESSAGES.OLD_PASSWORD_REQIURED';
         if (!newPassword) return 'PASSWORD_CHANGE_DIALOG.ERROR_MESSAGES.NEW_PASSWORD_REQIURED';
         if (newPassword.length < minimumLength) return 'PASSWORD_REQUIREMENTS';
