@@ -36,8 +36,8 @@ it('explains in the entry why there is no value', () => {
 
 it.each([
   ['1 + § 2', 'FORM2', "Character '§' is not allowed at position 5"],
-  ['1 +', 'FORM2', 'position 4'],
-  ['(1 + 2', 'FORM2', 'position 7'],
+  ['1 +', 'FORM2', 'incomplete'],
+  ['(1 + 2', 'FORM2', 'incomplete'],
   ['sqrt(1, 2)', 'FORM2', 'position 10'],
   ['alert(1)', 'FORM3', 'alert'],
   ['1 / 0', 'FORM7', 'zero'],

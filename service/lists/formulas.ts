@@ -1,7 +1,7 @@
 import { type ErrorCodeKey, TavrinErrorCodes } from '../../src/shared/errorCodes';
 import type { Uuid } from '../../src/shared/records';
 import { notANumber } from '../../src/shared/utils/entries/formulaErrors';
-import { Failure, type Refusal } from '../http/errors';
+import { describedFailure, Failure, type Refusal } from '../http/errors';
 
 /**
  * Formulas of fields. Users write names, `Hours * {Net price} + sum({Tasks:Effort})`. They are stored as uuids, so that formulas still
@@ -118,7 +118,9 @@ export function parseFormula(text: string, names: Names): { formula: Formula; wi
 
   const unexpected = () => {
     const token = tokens[index];
-    return formulaFailure('FORMULA_UNKNOWN_CHARACTER', (token?.start ?? text.length) + 1, token?.text[0] ?? '');
+    return token
+      ? formulaFailure('FORMULA_UNKNOWN_CHARACTER', token.start + 1, token.text[0])
+      : describedFailure('FORMULA_UNKNOWN_CHARACTER', 'ERRORS.FORMULA_INCOMPLETE');
   };
   const isSign = (...signs: string[]) => tokens[index]?.kind === 'sign' && signs.includes(tokens[index].text);
   const expect = (sign: string) => {
