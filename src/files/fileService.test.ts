@@ -14,7 +14,7 @@ import './zipService.dialogs';
 
 afterEach(() => vi.restoreAllMocks());
 
-function start({ isMobileApp = false, isOldDesktop = false } = {}) {
+function start({ isMobileApp = false, isOldDesktop = false, provide = {} as object } = {}) {
   const get = vi.fn(async (url: string) => ({ data: new Blob([url]) }));
   const injector: Injector = testInjector({
     modules: ['tavgular', 'tavrin.files', 'tavrin.zip' as 'tavrin.files'],
@@ -27,6 +27,7 @@ function start({ isMobileApp = false, isOldDesktop = false } = {}) {
       TavrinUrlService: { fileUrl: ({ fileId }: { fileId: number }) => `/files/${fileId}` },
       TavrinDesktopService: { isDesktopApp: () => isOldDesktop, canPreviewPDFInIframe: () => false },
       tavrinLazyLoad: { load: async () => ({ zipLibrary: injector.get('zipLibrary') }) },
+      ...provide,
     },
   });
   return { injector, get, files: injector.get('TavrinFileService') };
@@ -51,6 +52,23 @@ test('PDF files have no preview in the phone app or in old desktop apps', () => 
     start(platform).files.getPreviewMode({ mimetype: 'application/pdf', fileName: 'a.md' }),
   );
   expect(modes).toEqual(['pdf', null, null]);
+});
+
+test('a browser downloads a file only if the server has it, and otherwise says why not until the next attempt', async () => {
+  const clicked: string[] = [];
+  vi.spyOn(HTMLAnchorElement.prototype, 'click').mockImplementation(function (this: HTMLAnchorElement) {
+    clicked.push(this.getAttribute('href')!);
+  });
+  const dismiss = vi.fn();
+  const create = vi.fn((_toast: { message: string }) => ({ dismiss }));
+  const head = vi.fn(async () => {}).mockRejectedValueOnce({ data: { error: { description: 'You are offline.' } } });
+  const { files } = start({ provide: { $http: { head }, ToastService: { create }, $translate: { instant: (id: string) => id } } });
+  const file = { id: 7 } as FileRecord;
+  await files.downloadFile(file).promise;
+  expect(create.mock.calls).toMatchObject([[{ title: 'FILES.PREVIEW.DOWNLOAD_FAILED', message: 'You are offline.' }]]);
+  await files.downloadFile(file).promise;
+  await vi.waitFor(() => expect(clicked).toEqual(['/files/7?dl=true']));
+  expect([create.mock.calls.length, dismiss.mock.calls.length]).toEqual([1, 1]);
 });
 
 test('file names, extensions and image sizes are normalized', async () => {

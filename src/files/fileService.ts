@@ -3,7 +3,9 @@ import { inject } from '../framework/injectables';
 import { module } from '../framework/modules';
 import { path } from '../shared/urls';
 import { getEntryValue } from '../shared/utils/entries/entryValue';
+import { describeError } from '../shared/utils/errorOf';
 import { validateParameters } from '../shared/utils/validateParameters';
+import type { Toast } from '../ui/contracts';
 import type { TavrinFileService } from './contracts';
 import { decodeText } from './csv/decodeText';
 import * as kinds from './fileKinds';
@@ -33,6 +35,24 @@ module('tavrin.files').factory(
       const fileUrl: TavrinFileService['fileUrl'] = ({ id, listId }) => TavrinUrlService.fileUrl({ fileId: id, listId, relative: true });
       const get = <Body>(url: string, responseType: 'blob' | 'arraybuffer') =>
         $http.get<Body>(url, { responseType }).then(({ data }) => data);
+
+      let failedDownload: Toast | undefined;
+      /** Asks for the file first, because the browser would only show an error page, or the server's error as JSON. */
+      async function downloadInBrowser(url: string) {
+        failedDownload?.dismiss();
+        try {
+          await $http.head(url);
+          saveThroughLink(url);
+        } catch (error) {
+          const translate = $injector.get('$translate').instant;
+          failedDownload = $injector.get('ToastService').create({
+            type: 'error',
+            title: translate('FILES.PREVIEW.DOWNLOAD_FAILED'),
+            message: describeError(error) ?? translate('ERRORS.UNKNOWN_ERROR.DESCRIPTION'),
+            showOkayButton: true,
+          });
+        }
+      }
 
       const read = <Content>(method: 'readAsArrayBuffer' | 'readAsDataURL', blob: Blob) =>
         $q<Content>((resolve, reject) => {
@@ -91,7 +111,7 @@ module('tavrin.files').factory(
         downloadFile(file) {
           if (isMobileApp) return phone().downloadFile(file);
           if (desktop().isDesktopApp()) return desktop().downloadFile(file);
-          return { promise: $q.resolve(TavrinUrlService.openInNewTab(`${TavrinUrlService.getAbsolutePath(fileUrl(file))}?dl=true`)) };
+          return { promise: $q.when(downloadInBrowser(`${fileUrl(file)}?dl=true`)) };
         },
 
         downloadBlob({ blob, filename }) {

@@ -9,9 +9,10 @@ export function dataURItoBlob(uri: string): Blob {
   return new Blob([Uint8Array.from(atob(uri.slice(comma + 1)), (character) => character.charCodeAt(0))], { type });
 }
 
-export function saveThroughLink(blob: Blob, filename: string) {
+/** The server names the files of its own URLs. */
+export function saveThroughLink(source: Blob | string, filename = '') {
   const link = Object.assign(document.createElement('a'), {
-    href: URL.createObjectURL(blob),
+    href: typeof source === 'string' ? source : URL.createObjectURL(source),
     download: filename,
     rel: 'noopener',
     hidden: true,
