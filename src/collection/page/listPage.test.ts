@@ -357,7 +357,8 @@ test('added and removed entries are counted once', async () => {
   expect(counts({ added: [shown], changed: [hidden] })).toEqual([2, 1]);
   expect(counts({ removed: [shown] })).toEqual([1, 0]);
   expect(counts({ removed: [shown] })).toEqual([1, 0]);
-  expect(counts({ added: [shown] })).toEqual([2, 1]);
+  expect(counts({ changed: [{ ...shown, deprecated_at: '2026-01-01T00:00:00.000Z' }] })).toEqual([1, 0]);
+  expect(counts({ changed: [shown] })).toEqual([2, 1]);
 
   // An entry that is not loaded may have been there before, so the store counts again.
   const old = makeEntry(3, { created_at: '2020-01-01T00:00:00.000Z', updated_at: '2024-01-01T00:00:00.000Z' });

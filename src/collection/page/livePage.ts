@@ -168,9 +168,12 @@ export function followEntryCounts({ list, $injector, hasEnded, onEnd }: ListPage
   }, 500);
   onEnd(recountSoon.cancel);
 
-  /** Entries that have left the list. They can come back as changed ones, for example when a move to another list is undone. */
+  /**
+   * Entries that have left the list. They can come back as changed ones, for example when a move to another list is undone. Changes of
+   * archived entries, such as the server's response to the move, are also reported.
+   */
   const gone = new Set<string>();
-  const isBack = ({ uuid }: ListEntry) => gone.delete(uuid);
+  const isBack = ({ uuid, deprecated_at }: ListEntry) => !deprecated_at && gone.delete(uuid);
 
   onEnd(
     model.subscribe(({ added, changed, removed }: EntryChanges) => {
