@@ -141,6 +141,10 @@ test.describe('on a phone', () => {
       await page.getByText(source, { exact: true }).tap();
       await expect(field(page, 'Papers')).toContainText(name);
     }
+    await field(page, 'Papers').getByText('photo.jpg').tap();
+    const closePreview = topDialog(page).locator('.tavrin-file-preview-dialog__actions').getByTitle('Close');
+    await expect(closePreview).toBeInViewport({ ratio: 1 });
+    await closePreview.tap();
 
     await details(page).getByTitle('Close').tap();
     await page.getByRole('button', { name: 'Home' }).tap();
