@@ -20,6 +20,7 @@ import { syncMe } from '../http/pushes';
 import { changeList } from '../lists/lists';
 import { webhooks } from '../lists/webhooks';
 import { handOverMemberships, isManaged, removeMember } from './organizations';
+import { announcePerson } from './renamedPeople';
 import { handOverAccesses, type Shared, takeAccess } from './sharing';
 import { handOverOrganizations, moveListsOfOthers } from './succession';
 
@@ -53,6 +54,7 @@ export function confirmEmail({ id, email, userId }: StoredEmail): void {
       emails.remove(rival.id);
       const next = rival.isPrimary && emails.first({ userId: other.id });
       if (next) emails.update(next.id, { isPrimary: true });
+      if (rival.isPrimary) announcePerson(other);
       syncMe(other.id);
     } else {
       handOverMemberships(other, userId);

@@ -1,9 +1,10 @@
 import type { Stamp, User } from '../../src/shared/records';
 import { toUser } from '../auth/people';
 import { now } from '../db/database';
-import { type StoredUser, users } from '../db/tables';
+import { lists, type StoredUser, users } from '../db/tables';
 import { syncPeople } from '../http/pushes';
-import { collaboratorIdsOf } from './rights';
+import { userIdsOf } from './accesses';
+import { accessesOf, collaboratorIdsOf } from './rights';
 
 /**
  * Clients store the names and pictures of people in entries and activities, which do not change with them. So they load the people whose
@@ -12,18 +13,39 @@ import { collaboratorIdsOf } from './rights';
 
 const shownKeys = ['fullname', 'username', 'initials', 'description', 'imageLink', 'isImagePreferred', 'coverImageId'] as const;
 
+/**
+ * Returns everybody who sees the name of a user. That includes the members of a workspace and the guests of one of its lists, who are no
+ * collaborators of each other.
+ */
+function viewersOf(userId: number): Set<number> {
+  const held = accessesOf(userId);
+  const around = lists.where({ workspaceId: held.flatMap(({ workspaceId }) => workspaceId ?? []) }).filter(({ visibility }) => visibility);
+  const listIds = new Set([...held.flatMap(({ listId }) => listId ?? []), ...around.map(({ id }) => id)]);
+  return new Set([...collaboratorIdsOf(userId), ...[...listIds].flatMap((listId) => userIdsOf({ listId }))]);
+}
+
+/** Call this after changing an e-mail address that others see, and before the accesses of a deleted user end. */
+export function announcePerson({ id }: Pick<StoredUser, 'id'>): StoredUser {
+  syncPeople([...viewersOf(id)]);
+  return users.update(id, { profile_updated_at: now() });
+}
+
 /** Changes a user. If others can see the change, their clients are notified. */
 export function changePerson(user: StoredUser, changes: Partial<StoredUser>): StoredUser {
-  if (!shownKeys.some((key) => key in changes && changes[key] !== user[key])) return users.update(user.id, changes);
-  syncPeople([...collaboratorIdsOf(user.id)]);
-  return users.update(user.id, { ...changes, profile_updated_at: now() });
+  const changed = users.update(user.id, changes);
+  return shownKeys.some((key) => key in changes && changes[key] !== user[key]) ? announcePerson(user) : changed;
 }
 
 export const newestRenaming = (): Stamp | null => users.value<Stamp | null>('max("profile_updated_at")', 'true');
 
-/** Returns the caller's collaborators that have changed since then, and all deleted people, of whom nothing is left to reveal. */
+/**
+ * Returns the people whom the user sees and who have changed since then, and all deleted people, of whom nothing is left to reveal. Only
+ * collaborators come with their e-mail addresses.
+ */
 export function renamedSince(userId: number, since: Stamp): User[] {
-  const known = collaboratorIdsOf(userId);
+  const [seen, collaborators] = [viewersOf(userId), collaboratorIdsOf(userId)];
   const changed = users.select('"profile_updated_at" > ?', since);
-  return changed.filter(({ id, deprecated_at }) => deprecated_at || known.has(id)).map((user) => toUser(user));
+  return changed
+    .filter(({ id, deprecated_at }) => deprecated_at || seen.has(id))
+    .map((user) => toUser(user, { withEmail: collaborators.has(user.id) }));
 }

@@ -4,11 +4,12 @@ import { deleteUser } from '../auth/accounts';
 import { accesses, lists, type StoredAccess, type StoredUser, users, workspaces } from '../db/tables';
 import { caller } from '../http/caller';
 import { describedFailure } from '../http/errors';
-import { pushListAccess, pushWorkspaceAccess, syncAccesses, syncOrganization, syncPeople } from '../http/pushes';
+import { pushListAccess, pushWorkspaceAccess, syncAccesses, syncOrganization } from '../http/pushes';
 import { deleteList, moveList } from '../lists/lists';
 import { deleteWorkspace, makeWorkspace } from '../lists/workspaces';
 import { holderIdsOf, toAccess } from './accesses';
-import { collaboratorIdsOf, grantOf } from './rights';
+import { announcePerson } from './renamedPeople';
+import { grantOf } from './rights';
 import { takeAlong, transferTo } from './sharing';
 
 type StoredWorkspace = Omit<Workspace, 'lists'>;
@@ -19,7 +20,7 @@ type StoredWorkspace = Omit<Workspace, 'lists'>;
  */
 export function deleteAccount(user: StoredUser): void {
   // guests of lists that end know the name too
-  syncPeople([...collaboratorIdsOf(user.id)]);
+  announcePerson(user);
   handOverOrganizations(user);
   const owned = accesses.where({ userId: user.id });
   const passedOn: [StoredWorkspace, StoredUser][] = [];

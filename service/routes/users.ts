@@ -9,7 +9,7 @@ import { isBlocked, userIdsOf } from '../access/accesses';
 import { rememberPerson } from '../access/acquaintances';
 import { confirmEmail, findClaimOfReader, findMailedAddress } from '../access/confirmation';
 import { mayKnowName } from '../access/profiles';
-import { changePerson } from '../access/renamedPeople';
+import { announcePerson, changePerson } from '../access/renamedPeople';
 import { accessesOf, collaboratorIdsOf, demand, grantOf } from '../access/rights';
 import { deleteAccount } from '../access/succession';
 import { sendMail } from '../activity/mails';
@@ -252,6 +252,7 @@ export default [
       const email = ownEmail(params.emailAllId, user);
       if (!email.isVerified) throw describedFailure('NOT_ELIGIBLE', 'ERRORS.ADDRESS_NOT_CONFIRMED');
       for (const { id } of emails.where({ userId: user.id })) emails.update(id, { isPrimary: id === email.id });
+      announcePerson(user);
       return { user: changeMe(user, {}), needNewsletterConfirmation: false };
     },
   }),

@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { makeEntry, makeField, makeList, shareList } from '../../../tests/fixtures/lists';
-import { ask, password, signUp, startService, type TestService } from '../../../tests/fixtures/service';
+import { ask, confirmEmail, meet, password, signUp, startService, type TestService } from '../../../tests/fixtures/service';
 import { makeStore, startSdk, type TestSdk } from '../testing';
 
 const until = (check: () => unknown) => vi.waitFor(check, { timeout: 20_000, interval: 10 });
@@ -60,4 +60,40 @@ test('a new name and the end of an account reach entries, activities and members
   const third = startSdk({ store });
   await until(async () => expect(await shown(third)).toEqual(everywhere('Deleted user')));
   third.close();
+});
+
+test('a new name reaches guests of a list in the workspace, and a new e-mail address reaches its members', async () => {
+  const [ada, eve, zoe] = await Promise.all(['Ada', 'Eve', 'Zoe'].map((name) => signUp(service, name)));
+  const list = await makeList(ada);
+  await ask(ada, 'POST', `workspaces/${list.workspaceId}/accesses`, { uuid: crypto.randomUUID(), userUUID: await meet(ada, zoe) });
+  await shareList(ada, list, eve);
+  const people = await makeField(ada, list, 'People', 'Persons');
+  const key = `${people.uuid}_persons`;
+  await makeEntry(zoe, list, 'Nails', { [key]: [zoe.id] });
+
+  const of = { listId: list.id };
+  const devices = [ada, eve].map((user) => ({ user, sdk: startSdk({ url: service.url, store: makeStore() }) }));
+  for (const { user, sdk } of devices) {
+    await sdk.command('loginViaToken', { token: user.token });
+    await sdk.command('requestSocketRoom', `tavrin_room_user_${user.id}`);
+    await sdk.command('syncAllUserResources');
+    await sdk.command('createListSynchronization', of);
+    await until(() => expect(sdk.components.inMemoryDb.isListAvailableOffline(of)).toBe(true));
+  }
+  const shown = async ({ components: { inMemoryDb, resourceHandlers } }: TestSdk) => {
+    await inMemoryDb.ensureListStateIsLoaded(of);
+    const [nails] = Object.values(resourceHandlers.LIST_ENTRIES.get(inMemoryDb.getData(), of) ?? {}) as Record<string, any>[];
+    return nails[`${key}_sort`][0];
+  };
+  await ask(zoe, 'PUT', 'users/me/changeProfile', { fullname: 'Zoe Quell' });
+  for (const { sdk } of devices) await until(async () => expect(await shown(sdk)).toMatchObject({ displayname: 'Zoe Quell' }));
+
+  const email = `second.${zoe.id}@example.com`;
+  await ask(zoe, 'POST', 'users/me/emails', { email, password });
+  await confirmEmail(service, email, zoe);
+  const { emails } = await ask(zoe, 'GET', 'users/me');
+  const { shortId } = emails.find((one: { email: string }) => one.email === email);
+  await ask(zoe, 'PUT', `emails/${shortId}/setToPrimary`, { password });
+  await until(async () => expect(await shown(devices[0].sdk)).toMatchObject({ email }));
+  for (const { sdk } of devices) sdk.close();
 });
