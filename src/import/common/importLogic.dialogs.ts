@@ -1,7 +1,7 @@
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { describeError } from '../../shared/utils/errorOf';
-import type { DialogHandle, DialogOptions, DialogPage } from '../../ui/contracts';
+import type { DialogHandle, DialogOptions, DialogPage, Toast } from '../../ui/contracts';
 import type { ListImporterKey } from '../contracts';
 
 /** Shared by the importers. */
@@ -16,6 +16,8 @@ export interface ImportLogic {
   showMessage(message: string): void;
   /** Shows the server's description if there is one. */
   showError(error: unknown): void;
+  /** Removes the message of the last attempt. */
+  clearError(): void;
 }
 
 declare module '../../framework/injectables' {
@@ -38,13 +40,18 @@ lazyModule('tavrin.dialogs').factory(
   inject(
     ['$translate', 'TavrinListImporters', 'TavrinUiDialogService', 'ToastService'],
     ($translate, importers, TavrinUiDialogService, ToastService): ImportLogic => {
-      const showMessage = (message: string) => void ToastService.create({ type: 'error', message, showOkayButton: true });
+      let shown: Toast | undefined;
+      const clearError = () => shown?.dismiss();
+      function showMessage(message: string) {
+        shown = ToastService.create({ type: 'error', message, showOkayButton: true });
+      }
 
       const showError = (error: unknown) => showMessage(describeError(error) ?? $translate.instant('LIST_IMPORT.REQUEST_FAILED'));
 
       return {
         showMessage,
         showError,
+        clearError,
         createDialog(key, getOptions) {
           const importer = importers[key];
           if (importer) return TavrinUiDialogService.createDialog({ title: importer.name, isWizard: true, ...getOptions() });
@@ -52,7 +59,10 @@ lazyModule('tavrin.dialogs').factory(
           return null;
         },
         importOnSubmit(page, startImport, onFailure = showError) {
-          page.setCloseHandler(({ isCancel, resolve, reject }) => (isCancel ? reject() : startImport()?.then(resolve, onFailure)));
+          page.setCloseHandler(({ isCancel, resolve, reject }) => {
+            clearError();
+            return isCancel ? reject() : startImport()?.then(resolve, onFailure);
+          });
         },
       };
     },

@@ -87,6 +87,7 @@ const makeController = ({ csvImport: { previewName, csvString }, workspace }: Pa
       async function previewCsv() {
         if (preparingPreview$.getValue()) return;
         preparingPreview$.setValue(true);
+        logic.clearError();
         try {
           const preview: CsvPreview = await ListModelService.previewCsv(workspace.id ?? 'default', { name: previewName, ...getSource() });
           preview$.setValue(preview);
@@ -95,7 +96,11 @@ const makeController = ({ csvImport: { previewName, csvString }, workspace }: Pa
         } catch (failure) {
           const error = errorOf(failure);
           if (error?.code === TavrinErrorCodes.SPREADSHEET_PARSING_ERROR.code) parseError$.setValue(error.description ?? '');
-          else logic.showError(failure);
+          else {
+            // the table would show the rows as they were read with the former options
+            preview$.setValue(null);
+            logic.showError(failure);
+          }
         }
         preparingPreview$.setValue(false);
       }

@@ -8,6 +8,14 @@ import type { Toast, ToastFields, ToastService } from '../../contracts';
 /** Whether an element inside of the toast has already handled the click. */
 const isPrevented = (event: AnyEvent) => ('isDefaultPrevented' in event ? event.isDefaultPrevented() : event.defaultPrevented);
 
+/** Whether the toast reports the same failure, so that the next attempt replaces it. Buttons and handlers may belong to different things. */
+const isSameFailure = (toast: Toast, { type, title, message, showCustomButton, customDropdown, onClick, onClose }: ToastFields) =>
+  type === 'error' &&
+  !(showCustomButton || customDropdown || onClick || onClose) &&
+  toast.type === type &&
+  toast.title === title &&
+  toast.message === message;
+
 module('tavrin.ui.toasts').factory(
   'ToastService',
   inject(['$injector', '$q', '$timeout', '$translate', '$window'], ($injector, $q, $timeout, $translate, $window): ToastService => {
@@ -83,7 +91,8 @@ module('tavrin.ui.toasts').factory(
         const shown = key !== null && toasts$.getValue().find(({ uniqueKey }) => isEqual(uniqueKey, key));
         if (shown) return shown;
         const toast = makeToast(options);
-        toasts$.setValue(options.renderOnTop === true ? [toast, ...toasts$.getValue()] : [...toasts$.getValue(), toast]);
+        const others = toasts$.getValue().filter((other) => !isSameFailure(other, options));
+        toasts$.setValue(options.renderOnTop === true ? [toast, ...others] : [...others, toast]);
         return toast;
       },
 

@@ -28,6 +28,18 @@ test('toasts are stacked, are unique by key, and disappear after a timeout unles
   expect(ids()).toEqual(['b', 'again', 'stays']);
 });
 
+test('a failure that happens again is shown once, unless its button belongs to something else', () => {
+  const { service } = setUp();
+  const fail = (message: string, options = {}) => service.create({ type: 'error', message, ...options });
+  fail('Not saved');
+  fail('Not sent', { showCustomButton: true });
+  fail('Not sent', { showCustomButton: true });
+  const last = fail('Not saved');
+  expect(service.toasts$.getValue().map(({ message }) => message)).toEqual(['Not sent', 'Not sent', 'Not saved']);
+  last.dismiss();
+  expect(service.toasts$.getValue()).toHaveLength(2);
+});
+
 test('a spinner toast is shown until its promise settles, and returns its result', async () => {
   const { injector, service } = setUp();
   const work = injector.get('$q').defer<string>();
