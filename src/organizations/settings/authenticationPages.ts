@@ -6,7 +6,7 @@ import { lazyModule } from '../../framework/modules';
 import { apps } from '../../shared/editions';
 import { describeError } from '../../shared/utils/errorOf';
 import type { SamlConfig } from '../contracts';
-import { handled, type SwitchRow } from './pageHelpers';
+import { handled, makeDraft, type SwitchRow } from './pageHelpers';
 
 const providerFlags = [
   ['GOOGLE', 'canUsersLoginWithGoogle'],
@@ -124,13 +124,16 @@ lazyModule('tavrin.organization.settings')
                 const signInUrl = TavrinUrlService.getAbsolutePath(`api/v1/auth/saml/organizations/${organizationId}`);
                 const isEnabled$ = computed($scope, [organization$], ({ samlIsEnabled }) => samlIsEnabled === true);
                 const requestError$ = ObservableValue('');
-                const makeInput = (initial: string | null | undefined) => ({
-                  value$: ObservableValue(initial ?? ''),
+                const makeInput = (key: 'samlLoginUrl' | 'samlEntityId' | 'samlCertificate') => ({
+                  value$: makeDraft(
+                    $scope,
+                    computed($scope, [organization$], (organization) => organization[key] ?? ''),
+                  ),
                   error$: ObservableValue(''),
                 });
-                const loginUrl = makeInput(organization$.getValue().samlLoginUrl);
-                const entityId = makeInput(organization$.getValue().samlEntityId);
-                const certificate = makeInput(organization$.getValue().samlCertificate);
+                const loginUrl = makeInput('samlLoginUrl');
+                const entityId = makeInput('samlEntityId');
+                const certificate = makeInput('samlCertificate');
 
                 async function send(config: SamlConfig) {
                   requestError$.setValue('');

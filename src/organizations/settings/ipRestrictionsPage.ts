@@ -5,7 +5,7 @@ import { computed, expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { describeError } from '../../shared/utils/errorOf';
-import { handled } from './pageHelpers';
+import { handled, makeDraft } from './pageHelpers';
 
 /** Only allows the characters of IPv4 and IPv6 addresses, with an optional prefix length. The server checks the rest. */
 const addressPattern = /^[\da-f.:]+(\/\d+)?$/;
@@ -22,7 +22,10 @@ lazyModule('tavrin.organization.settings').factory(
           controller: inject(
             ['$dialog', '$scope', '$translate', 'TavrinConfirmService', 'TavrinStore', 'ToastService', 'TavrinOrganizationService'],
             ($dialog, $scope, $translate, TavrinConfirmService, TavrinStore, ToastService, organizations) => {
-              const addresses$ = ObservableValue<string[]>(organization$.getValue().settings?.ipAddressRestrictions?.[0]?.addresses ?? []);
+              const addresses$ = makeDraft(
+                $scope,
+                computed($scope, [organization$], ({ settings }): string[] => settings?.ipAddressRestrictions?.[0]?.addresses ?? []),
+              );
               const input$ = ObservableValue('');
               const typed$ = computed($scope, [input$], (input) => input.trim().toLowerCase());
               const isInvalid$ = computed($scope, [typed$], (typed) => typed !== '' && !addressPattern.test(typed));
@@ -33,6 +36,11 @@ lazyModule('tavrin.organization.settings').factory(
                 (organization) => !!organization.settings?.ipAddressRestrictions?.length,
               );
               const add = (address: string) => addresses$.setValue(uniq([...addresses$.getValue(), address]));
+              function addTyped() {
+                if (!typed$.getValue() || isInvalid$.getValue()) return;
+                add(typed$.getValue());
+                input$.setValue('');
+              }
 
               /** Resolves with false after a failure, once the user has closed the alert. */
               async function send(ipAddressRestrictions: { addresses: string[] }[]): Promise<boolean> {
@@ -57,14 +65,11 @@ lazyModule('tavrin.organization.settings').factory(
                 isSaving$,
                 isRestricted$,
                 remove: (address: string) => addresses$.setValue(without(addresses$.getValue(), address)),
-                addTyped() {
-                  if (!typed$.getValue() || isInvalid$.getValue()) return;
-                  add(typed$.getValue());
-                  input$.setValue('');
-                },
+                addTyped,
                 addCurrent: settings.withError(async () => isSaving$.getValue() || add((await TavrinStore.getCurrentIP()).ip)),
                 async save() {
-                  if (!addresses$.getValue().length || isSaving$.getValue()) return;
+                  if (!addresses$.getValue().length || isSaving$.getValue() || isInvalid$.getValue()) return;
+                  addTyped();
                   isSaving$.setValue(true);
                   if (await send([{ addresses: addresses$.getValue() }])) {
                     ToastService.create({

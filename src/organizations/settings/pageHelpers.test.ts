@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { ObservableValue } from '../../binding/observableValue';
 import { testInjector } from '../../framework/testing';
-import { makeMemberSetter } from './pageHelpers';
+import { makeDraft, makeField, makeMemberSetter } from './pageHelpers';
 
 test('the second of two quick changes includes the first, unless that was rejected', async () => {
   const scope = testInjector({ modules: [] }).get('$rootScope').$new();
@@ -18,4 +18,25 @@ test('the second of two quick changes includes the first, unless that was reject
   stored$.setValue({ list: true, user: true });
   await set('user', false);
   expect(saved.at(-1)).toEqual({ list: true, user: false });
+});
+
+test('a colleague who changes the same setting does not replace what the user has typed', () => {
+  const scope = testInjector({ modules: [] }).get('$rootScope').$new();
+  const [name$, addresses$] = [ObservableValue('Harbour'), ObservableValue(['10.0.0.1', '10.0.0.2'])];
+  const saved: string[] = [];
+  const name = makeField(scope, name$, async (value) => saved.push(value), { isRequired: true });
+  name$.setValue('Docks');
+  expect(name.value$.getValue()).toBe('Docks');
+  name.value$.setValue('Harbour Works ');
+  name$.setValue('Wharf');
+  name.commit();
+  expect(saved).toEqual(['Harbour Works']);
+  name.value$.setValue(' ');
+  name.commit();
+  expect(name.value$.getValue()).toBe('Wharf');
+
+  const draft$ = makeDraft(scope, addresses$);
+  draft$.setValue(['10.0.0.1', '10.0.0.2', '10.0.0.3']);
+  addresses$.setValue(['10.0.0.2', '10.0.0.4']);
+  expect(draft$.getValue()).toEqual(['10.0.0.2', '10.0.0.3', '10.0.0.4']);
 });

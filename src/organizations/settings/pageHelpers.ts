@@ -1,6 +1,7 @@
-import type { ReadOnlyObservableValue } from '../../binding/contracts';
+import type { ObservableValue as Observable, ReadOnlyObservableValue } from '../../binding/contracts';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, onScopeEnd } from '../../binding/screen';
+import { mergeChanges } from '../../shared/utils/entries/mergeChanges';
 import type { DialogPage } from '../../ui/contracts';
 
 const SEARCH_DELAY = 200;
@@ -23,19 +24,30 @@ export function makeSearch(scope: angular.IScope) {
   return { query$, settledQuery$: computed(scope, [ObservableValue.debounce(query$, SEARCH_DELAY)], (query) => query) };
 }
 
-/** A text field that is saved when editing ends. Only a change of its own stored value replaces the typed text. */
+/** An editable copy of a stored value. It follows the changes of others, and keeps those that the user has not saved yet. */
+export function makeDraft<Value>(scope: angular.IScope, stored$: ReadOnlyObservableValue<Value>): Observable<Value> {
+  const draft$ = ObservableValue(stored$.getValue());
+  onScopeEnd(
+    scope,
+    stored$.onChange((stored, former) => draft$.setValue(mergeChanges(former, draft$.getValue(), stored) as Value)),
+  );
+  return draft$;
+}
+
+/** A text field that is saved when editing ends. */
 export function makeField(
   scope: angular.IScope,
   stored$: ReadOnlyObservableValue<string>,
   save: (value: string) => PromiseLike<unknown>,
   { isRequired = false } = {},
 ) {
-  const value$ = ObservableValue('');
+  const value$ = makeDraft(scope, stored$);
   const reset = () => value$.setValue(stored$.getValue());
-  onScopeEnd(scope, stored$.stream(reset));
   const commit = handled(async () => {
-    const value = value$.getValue();
-    if (value !== stored$.getValue() && (value || !isRequired)) await save(value);
+    const value = value$.getValue().trim();
+    if (!value && isRequired) return reset();
+    value$.setValue(value);
+    if (value !== stored$.getValue()) await save(value);
   });
   return { value$, reset, commit };
 }
