@@ -190,3 +190,13 @@ test('an open automation applies changes by other users, and keeps local edits',
   dialog.submit();
   expect(await result).toMatchObject({ name: 'Greet everybody', description: 'New' });
 });
+
+test('a user who edits an automation is told that somebody else has deleted it', async () => {
+  const path = `organizations/${organizationId}/automations`;
+  const actions = [steps.buildCreatedEntryCommentAction({ entryIdentifiers, message: template('Hello') })];
+  const { automation } = await ask(app.user, 'POST', path, { name: 'Remind', trigger, actions });
+  void open(app.get('AutomationDetailsDialog')({ organizationId, automation }));
+  await page.getByRole('textbox', { name: 'Description' }).fill('Every morning');
+  await ask(app.user, 'DELETE', `${path}/${automation.uuid}`);
+  await expect.element(page.getByText('“Remind” was removed while you were writing in it.')).toBeVisible();
+});

@@ -1,11 +1,13 @@
-import { isEmpty, isEqual, noop, pickBy } from 'lodash-es';
+import { isEmpty, isEqual, noop, pick, pickBy } from 'lodash-es';
 import { ignoreCancel } from '../../binding/ignoreCancel';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { didAutomationExceededConsecutiveErrorCount, hasValidSteps } from '../../shared/automations/steps';
+import { TavrinErrorCodes } from '../../shared/errorCodes';
 import type { Automation } from '../../shared/records';
+import { errorOf } from '../../shared/utils/errorOf';
 import { makeStepsEditor } from './stepsEditor';
 
 const deleteReason = 'delete-automation-reason';
@@ -22,6 +24,7 @@ lazyModule('tavrin.automations').factory(
           templateUrl: '/lazy-modules/tavrin.automations/automation-details-dialog',
           controller: inject(['$dialog', '$scope'], ($dialog, $scope) => {
             let stored = opened;
+            let isDeleting = false;
             const saved = stored.uuid ? { organizationId, automationUUID: stored.uuid } : null;
             const steps = makeStepsEditor($scope, $injector, organizationId, stored);
             const { trigger$, actions$ } = steps;
@@ -57,11 +60,26 @@ lazyModule('tavrin.automations').factory(
               exceededConsecutiveErrorCount$.setValue(didAutomationExceededConsecutiveErrorCount(latest));
               stored = latest;
             }
+            /** The dialog closes when a colleague deletes the automation, since its row disappears from the list behind it. */
+            function reportDeletion(error: unknown) {
+              const edited = readEdited();
+              if (
+                errorOf(error)?.code !== TavrinErrorCodes.NOT_FOUND.code ||
+                isDeleting ||
+                isEqual(edited, pick(stored, Object.keys(edited)))
+              )
+                return;
+              $injector.get('ToastService').create({
+                type: 'warning',
+                title: $translate.instant('DETAILS_VIEW.EDITED_PLACE_REMOVED', { name: stored.name }),
+                showOkayButton: true,
+              });
+            }
             onScopeEnd(
               $scope,
               $rootScope.$on('tavrin-automations-might-be-outdated', (_event, where) => {
-                // without a response, the dialog does not change, and saving reports a deleted automation
-                if (saved && where.organizationId === organizationId) followOthers(saved.automationUUID).catch(noop);
+                // without a response, the dialog does not change
+                if (saved && where.organizationId === organizationId) followOthers(saved.automationUUID).catch(reportDeletion);
               }),
             );
 
@@ -97,7 +115,13 @@ lazyModule('tavrin.automations').factory(
                 const title = $translate.instant('AUTOMATION_DELETE_CONFIRMATION_TITLE');
                 const text = $translate.instant('AUTOMATION_DELETE_CONFIRMATION_MESSAGE');
                 if (!saved || !(await ignoreCancel(TavrinConfirmService.confirmDelete({ title, text })))) return;
-                await AutomationService.deleteAutomation(saved).then(() => $dialog.submit(deleteReason), noop);
+                isDeleting = true;
+                await AutomationService.deleteAutomation(saved).then(
+                  () => $dialog.submit(deleteReason),
+                  () => {
+                    isDeleting = false;
+                  },
+                );
               },
             });
 
