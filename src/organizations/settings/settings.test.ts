@@ -69,10 +69,11 @@ test('the exports sort their rows and list what each row holds', () => {
 
 test.each([
   ['only a header', 'Email,Full Name', 0, null],
-  ['no recognizable e-mail column', 'E-Mail,Name;a@x.org,A', 0, null],
+  ['no recognizable e-mail column', 'Address,Name;a@x.org,A', 0, null],
   ['a short row and blanks', 'Email,Name; a@x.org ', 1, null],
   ['an invalid address before a duplicate', 'Email,Name;a,A;a,B', 2, 'ORGANIZATION_USER_IMPORT_FILE_CONTAINS_INVALID_EMAILS'],
   ['duplicates in different case', 'Email,Name;a@x.org,A;A@x.org,B', 2, 'ORGANIZATION_USER_IMPORT_FILE_CONTAINS_DUPLICATE_EMAILS'],
+  ['German titles', 'Name,E-Mail-Adresse;Kim,kim@example.com', 1, null],
   ['no rows', '', 0, 'ORGANIZATION_USER_IMPORT_FILE_IS_EMPTY'],
 ])('the import of a file with %s', (_name, text, count, mistake) => {
   const data = text ? text.split(';').map((row) => row.split(',')) : [];

@@ -22,7 +22,11 @@ export function findColumns(rows: string[][], hasHeader: boolean, getTitle: (num
 
 export function guessColumns(columns: readonly Column[]) {
   const find = (wanted: string, unwanted: string) =>
-    columns.find(({ name }) => name.toLowerCase().includes(wanted) && !name.toLowerCase().includes(unwanted));
+    columns.find(({ name }) => {
+      // "E-mail" and "e mail" are the same as "email"
+      const title = name.toLowerCase().replace(/[\s_-]/g, '');
+      return title.includes(wanted) && !title.includes(unwanted);
+    });
   return { email: find('email', 'name'), name: find('name', 'email') };
 }
 
