@@ -1,5 +1,5 @@
 import type { Chart } from 'chart.js';
-import { debounce, sum, upperFirst } from 'lodash-es';
+import { debounce, isEqual, sum, upperFirst } from 'lodash-es';
 import { ObservableValue } from '../binding/observableValue';
 import { computed, expose, onScopeEnd } from '../binding/screen';
 import { inject } from '../framework/injectables';
@@ -88,7 +88,9 @@ lazyModule('tavrin.admin').controller(
         chart.data = data;
         chart.update();
       });
-      onScopeEnd($scope, stopDrawing, query$.onChange(loadSoon), loadSoon.cancel);
+      // the state also changes once after this page has opened, without another query
+      const stopLoading = query$.onChange((query, former) => void (isEqual(query, former) || loadSoon()));
+      onScopeEnd($scope, stopDrawing, stopLoading, loadSoon.cancel);
       void load();
     },
   ),

@@ -4,7 +4,7 @@ import { inject } from '../framework/injectables';
 import { lazyModule } from '../framework/modules';
 import type { AdminOrganization, ChartConfig } from '../shared/records';
 import { path } from '../shared/urls';
-import { errorOf } from '../shared/utils/errorOf';
+import { describeError, errorOf } from '../shared/utils/errorOf';
 import { makeServerChart } from './charts';
 import { newestOnly, showError } from './parts';
 import '/templates/admin/admin-cold-storage.html';
@@ -27,11 +27,12 @@ lazyModule('tavrin.admin').controller(
       const draw = makeServerChart($scope, AdminChartService, graphContainer$);
       const showChart = newestOnly<{ graphConfig: ChartConfig }>($scope, ({ graphConfig }) => draw(graphConfig));
       const showFound = newestOnly<AdminOrganization>($scope, (organization) => organization$.setValue(organization));
-      const report = (error: unknown) => showError(ToastService, { message: errorOf(error)?.message });
+      const report = (error: unknown) => showError(ToastService, { message: errorOf(error)?.message ?? 'Something went wrong.' });
 
       function reload() {
-        // keep the last chart
-        showChart(TavrinRestInternal.get('admin/cold-storage-data')).catch(console.warn);
+        showChart(TavrinRestInternal.get('admin/cold-storage-data')).catch((error) =>
+          showError(ToastService, { title: 'The chart could not be loaded.', message: describeError(error) }),
+        );
       }
 
       async function find(text: string) {

@@ -27,14 +27,18 @@ export interface AdminChoice<Option = unknown> {
 export const showError = (toasts: ToastService, options: ToastOptions) =>
   void toasts.create({ type: 'error', showOkayButton: true, ...options });
 
-/** Wraps a request so that only the response to the latest call is applied, and none after the scope has ended. */
+/** Wraps a request so that only the response or failure of the latest call counts, and none after the scope has ended. */
 export function newestOnly<Response>(scope: angular.IScope, apply: (response: Response) => unknown) {
   let newest = 0;
   onScopeEnd(scope, () => newest++);
   return async (request: PromiseLike<Response>) => {
     const own = ++newest;
-    const response = await request;
-    if (own === newest) await apply(response);
+    try {
+      const response = await request;
+      if (own === newest) await apply(response);
+    } catch (error) {
+      if (own === newest) throw error;
+    }
   };
 }
 

@@ -3,8 +3,9 @@ import { expose, onScopeEnd } from '../binding/screen';
 import { inject } from '../framework/injectables';
 import { lazyModule } from '../framework/modules';
 import type { ChartConfig } from '../shared/records';
+import { describeError } from '../shared/utils/errorOf';
 import { makeServerChart } from './charts';
-import { newestOnly } from './parts';
+import { newestOnly, showError } from './parts';
 import '/templates/admin/admin-active-users.html';
 import '/templates/admin/admin-summary.html';
 
@@ -30,29 +31,33 @@ lazyModule('tavrin.admin')
   )
   .controller(
     'AdminControllerActiveUsers',
-    inject(['$scope', 'AdminChartService', 'TavrinRestInternal'], ($scope, AdminChartService, TavrinRestInternal) => {
-      const { graphContainer$, days$, includeHotTableCount$, activeUsers$, hotTables$ } = expose($scope, {
-        graphContainer$: ObservableValue<HTMLCanvasElement | null>(null),
-        days$: ObservableValue(5),
-        includeHotTableCount$: ObservableValue(false),
-        activeUsers$: ObservableValue<number | string>(''),
-        hotTables$: ObservableValue<number | string>(''),
-        reload,
-      });
-      const draw = makeServerChart($scope, AdminChartService, graphContainer$);
-      const show = newestOnly<{ graphConfig: ChartConfig; activeUserCount: number; hotTableCount: number | string }>(
-        $scope,
-        async ({ graphConfig, activeUserCount, hotTableCount }) => {
-          await draw(graphConfig);
-          hotTables$.setValue(hotTableCount);
-          activeUsers$.setValue(activeUserCount);
-        },
-      );
-      function reload() {
-        const query = { days: days$.getValue(), includeHotTableCount: includeHotTableCount$.getValue() };
-        // keep the last chart and counts
-        show(TavrinRestInternal.get('admin/active-user-data', query)).catch(console.warn);
-      }
-      reload();
-    }),
+    inject(
+      ['$scope', 'AdminChartService', 'TavrinRestInternal', 'ToastService'],
+      ($scope, AdminChartService, TavrinRestInternal, ToastService) => {
+        const { graphContainer$, days$, includeHotTableCount$, activeUsers$, hotTables$ } = expose($scope, {
+          graphContainer$: ObservableValue<HTMLCanvasElement | null>(null),
+          days$: ObservableValue(5),
+          includeHotTableCount$: ObservableValue(false),
+          activeUsers$: ObservableValue<number | string>(''),
+          hotTables$: ObservableValue<number | string>(''),
+          reload,
+        });
+        const draw = makeServerChart($scope, AdminChartService, graphContainer$);
+        const show = newestOnly<{ graphConfig: ChartConfig; activeUserCount: number; hotTableCount: number | string }>(
+          $scope,
+          async ({ graphConfig, activeUserCount, hotTableCount }) => {
+            await draw(graphConfig);
+            hotTables$.setValue(hotTableCount);
+            activeUsers$.setValue(activeUserCount);
+          },
+        );
+        function reload() {
+          const query = { days: days$.getValue(), includeHotTableCount: includeHotTableCount$.getValue() };
+          show(TavrinRestInternal.get('admin/active-user-data', query)).catch((error) =>
+            showError(ToastService, { title: 'The active users could not be loaded.', message: describeError(error) }),
+          );
+        }
+        reload();
+      },
+    ),
   );

@@ -5,18 +5,21 @@ import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { backgroundThemes, backgroundTypes } from '../../shared/constants/backgrounds';
 import type { Background } from '../../shared/records';
-import { newestOnly } from '../parts';
+import { describeError } from '../../shared/utils/errorOf';
+import { newestOnly, showError } from '../parts';
 import '/templates/admin/admin-backgrounds.html';
 
 lazyModule('tavrin.admin').controller(
   'AdminControllerBackgrounds',
   inject(
-    ['$scope', 'AdminBackgroundEditDialog', 'BackgroundsService', 'TavrinRestInternal'],
-    ($scope, AdminBackgroundEditDialog, BackgroundsService, TavrinRestInternal) => {
+    ['$scope', 'AdminBackgroundEditDialog', 'BackgroundsService', 'TavrinRestInternal', 'ToastService'],
+    ($scope, AdminBackgroundEditDialog, BackgroundsService, TavrinRestInternal, ToastService) => {
       const backgrounds$ = ObservableValue<Background[]>([]);
       const show = newestOnly<Background[]>($scope, (backgrounds) => backgrounds$.setValue(backgrounds));
-      // the groups keep their last values
-      const load = () => show(TavrinRestInternal.get('admin/backgrounds')).catch(console.warn);
+      const load = () =>
+        show(TavrinRestInternal.get('admin/backgrounds')).catch((error) =>
+          showError(ToastService, { title: 'The backgrounds could not be loaded.', message: describeError(error) }),
+        );
       const edit = (background: Partial<Background>) => ignoreCancel(AdminBackgroundEditDialog({ background }).open().then(load));
 
       expose($scope, {
