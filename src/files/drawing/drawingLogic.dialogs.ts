@@ -83,9 +83,9 @@ lazyModule('tavrin.dialogs').factory(
           try {
             return await model().loadImage(url);
           } catch {
-            const error = new Error($translate.instant('DRAWING.IMAGE_NOT_LOADED'));
-            showError(error.message);
-            throw error;
+            const message = $translate.instant('DRAWING.IMAGE_NOT_LOADED');
+            showError(message);
+            throw new Error(message);
           }
         }
 
@@ -225,7 +225,7 @@ lazyModule('tavrin.dialogs').factory(
             $q.when(model().toPng()).then(
               (blob) => ({ file: new File([blob], `${$translate.instant('FILES.DRAWING')}.png`, { type: blob.type }) }),
               (error) => {
-                showError(error.message);
+                showError($translate.instant('ERRORS.UNKNOWN_ERROR.DESCRIPTION'));
                 return $q.reject(error);
               },
             ),
