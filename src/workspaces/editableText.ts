@@ -1,6 +1,12 @@
 import type { ObservableValue as Observable, ReadOnlyObservableValue } from '../binding/contracts';
 import { ObservableValue } from '../binding/observableValue';
 import { onScopeEnd } from '../binding/screen';
+import { textTypes } from '../shared/constants/texts';
+import { mergeTexts } from '../shared/utils/texts/mergeTexts';
+
+const toPlainText = (text: string) => ({ text, textType: textTypes.PLAIN });
+const mergePlainTexts = (former: string, mine: string, theirs: string) =>
+  mergeTexts(toPlainText(former), toPlainText(mine), toPlainText(theirs)).withBoth.text;
 
 interface EditableText {
   text$: Observable<string>;
@@ -11,14 +17,16 @@ interface EditableText {
 }
 
 /**
- * A text field for one property of a live record. Only a change of the same property replaces the typed text. The text is also saved if
- * a dialog closes while the field has the focus. `save` returns null to reject the text.
+ * A text field for one property of a live record. It follows the changes of others until the user types. The text is also saved if a
+ * dialog closes while the field has the focus. `save` returns null to reject the text. A long text is merged with what others have saved
+ * meanwhile. For all others, the later change wins.
  */
 export function editableText<Resource>(
   scope: angular.IScope,
   resource$: ReadOnlyObservableValue<Resource>,
   read: (resource: Resource) => string | null | undefined,
   save: (text: string) => PromiseLike<unknown> | null,
+  { isLong = false } = {},
 ): EditableText {
   const readStored = () => read(resource$.getValue()) ?? '';
   let stored = readStored();
@@ -27,11 +35,19 @@ export function editableText<Resource>(
   /** Texts that are being saved. The SDK publishes each of them, while the user may continue typing. */
   const sent: string[] = [];
   const text$ = ObservableValue<string>(stored);
-  const reset = () => text$.setValue(saved);
+  /** The text that the user began to edit, if others have changed it since. */
+  let former: string | null = null;
+  function reset() {
+    former = null;
+    text$.setValue(saved);
+  }
 
   function commit() {
-    const text = text$.getValue() ?? '';
-    if (text === saved) return;
+    const typed = text$.getValue() ?? '';
+    if (typed === saved || typed === former) return reset();
+    const text = isLong && former !== null ? mergePlainTexts(former, typed, saved) : typed;
+    former = null;
+    text$.setValue(text);
     const saving = save(text);
     if (!saving) return reset();
     saved = text;
@@ -48,8 +64,10 @@ export function editableText<Resource>(
     if (readStored() === stored) return;
     stored = readStored();
     if (stored === saved || sent.includes(stored)) return;
+    const before = saved;
     saved = stored;
-    reset();
+    if (text$.getValue() === before) reset();
+    else former ??= before;
   });
   onScopeEnd(scope, unsubscribe, commit);
   return { text$, commit, reset };

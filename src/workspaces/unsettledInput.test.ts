@@ -7,7 +7,7 @@ import { editableText } from './editableText';
 const scope = testInjector({ modules: [] }).get('$rootScope').$new();
 const settle = () => new Promise((resolve) => setTimeout(resolve));
 
-test('a late response does not replace text typed since, but a change by another user does', async () => {
+test('neither a late response nor another user replaces text typed since', async () => {
   const list$ = ObservableValue({ name: 'A' });
   const answers: (() => void)[] = [];
   const save = vi.fn((_name: string) => new Promise<void>((resolve) => answers.push(resolve)));
@@ -28,6 +28,19 @@ test('a late response does not replace text typed since, but a change by another
   expect(save.mock.calls).toEqual([['B'], ['C'], ['C and mo']]);
   list$.setValue({ name: 'By Bob' });
   expect(text$.getValue()).toBe('By Bob');
+  text$.setValue('By Bob and me');
+  list$.setValue({ name: 'By Eve' });
+  expect(text$.getValue()).toBe('By Bob and me');
+});
+
+test('a description has the changes of both users', () => {
+  const list$ = ObservableValue({ description: 'Fruits' });
+  const save = vi.fn(async () => {});
+  const { text$, commit } = editableText(scope, list$, ({ description }) => description, save, { isLong: true });
+  text$.setValue('Fruits\nRed ones');
+  list$.setValue({ description: 'Fresh fruits' });
+  commit();
+  expect(save).toHaveBeenCalledExactlyOnceWith('Fresh fruits\nRed ones');
 });
 
 test('the second click on a switch reverts the first, even while that is being saved', async () => {

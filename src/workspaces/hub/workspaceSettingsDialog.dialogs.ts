@@ -111,6 +111,7 @@ lazyModule('tavrin.dialogs').factory(
               workspace$,
               (workspace) => workspace.description,
               (text) => TavrinStore.dispatch(model.update({ description: text })),
+              { isLong: true },
             );
             const cloningWorkspace$ = ObservableValue<boolean>(false);
             const isCreator$ = computed($scope, [workspace$], ({ created_by }) => created_by === AuthenticationService.getCurrentUserId());

@@ -19,6 +19,7 @@ export function exposeListProperties(scope: angular.IScope, $injector: Injector,
       list$,
       (list) => list[key],
       (text) => update({ [key]: text }),
+      { isLong: key === 'description' },
     );
   const SelectDialog = $injector.get('tavrinLazyLoad').makeDialog('tavrin.dialogs', 'TavrinUiSelectDialog');
 
