@@ -34,6 +34,8 @@ module('tavrin.collection').factory(
       const keepInPage = ({ listId }: Pick<Filter, 'listId'>, change: (filters: Filter[]) => Filter[]) => {
         if (CollectionService.getList()?.id === listId) CollectionService.setSavedFilters(change(CollectionService.getSavedFilters()));
       };
+      /** The filters in the last response. */
+      let loadedIds: Filter['id'][] = [];
       const modelOf = ({ listId, uuid }: Filter) => TavrinStore.listFilter({ listId, uuid: uuid as string });
 
       const service: FilterDialogService = {
@@ -100,10 +102,13 @@ module('tavrin.collection').factory(
               // the page may show another list by now
               if (CollectionService.getList()?.id !== list.id) return [];
               const filters = records.map(read);
-              CollectionService.setSavedFilters(filters);
-              // follow what others have changed in the selected filter
               const current = CollectionService.getFilter();
               const stored = filters.find(({ id }) => id === current?.id);
+              // Somebody has deleted the selected filter. The private filter of a view, which is not in the list either, stays.
+              if (current?.id && !stored && loadedIds.includes(current.id)) CollectionService.setFilter(service.createDefaultFilter());
+              loadedIds = filters.map(({ id }) => id);
+              CollectionService.setSavedFilters(filters);
+              // follow what others have changed in the selected filter
               if (current && stored && !current.isEdited() && !isEqual(current.serializeToJSON(), stored.serializeToJSON())) {
                 CollectionService.setFilter(stored);
               }

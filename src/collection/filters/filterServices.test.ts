@@ -173,6 +173,9 @@ test("the selected filter follows others' changes, but keeps what the user has c
   stored = [record(1, { filterTree: containing('c') })];
   await service.loadSavedFilters();
   expect(page.getFilter()).toBe(edited);
+  stored = [];
+  await service.loadSavedFilters();
+  expect(page.getFilter()!.isStatic).toBe(true);
 });
 
 test('permissions for changing a saved filter', () => {
