@@ -201,7 +201,8 @@ const next = (rule: StoredRule, nextSequence: number): Pick<StoredRule, 'nextSeq
 export function makeRule(list: List, element: ListElement, entry: StoredEntry, given: GivenRule): StoredRule {
   if (entry.occurrence) throw describedFailure('NOT_ELIGIBLE', 'ERRORS.ENTRY_REPEATS');
   const dateTimeStart = given.dateTimeStart ?? getEntryValue(entry, element, 'date') ?? now();
-  if (dateTimeStart < EARLIEST_START) throw failure('API_VALIDATION_FAILED', `A recurrence cannot start before ${EARLIEST_START}.`);
+  if (dateTimeStart < EARLIEST_START)
+    throw describedFailure('API_VALIDATION_FAILED', 'ERRORS.RECURRENCE_TOO_EARLY', { year: EARLIEST_START });
   const rule = recurrenceRules.insert({
     ...given,
     dateTimeStart: new Date(moment.tz(dateTimeStart, given.timezone).valueOf()).toISOString(),

@@ -12,6 +12,7 @@ const invalidLink = {
   code: TavrinErrorCodes.BAD_REQUEST.code,
   name: 'Invalid link',
   description: 'We have no content to display at this link.',
+  descriptionId: 'ERRORS.NOTHING_FOR_LINK',
   statusCode: 400,
 };
 
