@@ -7,6 +7,7 @@ import { escapeHtml } from '../shared/utils/html';
 import { getMentionUsernameRegex } from '../shared/utils/names';
 import { getReadableFileSize } from '../shared/utils/numbers';
 import { shorten } from '../shared/utils/text';
+import { labelled } from './utils/labelled';
 
 /** Highlights mentions in a text. The result is inserted as HTML, so the text is sanitized first. */
 function highlightMentions(text: string | null | undefined, { htmlIsAlreadyEscaped = false } = {}): string {
@@ -30,6 +31,7 @@ const startCase = (text: string | null | undefined): string =>
 const pure = (filter: (...values: never[]) => unknown) => inject([], () => filter);
 
 module('kelbro.utils')
+  .filter('labelled', pure(labelled))
   .filter('shorten', pure(shorten))
   .filter('highlightMentions', pure(highlightMentions))
   .filter('escapeRegExp', pure(escapeRegExp))

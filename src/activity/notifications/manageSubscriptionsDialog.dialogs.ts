@@ -2,6 +2,7 @@ import { upperFirst } from 'lodash-es';
 import { ignoreCancel } from '../../binding/ignoreCancel';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose } from '../../binding/screen';
+import { labelled } from '../../binding/utils/labelled';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { SubscriptionDetails } from '../../shared/records';
@@ -24,7 +25,7 @@ const controller = inject(
     function describeKind({ listId, filterId, listEntryId, list, filter, listEntry }: SubscriptionDetails) {
       if (filterId) {
         return {
-          subTitle: `${$translate.instant('FILTER')}: ${filter?.name ?? filterId}`,
+          subTitle: labelled($translate.instant('FILTER'), filter?.name ?? filterId),
           questionId: 'FILTER_UNSUBSCRIBE_DROPDOWN.TEXT',
           unsubscribe: () => SubscriptionService.unsubscribeMeFromFilter(listId, filterId),
           isFollowed: () => SubscriptionService.isUserSubscribedToFilter(listId, filterId),
@@ -35,7 +36,7 @@ const controller = inject(
           ? TavrinBadgeDisplay.getPrimaryDisplayString({ list, listEntry })
           : CollectionService.getDisplayString({ list, listEntry: { id: listEntryId, displayString: '' }, escapeHtmlAndAngular: false });
         return {
-          subTitle: `${upperFirst($translate.instant('LIST_ENTRIES.DEFAULT_ENTRY_NAME_SINGULAR'))}: ${title}`,
+          subTitle: labelled(upperFirst($translate.instant('LIST_ENTRIES.DEFAULT_ENTRY_NAME_SINGULAR')), title),
           questionId: 'LIST_ENTRY_UNSUBSCRIBE_DROPDOWN.TEXT',
           unsubscribe: () => SubscriptionService.unsubscribeMeFromEntry(listId, listEntryId),
           isFollowed: () => SubscriptionService.isUserSubscribedToEntry(listId, listEntryId),

@@ -2,6 +2,7 @@ import { isEmpty, sortBy } from 'lodash-es';
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, onScopeEnd } from '../../binding/screen';
+import { labelled } from '../../binding/utils/labelled';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 import { type TableAggregation, tableViewAggregations, tableViewNumberAggregations } from '../../shared/constants/aggregations';
@@ -82,7 +83,7 @@ module('tavrin.viewModi').component('tavrinAggregation', {
         const isFiltered = (CollectionService.getFilter()?.getTotal() ?? 0) > 0;
         const name = $translate.instant(choice.translateId);
 
-        let title = isNumber ? name : `${name}: ${after}`;
+        let title = isNumber ? name : labelled(name, after);
         if (isFiltered) {
           // A percentage does not use the field's own format, such as a currency.
           const percentage = String(percent).replace('.', decimalFormat === decimalFormats.DECIMAL_COMMA ? ',' : '.');

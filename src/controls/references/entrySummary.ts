@@ -1,3 +1,4 @@
+import { labelled } from '../../binding/utils/labelled';
 import type { Injector } from '../../framework/injectables';
 import type { ListElement, ListEntry } from '../../shared/records';
 import { shorten } from '../../shared/utils/text';
@@ -8,14 +9,14 @@ export function makeEntrySummary($injector: Injector) {
   const textTemplates = $injector.get('ElementsTextTemplates');
   const ecMap = $injector.get('TavrinStore').getEcMap();
   const humanize = $injector.get('$filter')<(date: string) => string>('dateLocaleHumanized');
-  const line = (textId: string, value: string | null | undefined) => (value ? [`${$translate.instant(textId)}: ${value}`] : []);
+  const line = (textId: string, value: string | null | undefined) => (value ? [labelled($translate.instant(textId), value)] : []);
 
   return {
     getSummary(listEntry: ListEntry, elements: readonly ListElement[]) {
       const values = elements.flatMap((element) => {
         const category = ecMap[element.elementcategory];
         const text = element.isPrimary || category.isStatic ? '' : textTemplates[category.name]?.({ element, listEntry });
-        return text ? `${shorten(element.name, 50)}: ${shorten(text, 75)}` : [];
+        return text ? labelled(shorten(element.name, 50), shorten(text, 75)) : [];
       });
       return shorten(values.join(' '), 300);
     },

@@ -1,3 +1,4 @@
+import { labelled } from '../../binding/utils/labelled';
 import { getUserPictureSource, getUserTintClass } from '../../binding/utils/userPicture';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
@@ -165,7 +166,7 @@ module('tavrin.ui').factory(
 
       /** An icon with a number, for data that is not a field. */
       const count = (classNames: string, content: string, title: string) =>
-        span('tavrin-badge-count', { title, label: content ? `${title}: ${content}` : title }, icon(classNames), content);
+        span('tavrin-badge-count', { title, label: content ? labelled(title, content) : title }, icon(classNames), content);
 
       const drawn = new WeakMap<Element, Pick<Shape, 'content' | 'nodes'>>();
 
@@ -185,7 +186,7 @@ module('tavrin.ui').factory(
         }
         if (state.notificationCount > 0) {
           const shown = state.notificationCount > 99 ? '99+' : String(state.notificationCount);
-          const label = `${$translate.instant('NOTIFICATIONS.POPUP.HEADER')}: ${shown}`;
+          const label = labelled($translate.instant('NOTIFICATIONS.POPUP.HEADER'), shown);
           content.push(span('tavrin-ui-notification-badge--has-notifications', { label }, shown));
         }
         if (state.userTags.length > 0) {
@@ -221,7 +222,7 @@ module('tavrin.ui').factory(
           const { name } = elementcategory;
           const value = span('', { key: `${name} ${listElement.uuid}` }, ...parts);
           // categories and people have titles of their own
-          if (name !== 'Categories' && name !== 'Persons') value.title = `${listElement.name}: ${readText(value)}`;
+          if (name !== 'Categories' && name !== 'Persons') value.title = labelled(listElement.name, readText(value));
           const last = index === filled.length - 1;
           const update = (time: Moment) => {
             const parameters = { elementcategory, last, now: time, listEntry, listElement, listElements, taskData };

@@ -1,3 +1,4 @@
+import { labelled } from '../../binding/utils/labelled';
 import type { Injector } from '../../framework/injectables';
 import type { List, ListElement } from '../../shared/records';
 import { getElementCategoryName } from '../../shared/utils/elementCategoryName';
@@ -31,7 +32,7 @@ export function toPdfRows(
       isDone: taskData ? isTaskDone(listEntry, taskData) : undefined,
       fieldLines: fields.flatMap((element) => {
         const text = templates[getElementCategoryName(element, ecMap)]?.({ element, listEntry, options: {} });
-        return text ? `${element.name}: ${text}` : [];
+        return text ? labelled(element.name, text) : [];
       }),
     };
   });

@@ -3,6 +3,7 @@ import { v4 as createUuid } from 'uuid';
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, onScopeEnd } from '../../binding/screen';
+import { labelled } from '../../binding/utils/labelled';
 import type { Injector } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { FileRecord } from '../../shared/records';
@@ -61,7 +62,7 @@ lazyModule('tavrin.forms')
     controller: controlController((connection, $injector) => {
       const { scope, control, demand, memory } = connection;
       const maxFileSize = control.maxFileSize ?? defaultMaxFileSize;
-      const limitText = `${$injector.get('$translate').instant('QUOTAS.MAX_FILE_SIZE')}: ${getReadableFileSize(maxFileSize)}`;
+      const limitText = labelled($injector.get('$translate').instant('QUOTAS.MAX_FILE_SIZE'), getReadableFileSize(maxFileSize));
       const chosen$ = ObservableValue((memory?.keptInputs.get(control.key) as ChosenFile[] | undefined) ?? []);
       onScopeEnd(
         scope,

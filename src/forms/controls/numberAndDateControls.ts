@@ -1,6 +1,7 @@
 import { isNil } from 'lodash-es';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, onScopeEnd } from '../../binding/screen';
+import { labelled } from '../../binding/utils/labelled';
 import type { DateEditResult } from '../../controls/contracts';
 import { lazyModule } from '../../framework/modules';
 import { getUniversalMoment } from '../../shared/utils/dates/universalMoment';
@@ -39,9 +40,9 @@ lazyModule('tavrin.forms')
         if (number === undefined) return instant('FORMS.NOT_A_NUMBER');
         if (number === null) return null;
         if (!isNil(control.min) && number < control.min)
-          return `${instant('AGGREGATION_MODI.MIN')}: ${toNumberInput(control.min, decimalFormat)}`;
+          return labelled(instant('AGGREGATION_MODI.MIN'), toNumberInput(control.min, decimalFormat));
         if (!isNil(control.max) && number > control.max)
-          return `${instant('AGGREGATION_MODI.MAX')}: ${toNumberInput(control.max, decimalFormat)}`;
+          return labelled(instant('AGGREGATION_MODI.MAX'), toNumberInput(control.max, decimalFormat));
         return null;
       });
       expose(scope, { input$, isSlider, errorMessage$ });

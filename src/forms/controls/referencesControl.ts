@@ -1,6 +1,7 @@
 import { uniqBy } from 'lodash-es';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, onScopeEnd } from '../../binding/screen';
+import { labelled } from '../../binding/utils/labelled';
 import type { Injector } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { List, ListElement, ListEntry, Uuid, View } from '../../shared/records';
@@ -61,7 +62,7 @@ function summarize($injector: Injector, listEntry: ListEntry, listElements: read
     .flatMap((element) => {
       const { name, isStatic } = ecMap[element.elementcategory];
       const text = !element.isPrimary && !isStatic && $injector.get('ElementsTextTemplates')[name]?.({ element, listEntry });
-      return text ? `${element.name}: ${text}` : [];
+      return text ? labelled(element.name, text) : [];
     })
     .join(' ');
 }

@@ -1,5 +1,6 @@
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, onScopeEnd } from '../../binding/screen';
+import { labelled } from '../../binding/utils/labelled';
 import { lazyModule } from '../../framework/modules';
 import { textTypes } from '../../shared/constants/texts';
 import { controlController } from '../frame/connectControl';
@@ -32,7 +33,7 @@ lazyModule('tavrin.forms')
       const messages = {
         required: translate('VALUE_IS_REQUIRED'),
         pattern: control.patternErrorMessage || translate('INPUT_DOES_NOT_MATCH_PATTERN'),
-        length: `${translate('CHARACTER_LIMIT')}: ${control.maxLength}`,
+        length: labelled(translate('CHARACTER_LIMIT'), control.maxLength),
       };
 
       const isEditorLoaded$ = ObservableValue(false);

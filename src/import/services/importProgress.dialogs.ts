@@ -1,3 +1,4 @@
+import { labelled } from '../../binding/utils/labelled';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { List, Uuid } from '../../shared/records';
@@ -14,7 +15,7 @@ lazyModule('tavrin.dialogs').factory(
         const count = (wanted: 'done' | 'failed') => [...outcomes.values()].filter((outcome) => outcome === wanted).length;
 
         function getMessage() {
-          const progress = `${$translate.instant('IMPORTED')}: ${count('done')} / ${awaited.size}`;
+          const progress = labelled($translate.instant('IMPORTED'), `${count('done')} / ${awaited.size}`);
           return count('failed') ? `${progress} (${$translate.instant('LIST_IMPORT.FAILED_COUNT', { count: count('failed') })})` : progress;
         }
 

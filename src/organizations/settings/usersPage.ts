@@ -1,5 +1,6 @@
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, onScopeEnd } from '../../binding/screen';
+import { labelled } from '../../binding/utils/labelled';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { OrganizationUser, User } from '../../shared/records';
@@ -62,7 +63,9 @@ lazyModule('tavrin.organization.settings').factory(
               getSubtitleForUser({ user }: { user: OrganizationUser }) {
                 const role = settings.getUserRoleTitle(user);
                 if (user.deactivated_at) return `${role} (${$translate.instant('USER_DEACTIVATED')})`;
-                return user.last_seen ? `${role} (${$translate.instant('USER_LAST_SEEN')}: ${formatDate(user.last_seen, false)})` : role;
+                return user.last_seen
+                  ? `${role} (${labelled($translate.instant('USER_LAST_SEEN'), formatDate(user.last_seen, false))})`
+                  : role;
               },
               // not a dialog toggle, because a new name or role can remove the row from the list, which would close its page
               openUser: handled((user: OrganizationUser) =>

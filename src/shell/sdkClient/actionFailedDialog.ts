@@ -1,5 +1,6 @@
 import { mapValues, upperFirst } from 'lodash-es';
 import { translateError } from '../../binding/translateError';
+import { labelled } from '../../binding/utils/labelled';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 import { TavrinErrorCodes } from '../../shared/errorCodes';
@@ -37,7 +38,7 @@ module('tavrin.sdk')
       // the server returns the name of the permission in the API, which users do not understand
       if (isRefusal(details) && !translation.descriptionId) return `${sentence}\n${$translate.instant('ACTION_FAILED_DIALOG.FORBIDDEN')}`;
       const { description } = translateError($translate, { ...translation, code, description: serverSideErrorMessage });
-      return `${sentence}\n${$translate.instant('ACTION_FAILED_DIALOG.SERVER_ERROR_HEADING')}:\n${description}`;
+      return `${sentence}\n${labelled($translate.instant('ACTION_FAILED_DIALOG.SERVER_ERROR_HEADING'), '').trimEnd()}\n${description}`;
     }),
   )
   .factory(

@@ -1,5 +1,6 @@
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, onScopeEnd } from '../../binding/screen';
+import { labelled } from '../../binding/utils/labelled';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { hasFailed } from '../../shared/errorCodes';
@@ -113,7 +114,7 @@ lazyModule('tavrin.dialogs').factory(
               async drop({ uuid, title, name }: { uuid: string; title: string; name: string }) {
                 const isConfirmed = await TavrinConfirmService.confirmAsBoolean({
                   title: $translate.instant('DISCARD_CHANGE'),
-                  text: name ? `${title}: ${name}` : title,
+                  text: name ? labelled(title, name) : title,
                   okButtonText: $translate.instant('BUTTONS.DISCARD'),
                   okButtonClass: 'tavrin-button-danger',
                 });

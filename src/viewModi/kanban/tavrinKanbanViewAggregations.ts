@@ -1,5 +1,6 @@
 import { ObservableValue } from '../../binding/observableValue';
 import { expose, onScopeEnd } from '../../binding/screen';
+import { labelled } from '../../binding/utils/labelled';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { decimalFormats } from '../../shared/constants/formats';
@@ -56,7 +57,7 @@ lazyModule('tavrin.viewModi.kanban').component('tavrinKanbanViewAggregations', {
         const isFiltered = (CollectionService.getFilter()?.getTotal() ?? 0) > 0;
         const text = shown && (isFiltered ? `${shown.filtered} / ${shown.all}` : `${shown.all}`);
         aggregationText$.setValue(text);
-        aggregationTitle$.setValue(shown && `${shown.name}: ${text}`);
+        aggregationTitle$.setValue(shown && labelled(shown.name, text));
       }
       update();
       onScopeEnd(

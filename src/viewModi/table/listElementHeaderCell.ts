@@ -1,5 +1,6 @@
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
 import { computed, expose, onScopeEnd } from '../../binding/screen';
+import { labelled } from '../../binding/utils/labelled';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { ListElement } from '../../shared/records';
@@ -35,7 +36,7 @@ lazyModule('tavrin.viewModi.table').directive(
           [listElement$, direction$, sortOrderIsInconsistent$],
           ({ name, description }, direction, isInconsistent) => {
             if (direction && isInconsistent) return $translate.instant('TABLE_VIEW.HEADER_CELL.COUNT_INCONSISTENT');
-            return description ? `${name}: ${description}` : name;
+            return description ? labelled(name, description) : name;
           },
         ),
       });

@@ -1,8 +1,10 @@
 /** Draws the rows of the resource plan. Only those near the viewport are in the page. */
+
 import { sumBy } from 'lodash-es';
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
 import { computed } from '../../binding/screen';
 import { drawElement } from '../../binding/utils/drawElement';
+import { labelled } from '../../binding/utils/labelled';
 import { internalDateFormat } from '../../shared/constants/formats';
 import { type Day, fromDay, type TimeSpan } from '../timeAxis/days';
 import { drawOnChange, makeGuard, makeLayer, setAttributes } from '../timeAxis/drawing';
@@ -61,7 +63,7 @@ export function drawPlanRows({ $injector, $scope, container, timeline, data, sta
       const work = node.textContent || $translate.instant('ENTRIES_COUNT', { count: 0, entryType: 'task' });
       // Tab moves from one cell with work to the next
       setAttributes(node, {
-        'aria-label': `${getUserName(user)}, ${formatPeriod(dateString)}: ${work}`,
+        'aria-label': labelled(`${getUserName(user)}, ${formatPeriod(dateString)}`, work),
         tabindex: node.textContent ? '0' : '-1',
       });
     }
@@ -109,7 +111,7 @@ export function drawPlanRows({ $injector, $scope, container, timeline, data, sta
         guardSums([ofUser, undated], () => {
           total.textContent = formatWorkload(sumBy([...(ofUser?.columns.values() ?? [])], 'workload'));
           unscheduled.textContent = formatWorkload(undated);
-          unscheduled.ariaLabel = `${name}, ${formatPeriod('unscheduled')}: ${formatWorkload(undated) || '0h'}`;
+          unscheduled.ariaLabel = labelled(`${name}, ${formatPeriod('unscheduled')}`, formatWorkload(undated) || '0h');
         });
         guardMarkers([ofUser, visibleDays$.getValue(), rules$.getValue()], () =>
           markers.replaceChildren(...(ofUser ? drawMarkers(ofUser, name) : [])),

@@ -1,6 +1,7 @@
 import { arc, pie } from 'd3-shape';
 import { round, sumBy } from 'lodash-es';
 import { computed, expose } from '../../binding/screen';
+import { labelled } from '../../binding/utils/labelled';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { getAggregateOptions } from '../userChartShared/chartData';
@@ -39,7 +40,7 @@ lazyModule('tavrin.viewModi.userWidgets').component('tavrinChartWidget', {
       const colors = new Map(seriesGroups.map((group, index) => [group.key, getColor(group, index)]));
       const describe = (...groups: ChartGroup[]) => {
         const group = groups[groups.length - 1];
-        const title = `${groups.map(({ name }) => name).join(', ')}: ${group.titleForSunburst}`;
+        const title = labelled(groups.map(({ name }) => name).join(', '), group.titleForSunburst);
         return { group, groups, title, size: chartData.formatNumber(group.aggregation), style: { '--series': colors.get(group.key) } };
       };
       const sum = sumBy(seriesGroups, 'aggregation');

@@ -1,6 +1,7 @@
 import type { ReadOnlyObservableValue } from '../../../binding/contracts';
 import { ObservableValue } from '../../../binding/observableValue';
 import { computed, expose } from '../../../binding/screen';
+import { labelled } from '../../../binding/utils/labelled';
 import { inject } from '../../../framework/injectables';
 import { lazyModule } from '../../../framework/modules';
 import type { Background } from '../../../shared/records';
@@ -53,7 +54,7 @@ lazyModule('tavrin.dialogs').component('tavrinBackgroundTiles', {
         selectBackground,
         /** Images have no names. */
         getTileTitle: ({ name, backgrounds }: { name: string; backgrounds: readonly Background[] }, { id }: Background) =>
-          `${$translate.instant('BACKGROUNDS.CHOOSE')}: ${name} ${backgrounds.findIndex((background) => background.id === id) + 1}`,
+          labelled($translate.instant('BACKGROUNDS.CHOOSE'), `${name} ${backgrounds.findIndex((background) => background.id === id) + 1}`),
         getBackgroundStyle: BackgroundsService.getBackgroundPreviewStyles,
 
         ownBackgrounds$: computed($scope, [backgrounds$], (backgrounds) => backgrounds.filter(({ type }) => type === ownType)),

@@ -2,6 +2,7 @@ import { isEmpty, uniqueId } from 'lodash-es';
 import type { ObservableValue as Observable } from '../../../binding/contracts';
 import { ObservableValue } from '../../../binding/observableValue';
 import { computed, expose, onScopeEnd } from '../../../binding/screen';
+import { labelled } from '../../../binding/utils/labelled';
 import { inject } from '../../../framework/injectables';
 import { module } from '../../../framework/modules';
 import type { TavrinFormController } from '../../contracts';
@@ -91,7 +92,7 @@ module('tavrin.ui').component('tavrinUiListRowInput', {
       const { type = 'text', autocomplete, required$, clearable, multiline$, blurOnEnter, blurOnEsc } = bindings;
       const isFocused$ = ObservableValue(false);
 
-      const outOfBounds = (text: string, bound: number) => `${$translate.instant(text)}: ${bound}`;
+      const outOfBounds = (text: string, bound: number) => labelled($translate.instant(text), bound);
       const error$ = computed(
         $scope,
         [model$, required$, errorMessage$, min$, max$],
