@@ -4,13 +4,14 @@ import { openEdition } from '../fixtures/editions';
 import { makeFilledList } from '../fixtures/filledList';
 import { expect, test } from '../fixtures/journey';
 import { makeView } from '../fixtures/lists';
+import { makeNotebook } from '../fixtures/notebook';
 import { makeProjects } from '../fixtures/projects';
 import { signIn } from '../fixtures/screens';
-import { signUp } from '../fixtures/service';
+import { signUp, type TestUser } from '../fixtures/service';
 
 /**
- * Prints the page. Returns the number of sheets and cards, and the right edges of the elements on paper, as shares of its width. Hidden
- * ones have 0.
+ * Prints the page. Returns the number of sheets and entries, whether "…" shows that rows follow, and the right edges of the elements on
+ * paper, as shares of its width. Hidden ones have 0.
  */
 async function print(page: Page, selectors: string[], landscape = false) {
   await page.evaluate((wanted) => {
@@ -18,12 +19,15 @@ async function print(page: Page, selectors: string[], landscape = false) {
       if (!matches) return;
       const getEdge = (element: Element) => element.getBoundingClientRect().right / document.documentElement.clientWidth;
       const edges = wanted.map((selector) => Math.max(0, ...[...document.querySelectorAll(selector)].map(getEdge)));
-      Object.assign(window, { onPaper: { edges, cards: document.querySelectorAll('.tavrin-badge').length } });
+      const entries = [...document.querySelectorAll('.tavrin-badge, .tavrin-outline-view__row')].filter((entry) => entry.checkVisibility());
+      const view = document.querySelector('.tavrin-collection-view');
+      const hasMore = view !== null && getComputedStyle(view, '::after').content === '"…"';
+      Object.assign(window, { onPaper: { edges, entries: entries.length, hasMore } });
     };
     matchMedia('print').addEventListener('change', measure, { once: true });
   }, selectors);
   const pdf = await page.pdf({ format: 'A4', landscape });
-  const onPaper: { edges: number[]; cards: number } = await page.evaluate(() => Reflect.get(window, 'onPaper'));
+  const onPaper: { edges: number[]; entries: number; hasMore: boolean } = await page.evaluate(() => Reflect.get(window, 'onPaper'));
   return { sheets: pdf.toString('latin1').match(/\/Type\s*\/Page\b/g)?.length ?? 0, ...onPaper };
 }
 
@@ -39,11 +43,6 @@ test('what is on the screen is printed in its full width, again and again, and w
   const list = await makeFilledList(ada, 30);
   const views: [type: number, settings: object, last: string][] = [
     [CODES.viewTypes.CALENDAR, { view: 'month' }, '.tavrin-calendar-month__week-day-names > :last-child'],
-    [
-      CODES.viewTypes.KANBAN,
-      { sortByX: Reflect.get(list.fields.Stage, 'shortId'), aggregateBy: 'COUNT' },
-      '[role="grid"][aria-label="Done"]',
-    ],
     [CODES.viewTypes.TABLE, {}, '[role="columnheader"]:has-text("Owner")'],
   ];
   await signIn(page, ada);
@@ -75,12 +74,50 @@ test('a scrolled list is printed from its first to its last entry, and stays whe
     await page.mouse.wheel(0, 1200);
     await expect(entry(10)).not.toBeInViewport();
     await expect(entry(45)).toBeInViewport();
-    const { cards, sheets } = await print(page, []);
-    if (type === CODES.viewTypes.LIST) expect(cards).toBe(120);
+    const { entries, sheets, hasMore } = await print(page, []);
+    if (type === CODES.viewTypes.LIST) expect(entries).toBe(120);
     else expect(sheets).toBe(1);
+    expect(hasMore).toBe(type === CODES.viewTypes.TABLE);
     await expect(entry(10)).not.toBeInViewport();
     await expect(entry(45)).toBeInViewport();
   }
+});
+
+const makeBoard = async (user: TestUser, entryCount: number) => {
+  const list = await makeFilledList(user, entryCount);
+  return makeView(user, list, CODES.viewTypes.KANBAN, 'Board', { sortByX: Reflect.get(list.fields.Stage, 'shortId') });
+};
+
+test('boards and outlines are printed with all entries, and stay where they were', async ({ page, service }) => {
+  const ada = await signUp(service);
+  await signIn(page, ada);
+  await page.goto(await makeBoard(ada, 60));
+  const card = (number: number) => page.locator('.tavrin-kanban-view').getByText(`Entry ${number}`, { exact: true });
+  await expect(card(2)).toBeInViewport();
+  await page.mouse.move(500, 500);
+  await page.mouse.wheel(0, 1500);
+  await expect(card(2)).not.toBeInViewport();
+  const board = await print(page, ['.tavrin-kanban-view__printed :last-child > .tavrin-kanban-view__header', ...tools]);
+  expect(board.entries).toBe(60);
+  expect(board.sheets).toBeGreaterThan(1);
+  expect(board.edges[0]).toBeGreaterThan(0.7);
+  expect(board.edges[0]).toBeLessThanOrEqual(1);
+  expect(board.edges.slice(1)).toEqual(tools.map(() => 0));
+  await expect(card(2)).not.toBeInViewport();
+
+  const notebook = await makeNotebook(ada);
+  const path = await notebook.addPage(
+    'Long page',
+    Array.from({ length: 150 }, (_, index) => `Block ${index + 1}`),
+  );
+  await page.goto((await openEdition(page, service, ada, 'quillory')) + path);
+  await expect(page.getByText('Block 1', { exact: true })).toBeInViewport();
+  await page.mouse.wheel(0, 1500);
+  await expect(page.getByText('Block 60', { exact: true })).toBeInViewport();
+  const outline = await print(page, []);
+  expect(outline.entries).toBe(150);
+  expect(outline.sheets).toBeGreaterThan(2);
+  await expect(page.getByText('Block 60', { exact: true })).toBeInViewport();
 });
 
 test('widgets that do not fit onto a sheet are printed on the next one', async ({ page, service }) => {

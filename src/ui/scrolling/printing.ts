@@ -10,6 +10,9 @@ const getScrolled = (page: Element) =>
     return left || top ? [{ element, left, top }] : [];
   });
 
+/** The parts of tables and timelines that scroll. */
+const scrollers = '.tavrin-table-view > .virtual-scroller-container, .tavrin-gantt-view__scroller';
+
 /**
  * Prepares the page for paper, whose size browsers do not tell. Views that place their content by pixels keep the width that they have on
  * the screen, and are scaled. Before that, views that only draw what is visible draw as much as the longest sheet shows, and lists all
@@ -58,6 +61,9 @@ runBlock(
     // called while the page has the size of the paper: an element that is scaled loses its offsets
     matchMedia('print').addEventListener('change', ({ matches }) => {
       if (matches) restore();
+      const shown = matches ? document.querySelector(scrollers) : null;
+      root.classList.toggle('tavrin-has-rows-below', shown !== null && shown.scrollHeight > shown.clientHeight + 1);
+      root.classList.toggle('tavrin-has-columns-beside', shown !== null && shown.scrollWidth > shown.clientWidth + 1);
     });
   }),
 );

@@ -18,6 +18,7 @@ import type { Axis, BoardOptions, CellPosition, CellValues, KanbanApi, KanbanLis
 import { getColumnWidth, getDynamicRowHeight, getMaxRowHeight } from './geometry';
 import { attachHeaderDragAndDrop } from './headerDragAndDrop';
 import { makeHeaderObjectsHandler } from './headerObjects';
+import { printLoadedCards } from './printedBoard';
 
 function compileTemplates($injector: Injector): BoardContext['link'] {
   const compile = (key: string) => $injector.get('$compile')($injector.get('$templateCache').get<string>(key)?.trim() ?? '');
@@ -194,6 +195,15 @@ function buildBoard($injector: Injector, link: BoardContext['link'], options: Bo
   // Observe the size, since docked panels change it as well.
   const observer = new ResizeObserver(applySizesSoon);
   observer.observe(scrollContainer[0]);
+
+  printLoadedCards(context, () =>
+    (hasSections ? orders.y : [undefined]).map((valuesY) =>
+      orders.x.map((valuesX) => {
+        const cell = cells.getCell({ valuesX, valuesY });
+        return { cell, column: getBuiltCell(cell).column };
+      }),
+    ),
+  );
 
   onScopeEnd(scope, () => {
     observer.disconnect();

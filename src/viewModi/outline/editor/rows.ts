@@ -264,6 +264,10 @@ export function makeRows({ $injector, scope, container, blocks, dragAndDrop, foc
   const { signal } = listening;
   document.addEventListener('scroll', drawIfNeeded, { capture: true, passive: true, signal });
   window.addEventListener('resize', drawIfNeeded, { signal });
+  window.addEventListener('beforeprint', () => draw({ wanted: { first: 0, end: blocks.visibleListEntries$.getValue().length } }), {
+    signal,
+  });
+  window.addEventListener('afterprint', () => draw(), { signal });
   // Created on demand, because it says how long ago the block was changed.
   container.addEventListener('pointerover', ({ target }) => {
     const dot = (target as Element).closest<HTMLElement>(`.${names.dot}`);
