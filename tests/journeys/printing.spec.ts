@@ -6,7 +6,7 @@ import { expect, test } from '../fixtures/journey';
 import { makeView } from '../fixtures/lists';
 import { makeNotebook } from '../fixtures/notebook';
 import { makeProjects } from '../fixtures/projects';
-import { signIn } from '../fixtures/screens';
+import { field, phone, signIn } from '../fixtures/screens';
 import { signUp, type TestUser } from '../fixtures/service';
 
 /**
@@ -118,6 +118,25 @@ test('boards and outlines are printed with all entries, and stay where they were
   expect(outline.entries).toBe(150);
   expect(outline.sheets).toBeGreaterThan(2);
   await expect(page.getByText('Block 60', { exact: true })).toBeInViewport();
+});
+
+test.describe('on phones', () => {
+  test.use(phone);
+
+  test('a board is printed on several sheets, and an open entry instead of it', async ({ page, service }) => {
+    const ada = await signUp(service);
+    await signIn(page, ada);
+    await page.goto(await makeBoard(ada, 60));
+    const card = page.locator('.tavrin-kanban-view').getByText('Entry 1', { exact: true });
+    await expect(card).toBeInViewport();
+    expect((await print(page, [])).sheets).toBeGreaterThan(1);
+    await card.tap();
+    await expect(field(page, 'Notes')).toBeVisible();
+    const { sheets, entries, edges } = await print(page, ['.tavrin-entry-details__title', '.tavrin-entry-details__add']);
+    expect([sheets, entries]).toEqual([1, 0]);
+    expect(edges[0]).toBeGreaterThan(0.7);
+    expect(edges[1]).toBe(0);
+  });
 });
 
 test('widgets that do not fit onto a sheet are printed on the next one', async ({ page, service }) => {
