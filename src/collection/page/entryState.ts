@@ -1,4 +1,4 @@
-import { ignoreCancel } from '../../binding/ignoreCancel';
+import { ignoreCancel, isCancel } from '../../binding/ignoreCancel';
 import { isTextField, setRestingKey } from '../../binding/utils/focus';
 import { reasonsToCloseDialog } from '../../shared/constants/dialogs';
 import { listViewModi } from '../../shared/constants/views';
@@ -51,10 +51,11 @@ export function followEntryState(page: ListPage, view: ViewModel, component: str
     if (isLate()) return;
 
     const openDialog = async () => {
-      const dialog = await $injector.get('appConfig').getInContext('EntryDetailsDialog', { list })?.({
-        list,
-        listEntry,
-        closeOnStateChange: false,
+      const makeDetails = $injector.get('appConfig').getInContext('EntryDetailsDialog', { list });
+      const dialog = await makeDetails?.({ list, listEntry, closeOnStateChange: false }).catch((error) => {
+        // the code could not be loaded, and the user wants to return to the list
+        if (isCancel(error) && !isLate()) TavrinUrlService.goToViewState({});
+        throw error;
       });
       if (isLate()) return;
       if (!dialog) {

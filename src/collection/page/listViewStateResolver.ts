@@ -1,4 +1,5 @@
 import { kebabCase } from 'lodash-es';
+import { isCancel } from '../../binding/ignoreCancel';
 import { ObservableValue } from '../../binding/observableValue';
 import { expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
@@ -141,6 +142,15 @@ module('tavrin.collection').controller(
         return component;
       }
 
+      /** If the view could not be loaded, and the user has chosen "Back". */
+      function returnToFormerScreen(error: unknown) {
+        if (isCancel(error) && !page.hasEnded()) {
+          if ($transition$.from().name) window.history.back();
+          else $injector.get('$state').go('index');
+        }
+        throw error;
+      }
+
       async function run() {
         if (page.list.isBuilding) {
           const reason = await ListImportInProgressDialog({ list: page.list })
@@ -163,7 +173,7 @@ module('tavrin.collection').controller(
           () => ensureViewIsSupported(page, content.view),
           () => {
             const moduleName = TavrinLazyModules.viewModuleNames[content.view.type];
-            return moduleName && tavrinLazyLoad.load(moduleName);
+            return moduleName && tavrinLazyLoad.load(moduleName).catch(returnToFormerScreen);
           },
           () => publishPage(page, content),
           () => completeUrl(page, content),

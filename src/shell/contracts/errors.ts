@@ -16,6 +16,8 @@ export interface ErrorDialogService {
     error: ShownError;
     /** Called if the connection returns while the dialog is open. The dialog then closes. */
     onConnected?(): void;
+    /** Called if the user chooses "Back". By default, this leads to the home screen. */
+    onBack?(): void;
   }): angular.IPromise<unknown> | undefined;
   openApiLimitExceededDialog(params: { error: ShownError }): unknown;
 }

@@ -49,6 +49,7 @@ function open({ isOnline = true, isGuest = false, isInsideAFrame = false, state 
   return {
     errors,
     questions,
+    answers,
     calls,
     connect: (onLine: boolean) => connection.triggerChange({ onLine }),
     async ask(name: ErrorCodeKey, changes = {}) {
@@ -109,6 +110,14 @@ test('the buttons lead to the right screen', async () => {
   const user = open();
   await (await user.ask('NOT_FOUND')).answer(true);
   expect(user.calls).toEqual([['go', 'index', {}, { reload: true }]]);
+
+  const part = open();
+  const onBack = vi.fn();
+  void part.errors.openErrorDialog({ error: TavrinErrorCodes.UNKNOWN_ERROR, onBack });
+  await vi.waitFor(() => expect(part.questions).toHaveLength(1));
+  part.answers[0].resolve(true);
+  await vi.waitFor(() => expect(onBack).toHaveBeenCalledOnce());
+  expect(part.calls).toEqual([]);
 
   const again = open();
   await (await again.ask('NOT_FOUND')).answer(false);

@@ -34,6 +34,11 @@ const withoutRetry = codesOf('NOT_AVAILABLE_OFFLINE');
 
 const { NOT_FOUND, UNAUTHENTICATED, FORBIDDEN, LIST_IS_UPGRADING } = TavrinErrorCodes;
 
+interface Reactions {
+  onConnected?(): void;
+  onBack?(): void;
+}
+
 module('kelbro.errors').factory(
   'ErrorDialogService',
   // the other services are injected when an error is shown, because most of them can report one
@@ -69,7 +74,7 @@ module('kelbro.errors').factory(
       }
     }
 
-    async function showError(given: ShownError, onConnected?: () => void) {
+    async function showError(given: ShownError, { onConnected, onBack }: Reactions = {}) {
       await $injector.get('TavrinLanguageService').isReady();
       // errors of the page itself are not translated yet
       const error = translateError($injector.get('$translate'), given);
@@ -102,6 +107,7 @@ module('kelbro.errors').factory(
       if (isConnected) onConnected?.();
       else if (isConfirmed) {
         if (offersSignIn) void signIn();
+        else if (onBack) onBack();
         else $injector.get('$state').go('index', {}, { reload: true });
       } else if (offersRetry) {
         $window.location.reload();
@@ -126,12 +132,12 @@ module('kelbro.errors').factory(
     }
 
     /** Shows one dialog of each kind at a time, because errors that occur in the meantime usually have the same cause. */
-    const oneAtATime = (show: (error: ShownError, onConnected?: () => void) => Promise<void>) => {
+    const oneAtATime = (show: (error: ShownError, reactions?: Reactions) => Promise<void>) => {
       let isOpen = false;
-      return ({ error, onConnected }: { error: ShownError; onConnected?(): void }) => {
+      return ({ error, ...reactions }: { error: ShownError } & Reactions) => {
         if (isOpen) return undefined;
         isOpen = true;
-        return $q.when(show(error, onConnected)).finally(() => {
+        return $q.when(show(error, reactions)).finally(() => {
           isOpen = false;
         });
       };

@@ -26,11 +26,15 @@ test.each([
 
 const modules = (names: string[]) => names.map((name) => ({ name, files: [], dependencies: [] }));
 
-function makeLoader(names: string[]) {
+function makeLoader(names: string[], screen = '') {
   const openErrorDialog = vi.fn();
   const injector = testInjector({
     modules: ['kelbro.globals', 'tavrin.lazyLoad', 'kelbro.utils'],
-    provide: { ErrorDialogService: { openErrorDialog }, TavrinLazyModules: { modules: modules(names), viewModuleNames: {} } },
+    provide: {
+      $state: { current: { name: screen } },
+      ErrorDialogService: { openErrorDialog },
+      TavrinLazyModules: { modules: modules(names), viewModuleNames: {} },
+    },
   });
   return { injector, openErrorDialog, loader: injector.get('tavrinLazyLoad') };
 }
@@ -64,6 +68,15 @@ test('shows a failure once, but not for prevented loads and unknown modules', as
   await expect(loader.load('test.broken')).rejects.toThrow('no network');
   expect(openErrorDialog).toHaveBeenCalledOnce();
   errors.mockRestore();
+});
+
+test('after a failure the user returns to the open screen, and the caller does not report it again', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  lazyModules.push({ name: 'test.lost', load: () => Promise.reject(new Error('no network')) });
+  const { loader, openErrorDialog } = makeLoader(['test.lost'], 'list');
+  openErrorDialog.mockImplementation(({ onBack }) => Promise.resolve().then(onBack));
+  expect(await loader.load('test.lost').catch((reason) => [reason])).toEqual([undefined]);
+  vi.restoreAllMocks();
 });
 
 test('loads files one after another into another document if a module requires it', async () => {

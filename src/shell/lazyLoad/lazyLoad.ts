@@ -51,8 +51,18 @@ module('tavrin.lazyLoad').factory(
           return $q.when(loadAndInject(order, namesToInject)).catch((error) => {
             console.error(error);
             // injected here, because the dialog's own services need this loader
-            void $injector.get('ErrorDialogService').openErrorDialog({ error: TavrinErrorCodes.UNKNOWN_ERROR });
-            return $q.reject(new Error(error?.message));
+            const { openErrorDialog } = $injector.get('ErrorDialogService');
+            const failure = { error: TavrinErrorCodes.UNKNOWN_ERROR };
+            const { current, transition } = $injector.get('$state');
+            if (!current.name || transition) {
+              // the URL already leads to the screen that could not be opened
+              void openErrorDialog({ ...failure, ...(current.name && { onBack: () => window.history.back() }) });
+              return $q.reject(new Error(error?.message));
+            }
+            // The user returns to the open screen, and has been told: reject without a reason, as if they had cancelled.
+            return $q<never>((_resolve, reject) => {
+              if (!openErrorDialog({ ...failure, onBack: reject })) reject();
+            });
           });
         },
 
