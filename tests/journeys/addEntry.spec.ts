@@ -4,7 +4,7 @@ import { inEdition, openEdition } from '../fixtures/editions';
 import { expect, test } from '../fixtures/journey';
 import { makeList, shareList } from '../fixtures/lists';
 import { details, signIn, titles } from '../fixtures/screens';
-import { ask, signUp } from '../fixtures/service';
+import { ask, request, signUp } from '../fixtures/service';
 
 // Auckland is ahead of UTC, so a day that was stored as a UTC timestamp would be one day early.
 test.use({ timezoneId: 'Pacific/Auckland' });
@@ -29,6 +29,14 @@ test('adds an entry from the search, and creates the missing date field in its l
   await dates.getByText('Done', { exact: true }).click();
   await expect(dialog.getByRole('button', { name: 'Date' })).not.toContainText('None');
   await expectAccessible(page);
+
+  const disturb = (disturbances: object[]) => request(service.url, 'PUT', '/test/disturbances', { disturbances });
+  await disturb([{ request: `POST /api/v1/lists/${list.id}/elements`, kind: 'refuse' }]);
+  await dialog.getByLabel('Title').press('Enter');
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Discard' }).click();
+  await expect(dialog.getByRole('button', { name: 'Create' })).toBeEnabled();
+  await expect(page.locator('.tavrin-ui-toast')).toHaveCount(0);
+  await disturb([]);
   await dialog.getByLabel('Title').press('Enter');
   await expect(dialog).toHaveCount(0);
 

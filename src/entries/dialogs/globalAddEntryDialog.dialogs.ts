@@ -1,4 +1,5 @@
 import { uniqBy } from 'lodash-es';
+import { isCancel } from '../../binding/ignoreCancel';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, onScopeEnd } from '../../binding/screen';
 import type { DateEditParameters } from '../../controls/contracts';
@@ -51,6 +52,7 @@ const makeController = (options: GlobalAddEntryParameters, resolve: { initialLis
       }
 
       async function reportFailure(error: unknown, { id: listId }: List) {
+        if (isCancel(error)) return;
         const isUnavailable = !TavrinStore.isOnline() && !(await TavrinStore.isListAvailableOffline({ listId }));
         const message = isUnavailable
           ? $translate.instant('LISTS.ERRORS.NOT_AVAILABLE_OFFLINE')

@@ -44,7 +44,8 @@ module('kelbro.list').factory(
         isPrimary: false,
         ...defaultsOf(category),
       };
-      return TavrinStore.dispatch<ListElement>(elements.create(element));
+      // The store has told the user about the failure: reject without a reason, as if they had cancelled.
+      return TavrinStore.dispatch<ListElement>(elements.create(element)).catch(() => Promise.reject());
     }
 
     function getOrCreate(categoryName: ElementCategoryName) {
