@@ -60,8 +60,10 @@ lazyModule('tavrin.dialogs').factory(
         },
         importOnSubmit(page, startImport, onFailure = showError) {
           page.setCloseHandler(({ isCancel, resolve, reject }) => {
+            // a message that the dialog has left behind stays
+            if (isCancel) return reject();
             clearError();
-            return isCancel ? reject() : startImport()?.then(resolve, onFailure);
+            return startImport()?.then(resolve, onFailure);
           });
         },
       };
