@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { decimalFormats } from '../../shared/constants/formats';
 import { moment } from '../../shared/dateTime';
 import { toDay, type Unit } from '../timeAxis/days';
 import { getWorkloadStatistics } from '../timeAxis/workload';
@@ -7,7 +8,7 @@ import { buildWorkloadTable } from './csvTable';
 const rules = { excludeSaturdays: true, excludeSundays: true, maxWorkloadPerDayAndUser: 8 };
 // from Friday to the Monday after New Year
 const timeSpan = { start: toDay(moment('2023-12-29')), end: toDay(moment('2024-01-01')) };
-const build = (unit: Unit, from: string, to: string) =>
+const build = (unit: Unit, from: string, to: string, decimalFormat?: number) =>
   buildWorkloadTable({
     statistics: getWorkloadStatistics([{ uuid: 'a', timeSpan, hours: 3, userIds: [2], isDone: true }], unit, rules),
     users: [{ id: 2, displayname: 'Zoe' }, { id: 1, displayname: 'ada' }, { id: -1 }],
@@ -15,6 +16,7 @@ const build = (unit: Unit, from: string, to: string) =>
     startDate: moment(from),
     endDate: moment(to),
     translate: () => 'Text',
+    decimalFormat,
   });
 
 test.each<[Unit, string, string, string[], string[]]>([
@@ -31,4 +33,8 @@ test.each<[Unit, string, string, string[], string[]]>([
     ['ada', ...cells.map(() => '')],
     ['Zoe', ...cells],
   ]);
+});
+
+test('hours have the decimal separator of the user', () => {
+  expect(build('year', '2023-11-01', '2023-11-01', decimalFormats.DECIMAL_COMMA).data[2]).toEqual(['Zoe', '1,5h']);
 });

@@ -1,6 +1,7 @@
 import { range } from 'lodash-es';
 import type { Moment } from '../../shared/dateTime';
 import type { User } from '../../shared/records';
+import { toNumberInput } from '../../shared/utils/numbers';
 import { type Day, fromDay, toDay, type Unit } from '../timeAxis/days';
 import { UNASSIGNED_USER_ID, type UserWorkload } from '../timeAxis/workload';
 
@@ -21,10 +22,11 @@ interface Parameters {
   startDate: Moment;
   endDate: Moment;
   translate(id: string): string;
+  decimalFormat: unknown;
 }
 
 /** Returns a row for each person, with a column for each period of the range. */
-export function buildWorkloadTable({ statistics, users, unit, startDate, endDate, translate }: Parameters) {
+export function buildWorkloadTable({ statistics, users, unit, startDate, endDate, translate, decimalFormat }: Parameters) {
   const [start, end] = unit === 'day' ? [startDate, endDate] : [startDate.clone().startOf(unit), endDate.clone().endOf(unit)];
   const count = end.isBefore(start, 'day') ? 0 : end.diff(start, unit) + 1;
   const periods = range(count).map((index) => start.clone().add(index, unit));
@@ -35,7 +37,7 @@ export function buildWorkloadTable({ statistics, users, unit, startDate, endDate
       const period = toDay(fromDay(day).startOf(unit));
       sums.set(period, (sums.get(period) ?? 0) + workload);
     }
-    return periods.map((period) => sums.get(toDay(period))).map((hours) => (hours ? `${hours}h` : ''));
+    return periods.map((period) => sums.get(toDay(period))).map((hours) => (hours ? `${toNumberInput(hours, decimalFormat)}h` : ''));
   }
 
   const rows = users

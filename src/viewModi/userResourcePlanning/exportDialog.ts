@@ -42,6 +42,7 @@ lazyModule('tavrin.viewModi.userResourcePlanning').factory(
                   startDate,
                   endDate,
                   translate: (id) => $translate.instant(id),
+                  decimalFormat: $injector.get('AuthenticationService').getUserSettings().decimalFormat,
                 });
                 const text = await TavrinCSVService.stringify(table, {
                   delimiter: delimiter$.getValue().delimiter ?? ',',
