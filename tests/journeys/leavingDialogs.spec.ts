@@ -159,6 +159,44 @@ for (const [device, options] of Object.entries({ desktop: {}, phone }))
       else await expect(page).toHaveURL(new RegExp(list.path));
     });
 
+    test('a pasted text of several lines is only discarded after one question', async ({ page, service }) => {
+      const ada = await signUp(service, 'Ada');
+      const list = await makeList(ada, { titles: ['Boiler'] });
+      await openAs(page, ada, list.path);
+      await expect(titles(page)).toHaveText('Boiler');
+      await page.evaluate(() => history.pushState(null, '', '/'));
+      await page.goBack();
+      await page.goForward();
+      await press(button(page, 'New list'));
+      await press(topDialog(page).getByText('Import a list'));
+      await press(button(page, 'CSV'));
+      const text = topDialog(page).getByRole('textbox');
+      await text.fill('Title,Price\nBoat,3');
+      await press(button(page, 'Preview'));
+      await expect(page.getByRole('cell', { name: 'Boat' })).toBeVisible();
+      const question = page.getByRole('alertdialog');
+      const escape = () => (device === 'phone' ? page.goBack() : page.keyboard.press('Escape'));
+
+      // the text is still there on the previous page
+      await escape();
+      await expect(text).toHaveValue('Title,Price\nBoat,3');
+      await escape();
+      await press(question.getByRole('button', { name: 'Cancel' }));
+      await expect(text).toHaveValue('Title,Price\nBoat,3');
+
+      const browserQuestion = new Promise((resolve) => {
+        page.once('dialog', (asked) => asked.dismiss().then(() => resolve(asked.type())));
+      });
+      await page.evaluate(() => location.reload());
+      expect(await browserQuestion).toBe('beforeunload');
+      await expect(text).toHaveValue('Title,Price\nBoat,3');
+
+      if (device === 'desktop') await press(button(page, 'Preview'));
+      await page.goBack();
+      await press(question.getByRole('button', { name: 'Discard' }));
+      await expect(openDialogs(page)).toHaveCount(0);
+    });
+
     test('a new question of a form is saved if the user leaves its dialog and answers "Save"', async ({ page, service }) => {
       const ada = await signUp(service, 'Ada');
       const form = await makeForm(ada, await makeList(ada));

@@ -203,8 +203,10 @@ export interface DialogContainerController {
   submitDialog(config: DialogConfig, reason?: CloseReason): angular.IPromise<void>;
   /** A half-filled form stays open after an accidental click, unless the user confirms that it is discarded. */
   cancelDialog(config: DialogConfig, reason?: CloseReason, confirmDiscard?: () => PromiseLike<boolean>): angular.IPromise<void>;
-  /** Whether the user has typed something into a form that closing would discard. */
-  isHalfFilled(): boolean;
+  /** Returns what the user has typed into forms, which closing would discard. */
+  getTypedTexts(): string[];
+  /** Whether the user has typed something into a field for several lines of this form. */
+  hasLongText(config: DialogConfig): boolean;
   initDialogController(config: DialogConfig, scope: angular.IScope, getElement: () => JQLite): void;
   onClickOutside(event: Event | JQuery.TriggeredEvent): void;
   /** A half-filled step of a wizard is only discarded if the user confirms it. Without the question, it is always discarded. */

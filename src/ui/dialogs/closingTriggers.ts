@@ -40,6 +40,7 @@ export function followClosingTriggers({ $injector, scope, element, created, cont
   const startedAt = performance.now();
   const namespace = `.tavrin-ui-dialog-${scope.$id}`;
   const $window = jQuery(window);
+  const confirmDiscard = makeConfirmDiscard($injector);
 
   const isInline = () => controller.mode$.getValue() === 'inline';
   const isOnTop = () => TavrinUiDialogService.isDialogContainerOnTopOfTheStack(controller);
@@ -58,7 +59,8 @@ export function followClosingTriggers({ $injector, scope, element, created, cont
       const top = getTop();
       if (type !== 'CLOSE' || !top) return;
       event.preventDefault();
-      void controller.cancelDialog(top, reasonsToClose.escKeyPress);
+      // a value of one line is quickly typed again
+      void controller.cancelDialog(top, reasonsToClose.escKeyPress, controller.hasLongText(top) ? confirmDiscard : undefined);
     },
   );
 
@@ -108,7 +110,6 @@ export function followClosingTriggers({ $injector, scope, element, created, cont
       if (!isInline() && controller.rootDialog$.getValue()?.shouldCloseOnStateChange?.(change)) cancelFirst(reasonsToClose.stateChange);
     });
 
-  const confirmDiscard = makeConfirmDiscard($injector);
   const endOfBackButton = TavrinGlobalEventService.registerAndroidBackbuttonHandler(() => {
     const isOurs = isOnTop() && ['dropdown', 'modal'].includes(controller.mode$.getValue()!);
     if (isOurs && controller.allDialogs$.getValue().length > 1) controller.onBackButtonClicked(confirmDiscard);

@@ -16,8 +16,8 @@ interface Needs {
     CloseReason
   >;
   hasRoomForMasterAndDetails(): boolean;
-  /** Whether closing the page would discard text that the user has typed. */
-  hasTypedText(page: DialogConfig): boolean;
+  /** Returns the texts that the user has typed, in the fields that match the selector. */
+  readTypedTexts(page: DialogConfig, fields?: string): string[];
   /** Sets the direction of the next page transition. */
   slideTo(page: 'next' | 'previous' | null): void;
   /** Runs a digest, so that callbacks of promises run immediately instead of with the next key press. */
@@ -34,6 +34,8 @@ interface CloseStep {
   removal?: 'slide' | 'plain' | 'byCaller';
   /** Asks whether to discard a half-filled form. Without it, the form stays open. */
   confirmDiscard?: () => PromiseLike<boolean>;
+  /** All pages that the user wants to close. */
+  closing?: readonly DialogConfig[];
   /** Called after the page is closed, even if its close handler takes long. */
   afterwards?: () => unknown;
 }
@@ -45,7 +47,7 @@ const pagesFromTop = (pages: readonly DialogConfig[]) => pages.filter(({ isClose
  * page determines whether it closes. Only one page at a time is asked, and further requests are ignored in the meantime.
  */
 export function makePageStack(needs: Needs) {
-  const { $q, first, reasons, hasRoomForMasterAndDetails, hasTypedText, slideTo, digest, leave } = needs;
+  const { $q, first, reasons, hasRoomForMasterAndDetails, readTypedTexts, slideTo, digest, leave } = needs;
   const submitInProgress$ = ObservableValue<readonly string[]>([]);
   const cancelInProgress$ = ObservableValue<readonly string[]>([]);
   const layout$ = ObservableValue(arrange([first]));
@@ -74,18 +76,20 @@ export function makePageStack(needs: Needs) {
 
   /** Whether the reason may be unintentional, because the user wanted to do something else. */
   const isAccidental = (reason: CloseReason | undefined) => reason === reasons.clickOutside || reason === reasons.swipeToDismiss;
-  const isHalfFilled = (page: DialogConfig) => Boolean(page.isForm) && hasTypedText(page);
+  /** Closing a page that is no form discards nothing. */
+  const getTypedTexts = (page: DialogConfig, fields?: string) => (page.isForm ? readTypedTexts(page, fields) : []);
+  const isHalfFilled = (page: DialogConfig) => getTypedTexts(page).length > 0;
 
   /** Closes a page if its close handler agrees. Resolves with whether the page has closed. */
   async function close(step: CloseStep): Promise<boolean> {
-    const { page, isSubmit = false, reason, removal = 'slide', afterwards = () => {}, confirmDiscard } = step;
+    const { page, isSubmit = false, reason, removal = 'slide', afterwards = () => {}, confirmDiscard, closing = [page] } = step;
     if (page.isClosed || isLeaving || isAsking()) return page.isClosed;
     // A cancelled page also has a result if the user saves it when asked.
     const isWizard = Boolean(page.isWizard) && removal === 'slide';
     // Do not discard a half-filled form by accident, unless its close handler has asked the user first.
     let isKept =
       (isAccidental(reason) || confirmDiscard !== undefined) &&
-      (isHalfFilled(page) || (Boolean(page.isWizard) && getPages().some(isHalfFilled)));
+      (isHalfFilled(page) || (Boolean(page.isWizard) && closing.some(isHalfFilled)));
     let isRefused = false;
     let isDecided = false;
     let isDecidedAtOnce = false;
@@ -145,10 +149,14 @@ export function makePageStack(needs: Needs) {
   }
 
   /** Closes the pages above the given one. Resolves with false if one of them stays open and so keeps the pages beneath it open. */
-  async function closeAbove(page: DialogConfig, reason: CloseReason | undefined, confirmDiscard?: CloseStep['confirmDiscard']) {
+  async function closeAbove(
+    page: DialogConfig,
+    reason: CloseReason | undefined,
+    toStep = (above: DialogConfig): CloseStep => ({ page: above, reason }),
+  ) {
     const pages = getPages();
     for (const above of pagesFromTop(pages.slice(pages.indexOf(page) + 1))) {
-      const isGone = await close({ page: above, reason, confirmDiscard });
+      const isGone = await close(toStep(above));
       if (!isGone && isAccidental(reason)) return false;
     }
     return true;
@@ -208,9 +216,18 @@ export function makePageStack(needs: Needs) {
   }
 
   async function cancel(page: DialogConfig, reason: CloseReason | undefined, confirmDiscard?: CloseStep['confirmDiscard']) {
-    if (page.isClosed || !getPages().includes(page)) return;
-    if (!(await closeAbove(page, reason, confirmDiscard))) return;
-    await close({ page, reason, confirmDiscard, afterwards: () => closeLonelyMaster(reason) });
+    const pages = getPages();
+    if (page.isClosed || !pages.includes(page)) return;
+    const closing = pages.slice(pages.indexOf(page));
+    let isDiscarded = false;
+    const ask = confirmDiscard && (async () => (isDiscarded = await confirmDiscard()));
+    // The user is asked once for all pages of a wizard.
+    const toStep = (other: DialogConfig): CloseStep =>
+      isDiscarded && other.isWizard
+        ? { page: other, reason: reasons.cancelButtonClicked }
+        : { page: other, reason, confirmDiscard: ask, closing };
+    if (!(await closeAbove(page, reason, toStep))) return;
+    await close({ ...toStep(page), afterwards: () => closeLonelyMaster(reason) });
   }
 
   return {
@@ -247,6 +264,7 @@ export function makePageStack(needs: Needs) {
     },
 
     cancel,
-    isHalfFilled: () => getPages().some((page) => !page.isOfState && isHalfFilled(page)),
+    getTypedTexts: () => getPages().flatMap((page) => (page.isOfState ? [] : getTypedTexts(page))),
+    hasLongText: (page: DialogConfig) => getTypedTexts(page, 'textarea, [aria-multiline="true"]').length > 0,
   };
 }

@@ -83,7 +83,7 @@ module('tavrin.ui').directive(
           first: created,
           reasons: reasonsToClose,
           hasRoomForMasterAndDetails: TavrinUiDialogService.isThereEnoughSpaceForMasterAndDetails,
-          hasTypedText: ({ id }) => readTypedTexts(box[0].querySelector(`[dialog-id="${id}"]`)).length > 0,
+          readTypedTexts: ({ id }, fields) => readTypedTexts(box[0].querySelector(`[dialog-id="${id}"]`), fields),
           slideTo,
           digest: () => inDigest($scope, () => {}),
           leave: (pages, reason) => void leave(pages, reason),
@@ -161,7 +161,8 @@ module('tavrin.ui').directive(
           },
           submitDialog: (page: DialogConfig, reason?: CloseReason) => $q.resolve(stack.submit(page, reason)),
           cancelDialog: (...parameters: Parameters<typeof stack.cancel>) => $q.resolve(stack.cancel(...parameters)),
-          isHalfFilled: stack.isHalfFilled,
+          getTypedTexts: stack.getTypedTexts,
+          hasLongText: stack.hasLongText,
 
           initDialogController: (page: DialogConfig, scope: angular.IScope & Record<string, unknown>, getElement: () => JQLite) => {
             scope.$dialog = makePageHandle(page);

@@ -44,6 +44,20 @@ export function closeDialogsOnBack({ $injector, openDialogContainers$ }: Options
     backSteps$.onChange(stayInApp);
   }
 
+  /** Whether a text is neither being saved nor in a draft. Drafts of forms hold several texts. */
+  function wouldLoseText() {
+    if (!$injector.get('AuthenticationService').isAuthenticated()) return false;
+    const TextDrafts = $injector.get('TextDrafts');
+    const drafts = TextDrafts.getKeys().map((key) => TextDrafts.get(key)?.text);
+    const isKept = (line: string) => drafts.some((draft) => draft?.includes(line));
+    return openDialogContainers$
+      .getValue()
+      .filter(({ controller }) => !controller.isLeaving() && !controller.submitInProgressDialogIds$.getValue().length)
+      .some(({ controller }) => controller.getTypedTexts().some((text) => !text.split('\n').every(isKept)));
+  }
+  // Back also leaves the page if the previous history entry is from before a reload.
+  addEventListener('beforeunload', (event) => wouldLoseText() && event.preventDefault());
+
   /** Closes a page. If it ignores clicks outside, its top page is closed as by Escape, so that Back always has an effect. */
   async function closePage(controller: DialogContainerController, page: DialogConfig, reason: string) {
     let hasAsked = false;
@@ -93,7 +107,7 @@ export function closeDialogsOnBack({ $injector, openDialogContainers$ }: Options
     const controller = findTop();
     const pages = controller?.allDialogs$.getValue() ?? [];
     const page = pages.at(-1);
-    const isHalfFilled = controller?.isHalfFilled() ?? false;
+    const isHalfFilled = Boolean(controller?.getTypedTexts().length);
     if (!isOnPhone) {
       if (!controller || !isHalfFilled) return;
       event.stopImmediatePropagation();
