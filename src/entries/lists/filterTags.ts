@@ -30,7 +30,7 @@ export function makeFilterTags($injector: Injector, scope: angular.IScope) {
       const id = entries.find((entry) => entry.listId === listId && entry.uuid === uuid)?.id;
       if (!id) return true;
       for (const tagId of filter ? findTagIds(filter) : []) {
-        void TavrinStore.dispatch(TavrinStore.userTagAssignments().assign({ listId, listEntryId: id, tagId }));
+        void TavrinStore.dispatch(TavrinStore.userTagAssignments().assign({ listId, listEntryId: id, tagId }), { addToUndoStack: false });
       }
       return false;
     });
