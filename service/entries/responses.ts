@@ -307,10 +307,11 @@ const MAXIMAL_CHANGES = 5000;
 /** Returns an entry after a change, with all others of its list that the request has changed. */
 export function toEntryChange(list: List, grant: Grant, id: number): EntryChange {
   const entry = getEntry(id);
-  const isGone = !entry || (mayReadEntries(grant) && !admitted(list, [entry], grant).length);
+  const isShown = entry && (!mayReadEntries(grant) || admitted(list, [entry], grant).length > 0);
   const others = touchedEntries().filter((other) => other.listId === list.id && other.id !== id);
   return {
-    entry: isGone ? null : toEntry(entry),
+    entry: isShown ? toEntry(entry) : null,
+    ...(entry && !isShown && !entry.deprecated_at && { withheldUuids: [entry.uuid] }),
     entries: others.length > MAXIMAL_CHANGES ? null : toEntries(list.id, visibleOf(list.id, others)),
   };
 }

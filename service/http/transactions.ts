@@ -1,5 +1,12 @@
-import { isEmpty } from 'lodash-es';
-import { ACTIONS, type EntryChange, type TextsOfBoth, type TransactionMember, type TransactionResponse } from '../../src/shared/records';
+import { isEmpty, uniq } from 'lodash-es';
+import {
+  ACTIONS,
+  type EntryChange,
+  type TextsOfBoth,
+  type TransactionMember,
+  type TransactionResponse,
+  type Uuid,
+} from '../../src/shared/records';
 import { grantOf } from '../access/rights';
 import { toCurrentUser } from '../auth/people';
 import { lists, users } from '../db/tables';
@@ -124,6 +131,7 @@ export function runTransaction(members: readonly TransactionMember[], findRoute:
   const { user, session } = caller();
   if (!user && !session) admitVisitor(members);
   const textsOfBoth: TextsOfBoth = {};
+  const withheldUuids: Uuid[] = [];
   for (const member of members) {
     const recipe = recipes.get(member.action);
     if (!recipe) throw failure('API_VALIDATION_FAILED', `There is no action "${member.action}".`);
@@ -133,6 +141,7 @@ export function runTransaction(members: readonly TransactionMember[], findRoute:
     const { formerValues, unchangedSince } = member;
     const given = { query: queryOf(recipe.query, member), body, formerValues, unchangedSince };
     const result = runRoute(match, given, findRoute) as Partial<EntryChange> | undefined;
+    withheldUuids.push(...(result?.withheldUuids ?? []));
     for (const [uuid, { before, saved }] of Object.entries(result?.textsOfBoth ?? {})) {
       const earlier = textsOfBoth[uuid];
       textsOfBoth[uuid] = { before: { ...before, ...earlier?.before }, saved: { ...earlier?.saved, ...saved } };
@@ -141,6 +150,7 @@ export function runTransaction(members: readonly TransactionMember[], findRoute:
   return {
     entriesPerList: madeOnly ? madePerList(members.map(({ identifiers }) => String(identifiers.uuid))) : touchedPerList(),
     ...(!isEmpty(textsOfBoth) && { textsOfBoth }),
+    ...(withheldUuids.length > 0 && { withheldUuids: uniq(withheldUuids) }),
     lists: lists.touched().filter(({ id }) => grantOf(caller().holder, 'list', id)),
     ...(user && users.touched().some(({ id }) => id === user.id) ? { currentUser: toCurrentUser(user.id) } : {}),
   };

@@ -161,6 +161,7 @@ export const tavrinSDKConstants = {
     'NEWER_VALUES_WERE_KEPT',
     'TEXTS_OF_BOTH_WERE_KEPT',
     'ADDED_ENTRIES_ARE_WITHHELD',
+    'CHANGED_ENTRIES_ARE_WITHHELD',
   ]),
   /** The kinds of resources. Together with identifiers, they refer to a part of the state. */
   resources: mirrored([

@@ -144,7 +144,7 @@ test('the line for new entries is only visible to members who may add entries', 
   await expect(page.getByText('Milk')).toHaveCount(0);
 });
 
-test('a restricted member is told that new entries are hidden', async ({ page, service }) => {
+test('a restricted member is told that new and changed entries are hidden', async ({ page, service }) => {
   const [ada, zoe] = [await signUp(service, 'Ada'), await signUp(service, 'Zoe')];
   const { list } = await shareWithRestrictions(ada, zoe);
   await openAs(page, zoe, list.path);
@@ -158,4 +158,12 @@ test('a restricted member is told that new entries are hidden', async ({ page, s
   await expect(toast).toContainText('“Closed night” was added, but your access to this list does not show it.');
   await expect(toast).not.toContainText('Open house');
   await expect(titles(page)).toHaveText(['Open house', 'Open day']);
+
+  await titles(page).getByText('Open house').click();
+  await details(page).getByText('Open house').first().click();
+  await page.keyboard.press('Control+a');
+  await page.keyboard.type('Private house');
+  await page.keyboard.press('Enter');
+  await expect(toast).toContainText('“Private house” was saved, but your access to this list no longer shows it.');
+  await expect(titles(page)).toHaveText(['Open day']);
 });

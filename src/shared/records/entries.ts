@@ -157,6 +157,8 @@ export interface EntryChange {
   entries: ListEntry[] | null;
   /** Somebody else has changed the same paragraph of a text. Both versions are stored, one below the other. */
   textsOfBoth?: TextsOfBoth;
+  /** Entries that the caller can no longer see because of the change, since the access to the list is restricted. */
+  withheldUuids?: Uuid[];
 }
 
 export interface Totals {

@@ -1,4 +1,5 @@
 import type { ListEntry, TextsOfBoth } from './entries';
+import type { Uuid } from './scalars';
 import type { CurrentUser } from './users';
 import type { List } from './workspacesAndLists';
 
@@ -21,4 +22,5 @@ export interface TransactionResponse {
   currentUser?: CurrentUser;
   /** See `EntryChange`. */
   textsOfBoth?: TextsOfBoth;
+  withheldUuids?: Uuid[];
 }

@@ -161,6 +161,20 @@ test('a change that cannot be undone is reported once, and does not block older 
   await expect(store.undo()).rejects.toThrow('Nothing to undo.');
 });
 
+test('if one change of a step cannot be undone, the others are undone anyway', async () => {
+  const { sdk, store } = makeClientWithUndo();
+  for (let count = 0; count < 3; count++) await store.dispatch(update, { undoStep: 'paste' });
+  const uuids = sdk.sent('UPDATE_LIST').map(({ params }) => params.uuid);
+  sdk.respondTo('revertAction', ({ params }) =>
+    params.uuid === uuids[1]
+      ? Promise.reject({ message: 'This action cannot be undone.' })
+      : { removeFromSourceStack: [params.uuid], addToTargetStack: [] },
+  );
+  await expect(store.undo()).rejects.toMatchObject({ message: 'This action cannot be undone.' });
+  expect(sdk.sent('revertAction').map(({ params }) => params.uuid)).toEqual(uuids.toReversed());
+  await expect(store.undo()).rejects.toThrow('Nothing to undo.');
+});
+
 test('a store that became unusable is also reported as an error of the worker', async () => {
   const { sdk, store } = makeClient();
   vi.spyOn(console, 'error').mockImplementation(() => {});

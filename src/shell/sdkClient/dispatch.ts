@@ -112,6 +112,10 @@ export function makeDispatch({
     currentContext = context;
   }
 
+  /** Returns the next change that is undone together with this one. */
+  const findNextOfStep = (source: 'undo' | 'redo', entry: UndoStackEntry) =>
+    entry.step && !stacks[source].includes(entry) ? stacks[source].findLast(({ step }) => step === entry.step) : undefined;
+
   function revertEntry(source: 'undo' | 'redo', target: 'undo' | 'redo', entry = stacks[source].at(-1)): angular.IPromise<null> {
     if (!entry) return $q.reject(new Error(source === 'undo' ? revertErrors.nothingToUndo : revertErrors.nothingToRedo));
     if (entry.repeat) {
@@ -125,7 +129,7 @@ export function makeDispatch({
         const { context, step } = entry;
         stacks[target] = [...stacks[target], ...addToTargetStack.map((uuid) => ({ uuid, context, step }))];
         restore(context);
-        const next = step && !stacks[source].includes(entry) && stacks[source].findLast((other) => other.step === step);
+        const next = findNextOfStep(source, entry);
         return next ? revertEntry(source, target, next) : null;
       },
       (error) => {
@@ -135,6 +139,8 @@ export function makeDispatch({
           stacks[source] = stacks[source].filter(
             (other) => other.uuid !== uuid && !(transactionId && other.transactionId === transactionId),
           );
+          const next = findNextOfStep(source, entry);
+          if (next) return revertEntry(source, target, next).finally(() => $q.reject(error));
         } else console.error(error);
         return $q.reject(error);
       },

@@ -17,6 +17,7 @@ const {
   NEWER_VALUES_WERE_KEPT,
   TEXTS_OF_BOTH_WERE_KEPT,
   ADDED_ENTRIES_ARE_WITHHELD,
+  CHANGED_ENTRIES_ARE_WITHHELD,
 } = tavrinSDKConstants.workerErrors;
 
 /** Handles errors of the data SDK itself. */
@@ -63,6 +64,7 @@ runBlock(
           [NEWER_VALUES_WERE_KEPT]: () => warnOf('NEWER_VALUES_WERE_KEPT'),
           [TEXTS_OF_BOTH_WERE_KEPT]: () => warnOf('TEXTS_OF_BOTH_WERE_KEPT'),
           [ADDED_ENTRIES_ARE_WITHHELD]: () => warnOf('ADDED_ENTRIES_ARE_WITHHELD'),
+          [CHANGED_ENTRIES_ARE_WITHHELD]: () => warnOf('CHANGED_ENTRIES_ARE_WITHHELD'),
         };
         const options = toasts[type]?.();
         if (options) ToastService.create({ type: ToastService.ERROR, ...options });

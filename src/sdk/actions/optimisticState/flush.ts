@@ -49,6 +49,8 @@ interface Dependencies extends Pick<OptimisticStateTools, 'inMemoryDb' | 'resour
   warn(warning: NonNullable<ReturnType<ActionHandler['getWarning']>>): void;
   /** `isRepeated` is set if the server may have saved the action at an earlier attempt. */
   onSaved(uuid: Uuid, response: unknown, isRepeated: boolean): void;
+  /** Called if the user cannot see the entry after the change. */
+  onWithheld(uuid: Uuid): void;
   /** Returns the actions of a request that still have to be sent, without values that others have changed since. */
   withoutNewerValues(members: ActionObject[]): Promise<ActionObject[]>;
   /** Adds the version of the record that an undo was compared with. */
@@ -69,7 +71,7 @@ export const requestOf = (action: ActionObject, queue: readonly ActionObject[]):
 /** Sends the queued actions to the server, ordered by priority and then by time. */
 export function makeFlush(dependencies: Dependencies) {
   const { queue, optimisticData, transactions, inMemoryDb, resourceHandlers, connectionChecker, getActionHandler, warn } = dependencies;
-  const { onSaved, withoutNewerValues, withVersion, leaveOut, discard } = dependencies;
+  const { onSaved, onWithheld, withoutNewerValues, withVersion, leaveOut, discard } = dependencies;
 
   /** Updates an action in this SDK even if the store rejects the write: otherwise the queue would stall. */
   const note = (uuid: Uuid, changes: Partial<ActionObject>, { triggerChange = true } = {}) =>
@@ -165,7 +167,7 @@ export function makeFlush(dependencies: Dependencies) {
       queue.finishMerging(uuids);
     }
     for (const { publish } of publications) publish();
-    warnOfWithheld(responses);
+    await hideWithheld(actions, responses);
   }
 
   async function updatePayload(uuid: Uuid, payload: unknown) {
@@ -187,11 +189,32 @@ export function makeFlush(dependencies: Dependencies) {
   }
 
   /** Members with restricted access may add entries that they cannot see. These vanish once they are saved. */
-  function warnOfWithheld(responses: readonly unknown[]) {
-    type Created = Partial<ListEntry & { subentry: ListEntry }> | null;
-    const entries = (responses.flat() as Created[]).map((response) => response?.subentry ?? response);
-    const withheld = entries.flatMap((entry) => (entry?.isWithheld ? [entry] : []));
+  async function hideWithheld(actions: readonly ActionObject[], responses: readonly unknown[]) {
+    type Created = (ListEntry & { subentry?: ListEntry }) | null;
+    const withheld = actions.flatMap(({ uuid }, index) => {
+      const entries = ([responses[index]].flat() as Created[]).map((response) => response?.subentry ?? response);
+      const hidden = entries.flatMap((entry) => (entry?.isWithheld ? [entry] : []));
+      if (hidden.length) onWithheld(uuid);
+      return hidden;
+    });
+    // the synchronization may have looked for hidden entries before the response was merged
+    for (const entry of withheld) {
+      const { listId, uuid } = entry;
+      await inMemoryDb.update('LIST_ENTRY', { listId, uuid }, null);
+      resourceHandlers.LIST_ENTRIES.publish({ identifiers: { listId }, publishType: 'REMOVED', resource: [entry] });
+    }
     if (withheld.length) warn({ type: 'ADDED_ENTRIES_ARE_WITHHELD', displayString: withheld[0].displayString, count: withheld.length });
+  }
+
+  /** Returns the warning for changes after which the user can no longer see the entries. Call it while these are still there. */
+  function findWithheldByChange(members: readonly ActionObject[], response: unknown) {
+    const { withheldUuids = [] } = (response as Partial<EntryChange> | null) ?? {};
+    const changes = members.filter((member) => withheldUuids.includes(member.identifiers.uuid ?? ''));
+    for (const { uuid } of changes) onWithheld(uuid);
+    const { identifiers } = changes[0] ?? {};
+    if (!identifiers?.listId || !identifiers.uuid) return null;
+    const entry = resourceHandlers.LIST_ENTRY.get(optimisticData.getData(), { listId: identifiers.listId, uuid: identifiers.uuid });
+    return { type: 'CHANGED_ENTRIES_ARE_WITHHELD', displayString: entry?.displayString, count: withheldUuids.length } as const;
   }
 
   /** Sends the request, or with `isLookUp` only fetches the response that the server has for it, and merges that response. */
@@ -203,7 +226,9 @@ export function makeFlush(dependencies: Dependencies) {
       const response = await transactions.send(members, { isLookUp });
       if (!wasCleared()) {
         for (const { uuid } of members) onSaved(uuid, response, isRepeated);
+        const withheld = findWithheldByChange(members, response);
         await transactions.mergeResponse(members, response);
+        if (withheld) warn(withheld);
         members.forEach(warnIfDifferent);
         warnOfTextsOfBoth(members, response);
       }
@@ -215,7 +240,9 @@ export function makeFlush(dependencies: Dependencies) {
     const response = await save(optimisticData.getData(), action.identifiers, action.payload, keepPayload, action);
     if (wasCleared()) return;
     onSaved(action.uuid, response, isRepeated);
+    const withheld = findWithheldByChange(members, response);
     await mergeResponses([action], [response], wasCleared);
+    if (withheld) warn(withheld);
     warnIfDifferent(action);
     warnOfTextsOfBoth(members, response);
     queue.fulfil(action.uuid, response);

@@ -151,6 +151,7 @@ export function makeOptimisticState(tools: OptimisticStateTools): OptimisticStat
     warn: (warning) => emitEvent({ name: 'workerError', error: warning }),
     discard: (action, error) => discard(goesWith(action, queue.getQueue()), error),
     onSaved: (...saved) => undo.noteResponse(...saved),
+    onWithheld: (uuid) => undo.noteWithheld(uuid),
     withoutNewerValues: (members) => undo.withoutNewerValues(members),
     withVersion: (action) => overtaken.withVersion(action),
     leaveOut: (members, error) => takeBack(members, error, { evenIfNotStored: true }),

@@ -180,6 +180,11 @@ export function makeUndo(dependencies: Dependencies) {
         console.error('The response to a change could not be kept for its undo.', error);
       }
     },
+    /** The server would refuse to change an entry that the user cannot see. */
+    noteWithheld(uuid: Uuid) {
+      const registration = registrations.get(uuid);
+      if (registration) registration.changes = null;
+    },
     /**
      * Returns the actions of a request that still have to be sent, without values that others changed while an undo waited for the
      * server.

@@ -141,10 +141,13 @@ export default (tools: FamilyTools) => {
     const response = await tavrinFetch.post<TransactionResponse>('actions', { actions });
     const changed = response.entriesPerList?.[identifiers.listId];
     const isThis = ({ uuid }: ListEntry) => uuid === identifiers.uuid;
+    const { textsOfBoth, withheldUuids } = response;
+    const loadEntry = () => (withheldUuids ? null : tavrinFetch.get<ListEntry>(urlOf(identifiers)));
     return {
-      entry: changed?.find(isThis) ?? (await tavrinFetch.get<ListEntry>(urlOf(identifiers))),
+      entry: changed?.find(isThis) ?? (await loadEntry()),
       entries: changed ? changed.filter((entry) => !isThis(entry)) : null,
-      textsOfBoth: response.textsOfBoth,
+      textsOfBoth,
+      withheldUuids,
     };
   }
 
