@@ -5,7 +5,6 @@ import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { dateFormats, decimalFormats, startOfTheWeekValues, timeFormats } from '../../shared/constants/formats';
 import { moment } from '../../shared/dateTime';
-import { describeError } from '../../shared/utils/errorOf';
 import { getLocaleForDecimalFormat } from '../../shared/utils/numbers';
 
 interface Option {
@@ -18,8 +17,8 @@ type SelectedSetting = 'language' | 'dateFormat' | 'timeFormat' | 'startOfTheWee
 lazyModule('tavrin.dialogs').component('tavrinProfileSettingsRows', {
   templateUrl: '/templates/authentication/profile/profile-settings-rows',
   controller: inject(
-    ['$scope', '$translate', 'AuthenticationService', 'TavrinLanguageService', 'tavrinLazyLoad', 'ToastService'],
-    ($scope, $translate, AuthenticationService, TavrinLanguageService, { makeDialog }, ToastService) => {
+    ['$scope', '$translate', 'AuthenticationService', 'reportLanguageChange', 'TavrinLanguageService', 'tavrinLazyLoad'],
+    ($scope, $translate, AuthenticationService, reportLanguageChange, TavrinLanguageService, { makeDialog }) => {
       const t = (id: string) => $translate.instant(id);
 
       function makeRow(titleId: string, setting: SelectedSetting, options: Option[], shown$?: ReadOnlyObservableValue<unknown>) {
@@ -51,39 +50,12 @@ lazyModule('tavrin.dialogs').component('tavrinProfileSettingsRows', {
       const languages = TavrinLanguageService.availableLanguages.map(({ key, name }) => ({ value: key, text: name }));
       const languageRow = makeRow('PROFILE.SETTINGS.LANGUAGE.TITLE', 'language', languages, language$);
 
-      async function selectLanguage(option: Option) {
-        try {
-          if (!(await languageRow.select(option))) return;
-          const toast = ToastService.create({
-            message: t('PROFILE.SETTINGS.LANGUAGE.SUCCESS'),
-            showReloadButton: true,
-            showCustomButton: true,
-            customButtonText: t('PROFILE.SETTINGS.LANGUAGE.LATER'),
-            uniqueKey: 'tavrin-profile-settings--language-change-success',
-          });
-          // the former language returns if the server refuses the change later
-          const stop = TavrinLanguageService.onChange(({ key }) => {
-            if (key === option.value) return;
-            stop();
-            toast.dismiss();
-          });
-        } catch (error) {
-          const message = describeError(error) ?? t('PROFILE.SETTINGS.LANGUAGE.ERROR');
-          ToastService.create({
-            type: 'error',
-            message,
-            showOkayButton: true,
-            uniqueKey: 'tavrin-profile-settings--language-change-failed',
-          });
-        }
-      }
-
       const hour = moment().startOf('hour');
       const examples = (formats: object) => Object.values(formats).map((value) => ({ value, text: hour.format(value) }));
       const { MONDAY, SUNDAY, SATURDAY } = startOfTheWeekValues;
       expose($scope, {
         rows: [
-          { ...languageRow, select: selectLanguage },
+          { ...languageRow, select: (option: Option) => reportLanguageChange(String(option.value), () => languageRow.select(option)) },
           makeRow('PROFILE.SETTINGS.DATE_FORMAT', 'dateFormat', examples(dateFormats)),
           makeRow('PROFILE.SETTINGS.TIME_FORMAT', 'timeFormat', examples(timeFormats)),
           makeRow('PROFILE.SETTINGS.START_OF_WEEK.TITLE', 'startOfTheWeek', [

@@ -37,6 +37,8 @@ declare module '../../framework/injectables' {
   interface Injectables {
     TavrinLanguageService: TavrinLanguageService;
     getSelectedLanguage: () => Language | undefined;
+    /** Saves the language with this key, and tells the user whether it was changed. `save` resolves with whether a message is needed. */
+    reportLanguageChange: (key: string, save: () => PromiseLike<boolean>) => Promise<void>;
     /** Loads translations from the server. */
     TavrinTranslationsLoader: TranslationsLoader;
     /** Loads translations from the phone app's package. */

@@ -4,6 +4,7 @@ import { draw, testInjector } from '../../framework/testing';
 import { languages } from '../../shared/constants/languages';
 import { ChangeCallbackMixin } from '../../shared/utils/changeCallback';
 import type { Language } from '../contracts';
+import './reportLanguageChange';
 import './tavrinLanguagePicker';
 
 function open({ isGuest = false, fails = false } = {}) {
@@ -23,7 +24,14 @@ function open({ isGuest = false, fails = false } = {}) {
         onChange: changes.onChange,
         selectLanguage,
       },
-      ToastService: { SUCCESS: 'success', ERROR: 'error', create: (options: object) => toasts.push(options) },
+      ToastService: {
+        SUCCESS: 'success',
+        ERROR: 'error',
+        create(options: object) {
+          toasts.push(options);
+          return { dismiss: () => void toasts.splice(toasts.indexOf(options), 1) };
+        },
+      },
     },
   });
   const drawn = draw(injector, '<tavrin-language-picker></tavrin-language-picker>');
@@ -56,5 +64,16 @@ test.each([
   scope.selectLanguage(languages.de);
   await vi.waitFor(() => expect(toasts.map(({ type, message }) => `${type}: ${message}`)).toEqual(expected));
   expect([selectLanguage.mock.calls, updateUserSettings.mock.calls]).toEqual([selected, stored]);
+  release();
+});
+
+test('the message about a language replaces the former one', async () => {
+  const { scope, updateUserSettings, toasts, release } = open();
+  updateUserSettings.mockRejectedValueOnce({ data: { error: { description: 'No.' } } });
+  const types = () => toasts.map(({ type }) => type);
+  for (const type of ['error', 'success', 'success']) {
+    await scope.selectLanguage(languages.de);
+    expect(types()).toEqual([type]);
+  }
   release();
 });
