@@ -70,6 +70,12 @@ test.each([
   expect(updateUserBackgroundSettings.mock.calls).toEqual([[stored]]);
 });
 
+test('an uploaded picture keeps the dark theme', async () => {
+  const { scope, updateUserBackgroundSettings } = await openThemes({ ...catalogue[1], theme: 'dark' });
+  scope.choice.select(catalogue[5]);
+  expect(updateUserBackgroundSettings.mock.calls).toEqual([[{ backgroundId: catalogue[5].id, dark: true }]]);
+});
+
 test('selects a new picture immediately; failures are shown and change nothing', async () => {
   const create = vi.fn(async ({ fileId }: { fileId: string }) => ({ id: 7, fileId }));
   const dismiss = vi.fn();

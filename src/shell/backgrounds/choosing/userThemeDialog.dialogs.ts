@@ -64,7 +64,9 @@ lazyModule('tavrin.dialogs').factory(
               // the switches above apply to all of them
               ownHaveThemes: false,
               create: (background) => BackgroundsService.createUserBackground({ background }),
-              select: ({ id }) => updateUserBackgroundSettings({ backgroundId: id }),
+              // uploaded images work with both themes, so keep the present one
+              select: ({ id, type }) =>
+                updateUserBackgroundSettings({ backgroundId: id, ...(type === USER_IMAGE && { dark: useDarkThemes$.getValue() }) }),
             };
 
             expose($scope, {
