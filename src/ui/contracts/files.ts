@@ -30,7 +30,7 @@ export interface EntryUploadOptions extends UploadOptions {
 }
 
 export interface TavrinFileUploadService {
-  /** Resolves with the stored file's record. */
+  /** Resolves with the stored file's record. The caller reports a failure. */
   uploadUserFile(options: UploadOptions & { file: File }): angular.IPromise<FileRecord>;
   /** Resolves with the records of the new files. */
   uploadFilesForEntry(options: EntryUploadOptions & { returnUploadedFiles: true }): angular.IPromise<FileRecord[]>;

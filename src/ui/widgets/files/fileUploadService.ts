@@ -83,7 +83,11 @@ module('tavrin.ui').factory(
         uploadUserFile: ({ file, showToast, dependentOnTransactionId, waitForServerResponse }) =>
           withToast(
             showToast !== false,
-            TavrinStore.dispatch(TavrinStore.currentUser().uploadFile({ file }), { dependentOnTransactionId, waitForServerResponse }),
+            TavrinStore.dispatch(TavrinStore.currentUser().uploadFile({ file }), {
+              failSilently: true,
+              dependentOnTransactionId,
+              waitForServerResponse,
+            }),
           ),
 
         uploadFilesForEntry,
