@@ -57,8 +57,10 @@ lazyModule('tavrin.dialogs').factory(
   inject(
     ['$q', '$translate', 'globals', 'TavrinRest', 'TavrinStore', 'TavrinUrlService', 'ToastService', 'utils'],
     ($q, $translate, globals, TavrinRest, TavrinStore, TavrinUrlService, ToastService, utils): TavrinCalendarSyncAddonService => {
+      // toasts stay until they are clicked, so the next attempt removes the message of the former one
+      let removeFormerError = () => {};
       function report(error: ServerError, message: string) {
-        ToastService.create({ type: 'error', message, showOkayButton: true });
+        removeFormerError = ToastService.create({ type: 'error', message, showOkayButton: true }).dismiss;
         return $q.reject(error);
       }
       const describe = ({ code, description }: ServerError, fallbackId: string) =>
@@ -75,6 +77,11 @@ lazyModule('tavrin.dialogs').factory(
         );
       }
 
+      function followCreation(create: () => angular.IPromise<List>) {
+        removeFormerError();
+        return create().catch(reportCreationFailure);
+      }
+
       function getCalendarInformations({ provider, refreshToken }: { provider: string; refreshToken: string }) {
         checkProvider(provider);
         if (typeof refreshToken !== 'string' || !refreshToken) throw new Error('Could not authorize calendars, response was empty.');
@@ -88,7 +95,7 @@ lazyModule('tavrin.dialogs').factory(
         getPossibleDateElements,
         getPossibleTexfieldElements,
         getCalendarInformations,
-        reportCreationFailure,
+        followCreation,
 
         oAuthCalendars({ provider, accessScope }) {
           checkProvider(provider);
@@ -116,7 +123,7 @@ lazyModule('tavrin.dialogs').factory(
             listPrototype: { type: ['object', 'undefined'] },
           });
           checkProvider(body.provider);
-          return TavrinRest.post<List>(path`workspaces/${workspaceAllId}/connections/calendar`, body).catch(reportCreationFailure);
+          return followCreation(() => TavrinRest.post<List>(path`workspaces/${workspaceAllId}/connections/calendar`, body));
         },
 
         connectCalendarWithList(parameters) {
@@ -128,6 +135,7 @@ lazyModule('tavrin.dialogs').factory(
             descriptionElementId: { type: ['number', 'null'], default: null },
           });
           checkProvider(body.provider);
+          removeFormerError();
           return TavrinRest.post(path`lists/${listAllId}/connections/calendar`, body).catch((failure) => {
             const error = serverErrorOf(failure);
             return report(error, describe(error, 'ADD_ONS.ERRORS.SAVING_SETTINGS_FAILED'));

@@ -45,8 +45,8 @@ export interface TavrinCalendarSyncAddonService {
   getFormattedFromDate(modeId: string, customDate?: MomentInput): string | undefined;
   /** Reports a failure, and rejects. */
   createListFromCalendar(parameters: Connection & { workspaceAllId: number | string; listPrototype?: object }): angular.IPromise<List>;
-  /** Shows why a list could not be created, and rejects with the error. */
-  reportCreationFailure(failure: unknown): angular.IPromise<never>;
+  /** Creates a list. If that fails, it shows the reason in place of the former one, and rejects with the error. */
+  followCreation(create: () => angular.IPromise<List>): angular.IPromise<List>;
   /** Reports a failure, and rejects. */
   connectCalendarWithList(
     parameters: Connection & {

@@ -32,6 +32,7 @@ lazyModule('tavrin.dialogs').factory(
 
             async function connect({ id, disabled }: CalendarSyncProvider) {
               if (disabled) return;
+              logic.clearError();
               try {
                 authorization$.setValue(await calendarSync.oAuthCalendars({ provider: id, accessScope: ['read', 'write'] }));
               } catch (error) {
@@ -46,11 +47,12 @@ lazyModule('tavrin.dialogs').factory(
                 uuid: createUuid(),
                 defaultViewModus: CODES.viewTypes.CALENDAR,
               };
+              logic.clearError();
               const [authorization, calendar] = [authorization$.getValue(), calendarToSync$.getValue()];
               if (!listPrototype.name) return null;
               if (!authorization) {
                 const action = TavrinStore.workspace({ id: workspace.id }).createList(listPrototype);
-                return TavrinStore.dispatch<List>(action, { manualErrorHandling: true }).catch(calendarSync.reportCreationFailure);
+                return calendarSync.followCreation(() => TavrinStore.dispatch<List>(action, { failSilently: true }));
               }
               if (!calendar || calendar.connectedListUUID) return null;
               return calendarSync.createListFromCalendar({

@@ -47,6 +47,7 @@ lazyModule('tavrin.dialogs').factory(
                 previewName = file.name;
                 fileInfo$.setValue(`${file.name} · ${readableSize(file.size)}`);
                 paste('');
+                logic.clearError();
                 try {
                   csvString$.setValue(await TavrinFileService.readFileAsText(file));
                   showPreview();

@@ -55,6 +55,7 @@ lazyModule('tavrin.dialogs').factory(
         openAsanaPopup,
 
         async getAsanaWorkspaces() {
+          logic.clearError();
           try {
             const token = (await checkAsanaToken()) ? await getToken() : await openAsanaPopup();
             const { workspaces } = await get<{ workspaces: Omit<AsanaWorkspace, 'projects'>[] }>('users/me', token);

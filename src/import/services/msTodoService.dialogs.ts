@@ -56,6 +56,7 @@ lazyModule('tavrin.dialogs').factory(
       }
 
       async function reportFailure<Result>(connect: () => PromiseLike<Result>) {
+        logic.clearError();
         try {
           return await connect();
         } catch (error) {

@@ -70,6 +70,7 @@ lazyModule('tavrin.dialogs').factory(
         openTrelloPopup,
 
         async getTrelloBoards() {
+          logic.clearError();
           try {
             if (!(await checkTrelloToken())) await openTrelloPopup();
             const data: TrelloImportData = await TavrinRest.get('imports/trello/data', { trelloToken: await getToken() });

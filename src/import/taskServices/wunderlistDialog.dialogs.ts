@@ -33,6 +33,7 @@ lazyModule('tavrin.dialogs').factory(
               if (isProcessing$.getValue()) return;
               fileInfo$.setValue(file ? `${file.name} (${getReadableFileSize(file.size)})` : null);
               isProcessing$.setValue(true);
+              logic.clearError();
               try {
                 const parsed = file ? parseExport(await TavrinFileService.readFileAsText(file)) : [];
                 if (typeof parsed === 'string') throw describedError($translate.instant(parsed));
