@@ -68,7 +68,8 @@ const controller = inject(
         failure.clear();
         try {
           await AuthenticationService.logoutOtherDevices();
-          ToastService.create({ type: 'success', message: $translate.instant('LOGOUT_OTHER_DEVICES_SUCCESS'), showOkayButton: true });
+          const message = $translate.instant('LOGOUT_OTHER_DEVICES_SUCCESS');
+          ToastService.create({ type: 'success', message, showOkayButton: true, timeout: 3000 });
         } catch (error) {
           failure.show(error);
         }

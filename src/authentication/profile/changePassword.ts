@@ -47,7 +47,8 @@ lazyModule('tavrin.user.profile').controller(
             newPassword: newPassword$.getValue(),
             newPasswordConfirmation: confirmation$.getValue(),
           });
-          ToastService.create({ type: 'success', message: $translate.instant('PROFILE.SETTINGS.PASSWORD.SUCCESS'), showOkayButton: true });
+          const message = $translate.instant('PROFILE.SETTINGS.PASSWORD.SUCCESS');
+          ToastService.create({ type: 'success', message, showOkayButton: true, timeout: 3000 });
           resolve();
         } catch (error) {
           failure.show(error);
