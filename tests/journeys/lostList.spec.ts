@@ -76,7 +76,12 @@ test('a user who loses access to a list sees its name, and an open dialog keeps 
   await shareList(ada, shed, ben, 'readOnlyListUser');
   await ask(ada, 'DELETE', `lists/${shed.id}`, {});
   await page.goto(shed.path);
-  await expect(page.getByRole('alertdialog', { name: '“Shed” is archived' })).toContainText('Its owner or an admin can restore it.');
+  await expect(page.getByRole('alertdialog', { name: '“Shed” is archived' })).toContainText('Its owner can restore it.');
+  const { workspaceId } = await makeList(ben, { name: 'Loft' });
+  const loft = await makeList(ben, { name: 'Boxes', workspaceId });
+  await ask(ben, 'DELETE', `workspaces/${workspaceId}`, {});
+  await page.goto(loft.path);
+  await expect(page.getByRole('alertdialog', { name: '“Boxes” is archived' })).toContainText('The whole workspace is archived. Restore it');
 });
 
 test('visitors of a published list, and guests with a password, lose it when their access ends', async ({ page, browser, service }) => {

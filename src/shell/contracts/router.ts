@@ -48,6 +48,8 @@ interface StateValues {
   initialElementcategories: ElementCategory[];
   initialList: List;
   initialWorkspaceWithLists: WorkspaceWithLists;
+  /** Resolves if the list is neither archived nor unavailable offline. */
+  checkAvailability: true;
   initialListElements: ListElement[];
   initialListEntry: ListEntry;
   initialListView: View;

@@ -63,15 +63,31 @@ export function declareContentStates($stateProvider: TypedStateProvider, { isOnM
       resolve: {
         initialElementcategories,
         ...listResolves,
+        // Guests of an archived list cannot load its workspace. They have to see the reason, and not that failure.
+        initialWorkspaceWithLists: inject(
+          ['checkAvailability', 'WorkspacesAndListsLiveCache', 'initialList'],
+          (_isAvailable, WorkspacesAndListsLiveCache, { workspaceId }) => WorkspacesAndListsLiveCache.getWorkspace({ id: workspaceId }),
+        ),
         checkAvailability: inject(
-          ['$translate', 'TavrinErrorCodes', 'TavrinStore', 'initialList'],
-          async ($translate, TavrinErrorCodes, TavrinStore, initialList) => {
+          ['$translate', 'TavrinErrorCodes', 'TavrinStore', 'WorkspacesAndListsLiveCache', 'initialList'],
+          async ($translate, TavrinErrorCodes, TavrinStore, WorkspacesAndListsLiveCache, initialList) => {
             if (initialList.deprecated_at) {
-              const mayRestore = await TavrinStore.currentUser().hasPermissions({ listId: initialList.id, permissions: ['deprecateList'] });
+              const { id: listId, name, workspaceId } = initialList;
+              const user = TavrinStore.currentUser();
+              // guests of the list cannot open the workspace
+              const workspace = await WorkspacesAndListsLiveCache.getWorkspace({ id: workspaceId }).catch(() => null);
+              const [own, ofOthers] = workspace?.deprecated_at
+                ? (['WITH_WORKSPACE', 'WITH_WORKSPACE_OF_OTHERS'] as const)
+                : (['DESCRIPTION', 'FOR_OTHERS'] as const);
+              const mayRestore = await user.hasPermissions(
+                workspace?.deprecated_at
+                  ? { workspaceId, permissions: ['deprecateWorkspace'] }
+                  : { listId, permissions: ['deprecateList'] },
+              );
               throw {
                 ...TavrinErrorCodes.LIST_IS_DEPRECATED,
-                name: $translate.instant('LISTS.ERRORS.ARCHIVED.NAME', { name: initialList.name }),
-                description: $translate.instant(mayRestore ? 'LISTS.ERRORS.ARCHIVED.DESCRIPTION' : 'LISTS.ERRORS.ARCHIVED.FOR_OTHERS'),
+                name: $translate.instant('LISTS.ERRORS.ARCHIVED.NAME', { name }),
+                description: $translate.instant(`LISTS.ERRORS.ARCHIVED.${mayRestore ? own : ofOthers}`),
               };
             }
             if (TavrinStore.isOnline() || (await TavrinStore.isListAvailableOffline({ listId: initialList.id }))) return true;
