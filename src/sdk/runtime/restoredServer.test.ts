@@ -68,6 +68,8 @@ test('a device drops what a restored server no longer has, and keeps its unsent 
   await sdk.dispatch({ action: 'CREATE_LIST_ENTRY', identifiers, payload: { [list.title]: 'Unsent' } });
   await restart(backup);
   isOnline = true;
+  // several tabs and the reconnected socket do this at the same time
+  await Promise.all([1, 2, 3].map(() => sdk.command('syncAllUserResources')));
   await synchronize();
   expect(dropped()).toBe(1);
   await until(() => expect(titles().sort()).toEqual(['Kept', 'Unsent']));

@@ -223,7 +223,7 @@ export default (tools: CommandTools): Commands => {
    * server was running, as far as the restored one knows. Records from before the backup may have newer versions here, which would be
    * kept, so everything is loaded again. Unsent changes are kept.
    */
-  async function dropLostChanges({ startedAt }: Partial<UserTimestamps>) {
+  async function dropIfLost({ startedAt }: Partial<UserTimestamps>) {
     const known = inMemoryDb.getData().userResourcesSyncTimestamps?.startedAt;
     if (!known || !startedAt || known === startedAt) return;
     const pauses = await tavrinFetch.get<ServerPause[]>('users/me/server-pauses', { query: { since: known } });
@@ -231,6 +231,14 @@ export default (tools: CommandTools): Commands => {
     if (!changeStampsOf(inMemoryDb).some(isLost)) return;
     await inMemoryDb.clear({ stayLoggedIn: true });
     notifyPages('tavrin-offline-data-dropped');
+  }
+
+  let latestCheck: Promise<void> = Promise.resolve();
+
+  /** Several tabs and the reconnected socket synchronize at the same time. Only the first may drop the data, which is then loaded again. */
+  function dropLostChanges(timestamps: Partial<UserTimestamps>): Promise<void> {
+    latestCheck = latestCheck.catch(() => {}).then(() => dropIfLost(timestamps));
+    return latestCheck;
   }
 
   return {
