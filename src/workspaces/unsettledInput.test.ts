@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest';
 import { makeToggle } from '../binding/makeToggle';
 import { ObservableValue } from '../binding/observableValue';
 import { testInjector } from '../framework/testing';
-import { editableText } from './editableText';
+import { editableText } from './hub/editableText';
 
 const scope = testInjector({ modules: [] }).get('$rootScope').$new();
 const settle = () => new Promise((resolve) => setTimeout(resolve));

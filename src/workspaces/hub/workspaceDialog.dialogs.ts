@@ -4,8 +4,8 @@ import { computed, expose, loadResource, onScopeEnd } from '../../binding/screen
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { Access, Workspace } from '../../shared/records';
-import { editableText } from '../editableText';
 import { followPermission } from '../followPermission';
+import { editableText } from './editableText';
 
 lazyModule('tavrin.dialogs').factory(
   'WorkspaceDialog',

@@ -9,9 +9,9 @@ import { accessTypes, resourceTypes } from '../../shared/constants/access';
 import type { Access, AccessType, Organization, Workspace } from '../../shared/records';
 import { type Permission, roles } from '../../shared/roles';
 import { describeError } from '../../shared/utils/errorOf';
-import { editableText } from '../editableText';
 import { followPermission } from '../followPermission';
 import { isOwnedByApp } from '../listHub/listApps';
+import { editableText } from './editableText';
 
 const holds = (accesses: readonly Access[] | undefined, permission: Permission, type: AccessType, id: number | null | undefined) =>
   accesses?.some(

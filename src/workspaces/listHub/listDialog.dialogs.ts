@@ -8,8 +8,8 @@ import { type Injector, inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { Access, List } from '../../shared/records';
 import { validateParameters } from '../../shared/utils/validateParameters';
-import { editableText } from '../editableText';
 import { followPermission } from '../followPermission';
+import { editableText } from '../hub/editableText';
 import { getEffectiveAccesses } from './listAccesses';
 
 function followSubscription(scope: angular.IScope, $injector: Injector, listId: number) {

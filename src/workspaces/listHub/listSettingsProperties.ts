@@ -6,7 +6,7 @@ import type { Injector } from '../../framework/injectables';
 import { viewTypes } from '../../shared/constants/views';
 import type { List, View } from '../../shared/records';
 import { getElementCategoryName } from '../../shared/utils/elementCategoryName';
-import { editableText } from '../editableText';
+import { editableText } from '../hub/editableText';
 
 /** Provides the rows of the list settings that change its properties. */
 export function exposeListProperties(scope: angular.IScope, $injector: Injector, list$: ReadOnlyObservableValue<List>) {

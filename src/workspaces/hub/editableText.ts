@@ -1,8 +1,8 @@
-import type { ObservableValue as Observable, ReadOnlyObservableValue } from '../binding/contracts';
-import { ObservableValue } from '../binding/observableValue';
-import { onScopeEnd } from '../binding/screen';
-import { textTypes } from '../shared/constants/texts';
-import { mergeTexts } from '../shared/utils/texts/mergeTexts';
+import type { ObservableValue as Observable, ReadOnlyObservableValue } from '../../binding/contracts';
+import { ObservableValue } from '../../binding/observableValue';
+import { onScopeEnd } from '../../binding/screen';
+import { textTypes } from '../../shared/constants/texts';
+import { mergeTexts } from '../../shared/utils/texts/mergeTexts';
 
 const toPlainText = (text: string) => ({ text, textType: textTypes.PLAIN });
 const mergePlainTexts = (former: string, mine: string, theirs: string) =>
