@@ -78,8 +78,8 @@ export function makeSeveralEntries({ $injector, selectedList$, text$, createEntr
     const elementcategories = Object.values($injector.get('TavrinStore').getEcMap());
     return $injector.get('ListElementGenerator').getOrCreateFileElementForList({ list: selected, elementcategories });
   }
-  const upload = ({ listId, uuid: entryUUID }: ListEntry, { uuid: elementUUID }: ListElement, files: readonly File[], undoStep: string) =>
-    $injector.get('TavrinFileUploadService').uploadFilesForEntry({ listId, elementUUID, entryUUID, files, undoStep });
+  const upload = ({ listId, uuid: entryUUID }: ListEntry, { uuid: elementUUID }: ListElement, files: readonly File[]) =>
+    $injector.get('TavrinFileUploadService').uploadFilesForEntry({ listId, elementUUID, entryUUID, files, addToUndoStack: false });
 
   async function createEntriesForFiles(files: readonly File[]): Promise<ListEntry[]> {
     if (files.length === 0) return [];
@@ -105,7 +105,7 @@ export function makeSeveralEntries({ $injector, selectedList$, text$, createEntr
     try {
       if (!isOneEach) {
         const entry = await createEntry(typed || defaultText, selected, { typed, undoStep });
-        await upload(entry, await getFilesElement(selected), files, undoStep);
+        await upload(entry, await getFilesElement(selected), files);
         return [entry];
       }
       try {
@@ -114,7 +114,7 @@ export function makeSeveralEntries({ $injector, selectedList$, text$, createEntr
           getOrderOfCreation(files).map(async (indexInBuffer) => {
             const file = files[indexInBuffer];
             const entry = await createEntry(typed || file.name || defaultText, selected, { indexInBuffer, typed: '', undoStep });
-            upload(entry, element, [file], undoStep).catch(reportFailure);
+            upload(entry, element, [file]).catch(reportFailure);
             return entry;
           }),
         );

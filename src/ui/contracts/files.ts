@@ -25,8 +25,8 @@ export interface EntryUploadOptions extends UploadOptions {
   files: readonly ChosenFile[];
   /** True by default, which means that the caller handles errors. */
   manualErrorHandling?: boolean;
-  /** The id of the step with which the upload is undone. */
-  undoStep?: string;
+  /** True by default. Files of a new entry are undone with the entry. */
+  addToUndoStack?: boolean;
 }
 
 export interface TavrinFileUploadService {

@@ -34,12 +34,12 @@ module('tavrin.ui').factory(
         manualErrorHandling = true,
         dependentOnTransactionId,
         waitForServerResponse,
-        undoStep,
+        addToUndoStack,
         returnUploadedFiles = false,
         showToast = false,
       }: EntryUploadOptions & { returnUploadedFiles?: boolean }): angular.IPromise<FileRecord[] | ListEntry | undefined> {
         const entry = TavrinStore.entry({ listId, uuid: entryUUID });
-        const options = { dependentOnTransactionId, waitForServerResponse, undoStep };
+        const options = { dependentOnTransactionId, waitForServerResponse, addToUndoStack };
         const links = files.filter(isLink);
 
         const uploads = files
