@@ -95,6 +95,15 @@ it('the link works for the account of the reader, not for the one for which it w
   expect((await request(service.url, 'GET', path)).body).toMatchObject({ email, isAccepted: true });
 });
 
+it('members are told the name with which an invited person signs up', async () => {
+  const email = `${uuid()}@example.com`;
+  await ask(ada, 'POST', `${(await makeList(ada)).path}/invites`, { email, name: 'Bob' });
+  const passedUrlParams = Object.fromEntries((await mailedLink(service, email, '/register')).searchParams);
+  const registration = { fullname: 'Robert Hale', password, marketingConsent: false, passedUrlParams };
+  expect((await request(service.url, 'POST', '/api/v1/auth/register', registration)).status).toBe(200);
+  expect(await ask(ada, 'GET', 'users/me/renamed-people')).toContainEqual(expect.objectContaining({ email, fullname: 'Robert Hale' }));
+});
+
 it('an invitation to an organization lasts for 30 days and can be sent again, and who accepts it is managed by the organization', async () => {
   const { organizationId } = await ask(ada, 'GET', 'users/me');
   const organization = `organizations/${organizationId}`;

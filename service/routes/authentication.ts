@@ -2,6 +2,7 @@ import { upperFirst } from 'lodash-es';
 import { escapeMarkup } from '../../src/shared/utils/html';
 import { toOwnAccess } from '../access/accesses';
 import { confirmEmail, findClaimOfReader, findMailedAddress, settleOwner } from '../access/confirmation';
+import { changePerson } from '../access/renamedPeople';
 import { sendMail } from '../activity/mails';
 import {
   createUser,
@@ -76,10 +77,11 @@ function signUp({ fullname, email: address, password, marketingConsent }: Regist
 /** Registers the invited person, who keeps everything that was shared with them. */
 function acceptInvitation({ fullname, password, marketingConsent, passedUrlParams: link }: Registration) {
   const invited = findInvitation(link?.verify ?? '', link?.timestamp ?? '', link?.hash ?? '');
-  if (users.get(invited.userId)?.registered_at) throw describedFailure('RESOURCE_ALREADY_EXISTS', 'ERRORS.INVITATION_ACCEPTED');
+  const person = found(users.get(invited.userId));
+  if (person.registered_at) throw describedFailure('RESOURCE_ALREADY_EXISTS', 'ERRORS.INVITATION_ACCEPTED');
   setPassword(invited.userId, password);
   confirmEmail(invited);
-  endManagement(users.update(invited.userId, { fullname, registered_at: now(), wantsNewsletter: marketingConsent }));
+  endManagement(changePerson(person, { fullname, registered_at: now(), wantsNewsletter: marketingConsent }));
   return toCurrentUser(invited.userId);
 }
 

@@ -383,7 +383,7 @@ export default [
       const email = normalizeEmail(body.email);
       if (findRecipient(email)) throw describedFailure('RESOURCE_ALREADY_EXISTS', 'ERRORS.ADDRESS_HAS_ACCOUNT');
       mailInvitation(emails.insert({ userId: person.id, email, isPrimary: true, isVerified: false }).id);
-      changePerson(person, { fullname: body.name });
+      announcePerson(users.update(person.id, { fullname: body.name }));
       syncAccesses(...collaboratorIdsOf(person.id));
       return toUser(found(users.get(person.id)));
     },
