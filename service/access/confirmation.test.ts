@@ -95,6 +95,17 @@ it('the link works for the account of the reader, not for the one for which it w
   expect((await request(service.url, 'GET', path)).body).toMatchObject({ email, isAccepted: true });
 });
 
+it('activities name an invited person who has signed up with another account', async () => {
+  const email = `${uuid()}@example.com`;
+  const list = await makeList(ada);
+  await ask(ada, 'POST', `${list.path}/invites`, { email, name: 'Bob' });
+  const { cleo } = await claim(email);
+  await confirmEmail(service, email, cleo);
+  const { activities } = await ask(ada, 'GET', `${list.path}/activities`);
+  const people = activities.flatMap(({ changedData }: any) => changedData?.user ?? []);
+  expect(people).toEqual([{ fullname: 'Cleo' }]);
+});
+
 it('members are told the name with which an invited person signs up', async () => {
   const email = `${uuid()}@example.com`;
   await ask(ada, 'POST', `${(await makeList(ada)).path}/invites`, { email, name: 'Bob' });

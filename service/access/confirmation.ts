@@ -61,6 +61,7 @@ export function confirmEmail({ id, email, userId }: StoredEmail): void {
       handOverAccesses(other.id, userId);
       if (isManaged(other)) managedPersonJoined.emit(other.organizationId!, userId);
       deleteUser(other);
+      users.update(other.id, { successorId: userId });
     }
   }
 }

@@ -96,10 +96,12 @@ describe('lists and workspaces of a deleted account', () => {
 
 it('activities of others name a deleted person no longer', async () => {
   const [ada, zoe] = await Promise.all(['Ada', 'Zoltan'].map((name) => signUp(service, name)));
-  const list = await makeList(ada);
+  const list = await makeList(ada, [{ name: 'Who', elementcategory: 14 }]);
   await ask(ada, 'POST', `${list.path}/accesses`, { userUUID: await meet(ada, zoe), roleId: 'listUser' });
+  const task = await list.add('Task');
+  await ask(ada, 'PUT', `${list.path}/entries/${task.id}`, { [`${list.byName.Who.uuid}_persons`]: [zoe.id] });
   const read = async () => JSON.stringify(await ask(ada, 'GET', `${list.path}/activities`));
-  expect(await read()).toContain('Zoltan');
+  expect((await read()).match(/Zoltan/g)).toHaveLength(2);
   expect(await leave(zoe)).toBeUndefined();
   expect(await read()).not.toContain('Zoltan');
 });

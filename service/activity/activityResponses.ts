@@ -86,8 +86,9 @@ export function toActivities(held: readonly StoredActivity[]): Activity[] {
   const authorOf = once((key: string) => {
     const [id, withEmail] = key.split(' ');
     const user = users.get(Number(id));
-    return user && toUser(user, { withEmail: withEmail === 'true' });
+    return user && toUser(users.get(user.successorId) ?? user, { withEmail: withEmail === 'true' });
   });
+  const nameOfPerson = (id: number) => authorOf(`${id} false`)?.displayname;
 
   /** The texts of a note as the outline shows them, unless only the formatting has changed. */
   function withReadableTexts(change: ValueChange, entry: Parameters<typeof toReadableText>[1]): ValueChange {
@@ -98,10 +99,16 @@ export function toActivities(held: readonly StoredActivity[]): Activity[] {
   }
 
   const withNames = (change: Record<string, unknown> | null, entry: Parameters<typeof toReadableText>[1] | null) => {
+    // people may have changed their names since, or deleted their accounts
     if (change?.user) {
-      // somebody may have changed the name since, or deleted the account
       const { id, fullname } = change.user as { id?: number; fullname: string };
-      return { ...change, user: { fullname: users.get(id)?.fullname ?? fullname } };
+      return { ...change, user: { fullname: (id && nameOfPerson(id)) || fullname } };
+    }
+    const persons = change?.persons as ValueChange | undefined;
+    if (persons?.valueToAsStrings) {
+      const namesOf = (ids: unknown) => ((ids ?? []) as number[]).flatMap((id) => nameOfPerson(id) ?? []);
+      const [valueFromAsStrings, valueToAsStrings] = [namesOf(persons.valueFrom), namesOf(persons.valueTo)];
+      return { ...change, persons: { ...persons, valueFromAsStrings, valueToAsStrings } };
     }
     if (change?.text && entry) return { ...change, text: withReadableTexts(change.text, entry) };
     if (!change?.references) return change;

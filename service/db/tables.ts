@@ -37,6 +37,8 @@ export interface StoredUser extends Omit<User, 'displayname' | 'email' | 'emailC
   wantsNewsletter: boolean;
   /** Set while the organization that manages the account has deactivated it. Nobody can use it then, but it keeps what it has. */
   deactivated_at?: Stamp | null;
+  /** The account with which an invited person has signed up instead of this one. */
+  successorId?: number;
   /** When the name, the picture or anything else that others see was last changed. */
   profile_updated_at?: Stamp;
   created_at: Stamp;
