@@ -247,12 +247,16 @@ it('stops with a failed run when its list goes to another organization, and runs
   await ask(ada, 'PUT', `${rule.path}/reset`);
   expect(await rule.errors()).toEqual([foreign, foreign]);
   expect(await count()).toBe(11);
+  await ask(ada, 'PUT', rule.path, { active: false });
+  await ask(ada, 'PUT', `${rule.path}/reset`);
+  const { automation } = await ask(ada, 'PUT', rule.path, { active: true });
+  expect(automation.consecutiveErrorCount).toBe(11);
 
   await ask(ada, 'PUT', `workspaces/${list.workspaceId}/${organization}`);
   await ask(ada, 'PUT', `${rule.path}/reset`);
   await list.add('Back');
   await settle();
-  expect(await rule.errors()).toEqual([undefined, foreign, foreign]);
+  expect(await rule.errors()).toEqual([undefined, foreign, foreign, foreign]);
 });
 
 it('reads and writes only data that its owner may access at the time of the run', async () => {

@@ -92,8 +92,9 @@ export default [
         logChange(activityTypes.UPDATED_AUTOMATION, before, { updatedAutomation });
       }
       if (before.active !== after.active) logChange(activityTypes[after.active ? 'ACTIVATED_AUTOMATION' : 'DEACTIVATED_AUTOMATION'], after);
+      if (!before.active && after.watchedListId) stopAutomationsOfMoved([after.watchedListId]);
       syncAutomations(organization.id);
-      return { automation: updatedAutomation };
+      return { automation: toAutomation(findAutomation(organization.id, params.automationUUID)) };
     },
   }),
   route('DELETE /api/v1/organizations/:organizationId/automations/:automationUUID', 'organization: updateOrganizationAutomations', {
