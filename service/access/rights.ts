@@ -198,12 +198,15 @@ export function refuseVisitors({ isPublic }: Grant): void {
   if (isPublic) throw failure('MISSING_PERMISSIONS', 'Only members of the list may do this.');
 }
 
-/** Returns the members of a group and of all its subgroups, without deactivated accounts. */
-export function memberIdsOf(groupId: number): number[] {
+/** Returns the members of a group and of all its subgroups, also those with deactivated accounts. */
+export function allMemberIdsOf(groupId: number): number[] {
   const ids = new Set([groupId]);
   for (const id of ids) for (const subgroupId of groups.get(id)?.subgroupIds ?? []) ids.add(subgroupId);
-  return [...ids].flatMap((id) => groups.get(id)?.userIds ?? []).filter((id) => !users.get(id)?.deactivated_at);
+  return [...ids].flatMap((id) => groups.get(id)?.userIds ?? []);
 }
+
+/** Returns the members of a group and of all its subgroups, without deactivated accounts. */
+export const memberIdsOf = (groupId: number): number[] => allMemberIdsOf(groupId).filter((id) => !users.get(id)?.deactivated_at);
 
 /** The accesses of a user: own ones, and those of the user's groups. */
 export const accessesOf = (userId: number) => [...accesses.where({ userId }), ...accesses.where({ groupId: groupIdsOf(userId) })];

@@ -7,9 +7,9 @@ import { describedFailure } from '../http/errors';
 import { pushListAccess, pushWorkspaceAccess, syncAccesses, syncOrganization } from '../http/pushes';
 import { deleteList, moveList } from '../lists/lists';
 import { deleteWorkspace, makeWorkspace } from '../lists/workspaces';
-import { holderIdsOf, toAccess } from './accesses';
+import { toAccess } from './accesses';
 import { announcePerson } from './renamedPeople';
-import { grantOf } from './rights';
+import { allMemberIdsOf, grantOf } from './rights';
 import { takeAlong, transferTo } from './sharing';
 
 type StoredWorkspace = Omit<Workspace, 'lists'>;
@@ -66,10 +66,10 @@ function tellMembers(userId: number): void {
 type Held = readonly StoredAccess[];
 const withRole = (held: Held, wanted: RoleId) => held.filter(({ roleId }) => roleId === wanted);
 
-/** Returns the registered users among the holders of these accesses. */
+/** Returns the registered users among the holders of these accesses, also those with deactivated accounts. */
 const peopleAmong = (held: Held, exceptId: number) =>
   users
-    .where({ id: [...new Set(held.flatMap(holderIdsOf))] })
+    .where({ id: [...new Set(held.flatMap(({ userId, groupId }) => (groupId ? allMemberIdsOf(groupId) : (userId ?? []))))] })
     .filter(({ id, registered_at, deprecated_at }) => id !== exceptId && registered_at && !deprecated_at);
 
 const isActive = ({ deactivated_at }: StoredUser) => !deactivated_at;
