@@ -197,13 +197,13 @@ export function makeFlush(dependencies: Dependencies) {
       if (hidden.length) onWithheld(uuid);
       return hidden;
     });
-    // the synchronization may have looked for hidden entries before the response was merged
-    for (const entry of withheld) {
-      const { listId, uuid } = entry;
-      await inMemoryDb.update('LIST_ENTRY', { listId, uuid }, null);
-      resourceHandlers.LIST_ENTRIES.publish({ identifiers: { listId }, publishType: 'REMOVED', resource: [entry] });
-    }
-    if (withheld.length) warn({ type: 'ADDED_ENTRIES_ARE_WITHHELD', displayString: withheld[0].displayString, count: withheld.length });
+    if (!withheld.length) return;
+    const [{ listId, displayString }] = withheld;
+    // The synchronization may have looked for hidden entries before the response was merged. The changes are saved, so they must not fail
+    // if the store rejects this.
+    await inMemoryDb.updateMultipleOf({ resource: 'LIST_ENTRY', values: withheld, remove: true, evenIfNotStored: true });
+    resourceHandlers.LIST_ENTRIES.publish({ identifiers: { listId }, publishType: 'REMOVED', resource: withheld });
+    warn({ type: 'ADDED_ENTRIES_ARE_WITHHELD', displayString, count: withheld.length });
   }
 
   /** Returns the warning for changes after which the user can no longer see the entries. Call it while these are still there. */

@@ -195,6 +195,27 @@ describe('sending', () => {
     expect(events).toMatchObject([{ changes: { added: [{ title: 'Milk' }] } }]);
   });
 
+  it('removes new entries that the user may not see in one step, and says so', async () => {
+    const made = ['a', 'b'].map((uuid) => ({ listId: 1, uuid, displayString: uuid, isWithheld: true }));
+    const { state, hold, events, sdkEvents, title } = startState({
+      definitions: {
+        CREATE_MANY: {
+          resource: 'LIST_ENTRIES',
+          publishType: 'NONE',
+          save: async () => made,
+          updateInMemoryDb: ({ inMemoryDb }) => inMemoryDb.updateMultipleOf({ resource: 'LIST_ENTRY', values: made as any[] }),
+        },
+      },
+    });
+    await hold({ uuid: 'c', title: 'Milk' });
+    await state.dispatch({ action: 'CREATE_MANY', identifiers: { listId: 1 }, waitForServerResponse: true });
+    expect(events.filter(({ changes }: any) => changes.removed?.length)).toMatchObject([
+      { changes: { removed: [{ uuid: 'a' }, { uuid: 'b' }] } },
+    ]);
+    expect(sdkEvents).toMatchObject([{ name: 'workerError', error: { type: 'ADDED_ENTRIES_ARE_WITHHELD', displayString: 'a', count: 2 } }]);
+    expect([Object.keys((state.getData() as any).entriesPerList[1]), title('c')]).toEqual([['c'], 'Milk']);
+  });
+
   it('explains a refusal with its description, since the message is for developers', async () => {
     const translation = { descriptionId: 'ERRORS.TOO_MANY_LEVELS', descriptionValues: { count: 100 } };
     const error = { ...TavrinErrorCodes.NOT_ELIGIBLE, description: 'At most 100 levels.', message: '"depth" is wrong.', ...translation };
