@@ -1,10 +1,10 @@
+import { makeFailureToast } from '../../binding/failureToast';
 import { ignoreCancel } from '../../binding/ignoreCancel';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose } from '../../binding/screen';
 import { type Injector, inject } from '../../framework/injectables';
 import type { Email } from '../../shared/records';
 import { isValidEmail } from '../../shared/utils/names';
-import { makeFailureToast } from '../failureToast';
 
 /** Manages the user's email addresses in the profile settings until the scope ends. */
 export function makeEmailHandler($injector: Injector, scope: angular.IScope) {

@@ -1,10 +1,10 @@
+import { makeFailureToast } from '../../binding/failureToast';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { ConnectedApp } from '../../shared/records';
 import { describeError } from '../../shared/utils/errorOf';
-import { makeFailureToast } from '../failureToast';
 import { toWebLink } from '../oauth/clientUrls';
 
 const controller = inject(

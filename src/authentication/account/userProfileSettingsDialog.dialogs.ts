@@ -1,3 +1,4 @@
+import { makeFailureToast } from '../../binding/failureToast';
 import { ignoreCancel } from '../../binding/ignoreCancel';
 import { makeToggle } from '../../binding/makeToggle';
 import { ObservableValue } from '../../binding/observableValue';
@@ -5,7 +6,6 @@ import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { type Injector, inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { CurrentUser } from '../../shared/records';
-import { makeFailureToast } from '../failureToast';
 import { makeEmailHandler } from './emailHandler';
 
 function makeNewsletterHandler($injector: Injector, scope: angular.IScope) {

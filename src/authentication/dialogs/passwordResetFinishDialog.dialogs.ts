@@ -1,3 +1,4 @@
+import { makeFailureToast } from '../../binding/failureToast';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
@@ -6,7 +7,6 @@ import { TavrinErrorCodes } from '../../shared/errorCodes';
 import { path } from '../../shared/urls';
 import { describeError, errorOf } from '../../shared/utils/errorOf';
 import { validateParameters } from '../../shared/utils/validateParameters';
-import { makeFailureToast } from '../failureToast';
 
 const shortestPassword = 8;
 

@@ -1,3 +1,4 @@
+import { makeFailureToast } from '../../binding/failureToast';
 import { ObservableValue } from '../../binding/observableValue';
 import { expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
@@ -5,7 +6,6 @@ import { lazyModule } from '../../framework/modules';
 import { isSafeLink, withQueryItem } from '../../shared/urls';
 import { describedError } from '../../shared/utils/errorOf';
 import type { OAuthAuthorizationRequest } from '../contracts';
-import { makeFailureToast } from '../failureToast';
 import { isTrusted, toWebLink } from './clientUrls';
 
 const makeController = ({ requestKey, client, hasExistingToken, redirectUri = '', error }: OAuthAuthorizationRequest) =>

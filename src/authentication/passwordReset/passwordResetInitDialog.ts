@@ -1,7 +1,7 @@
+import { makeFailureToast } from '../../binding/failureToast';
 import { ObservableValue } from '../../binding/observableValue';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
-import { makeFailureToast } from '../failureToast';
 
 const STATES = { INIT: 'init', INIT_DONE: 'init-done' } as const;
 

@@ -1,9 +1,9 @@
+import { makeFailureToast } from '../../binding/failureToast';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { DialogHandle } from '../../ui/contracts';
-import { makeFailureToast } from '../failureToast';
 import '/templates/authentication/profile/change-password-dialog.html';
 
 const minimumLength = 8;

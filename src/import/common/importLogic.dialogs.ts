@@ -1,7 +1,8 @@
+import { makeFailureToast } from '../../binding/failureToast';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
-import { describeError } from '../../shared/utils/errorOf';
-import type { DialogHandle, DialogOptions, DialogPage, Toast } from '../../ui/contracts';
+import { describedError } from '../../shared/utils/errorOf';
+import type { DialogHandle, DialogOptions, DialogPage } from '../../ui/contracts';
 import type { ListImporterKey } from '../contracts';
 
 /** Shared by the importers. */
@@ -37,36 +38,27 @@ const namesInLog: Record<ListImporterKey, string> = {
 
 lazyModule('tavrin.dialogs').factory(
   'ImportLogic',
-  inject(
-    ['$translate', 'TavrinListImporters', 'TavrinUiDialogService', 'ToastService'],
-    ($translate, importers, TavrinUiDialogService, ToastService): ImportLogic => {
-      let shown: Toast | undefined;
-      const clearError = () => shown?.dismiss();
-      function showMessage(message: string) {
-        shown = ToastService.create({ type: 'error', message, showOkayButton: true });
-      }
+  inject(['$injector', 'TavrinListImporters', 'TavrinUiDialogService'], ($injector, importers, TavrinUiDialogService): ImportLogic => {
+    const { show, clear } = makeFailureToast($injector, 'LIST_IMPORT.REQUEST_FAILED');
 
-      const showError = (error: unknown) => showMessage(describeError(error) ?? $translate.instant('LIST_IMPORT.REQUEST_FAILED'));
-
-      return {
-        showMessage,
-        showError,
-        clearError,
-        createDialog(key, getOptions) {
-          const importer = importers[key];
-          if (importer) return TavrinUiDialogService.createDialog({ title: importer.name, isWizard: true, ...getOptions() });
-          console.error(`${namesInLog[key]} is not available in this context.`);
-          return null;
-        },
-        importOnSubmit(page, startImport, onFailure = showError) {
-          page.setCloseHandler(({ isCancel, resolve, reject }) => {
-            // a message that the dialog has left behind stays
-            if (isCancel) return reject();
-            clearError();
-            return startImport()?.then(resolve, onFailure);
-          });
-        },
-      };
-    },
-  ),
+    return {
+      showMessage: (message) => show(describedError(message)),
+      showError: show,
+      clearError: clear,
+      createDialog(key, getOptions) {
+        const importer = importers[key];
+        if (importer) return TavrinUiDialogService.createDialog({ title: importer.name, isWizard: true, ...getOptions() });
+        console.error(`${namesInLog[key]} is not available in this context.`);
+        return null;
+      },
+      importOnSubmit(page, startImport, onFailure = show) {
+        page.setCloseHandler(({ isCancel, resolve, reject }) => {
+          // a message that the dialog has left behind stays
+          if (isCancel) return reject();
+          clear();
+          return startImport()?.then(resolve, onFailure);
+        });
+      },
+    };
+  }),
 );

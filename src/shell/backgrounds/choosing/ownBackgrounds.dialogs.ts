@@ -1,8 +1,9 @@
 import type { ObservableValue } from '../../../binding/contracts';
+import { makeFailureToast } from '../../../binding/failureToast';
 import { inject } from '../../../framework/injectables';
 import { lazyModule } from '../../../framework/modules';
 import type { Background } from '../../../shared/records';
-import { describeError } from '../../../shared/utils/errorOf';
+import { describedError } from '../../../shared/utils/errorOf';
 
 interface Options {
   /** The displayed backgrounds, which the returned functions update. */
@@ -27,14 +28,10 @@ declare module '../../../framework/injectables' {
 lazyModule('tavrin.dialogs').factory(
   'OwnBackgroundsLogic',
   inject(
-    ['$translate', 'BackgroundsService', 'TavrinConfirmService', 'TavrinFileUploadService', 'ToastService'],
-    ($translate, BackgroundsService, TavrinConfirmService, TavrinFileUploadService, ToastService): OwnBackgroundsLogic =>
+    ['$injector', '$translate', 'BackgroundsService', 'TavrinConfirmService', 'TavrinFileUploadService'],
+    ($injector, $translate, BackgroundsService, TavrinConfirmService, TavrinFileUploadService): OwnBackgroundsLogic =>
       ({ backgrounds$, create, select }) => {
-        // toasts stay until they are clicked, so the next attempt removes the message of the former one
-        let removeFormerError = () => {};
-        const showError = (message: string) => {
-          removeFormerError = ToastService.create({ type: ToastService.ERROR, message, showOkayButton: true }).dismiss;
-        };
+        const failure = makeFailureToast($injector, 'BACKGROUNDS.ERRORS.DELETE_FAILED');
 
         return {
           change: (changes) =>
@@ -47,7 +44,7 @@ lazyModule('tavrin.dialogs').factory(
 
           async uploadBackgroundImage(file) {
             if (!file) return;
-            removeFormerError();
+            failure.clear();
             try {
               const { shortId } = await TavrinFileUploadService.uploadUserFile({ file });
               const background = await create({ fileId: shortId });
@@ -55,7 +52,7 @@ lazyModule('tavrin.dialogs').factory(
               await select(background);
             } catch (error) {
               console.error(error);
-              showError($translate.instant('BACKGROUNDS.ERRORS.UPLOAD_FAILED'));
+              failure.show(describedError($translate.instant('BACKGROUNDS.ERRORS.UPLOAD_FAILED')));
             }
           },
 
@@ -65,12 +62,12 @@ lazyModule('tavrin.dialogs').factory(
               text: $translate.instant('BACKGROUNDS.CONFIRM_DELETE.TEXT'),
             }).catch(() => false);
             if (!isConfirmed) return;
-            removeFormerError();
+            failure.clear();
             try {
               await BackgroundsService.deleteBackground(background);
               backgrounds$.setValue(backgrounds$.getValue().filter(({ id }) => id !== background.id));
             } catch (error) {
-              showError(describeError(error) ?? $translate.instant('BACKGROUNDS.ERRORS.DELETE_FAILED'));
+              failure.show(error);
             }
           },
         };

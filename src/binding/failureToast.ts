@@ -6,13 +6,17 @@ import { describeError } from '../shared/utils/errorOf';
  * they are clicked, and would contradict its result.
  */
 export function makeFailureToast($injector: Injector, fallbackId = 'ERRORS.UNKNOWN_ERROR.DESCRIPTION') {
-  let clear = () => {};
+  let dismiss: (() => void) | undefined;
+  function clear() {
+    dismiss?.();
+    dismiss = undefined;
+  }
   return {
-    clear: () => clear(),
+    clear,
     show(error: unknown, title?: string) {
       clear();
       const message = describeError(error) ?? $injector.get('$translate').instant(fallbackId);
-      clear = $injector.get('ToastService').create({ type: 'error', title, message, showOkayButton: true }).dismiss;
+      dismiss = $injector.get('ToastService').create({ type: 'error', title, message, showOkayButton: true }).dismiss;
     },
   };
 }
