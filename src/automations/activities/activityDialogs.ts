@@ -1,6 +1,7 @@
 import { uniqBy } from 'lodash-es';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose } from '../../binding/screen';
+import { translateError } from '../../binding/translateError';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { Activity } from '../../shared/records';
@@ -76,11 +77,7 @@ lazyModule('tavrin.automations')
           const { automation, failedAction, context } = activity.changedData ?? {};
           if (!automation) return null;
 
-          /** The page has no English texts for the server's reasons, because `message` contains them. */
-          function explain({ message, descriptionId = '', descriptionValues }: NonNullable<typeof failedAction>['error'] = {}) {
-            const translated = $translate.instant(descriptionId, descriptionValues);
-            return translated !== descriptionId ? translated : message || $translate.instant('ERRORS.UNKNOWN_ERROR.DESCRIPTION');
-          }
+          const reason = translateError($translate, { ...failedAction?.error, description: failedAction?.error?.message }).description;
           const steps = [
             { key: 'trigger', status: 'success', ...describeTrigger(AutomationService, automation.trigger) },
             ...automation.actions.map((action) => {
@@ -89,7 +86,7 @@ lazyModule('tavrin.automations')
                 return {
                   ...row,
                   status: 'fail',
-                  subTitle: explain(failedAction.error),
+                  subTitle: reason || $translate.instant('ERRORS.UNKNOWN_ERROR.DESCRIPTION'),
                 };
               return { ...row, status: context?.actions?.[action.uuid] === undefined ? 'not-run' : 'success' };
             }),
