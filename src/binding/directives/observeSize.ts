@@ -52,7 +52,9 @@ module('kelbro.utils').directive(
       const onPrinting = () => {
         if (!last) return;
         const [{ offsetWidth, offsetHeight }, { outerWidth, outerHeight }] = [element[0], last];
-        const [wider, higher] = [offsetWidth - outerWidth, offsetHeight - outerHeight];
+        // offsets are rounded, and an element that is a fraction too wide for its container makes it scroll
+        const compare = (now: number, before: number) => (Math.abs(now - before) < 1 ? 0 : now - before);
+        const [wider, higher] = [compare(offsetWidth, outerWidth), compare(offsetHeight, outerHeight)];
         write(mapValues(last, (size, name) => size + (/width/i.test(name) ? wider : higher)));
       };
       addEventListener(printingEvent, onPrinting);

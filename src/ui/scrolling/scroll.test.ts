@@ -2,6 +2,7 @@ import { afterEach, expect, test, vi } from 'vitest';
 import { draw, testInjector } from '../../framework/testing';
 import '../../binding/testing/all';
 import '../../framework/styleSheets';
+import { printingEvent } from '../../binding/directives/observeSize';
 import { ObservableValue } from '../../binding/observableValue';
 import { mouse } from '../../binding/testing/devices';
 
@@ -117,6 +118,10 @@ test('observables contain the current size of the element', async () => {
   await expect.poll(() => [width$.getValue(), outerHeight$.getValue(), changed.mock.calls]).toEqual([100, 62, [[112]]]);
   page.element.find('p')[0].style.height = '70px';
   await expect.poll(() => outerHeight$.getValue()).toBe(82);
+  page.element.find('p')[0].style.width = '99.75px';
+  await expect.poll(() => width$.getValue()).toBe(99.75);
+  dispatchEvent(new Event(printingEvent));
+  expect(width$.getValue(), 'after printing').toBe(99.75);
   expect(error).toHaveBeenCalledTimes(1);
   error.mockRestore();
 
