@@ -1,4 +1,5 @@
 import { isPlainObject } from 'lodash-es';
+import { makeFailureToast } from '../../binding/failureToast';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { listAddons } from '../../shared/constants/addons';
@@ -6,6 +7,7 @@ import { moment } from '../../shared/dateTime';
 import { TavrinErrorCodes } from '../../shared/errorCodes';
 import type { CalendarAuthorization, ElementCategory, List, ListElement } from '../../shared/records';
 import { path } from '../../shared/urls';
+import { describedError } from '../../shared/utils/errorOf';
 import { validateParameters } from '../../shared/utils/validateParameters';
 import type { CalendarSyncMode, CalendarSyncProvider, TavrinCalendarSyncAddonService } from '../contracts';
 
@@ -55,12 +57,11 @@ const serverErrorOf = (failure: unknown): ServerError =>
 lazyModule('tavrin.dialogs').factory(
   'TavrinCalendarSyncAddonService',
   inject(
-    ['$q', '$translate', 'globals', 'TavrinRest', 'TavrinStore', 'TavrinUrlService', 'ToastService', 'utils'],
-    ($q, $translate, globals, TavrinRest, TavrinStore, TavrinUrlService, ToastService, utils): TavrinCalendarSyncAddonService => {
-      // toasts stay until they are clicked, so the next attempt removes the message of the former one
-      let removeFormerError = () => {};
+    ['$injector', '$q', '$translate', 'globals', 'TavrinRest', 'TavrinStore', 'TavrinUrlService', 'utils'],
+    ($injector, $q, $translate, globals, TavrinRest, TavrinStore, TavrinUrlService, utils): TavrinCalendarSyncAddonService => {
+      const failureToast = makeFailureToast($injector);
       function report(error: ServerError, message: string) {
-        removeFormerError = ToastService.create({ type: 'error', message, showOkayButton: true }).dismiss;
+        failureToast.show(describedError(message));
         return $q.reject(error);
       }
       const describe = ({ code, description }: ServerError, fallbackId: string) =>
@@ -78,7 +79,7 @@ lazyModule('tavrin.dialogs').factory(
       }
 
       function followCreation(create: () => angular.IPromise<List>) {
-        removeFormerError();
+        failureToast.clear();
         return create().catch(reportCreationFailure);
       }
 
@@ -135,7 +136,7 @@ lazyModule('tavrin.dialogs').factory(
             descriptionElementId: { type: ['number', 'null'], default: null },
           });
           checkProvider(body.provider);
-          removeFormerError();
+          failureToast.clear();
           return TavrinRest.post(path`lists/${listAllId}/connections/calendar`, body).catch((failure) => {
             const error = serverErrorOf(failure);
             return report(error, describe(error, 'ADD_ONS.ERRORS.SAVING_SETTINGS_FAILED'));
