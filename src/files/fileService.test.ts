@@ -61,11 +61,12 @@ test('a browser downloads a file only if the server has it, and otherwise says w
   });
   const dismiss = vi.fn();
   const create = vi.fn((_toast: { message: string }) => ({ dismiss }));
-  const head = vi.fn(async () => {}).mockRejectedValueOnce({ data: { error: { description: 'You are offline.' } } });
-  const { files } = start({ provide: { $http: { head }, ToastService: { create }, $translate: { instant: (id: string) => id } } });
+  const head = vi.fn(async () => {}).mockRejectedValueOnce({ status: 404, data: '' });
+  const get = () => Promise.reject({ status: 404, data: { error: { description: 'The file is gone.' } } });
+  const { files } = start({ provide: { $http: { head, get }, ToastService: { create }, $translate: { instant: (id: string) => id } } });
   const file = { id: 7 } as FileRecord;
   await files.downloadFile(file).promise;
-  expect(create.mock.calls).toMatchObject([[{ title: 'FILES.PREVIEW.DOWNLOAD_FAILED', message: 'You are offline.' }]]);
+  expect(create.mock.calls).toMatchObject([[{ title: 'FILES.PREVIEW.DOWNLOAD_FAILED', message: 'The file is gone.' }]]);
   await files.downloadFile(file).promise;
   await vi.waitFor(() => expect(clicked).toEqual(['/files/7?dl=true']));
   expect([create.mock.calls.length, dismiss.mock.calls.length]).toEqual([1, 1]);

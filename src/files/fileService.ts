@@ -41,7 +41,8 @@ module('tavrin.files').factory(
       async function downloadInBrowser(url: string) {
         failedDownload?.dismiss();
         try {
-          await $http.head(url);
+          // The response to HEAD has no body, so a second request fetches the reason for a refusal.
+          await $http.head(url).catch(() => $http.get(url));
           saveThroughLink(url);
         } catch (error) {
           const translate = $injector.get('$translate').instant;
