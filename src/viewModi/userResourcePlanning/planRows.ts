@@ -1,5 +1,4 @@
 /** Draws the rows of the resource plan. Only those near the viewport are in the page. */
-
 import { sumBy } from 'lodash-es';
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
 import { computed } from '../../binding/screen';
@@ -9,7 +8,7 @@ import { internalDateFormat } from '../../shared/constants/formats';
 import { type Day, fromDay, type TimeSpan } from '../timeAxis/days';
 import { drawOnChange, makeGuard, makeLayer, setAttributes } from '../timeAxis/drawing';
 import type { EndlessAxis } from '../timeAxis/endlessAxis';
-import { makeWorkloadFormat, UNASSIGNED_USER_ID, type UserWorkload, type WorkloadRules } from '../timeAxis/workload';
+import { makeHoursFormat, makeWorkloadFormat, UNASSIGNED_USER_ID, type UserWorkload, type WorkloadRules } from '../timeAxis/workload';
 import { makeWorkloadCells } from '../timeAxis/workloadCells';
 import { distinct, type Screen } from '../userViewShared/userViewFrame';
 import type { PlannedUser } from './csvTable';
@@ -48,7 +47,7 @@ interface Options extends Screen {
 export function drawPlanRows({ $injector, $scope, container, timeline, data, statistics$, rules$, selection$, formatPeriod }: Options) {
   const { axis$, visibleSections$, visibleDays$, scrollerLogic } = timeline;
   const $translate = $injector.get('$translate');
-  const formatWorkload = makeWorkloadFormat($injector);
+  const [formatHours, formatWorkload] = [makeHoursFormat($injector), makeWorkloadFormat($injector)];
   const { fillCell, drawMarkers } = makeWorkloadCells({ $injector, timeline, rules$, entryWords: { entryType: 'task' } });
   const linkProfile = $injector.get('$compile')(
     '<tavrin-user-profile user="user" image-width="24" aria-hidden="true"></tavrin-user-profile>',
@@ -111,7 +110,7 @@ export function drawPlanRows({ $injector, $scope, container, timeline, data, sta
         guardSums([ofUser, undated], () => {
           total.textContent = formatWorkload(sumBy([...(ofUser?.columns.values() ?? [])], 'workload'));
           unscheduled.textContent = formatWorkload(undated);
-          unscheduled.ariaLabel = labelled(`${name}, ${formatPeriod('unscheduled')}`, formatWorkload(undated) || '0h');
+          unscheduled.ariaLabel = labelled(`${name}, ${formatPeriod('unscheduled')}`, formatWorkload(undated) || formatHours(0));
         });
         guardMarkers([ofUser, visibleDays$.getValue(), rules$.getValue()], () =>
           markers.replaceChildren(...(ofUser ? drawMarkers(ofUser, name) : [])),
