@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
-import { ask, request } from '../../tests/fixtures/api';
+import { ask, disturb } from '../../tests/fixtures/api';
 import { startApp } from '../../tests/fixtures/app';
 import { makeList } from '../../tests/fixtures/lists';
 import { CODES, type List } from '../shared/records';
@@ -95,12 +95,11 @@ test('the calendar wizard creates a plain calendar list, or one that is connecte
   const created = () => onCreationComplete.mock.lastCall?.[0].list;
 
   await open('Plain');
-  const disturb = (disturbances: object[]) => request(app.server.url, 'PUT', '/test/disturbances', { disturbances });
-  await disturb([{ request: `POST /api/v1/workspaces/${workspace.id}/lists`, kind: 'refuse' }]);
+  await disturb(app.server, [{ request: `POST /api/v1/workspaces/${workspace.id}/lists`, kind: 'refuse' }]);
   await create.click();
   const failure = page.getByText('The list could not be created');
   await expect.element(failure).toBeVisible();
-  await disturb([]);
+  await disturb(app.server, []);
   await create.click();
   await expect.poll(created).toMatchObject({ name: 'Plain', defaultViewModus: CODES.viewTypes.CALENDAR });
   await expect.poll(() => failure.query()).toBeNull();

@@ -4,7 +4,7 @@ import { inEdition, openEdition } from '../fixtures/editions';
 import { expect, test } from '../fixtures/journey';
 import { makeList, shareList } from '../fixtures/lists';
 import { details, signIn, titles } from '../fixtures/screens';
-import { ask, request, signUp } from '../fixtures/service';
+import { ask, disturb, signUp } from '../fixtures/service';
 
 // Auckland is ahead of UTC, so a day that was stored as a UTC timestamp would be one day early.
 test.use({ timezoneId: 'Pacific/Auckland' });
@@ -30,13 +30,12 @@ test('adds an entry from the search, and creates the missing date field in its l
   await expect(dialog.getByRole('button', { name: 'Date' })).not.toContainText('None');
   await expectAccessible(page);
 
-  const disturb = (disturbances: object[]) => request(service.url, 'PUT', '/test/disturbances', { disturbances });
-  await disturb([{ request: `POST /api/v1/lists/${list.id}/elements`, kind: 'refuse' }]);
+  await disturb(service, [{ request: `POST /api/v1/lists/${list.id}/elements`, kind: 'refuse' }]);
   await dialog.getByLabel('Title').press('Enter');
   await page.getByRole('alertdialog').getByRole('button', { name: 'Discard' }).click();
   await expect(dialog.getByRole('button', { name: 'Create' })).toBeEnabled();
   await expect(page.locator('.tavrin-ui-toast')).toHaveCount(0);
-  await disturb([]);
+  await disturb(service, []);
   await dialog.getByLabel('Title').press('Enter');
   await expect(dialog).toHaveCount(0);
 

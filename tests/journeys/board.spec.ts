@@ -8,7 +8,7 @@ import { expect, test } from '../fixtures/journey';
 import { makeEntry, shareList } from '../fixtures/lists';
 import { startNetwork } from '../fixtures/network';
 import { details, openAs, phone, signIn } from '../fixtures/screens';
-import { ask, signUp } from '../fixtures/service';
+import { ask, disturb, signUp } from '../fixtures/service';
 
 const cards = {
   Frames: { stage: 'To do', budget: 120 },
@@ -193,15 +193,14 @@ test('column menus add, rename, move and archive only cards of their column', as
   await expectBoard(page, ['Ideas (2): <b>Idea</b> Stray', 'To do (3): Frames Posters Piano', 'Doing (1): Texts', 'Done (0):']);
 
   // A name that the server refuses is reverted, in the menu too.
-  const disturb = (disturbances: object[]) => ada.request('PUT', '/test/disturbances', { disturbances });
   const name = topDialog(page).getByRole('textbox');
-  await disturb([{ request: `PUT /api/v1/lists/${board.list.id}/elements/`, kind: 'refuse' }]);
+  await disturb(service, [{ request: `PUT /api/v1/lists/${board.list.id}/elements/`, kind: 'refuse' }]);
   await boardCell(page, 'Doing').getByTitle('Column', { exact: true }).click();
   await name.fill('In work');
   await page.keyboard.press('Enter');
   await page.getByRole('button', { name: 'Discard' }).click();
   await expect(name).toHaveValue('Doing');
-  await disturb([]);
+  await disturb(service, []);
 
   await page.getByText('Move these').click();
   await topDialog(page).getByText('Done').click();
@@ -260,13 +259,12 @@ test('saves new cards at the bottom and in order, although the cards above canno
   const ada = await signUp(service);
   const many = Object.fromEntries(Array.from({ length: 300 }, (_, index) => [`Card ${index + 1}`, { stage: 'To do' }]));
   const board = await makeBoard(ada, many);
-  const disturb = (disturbances: object[]) => ada.request('PUT', '/test/disturbances', { disturbances });
   const download = { request: `lists/${board.list.id}/entries/sync`, kind: 'refuse' };
-  await disturb([download]);
+  await disturb(service, [download]);
   await openAs(page, ada, board.path);
   const toDo = boardCell(page, 'To do');
   await expect(count(toDo)).toHaveText('300');
-  await disturb([download, { request: `lists/${board.list.id}/entries/filter`, kind: 'refuse' }]);
+  await disturb(service, [download, { request: `lists/${board.list.id}/entries/filter`, kind: 'refuse' }]);
 
   await toDo.getByRole('textbox').click();
   await page.keyboard.type('Late\n');
@@ -279,7 +277,7 @@ test('saves new cards at the bottom and in order, although the cards above canno
   await page.getByRole('button', { name: /3 entries/ }).click();
   // some cards are counted twice until the server has counted again
   await expect(count(toDo)).toHaveText(/30[4-9]/);
-  await disturb([]);
+  await disturb(service, []);
   const readLastTitles = async () => {
     const entries: Record<string, unknown>[] = await ask(ada, 'POST', `lists/${board.list.id}/entries/filter`, { limit: 400 });
     return sortBy(entries, ({ sortOrder }) => Number(sortOrder))

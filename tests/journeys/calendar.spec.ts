@@ -6,7 +6,7 @@ import { topDialog } from '../fixtures/dialogs';
 import { expect, test } from '../fixtures/journey';
 import { makeField } from '../fixtures/lists';
 import { details, openAs, phone, tablet } from '../fixtures/screens';
-import { ask, signUp } from '../fixtures/service';
+import { ask, disturb, signUp } from '../fixtures/service';
 
 const panel = (page: Page) => page.locator('.tavrin-calendar-view-entries-dialog__content');
 const panelCard = (page: Page, title: string) => panel(page).locator('.tavrin-badge', { hasText: title });
@@ -154,7 +154,7 @@ test('the header changes the period in every mode, with recurring entries, chang
 
   await page.getByRole('tab', { name: 'Month' }).click();
   await expect(calendarDay(page, '2031-11-05').locator('.tavrin-badge-virtual-occurrence')).toBeVisible();
-  await user.request('PUT', '/test/disturbances', { disturbances: [{ request: 'entries/calendar', kind: 'refuse' }] });
+  await disturb(service, [{ request: 'entries/calendar', kind: 'refuse' }]);
   await calendarDay(page, '2031-11-05').hover();
   await page.mouse.wheel(0, 3000);
   // a busy browser may only scroll at the next wheel event
@@ -163,7 +163,7 @@ test('the header changes the period in every mode, with recurring entries, chang
     await expect(heading(page)).toContainText('March 2032', { timeout: 1000 });
   }).toPass();
   await expect(page.getByText('Some entries could not be loaded')).toBeVisible();
-  await user.request('PUT', '/test/disturbances', { disturbances: [] });
+  await disturb(service, []);
   await page.locator('.tavrin-calendar-view').getByRole('button', { name: 'Try again' }).click();
   await expect(calendarDay(page, '2032-03-24')).toContainText('Rehearsal');
 

@@ -6,7 +6,7 @@ import { expect, test } from '../fixtures/journey';
 import { makeEntry, makeField, makeList, shareList } from '../fixtures/lists';
 import { startNetwork } from '../fixtures/network';
 import { details, openAs, phone, signIn } from '../fixtures/screens';
-import { ask, meet, request, signUp, type TestService, type TestUser } from '../fixtures/service';
+import { ask, disturb, meet, signUp, type TestService, type TestUser } from '../fixtures/service';
 
 const commentsOnly = { listEntryActivityFilter: 1 };
 const textFile = { name: 'terms.txt', mimeType: 'text/plain', buffer: Buffer.from('Upright, in its own crate.') };
@@ -262,7 +262,7 @@ test('sends a comment with a file, written offline, once after a reload; a refus
     ['Dropped', 'Discard'],
     ['Sent again', 'Try again'],
   ]) {
-    await request(service.url, 'PUT', '/test/disturbances', { disturbances: [refusal] });
+    await disturb(service, [refusal]);
     await input(page).fill(message);
     await page.keyboard.press('Enter');
     await expect(row(page, message).getByRole('alert')).toBeVisible();

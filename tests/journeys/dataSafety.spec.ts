@@ -6,7 +6,7 @@ import { expect, test } from '../fixtures/journey';
 import { makeList } from '../fixtures/lists';
 import { goOffline, startNetwork } from '../fixtures/network';
 import { signIn, titles } from '../fixtures/screens';
-import { ask, request, signUp, type TestService } from '../fixtures/service';
+import { ask, disturb, signUp, type TestService } from '../fixtures/service';
 
 async function openList(page: Page, service: TestService, url = '', prepare = async (_listId: number) => {}) {
   const ada = await signUp(service);
@@ -32,15 +32,14 @@ async function appendToTitle(page: Page, text: string) {
 
 test('says that a discarded change with a lost response has been saved, and undo reverts it', async ({ page, service }) => {
   const { list, savedTitle } = await openList(page, service);
-  const disturb = (disturbances: object[]) => request(service.url, 'PUT', '/test/disturbances', { disturbances });
-  await disturb([
+  await disturb(service, [
     { request: `PUT /api/v1/lists/${list.id}/entries/`, kind: 'cut' },
     { request: 'GET /api/v1/idempotency-keys/', kind: 'refuse' },
   ]);
   await appendToTitle(page, '!');
   const discard = page.getByRole('button', { name: 'Discard' });
   await expect(discard).toBeVisible();
-  await disturb([]);
+  await disturb(service, []);
   await discard.click();
   await expect(page.getByText('it had already been saved')).toBeVisible();
   await expect(discard).toBeHidden();

@@ -4,7 +4,7 @@ import { topDialog } from '../fixtures/dialogs';
 import { expect, test } from '../fixtures/journey';
 import { makeList, makeView } from '../fixtures/lists';
 import { openAs } from '../fixtures/screens';
-import { signUp } from '../fixtures/service';
+import { disturb, signUp } from '../fixtures/service';
 
 const picture = '<svg xmlns="http://www.w3.org/2000/svg" width="90" height="60"><circle cx="45" cy="30" r="30" fill="teal"/></svg>';
 const file = (name: string, mimeType: string, content: string) => ({ name, mimeType, buffer: Buffer.from(content) });
@@ -53,15 +53,14 @@ test('uploads, sorts, groups, searches and previews files', async ({ page, servi
 test('a refused upload is kept until the user retries it', async ({ page, service }) => {
   const owner = await signUp(service);
   const list = await makeList(owner);
-  const disturb = (disturbances: object[]) => owner.request('PUT', '/test/disturbances', { disturbances });
-  await disturb([{ request: `POST /api/v1/lists/${list.id}/files`, kind: 'refuse', error: 'BAD_REQUEST' }]);
+  await disturb(service, [{ request: `POST /api/v1/lists/${list.id}/files`, kind: 'refuse', error: 'BAD_REQUEST' }]);
   await openAs(page, owner, await makeView(owner, list, listViewModi.FILES, 'Files'));
   await page.getByRole('button', { name: 'Upload files' }).click();
   await page.locator('.tavrin-ui-files-select__file-row input').setInputFiles(file('notes.txt', 'text/plain', 'Salt and sail'));
   const refusal = page.getByRole('alertdialog', { name: 'A change could not be saved' });
   await expect(refusal).toContainText('“notes.txt” could not be uploaded.');
 
-  await disturb([]);
+  await disturb(service, []);
   await page.reload();
   await expect(page.getByText('No files found')).toBeVisible();
   await refusal.getByRole('button', { name: 'Try again' }).click();

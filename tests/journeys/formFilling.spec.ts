@@ -9,7 +9,7 @@ import { expect, test } from '../fixtures/journey';
 import { makeEntry, makeField, makeList, makeView } from '../fixtures/lists';
 import { startNetwork } from '../fixtures/network';
 import { openAs, phone, signIn } from '../fixtures/screens';
-import { ask, request, signUp } from '../fixtures/service';
+import { ask, disturb, request, signUp } from '../fixtures/service';
 
 /** The topmost page, without pages below it and pages that are closing. */
 const sheet = (page: Page | FrameLocator) =>
@@ -159,10 +159,7 @@ test('a visitor submits by keyboard only, starts again after a refused request, 
 }) => {
   const ada = await signUp(service);
   const { list, form } = await makeLoanForm(ada);
-  const disturb = (kind: string) =>
-    request(service.url, 'PUT', '/test/disturbances', {
-      disturbances: [{ request: 'POST /api/v1/actions', kind, error: 'BAD_REQUEST', times: 1 }],
-    });
+  const disturbSubmission = (kind: string) => disturb(service, [{ request: 'POST /api/v1/actions', kind, error: 'BAD_REQUEST', times: 1 }]);
   async function press(...keys: string[]) {
     for (const key of keys) await page.keyboard.press(key);
   }
@@ -189,7 +186,7 @@ test('a visitor submits by keyboard only, starts again after a refused request, 
   await expect(title(page)).toHaveText('Nearly done');
   await tabTo(sheet(page).getByRole('switch'));
   await press('Space');
-  await disturb('refuse');
+  await disturbSubmission('refuse');
   await submitLastPage();
   await tabTo(page.getByRole('button', { name: 'Discard' }));
   await press('Enter');
@@ -201,7 +198,7 @@ test('a visitor submits by keyboard only, starts again after a refused request, 
   await tabTo(button(page, 'Next'));
   await press('Enter');
   await expect(sheet(page).getByRole('switch')).toBeChecked();
-  await disturb('cut');
+  await disturbSubmission('cut');
   await submitLastPage();
   await expect(title(page)).toHaveText('Thank you');
   await expectAccessible(page);
@@ -236,9 +233,7 @@ test('a submission that waits for the connection is sent once after a reload, an
     await expect(input(page, 'Title')).toHaveValue('');
 
     await submitOfflineAndLeave('Bread');
-    await request(service.url, 'PUT', '/test/disturbances', {
-      disturbances: [{ request: 'POST /api/v1/actions', kind: 'refuse', error: 'BAD_REQUEST', times: 1 }],
-    });
+    await disturb(service, [{ request: 'POST /api/v1/actions', kind: 'refuse', error: 'BAD_REQUEST', times: 1 }]);
     await page.goto(url);
     await expect(page.getByText('Your answers are still being sent')).toBeVisible();
     await expectAccessible(page);

@@ -4,7 +4,7 @@ import { expect, test } from '../fixtures/journey';
 import { makeList } from '../fixtures/lists';
 import { goOffline, startNetwork } from '../fixtures/network';
 import { phone, signIn } from '../fixtures/screens';
-import { ask, request, signUp } from '../fixtures/service';
+import { ask, disturb, signUp } from '../fixtures/service';
 
 test('a value and a file added offline are saved once, although all tabs were closed and a response was lost', {
   tag: '@offline',
@@ -57,7 +57,7 @@ test('a value and a file added offline are saved once, although all tabs were cl
 
   // the server stores the file, but the client does not receive the response
   const upload = `POST /api/v1/lists/${list.id}/elements/${papers.uuid}/entries/${uuid}/files`;
-  await request(service.url, 'PUT', '/test/disturbances', { disturbances: [{ request: upload, kind: 'cut', times: 1 }] });
+  await disturb(service, [{ request: upload, kind: 'cut', times: 1 }]);
   const later = await context.newPage();
   await later.goto(network.url);
   network.mend();

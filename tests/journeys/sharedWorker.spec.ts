@@ -1,7 +1,7 @@
 import { type AddressInfo, connect, createServer } from 'node:net';
 import type { BrowserContext, Page } from '@playwright/test';
 import { expect, test } from '../fixtures/journey';
-import { request, signUp } from '../fixtures/service';
+import { disturb, signUp } from '../fixtures/service';
 
 /** Starts a proxy for the server that counts the push connections. */
 async function countSockets(url: string) {
@@ -55,13 +55,12 @@ test('three tabs share one data SDK with one connection, and the user stays sign
 
   // closing the last tab ends the worker
   for (const tab of tabs) await tab.close();
-  const disturb = (disturbances: object[]) => request(service.url, 'PUT', '/test/disturbances', { disturbances });
-  await disturb([
+  await disturb(service, [
     { request: '/api/', kind: 'refuse' },
     { request: '/alive', kind: 'refuse' },
   ]);
   const tab = await openTab(context, counter.url);
   expect(await tokenIn(tab)).toBe(token);
-  await disturb([]);
+  await disturb(service, []);
   counter.close();
 });

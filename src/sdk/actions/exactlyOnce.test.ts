@@ -1,7 +1,7 @@
 import { sortBy } from 'lodash-es';
 import { v4 as createUuid } from 'uuid';
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
-import { meet, signUp, startService, type TestService, type TestUser } from '../../../tests/fixtures/service';
+import { disturb, meet, signUp, startService, type TestService, type TestUser } from '../../../tests/fixtures/service';
 import type { ActionName } from '../../shared/sdkConstants';
 import { makeStore, startSdk, type TestSdk } from '../testing';
 import type { ActionObject } from '../types';
@@ -127,7 +127,7 @@ test('creates every record once if the connection is lost before the response', 
   };
   for (const [action, identifiers, payload, where] of cases) {
     const before = await count(where);
-    await user.request('PUT', '/test/disturbances', { disturbances: [{ request: 'POST /api/v1/', kind: 'cut', times: 1 }] });
+    await disturb(service, [{ request: 'POST /api/v1/', kind: 'cut', times: 1 }]);
     await sdk.dispatch({ action, identifiers, payload, waitForServerResponse: true });
     expect([action, await count(where)]).toEqual([action, before + 1]);
   }
@@ -151,9 +151,9 @@ test('creates copies and rules once if the connection is lost before the respons
   /** The server applies the change, but the response is lost. */
   const dispatch = async (action: ActionName, identifiers: object, payload: object) => {
     const disturbances = ['POST', 'PUT'].map((method) => ({ request: `${method} /api/v1/`, kind: 'cut', times: 1 }));
-    await user.request('PUT', '/test/disturbances', { disturbances });
+    await disturb(service, disturbances);
     const response = await sdk.dispatch({ action, identifiers, payload, waitForServerResponse: true });
-    await user.request('PUT', '/test/disturbances', { disturbances: [] });
+    await disturb(service, []);
     return response;
   };
 
@@ -210,9 +210,8 @@ test.each([
   ['a single change', false],
   ['a transaction', true],
 ])('%s is executed once if the connection is lost before the response', async (_case, isTransaction) => {
-  await user.request('PUT', '/test/disturbances', {
-    disturbances: [{ request: isTransaction ? 'POST /api/v1/actions' : `POST /api/v1/lists/${list.id}/entries`, kind: 'cut', times: 1 }],
-  });
+  const path = isTransaction ? 'actions' : `lists/${list.id}/entries`;
+  await disturb(service, [{ request: `POST /api/v1/${path}`, kind: 'cut', times: 1 }]);
   const sdk = start();
   const { transactionId } = isTransaction ? await sdk.command('beginTransaction') : {};
   const identifiers = { listId: list.id, uuid: createUuid() };
@@ -263,7 +262,7 @@ describe('queued new entries of a list', () => {
 
   test('are created once if the connection is lost before the response', async () => {
     await makeOffline(['Fern'], ['Moss'], ['Ivy']);
-    await user.request('PUT', '/test/disturbances', { disturbances: [{ request: 'POST /api/v1/actions', kind: 'cut', times: 1 }] });
+    await disturb(service, [{ request: 'POST /api/v1/actions', kind: 'cut', times: 1 }]);
     const { sdk } = await startCounting();
     await whenSent(sdk);
     expect(await titles()).toEqual(['Fern', 'Moss', 'Ivy']);

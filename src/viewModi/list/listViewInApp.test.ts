@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
-import { ask, request } from '../../../tests/fixtures/api';
+import { ask, disturb } from '../../../tests/fixtures/api';
 import { startApp } from '../../../tests/fixtures/app';
 import { makeEntry, makeField, makeList, makeView } from '../../../tests/fixtures/lists';
 import { CODES } from '../../shared/records';
@@ -38,8 +38,7 @@ test('the details of a new entry close if it could not be saved and is discarded
   const list = await makeList(app.user, { titles: ['Roses'] });
   await app.open(list.path);
   await expect.poll(titles).toEqual(['Roses']);
-  const disturb = (disturbances: object[]) => request(app.server.url, 'PUT', '/test/disturbances', { disturbances });
-  await disturb([{ request: `POST /api/v1/lists/${list.id}/entries`, kind: 'refuse' }]);
+  await disturb(app.server, [{ request: `POST /api/v1/lists/${list.id}/entries`, kind: 'refuse' }]);
 
   const store = app.get('TavrinStore');
   const uuid = crypto.randomUUID();
@@ -49,7 +48,7 @@ test('the details of a new entry close if it could not be saved and is discarded
   await expect.element(page.getByText('Add a field')).toBeVisible();
   await page.getByRole('button', { name: 'Discard' }).click();
   await expect.element(page.getByText('Add a field')).not.toBeInTheDocument();
-  await disturb([]);
+  await disturb(app.server, []);
 });
 
 test('a field that is added while the code of a view is loading is shown', async () => {
