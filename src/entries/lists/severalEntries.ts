@@ -101,15 +101,15 @@ export function makeSeveralEntries({ $injector, selectedList$, text$, createEntr
       }));
 
     text$.setValue('');
-    const undoStep = createUuid();
     try {
       if (!isOneEach) {
-        const entry = await createEntry(typed || defaultText, selected, { typed, undoStep });
+        const entry = await createEntry(typed || defaultText, selected, { typed });
         await upload(entry, await getFilesElement(selected), files);
         return [entry];
       }
       try {
         const element = await getFilesElement(selected);
+        const undoStep = createUuid();
         return await Promise.all(
           getOrderOfCreation(files).map(async (indexInBuffer) => {
             const file = files[indexInBuffer];
