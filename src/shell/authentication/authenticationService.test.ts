@@ -74,6 +74,7 @@ function makeBrowser({ token = null as string | null, stored = {} as Record<stri
     const reload = vi.fn();
     const host = cookie ? 'fendra.tavrin.test' : 'localhost';
     const questions: any[] = [];
+    const changeTokensForMe = vi.fn();
     const answers: (() => void)[] = [];
     const go = vi.fn(async () => {});
     const goBackToLastState = vi.fn();
@@ -124,6 +125,7 @@ function makeBrowser({ token = null as string | null, stored = {} as Record<stri
         TavrinGlobalEventService: { documentHasFocus$: hasFocus$ },
         TavrinHistoryService: { goBackToLastState },
         TextDrafts: { removeAll: vi.fn() },
+        UserModelService: { changeTokensForMe },
         tavrinIsInsideAnIframe: false,
         tavrinIsInsideElectron: false,
         TavrinStore,
@@ -137,6 +139,7 @@ function makeBrowser({ token = null as string | null, stored = {} as Record<stri
     return {
       authentication,
       TavrinStore,
+      changeTokensForMe,
       go,
       goBackToLastState,
       reload,
@@ -411,6 +414,21 @@ test('a changed setting is returned immediately, and reverted if it cannot be sa
   refuse(new Error('refused'));
   await refused;
   expect(authentication.getUserSettings().dateFormat).not.toBe('DD.MM.YYYY');
+});
+
+test('a failed change of one connector keeps what another change has saved meanwhile', async () => {
+  const browser = makeBrowser({ token: 'token of ada', user: { ...ada, tokens: { trello_token: 'old' } } });
+  const { authentication, changeTokensForMe } = browser.openTab();
+  await authentication.requestCurrentUser();
+  let refuse!: (error: Error) => void;
+  changeTokensForMe.mockReturnValueOnce(new Promise((_, reject) => (refuse = reject)));
+  const refused = authentication.changeConnectors({ trello_token: null });
+  expect(authentication.currentUser!.tokens.trello_token).toBeNull();
+  changeTokensForMe.mockResolvedValueOnce({ trello_token: 'old', asana_token: 'new' });
+  await authentication.changeConnectors({ asana_token: 'new' });
+  refuse(new Error('refused'));
+  await expect(refused).rejects.toThrow('refused');
+  expect(authentication.currentUser!.tokens).toEqual({ trello_token: 'old', asana_token: 'new' });
 });
 
 test('sanitizes the next state, and returns a name for guests', () => {

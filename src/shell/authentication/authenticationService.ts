@@ -246,18 +246,22 @@ module('kelbro.authentication').factory(
             .changePasswordForMe(record)
             .then(({ token }) => TavrinStore.loginViaToken({ token })),
         changeConnectors(tokens) {
-          const setTokens = (changed: typeof tokens) => {
-            if (service.currentUser) service.currentUser = { ...service.currentUser, tokens: changed };
+          const keys = Object.keys(tokens) as (keyof typeof tokens)[];
+          // leaves the other tokens as they are, because another change may have saved them meanwhile
+          const setFrom = (source: typeof tokens) => {
+            const changed = Object.fromEntries(keys.map((key) => [key, source[key]]));
+            const { currentUser } = service;
+            if (currentUser) service.currentUser = { ...currentUser, tokens: { ...currentUser.tokens, ...changed } };
             triggerChange();
-            return changed;
+            return source;
           };
           const former = { ...service.currentUser?.tokens };
-          setTokens({ ...former, ...tokens });
+          setFrom(tokens);
           return $injector
             .get('UserModelService')
             .changeTokensForMe(tokens)
-            .then(setTokens, (error) => {
-              setTokens(former);
+            .then(setFrom, (error) => {
+              setFrom(former);
               return $q.reject(error);
             });
         },
