@@ -95,16 +95,22 @@ it('a deactivated account cannot be used in any way, and has everything again wh
   expect((await scim('PUT', `/${owner.id}`, { active: false })).body.error.code).toBe('E3');
 });
 
-it('a workspace stays for the deactivated members of its group when its owner deletes the account', async () => {
+it('workspaces and closed lists stay for the deactivated members of their group when the owner deletes the account', async () => {
   const [sam, tom] = [await provision('Sam'), await provision('Tom')];
   const { group } = await ask(ada, 'POST', `${home}/groups`, { name: 'Crew' });
   await ask(ada, 'POST', `${home}/groups/${group.id}/users`, { userId: tom.id });
   const list = await makeList(sam);
-  await ask(sam, 'POST', `workspaces/${list.workspaceId}/accesses`, { uuid: uuid(), groupUUID: group.uuid, roleId: 'workspaceUser' });
+  const closed = await makeList(sam);
+  await ask(sam, 'PUT', `${closed.path}/visibility`, { visibility: 0 });
+  const share = (place: string, roleId: string) => ask(sam, 'POST', `${place}/accesses`, { uuid: uuid(), groupUUID: group.uuid, roleId });
+  await share(`workspaces/${list.workspaceId}`, 'workspaceUser');
+  await share(closed.path, 'listUser');
   await scim('PUT', `/${tom.uuid}`, { active: false });
   expect(await codeOf(sam, 'DELETE', 'users/me', { password })).toBeUndefined();
   await scim('PUT', `/${tom.uuid}`, { active: true });
   const { token } = await logIn(tom.email);
   const headers = { authorization: `Bearer ${token}` };
-  expect((await request(service.url, 'GET', `/api/v1/${list.path}`, undefined, headers)).status).toBe(200);
+  for (const { path } of [list, closed]) {
+    expect((await request(service.url, 'GET', `/api/v1/${path}`, undefined, headers)).status).toBe(200);
+  }
 });

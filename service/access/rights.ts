@@ -29,6 +29,8 @@ export interface Holder {
   isDelegated?: boolean;
   /** The holder's IP address. Organizations may restrict access to some IP addresses. */
   ip?: string;
+  /** Whether a deactivated account counts like an active one, because the user may return. */
+  mayReturn?: boolean;
 }
 
 type Resource = 'list' | 'workspace' | 'organization';
@@ -40,8 +42,8 @@ export function isActive(userId: number | null | undefined): boolean {
 }
 
 /** The groups of a user: those that name the user, and all that hold one of these. None while the account is deactivated. */
-export function groupIdsOf(userId: number): number[] {
-  if (users.get(userId)?.deactivated_at) return [];
+export function groupIdsOf(userId: number, { mayReturn = false } = {}): number[] {
+  if (users.get(userId)?.deactivated_at && !mayReturn) return [];
   const found = groups.select('"deprecated_at" IS NULL AND EXISTS (SELECT 1 FROM json_each(data, \'$.userIds\') WHERE value = ?)', userId);
   const ids = new Set(found.map(({ id }) => id));
   for (const id of ids) {
@@ -79,11 +81,11 @@ function isArchived(resource: Resource, id: number): boolean {
   return Boolean(list?.deprecated_at || workspaces.get(list ? list.workspaceId : id)?.deprecated_at);
 }
 
-function otherAccessOf({ userId, accessId }: Holder, resource: Resource, id: number): Grant | null {
+function otherAccessOf({ userId, accessId, mayReturn }: Holder, resource: Resource, id: number): Grant | null {
   const column = `${resource}Id` as const;
   const opened = accesses.get(accessId);
   const byPassword = opened?.[column] === id && isOpen(opened) && !isArchived(resource, id) ? [opened] : [];
-  const groupIds = userId ? groupIdsOf(userId) : [];
+  const groupIds = userId ? groupIdsOf(userId, { mayReturn }) : [];
   const byGroups = groupIds.length ? accesses.where({ [column]: id, groupId: groupIds }) : [];
   return [...byPassword, ...byGroups].map(grant).sort((one, other) => other.permissions.length - one.permissions.length)[0] ?? null;
 }
@@ -146,7 +148,7 @@ export function grantOf(holder: Holder, resource: Resource, id: number): Grant |
   const state = [accesses, groups, lists, openedLinks, organizations, users, workspaces].map((table) => table.version()).join();
   if (state !== knownFor) known.clear();
   knownFor = state;
-  const key = `${holder.userId}/${holder.accessId}/${holder.visitorId}/${holder.openedNow}/${holder.ip}/${resource}/${id}`;
+  const key = `${holder.userId}/${holder.accessId}/${holder.visitorId}/${holder.openedNow}/${holder.ip}/${holder.mayReturn}/${resource}/${id}`;
   const hasEnd = holder.accessId != null;
   if (hasEnd || !known.has(key)) known.set(key, isBarred(holder.ip, resource, id) ? null : workOut(holder, resource, id));
   return known.get(key)!;

@@ -99,7 +99,7 @@ function findHeirOfList({ id: listId, workspaceId, visibility }: List, leaverId:
   const owner = isOpenToWorkspace ? withRole(accesses.where({ workspaceId }), 'workspaceOwner') : [];
   return heirsAmong(leaverId, owner, withRole(members, 'listAdmin'), members).find(({ id }) => {
     // an owner sees everything, so nobody from whom something is hidden can become one
-    const grant = grantOf({ userId: id }, 'list', listId);
+    const grant = grantOf({ userId: id, mayReturn: true }, 'list', listId);
     return grant && !grant.elementRestrictions && !grant.entryRestrictions;
   });
 }
