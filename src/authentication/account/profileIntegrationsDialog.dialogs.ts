@@ -4,7 +4,6 @@ import { computed, expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { ConnectedApp } from '../../shared/records';
-import { describeError } from '../../shared/utils/errorOf';
 import { toWebLink } from '../oauth/clientUrls';
 
 const controller = inject(
@@ -46,7 +45,7 @@ const controller = inject(
         (wasConnected ? AuthenticationService.changeConnectors({ [key]: null }) : connect()).then(
           () => isConnected$.setValue(!wasConnected),
           // closing the pop-up only leaves the switch as it was
-          (error) => (wasConnected || describeError(error)) && failure.show(error),
+          (error) => error?.isPopupClosed || failure.show(error),
         );
       }
       return { name, icon: key === 'trello_token' ? 'fa fa-trello' : 'tvi tvi-asana', isConnected$, toggle };

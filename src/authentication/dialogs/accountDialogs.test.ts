@@ -1,6 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { ObservableValue } from '../../binding/observableValue';
 import { lazyDialogKit } from '../../ui/testing/lazyDialogs';
+import '../account/profileIntegrationsDialog.dialogs';
 import './oAuthClientCredentialsDialog.dialogs';
 import './userInstalledAppsDialog.dialogs';
 
@@ -34,4 +35,30 @@ test('the current edition comes first and has no button; the others keep their o
   expect(kit.box().find('.tavrin-ui-list__row button').length).toBe(2);
   kit.click('.tavrin-ui-list__row button');
   expect(openApp.mock.calls[0]?.[0].type).toBe('pemmo');
+});
+
+test('a connection that fails is reported, unless the user has closed its pop-up', async () => {
+  const openTrelloPopup = vi.fn();
+  const create = vi.fn((_toast: object) => ({ dismiss() {} }));
+  const kit = lazyDialogKit({
+    AuthenticationService: { currentUser$: ObservableValue({ tokens: {} }) },
+    $state: { href: () => '' },
+    tavrinIsOnMobile: false,
+    TavrinStore: { getOAuthClientsWithAccessToSelf: async () => [] },
+    TavrinUrlService: { getAbsoluteMarketingPath: () => '', marketingPageIds: {} },
+    ToastService: { create },
+    TrelloService: { openTrelloPopup },
+  });
+  kit.follow(kit.get('ProfileIntegrationsDialog')().open());
+  await kit.until(() => expect(kit.texts('.tavrin-ui-list__row__title')).toContain('Trello'));
+  const connect = async (error: Error) => {
+    openTrelloPopup.mockRejectedValueOnce(error);
+    kit.click('.tavrin-ui-list__row:first');
+    await kit.settle();
+  };
+  await connect(Object.assign(new Error('Popup has been closed.'), { isPopupClosed: true }));
+  expect(openTrelloPopup).toHaveBeenCalledOnce();
+  expect(create).not.toHaveBeenCalled();
+  await connect(new Error('No token sent from Trello!'));
+  expect(create).toHaveBeenCalledExactlyOnceWith(expect.objectContaining({ type: 'error' }));
 });

@@ -36,7 +36,7 @@ export interface CaretUtils {
 interface PageUtils {
   loadScript(url: string): angular.IPromise<void>;
   openPopupCenter(url: string, name: string, width: number, height: number): Window | null;
-  /** Resolves with the first text that the pop-up posts. */
+  /** Resolves with the first text that the pop-up posts. If it is closed before, the error has `isPopupClosed`. */
   openPostMessagePopup(options: {
     url: string;
     popupName: string;

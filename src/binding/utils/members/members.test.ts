@@ -105,7 +105,7 @@ test('a pop-up is centred, and returns only its own first message, from the expe
 
   const alert = vi.spyOn(window, 'alert').mockImplementation(() => {});
   open.mockReturnValue(null);
-  await expect(wait('https://a.test')).rejects.toThrow('Popup has been closed.');
+  await expect(wait('https://a.test')).rejects.toMatchObject({ message: 'Popup has been closed.', isPopupClosed: true });
   expect(alert).toHaveBeenCalledWith('PLEASE_UNBLOCK_POPUPS');
   popup.remove();
 });

@@ -37,7 +37,7 @@ membersOfUtils.push(
           const check = setInterval(() => {
             if (popup && !popup.closed) return;
             stop();
-            reject(new Error('Popup has been closed.'));
+            reject(Object.assign(new Error('Popup has been closed.'), { isPopupClosed: true }));
           }, closingCheck);
           const stop = () => {
             clearInterval(check);
