@@ -99,7 +99,7 @@ function leaveOwnOrganization(user: StoredUser): void {
   for (const workspace of workspaces.where({ id: owned })) {
     moveListsOfOthers(workspace, user.id);
     workspaces.update(workspace.id, { organizationId });
-    stopAutomationsOfMoved(lists.where({ workspaceId: workspace.id }).map(({ id }) => id));
+    stopAutomationsOfMoved({ workspaceId: workspace.id });
     takeAccessesOfOthers({ workspaceId: workspace.id }, user.id);
     for (const list of lists.where({ workspaceId: workspace.id })) {
       takeAccessesOfOthers({ listId: list.id }, user.id);

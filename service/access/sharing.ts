@@ -263,7 +263,7 @@ export function takeAlong({ id, organizationId }: Pick<Workspace, 'id' | 'organi
   if (organizationId === owner.organizationId || (organizationId && grantOf(holder, 'organization', organizationId))) return;
   if (!seesWholeWorkspace(holder, id)) return;
   pushWorkspace('update', workspaces.update(id, { organizationId: owner.organizationId }));
-  stopAutomationsOfMoved(lists.where({ workspaceId: id }).map((list) => list.id));
+  stopAutomationsOfMoved({ workspaceId: id });
 }
 
 /** People who hold an access but have not signed up yet. */

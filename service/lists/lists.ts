@@ -139,7 +139,7 @@ export function moveList(list: List, workspaceId: number, anchorId?: number): Li
     const last = Math.max(0, ...lists.where({ workspaceId }).map(({ sortOrder }) => sortOrder));
     const moved = lists.update(list.id, { workspaceId, sortOrder: Math.floor(last) + 1 });
     if (anchorId === undefined) pushList('update', moved, { toSender: true });
-    stopAutomationsOfMoved([list.id]);
+    stopAutomationsOfMoved({ listId: list.id });
     syncAccesses(...new Set([...former, ...userIdsOf({ listId: list.id })]));
   }
   if (anchorId !== undefined) sortList(workspaceId, list.id, anchorId);

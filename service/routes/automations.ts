@@ -92,7 +92,7 @@ export default [
         logChange(activityTypes.UPDATED_AUTOMATION, before, { updatedAutomation });
       }
       if (before.active !== after.active) logChange(activityTypes[after.active ? 'ACTIVATED_AUTOMATION' : 'DEACTIVATED_AUTOMATION'], after);
-      if (!before.active && after.watchedListId) stopAutomationsOfMoved([after.watchedListId]);
+      if (!before.active && after.watchedListId) stopAutomationsOfMoved({ listId: after.watchedListId });
       syncAutomations(organization.id);
       return { automation: toAutomation(findAutomation(organization.id, params.automationUUID)) };
     },
@@ -108,7 +108,7 @@ export default [
   route('PUT /api/v1/organizations/:organizationId/automations/:automationUUID/reset', 'organization: updateOrganizationAutomations', {
     handle({ organization, params }) {
       const { watchedListId } = automations.update(findAutomation(organization.id, params.automationUUID).id, { consecutiveErrorCount: 0 });
-      if (watchedListId) stopAutomationsOfMoved([watchedListId]);
+      if (watchedListId) stopAutomationsOfMoved({ listId: watchedListId });
       syncAutomations(organization.id);
     },
   }),

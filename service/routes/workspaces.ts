@@ -157,7 +157,7 @@ export default [
       }
       const former = workspace.organizationId;
       const changed = change(workspace, { organizationId });
-      stopAutomationsOfMoved(lists.where({ workspaceId: workspace.id }).map(({ id }) => id));
+      stopAutomationsOfMoved({ workspaceId: workspace.id });
       for (const id of new Set([former, organizationId])) if (id) syncOrganization(id);
       return changed;
     },
