@@ -92,7 +92,11 @@ lazyModule('tavrin.organization.settings').factory(
         withError:
           (action) =>
           (...parameters) =>
-            void action(...parameters).then(undefined, (error) => isCancel(error) || service.showError(describeError(error))),
+            void action(...parameters).then(undefined, (error) => {
+              if (isCancel(error)) return;
+              if (error instanceof Error) console.error(error);
+              service.showError(describeError(error));
+            }),
 
         getRoleTitle(roleId) {
           const role = findRole(roleId);

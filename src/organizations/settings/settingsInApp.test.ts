@@ -34,4 +34,11 @@ test('a setting that could not be saved is reported, and keeps its value', async
   await expect.element(page.getByRole('alert').getByText('Not now.')).toBeVisible();
   expect(sent).toHaveBeenCalledOnce();
   await expect.element(option).toHaveAttribute('aria-checked', 'true');
+
+  const exception = new TypeError('broken');
+  const logged = vi.spyOn(console, 'error').mockImplementation(() => {});
+  sent.mockRejectedValueOnce(exception);
+  option.element().closest<HTMLElement>('[ng-click]')!.click();
+  await expect.poll(() => logged.mock.calls).toContainEqual([exception]);
+  logged.mockRestore();
 });
