@@ -99,11 +99,14 @@ it('activities name an invited person who has signed up with another account', a
   const email = `${uuid()}@example.com`;
   const list = await makeList(ada);
   await ask(ada, 'POST', `${list.path}/invites`, { email, name: 'Bob' });
+  const [invited] = await ask(ada, 'GET', `${list.path}/invites`);
   const { cleo } = await claim(email);
   await confirmEmail(service, email, cleo);
   const { activities } = await ask(ada, 'GET', `${list.path}/activities`);
   const people = activities.flatMap(({ changedData }: any) => changedData?.user ?? []);
-  expect(people).toEqual([{ fullname: 'Cleo' }]);
+  expect(people).toEqual([{ id: cleo.id, fullname: 'Cleo' }]);
+  const renamed = await ask(ada, 'GET', 'users/me/renamed-people');
+  expect(renamed.map(({ id }: any) => id)).not.toContain(invited.userId);
 });
 
 it('members are told the name with which an invited person signs up', async () => {

@@ -1,4 +1,5 @@
-import type { Stamp, User } from '../../src/shared/records';
+import { omit } from 'lodash-es';
+import type { RenamedPerson, Stamp } from '../../src/shared/records';
 import { toUser } from '../auth/people';
 import { now } from '../db/database';
 import { lists, type StoredUser, users } from '../db/tables';
@@ -39,13 +40,16 @@ export function changePerson(user: StoredUser, changes: Partial<StoredUser>): St
 export const newestRenaming = (): Stamp | null => users.value<Stamp | null>('max("profile_updated_at")', 'true');
 
 /**
- * Returns the people whom the user sees and who have changed since then, and all deleted people, of whom nothing is left to reveal. Only
- * collaborators come with their e-mail addresses.
+ * Returns the people whom the user sees and who have changed since then, and all deleted people, whose accesses do not tell any more who
+ * saw them. Only collaborators come with their e-mail addresses. Invited people who signed up with another account keep their names.
  */
-export function renamedSince(userId: number, since: Stamp): User[] {
+export function renamedSince(userId: number, since: Stamp): RenamedPerson[] {
   const [seen, collaborators] = [viewersOf(userId), collaboratorIdsOf(userId)];
   const changed = users.select('"profile_updated_at" > ?', since);
   return changed
-    .filter(({ id, deprecated_at }) => deprecated_at || seen.has(id))
-    .map((user) => toUser(user, { withEmail: collaborators.has(user.id) }));
+    .filter(({ id, deprecated_at, successorId }) => (deprecated_at ? !successorId : seen.has(id)))
+    .map((user) => {
+      const person = toUser(user, { withEmail: collaborators.has(user.id) });
+      return user.deprecated_at ? omit(person, ['uuid', 'shortId', 'organizationId', 'registered_at']) : person;
+    });
 }

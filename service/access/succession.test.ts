@@ -104,6 +104,9 @@ it('activities of others name a deleted person no longer', async () => {
   expect((await read()).match(/Zoltan/g)).toHaveLength(2);
   expect(await leave(zoe)).toBeUndefined();
   expect(await read()).not.toContain('Zoltan');
+  const person = (await ask(max, 'GET', 'users/me/renamed-people')).find(({ id }: any) => id === zoe.id);
+  expect(person).toMatchObject({ fullname: 'Deleted user' });
+  for (const key of ['organizationId', 'registered_at']) expect(person).not.toHaveProperty(key);
 });
 
 it('an archived workspace of a deleted account passes to a member, who can restore it with its lists', async () => {

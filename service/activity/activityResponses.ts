@@ -88,7 +88,7 @@ export function toActivities(held: readonly StoredActivity[]): Activity[] {
     const user = users.get(Number(id));
     return user && toUser(users.get(user.successorId) ?? user, { withEmail: withEmail === 'true' });
   });
-  const nameOfPerson = (id: number) => authorOf(`${id} false`)?.displayname;
+  const personOf = (id: number) => authorOf(`${id} false`);
 
   /** The texts of a note as the outline shows them, unless only the formatting has changed. */
   function withReadableTexts(change: ValueChange, entry: Parameters<typeof toReadableText>[1]): ValueChange {
@@ -102,11 +102,12 @@ export function toActivities(held: readonly StoredActivity[]): Activity[] {
     // people may have changed their names since, or deleted their accounts
     if (change?.user) {
       const { id, fullname } = change.user as { id?: number; fullname: string };
-      return { ...change, user: { fullname: (id && nameOfPerson(id)) || fullname } };
+      const person = id ? personOf(id) : undefined;
+      return { ...change, user: { id: person?.id, fullname: person?.displayname || fullname } };
     }
     const persons = change?.persons as ValueChange | undefined;
     if (persons?.valueToAsStrings) {
-      const namesOf = (ids: unknown) => ((ids ?? []) as number[]).flatMap((id) => nameOfPerson(id) ?? []);
+      const namesOf = (ids: unknown) => ((ids ?? []) as number[]).flatMap((id) => personOf(id)?.displayname ?? []);
       const [valueFromAsStrings, valueToAsStrings] = [namesOf(persons.valueFrom), namesOf(persons.valueTo)];
       return { ...change, persons: { ...persons, valueFromAsStrings, valueToAsStrings } };
     }

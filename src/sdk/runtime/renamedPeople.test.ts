@@ -1,6 +1,7 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { makeEntry, makeField, makeList, shareList } from '../../../tests/fixtures/lists';
 import { ask, confirmEmail, meet, password, signUp, startService, type TestService } from '../../../tests/fixtures/service';
+import { CODES } from '../../shared/records';
 import { makeStore, startSdk, type TestSdk } from '../testing';
 
 const until = (check: () => unknown) => vi.waitFor(check, { timeout: 20_000, interval: 10 });
@@ -20,7 +21,8 @@ test('a new name and the end of an account reach entries, activities and members
   const list = await makeList(ada);
   const people = await makeField(ada, list, 'People', 'Persons');
   for (const member of [eve, zoe]) await shareList(ada, list, member);
-  await makeEntry(zoe, list, 'Nails', { [`${people.uuid}_persons`]: [zoe.id] });
+  const entry = await makeEntry(zoe, list, 'Nails');
+  await ask(zoe, 'PUT', `lists/${list.id}/entries/${entry.id}`, { [`${people.uuid}_persons`]: [zoe.id] });
   await ask(zoe, 'POST', `users/me/lists/${list.id}/activities`, { message: 'Done' });
 
   const store = makeStore();
@@ -29,21 +31,24 @@ test('a new name and the end of an account reach entries, activities and members
     await inMemoryDb.ensureListStateIsLoaded(of);
     const data = inMemoryDb.getData();
     const [nails] = Object.values(resourceHandlers.LIST_ENTRIES.get(data, of) ?? {}) as Record<string, any>[];
-    const comments = Object.values(resourceHandlers.ACTIVITIES.get(data, of) ?? {}).filter(({ userId }: any) => userId === zoe.id);
+    const activities: any[] = Object.values(resourceHandlers.ACTIVITIES.get(data, of) ?? {});
+    const changes = activities.map(({ changedData }) => changedData);
     return {
       person: nails?.[`${people.uuid}_persons_sort`][0].displayname,
       author: nails?.created_by_displayname,
-      comment: (comments[0] as any)?.userDisplayname,
+      comment: activities.find(({ userId }) => userId === zoe.id)?.userDisplayname,
+      added: changes.find((change) => change?.user?.id === zoe.id)?.user.fullname,
+      assigned: changes.find((change) => change?.persons)?.persons.valueToAsStrings[0],
       member: data.users?.find(({ id }) => id === zoe.id)?.displayname,
     };
   };
-  const everywhere = (name: string) => ({ person: name, author: name, comment: name, member: name });
+  const everywhere = (name: string) => ({ person: name, author: name, comment: name, added: name, assigned: name, member: name });
 
   const first = startSdk({ url: service.url, store });
   await first.command('loginViaToken', { token: eve.token });
   await first.command('requestSocketRoom', `tavrin_room_user_${eve.id}`);
   await first.command('syncAllUserResources');
-  await first.command('createListSynchronization', of);
+  await first.command('createListSynchronization', { ...of, activitiesFilter: CODES.activityFilters.NONE });
   await until(() => expect(first.components.inMemoryDb.isListAvailableOffline(of)).toBe(true));
   await until(async () => expect(await shown(first)).toEqual(everywhere('Zoe')));
   await ask(zoe, 'PUT', 'users/me/changeProfile', { fullname: 'Zoe Quell' });

@@ -1,9 +1,9 @@
-import { isEqual, keyBy } from 'lodash-es';
-import type { Activity, ListEntry, User } from '../../shared/records';
+import { isEqual, keyBy, omit } from 'lodash-es';
+import type { Activity, ChangedData, ListEntry, RenamedPerson, User, ValueChange } from '../../shared/records';
 import { mergePeople } from '../loaders/mergePeople';
 import type { CommandTools, ResourceHandler, SdkEventOf } from '../types';
 
-type ById = Record<number, User | undefined>;
+type ById = Record<number, RenamedPerson | undefined>;
 
 /** The names of these users are stored in each entry. */
 const authors = {
@@ -20,10 +20,16 @@ function changed<Item extends object>(record: Item, values: Partial<Record<strin
   return isNews ? { ...record, ...values } : [];
 }
 
+function renamed(user: User, people: ById): User {
+  const person = people[user.id];
+  // a former e-mail address does not stay if the new one is not shown
+  return person ? { ...omit(user, 'email'), ...person } : user;
+}
+
 function renameInEntry(entry: ListEntry, people: ById): ListEntry | [] {
   const values: Record<string, unknown> = {};
   for (const [key, value] of Object.entries(entry)) {
-    if (key.endsWith('_persons_sort') && Array.isArray(value)) values[key] = value.map((user: User) => people[user.id] ?? user);
+    if (key.endsWith('_persons_sort') && Array.isArray(value)) values[key] = value.map((user: User) => renamed(user, people));
   }
   for (const [idKey, nameKey] of entriesOf(authors)) {
     const author = people[entry[idKey] ?? 0];
@@ -32,17 +38,31 @@ function renameInEntry(entry: ListEntry, people: ById): ListEntry | [] {
   return changed(entry, values);
 }
 
+/** Renames the people who were added to or removed from a list, workspace or field. */
+function renameInChange(change: ChangedData, people: ById): ChangedData {
+  const { user } = change;
+  if (user) return { ...change, user: { ...user, fullname: people[user.id ?? 0]?.displayname ?? user.fullname } };
+  const persons = change.persons as ValueChange | undefined;
+  if (!persons?.valueToAsStrings) return change;
+  const rename = (names: string[] | undefined, ids: unknown) =>
+    names?.map((name, index) => people[(ids as number[])[index]]?.displayname ?? name);
+  const valueFromAsStrings = rename(persons.valueFromAsStrings, persons.valueFrom);
+  return { ...change, persons: { ...persons, valueFromAsStrings, valueToAsStrings: rename(persons.valueToAsStrings, persons.valueTo) } };
+}
+
 function renameInActivity(activity: Activity, people: ById): Activity | [] {
   const author = people[activity.userId ?? 0];
-  if (!author) return [];
   return changed(activity, {
-    userDisplayname: author.displayname,
-    userFullname: author.fullname,
-    userEmail: author.email,
-    userUsername: author.username,
-    userInitials: author.initials,
-    userImagelink: author.imageLink,
-    userIsImagePreferred: author.isImagePreferred,
+    changedData: activity.changedData && renameInChange(activity.changedData, people),
+    ...(author && {
+      userDisplayname: author.displayname,
+      userFullname: author.fullname,
+      userEmail: author.email,
+      userUsername: author.username,
+      userInitials: author.initials,
+      userImagelink: author.imageLink,
+      userIsImagePreferred: author.isImagePreferred,
+    }),
   });
 }
 
@@ -52,12 +72,11 @@ function renameInActivity(activity: Activity, people: ById): Activity | [] {
  */
 export async function renamePeople(
   { inMemoryDb, optimisticState, resourceHandlers, emitEvent }: CommandTools,
-  users: readonly User[],
+  users: readonly RenamedPerson[],
 ): Promise<boolean> {
   if (!users.length) return true;
   const people: ById = keyBy(users, 'id');
-  const known = new Set(inMemoryDb.getData().users?.map(({ id }) => id));
-  await mergePeople(inMemoryDb, { users: users.filter(({ id }) => known.has(id)) });
+  await mergePeople(inMemoryDb, { users: inMemoryDb.getData().users?.map((user) => renamed(user, people)) });
 
   const { elementsPerList, accessesPerList, accessesPerWorkspace } = inMemoryDb.getData();
   // the pages load the members again

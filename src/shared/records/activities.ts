@@ -77,7 +77,7 @@ export interface ChangedData {
   listTo?: { shortId: ShortId; name: string };
   listEntryFrom?: { isListEntryDeprecated: boolean };
   /** For accesses. */
-  user?: { fullname: string };
+  user?: { id?: number; fullname: string };
   group?: { name: string; isAllUsers: boolean };
   /** For checklists. */
   checklist?: { uuid: Uuid; name: string };

@@ -27,6 +27,9 @@ export interface User {
   registered_at: Stamp | null;
 }
 
+/** What replaces the name and picture of a person on devices. Nothing else is sent of deleted people. */
+export type RenamedPerson = Omit<User, 'uuid' | 'shortId' | 'organizationId' | 'registered_at'> & Partial<User>;
+
 export interface Email {
   id: number;
   /** Part of the link that verifies the e-mail address. */

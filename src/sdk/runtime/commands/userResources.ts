@@ -5,10 +5,10 @@ import type {
   ListEntry,
   MinimalNotification,
   OwnAccess,
+  RenamedPerson,
   ServerPause,
   Stamp,
   TagAssignment,
-  User,
   UserTag,
   UserTimestamps,
   Uuid,
@@ -177,7 +177,7 @@ export default (tools: CommandTools): Commands => {
       .catch(() => {})
       .then(async () => {
         const since = inMemoryDb.getData().userResourcesSyncTimestamps?.people;
-        const users = await tavrinFetch.get<User[]>('users/me/renamed-people', { query: since ? { since } : {} });
+        const users = await tavrinFetch.get<RenamedPerson[]>('users/me/renamed-people', { query: since ? { since } : {} });
         return renamePeople(tools, users);
       });
     latestRenaming = renaming;
