@@ -101,6 +101,8 @@ lazyModule('tavrin.dialogs').factory(
               isPublic$.setValue(filter.isPublic);
             }),
           );
+          const isStored = () => CollectionService.getSavedFilters().some(({ uuid }) => uuid === filter.uuid);
+          const wasStored = isStored();
           let refused: object | undefined;
           function restore() {
             Object.assign(filter, { name: former.name, isPublic: former.isPublic });
@@ -132,6 +134,11 @@ lazyModule('tavrin.dialogs').factory(
             }
             filter.isPublic = isPublic$.getValue();
             const changes = findChanges();
+            // somebody else has deleted the filter
+            if (isEmpty(changes) && wasStored && !isStored()) {
+              resolve(FilterDialogService.createDefaultFilter() as ListFilter);
+              return;
+            }
             if (isEmpty(changes) || !isEqual(refused, changes)) {
               resolve(await save());
               return;

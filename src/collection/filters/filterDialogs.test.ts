@@ -12,7 +12,7 @@ import { isFilterOfView } from './saveFilterInViewRow.dialogs';
 import './selectedFilterDialog.dialogs';
 
 const title = makeElement('Textfield');
-const page = { filter: null as ListFilter | null };
+const page = { filter: null as ListFilter | null, savedFilters: [] as ListFilter[] };
 let mayUpdate = true;
 const updateFilter = vi.fn(async (filter: ListFilter) => filter.clone());
 const deprecateFilter = vi.fn(async () => {});
@@ -27,6 +27,7 @@ const injector = testInjector({
       onSavedFiltersChanged: () => () => {},
       getFilter: () => page.filter,
       getElements: () => [title],
+      getSavedFilters: () => page.savedFilters,
     },
     FilterDialogService: {
       createDefaultFilter: () => injector.get('DefaultListFilter')(null, { id: 1 }, [title]),
@@ -167,6 +168,14 @@ test('closing the details of a filter saves what has changed, however they are c
   deprecateFilter.mockRejectedValueOnce('refused');
   await expect(close(submitted[1])).rejects.toBe('refused');
   expect(() => injector.get('FilterDetailsDialog')({ list: { id: 1 }, elements: [], filter: {} } as any)).toThrow();
+});
+
+test('closing the details of a filter that somebody else has deleted deselects it', async () => {
+  const filter = saved(1);
+  page.savedFilters = [filter];
+  const { close } = run(injector.get('FilterDetailsDialog')({ list: { id: 1 } as any, elements: [title], filter }));
+  page.savedFilters = [];
+  expect((await close()).resolved.isStatic).toBe(true);
 });
 
 test('saving changes as a copy restores the original filter', async () => {
