@@ -28,10 +28,11 @@ interface Options<Value> {
   value$: ReadOnlyObservableValue<Value>;
 }
 
-/** Keeps a draft of what the user types in the dialog, and asks before Escape or Back discards it. */
+/** Keeps a draft of what the user types in the dialog, and asks before Escape, Back or a swipe discards it. */
 export function keepDialogDraft<Value extends object>({ $injector, scope, dialog, element, key, former, value$ }: Options<Value>) {
   const TextDrafts = $injector.get('TextDrafts');
-  const { backButtonClicked, escKeyPress, stateChange } = dialog.reasonsToClose;
+  const { backButtonClicked, escKeyPress, stateChange, swipeToDismiss } = dialog.reasonsToClose;
+  const asksBefore: (string | undefined)[] = [backButtonClicked, escKeyPress, swipeToDismiss];
   // The settings complete the value when they open, which is no change by the user.
   let untouched = TextDrafts.get(key) ? former : undefined;
   const isChanged = () => untouched !== undefined && !isEqual(value$.getValue(), untouched);
@@ -51,7 +52,7 @@ export function keepDialogDraft<Value extends object>({ $injector, scope, dialog
     },
     /** Handles a cancelled dialog. Resolves to "save", "close" or "stay". */
     async cancel(reason: string | undefined): Promise<'save' | 'close' | 'stay'> {
-      if ((reason === escKeyPress || reason === backButtonClicked) && isChanged()) {
+      if (asksBefore.includes(reason) && isChanged()) {
         try {
           await $injector.get('TavrinConfirmService').confirmUnsavedChanges();
           return 'save';
