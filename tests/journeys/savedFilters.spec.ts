@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
 import { listViewModi } from '../../src/shared/constants/views';
-import { topDialog } from '../fixtures/dialogs';
+import { openDialogs, topDialog } from '../fixtures/dialogs';
 import { expect, test } from '../fixtures/journey';
 import { makeEntry, makeField, makeList, makeView, shareList } from '../fixtures/lists';
 import { openAs } from '../fixtures/screens';
@@ -66,6 +66,14 @@ test('opening the details of a saved filter changes nothing, and a selected one 
   await expect(edit).toBeVisible();
   await expectMatches(page, ['Pear'], ['Green apple']);
   expect((await read()).filterTree.AND.TERMS).toEqual([hidden, { ...term, text: 'pear' }]);
+
+  await edit.click();
+  await expect(topDialog(page).getByText('Title').first()).toBeVisible();
+  await ask(ada, 'DELETE', path);
+  await expectMatches(page, ['Pear', 'Green apple'], []);
+  await page.keyboard.press('Escape');
+  await expect(openDialogs(page)).toHaveCount(0);
+  await expectMatches(page, ['Pear', 'Green apple'], []);
 });
 
 test('two users who edit the conditions of one saved filter keep those of both', async ({ page, browser, service }) => {

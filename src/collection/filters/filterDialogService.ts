@@ -105,7 +105,12 @@ module('tavrin.collection').factory(
               const current = CollectionService.getFilter();
               const stored = filters.find(({ id }) => id === current?.id);
               // Somebody has deleted the selected filter. The private filter of a view, which is not in the list either, stays.
-              if (current?.id && !stored && loadedIds.includes(current.id)) CollectionService.setFilter(service.createDefaultFilter());
+              if (current?.id && !stored && loadedIds.includes(current.id)) {
+                const unsaved = service.createDefaultFilter();
+                // keep the conditions if the user has changed them
+                if (unsaved && current.isEdited()) unsaved.setTermTree(current.clone().termTree);
+                CollectionService.setFilter(unsaved);
+              }
               loadedIds = filters.map(({ id }) => id);
               CollectionService.setSavedFilters(filters);
               // follow what others have changed in the selected filter

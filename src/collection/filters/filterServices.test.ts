@@ -175,7 +175,7 @@ test("the selected filter follows others' changes, but keeps what the user has c
   expect(page.getFilter()).toBe(edited);
   stored = [];
   await service.loadSavedFilters();
-  expect(page.getFilter()!.isStatic).toBe(true);
+  expect(page.getFilter()).toMatchObject({ isStatic: true, termCount: 2 });
 });
 
 test('permissions for changing a saved filter', () => {
