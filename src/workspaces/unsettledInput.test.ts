@@ -1,8 +1,8 @@
 import { expect, test, vi } from 'vitest';
 import { makeToggle } from '../binding/makeToggle';
 import { ObservableValue } from '../binding/observableValue';
+import { editableText } from '../binding/texts/editableText';
 import { testInjector } from '../framework/testing';
-import { editableText } from './hub/editableText';
 
 const scope = testInjector({ modules: [] }).get('$rootScope').$new();
 const settle = () => new Promise((resolve) => setTimeout(resolve));

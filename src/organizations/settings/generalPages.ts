@@ -37,11 +37,8 @@ lazyModule('tavrin.organization.settings')
             templateUrl: '/lazy-modules/tavrin.organization.settings/general-page',
             controller: inject(['$scope', 'TavrinStore'], ($scope, TavrinStore) => {
               const field = (key: 'name' | 'description') =>
-                makeField(
-                  $scope,
-                  computed($scope, [organization$], (organization) => organization[key] ?? ''),
-                  (value) => TavrinStore.dispatch(TavrinStore.organization({ id: organization$.getValue().id }).update({ [key]: value })),
-                  { isRequired: key === 'name' },
+                makeField($scope, organization$, key, (changes) =>
+                  TavrinStore.dispatch(TavrinStore.organization({ id: organization$.getValue().id }).update(changes)),
                 );
               expose($scope, { organization$, name: field('name'), description: field('description') });
             }),

@@ -103,12 +103,7 @@ lazyModule('tavrin.organization.settings')
                 const may = followRights($scope, TavrinStore, { organizationId });
                 const reloadResources = () => settings.reloadResources(state);
                 const field = (key: 'name' | 'description') =>
-                  makeField(
-                    $scope,
-                    computed($scope, [group$], (group) => group[key] ?? ''),
-                    (value) => settings.save(state, model.update({ [key]: value })),
-                    { isRequired: key === 'name' },
-                  );
+                  makeField($scope, group$, key, (changes) => settings.save(state, model.update(changes)));
 
                 async function setGroupRole(role: Role) {
                   const accesses = TavrinStore.organizationAccesses({ organizationId });

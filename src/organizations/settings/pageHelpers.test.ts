@@ -22,18 +22,28 @@ test('the second of two quick changes includes the first, unless that was reject
 
 test('a colleague who changes the same setting does not replace what the user has typed', () => {
   const scope = testInjector({ modules: [] }).get('$rootScope').$new();
-  const [name$, addresses$] = [ObservableValue('Harbour'), ObservableValue(['10.0.0.1', '10.0.0.2'])];
-  const saved: string[] = [];
-  const name = makeField(scope, name$, async (value) => saved.push(value), { isRequired: true });
-  name$.setValue('Docks');
-  expect(name.value$.getValue()).toBe('Docks');
-  name.value$.setValue('Harbour Works ');
-  name$.setValue('Wharf');
+  const [group$, addresses$] = [ObservableValue({ name: 'Harbour', description: 'Ships' }), ObservableValue(['10.0.0.1', '10.0.0.2'])];
+  const saved: object[] = [];
+  const [name, description] = (['name', 'description'] as const).map((key) =>
+    makeField(scope, group$, key, async (changes) => saved.push(changes)),
+  );
+  name.text$.setValue('Harbour Works ');
+  description.text$.setValue('Ships\nCranes');
+  group$.setValue({ name: 'Wharf', description: 'All ships' });
   name.commit();
-  expect(saved).toEqual(['Harbour Works']);
-  name.value$.setValue(' ');
-  name.commit();
-  expect(name.value$.getValue()).toBe('Wharf');
+  description.commit();
+  expect(saved.splice(0)).toEqual([{ name: 'Harbour Works' }, { description: 'All ships\nCranes' }]);
+
+  // typed back to what it was before the colleague's change
+  group$.setValue({ name: 'Docks', description: '' });
+  name.text$.setValue('Docks 2');
+  group$.setValue({ name: 'Quay', description: '' });
+  for (const text of ['Docks', ' ', 'Quay ']) {
+    name.text$.setValue(text);
+    name.commit();
+    expect(name.text$.getValue()).toBe('Quay');
+  }
+  expect(saved).toEqual([]);
 
   const draft$ = makeDraft(scope, addresses$);
   draft$.setValue(['10.0.0.1', '10.0.0.2', '10.0.0.3']);

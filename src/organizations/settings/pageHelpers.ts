@@ -1,6 +1,7 @@
 import type { ObservableValue as Observable, ReadOnlyObservableValue } from '../../binding/contracts';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, onScopeEnd } from '../../binding/screen';
+import { editableText } from '../../binding/texts/editableText';
 import { mergeChanges } from '../../shared/utils/entries/mergeChanges';
 import type { DialogPage } from '../../ui/contracts';
 
@@ -34,23 +35,20 @@ export function makeDraft<Value>(scope: angular.IScope, stored$: ReadOnlyObserva
   return draft$;
 }
 
-/** A text field that is saved when editing ends. */
-export function makeField(
+/** A text field for the name or description of a record. It is saved when editing ends. A name is never saved empty. */
+export const makeField = (
   scope: angular.IScope,
-  stored$: ReadOnlyObservableValue<string>,
-  save: (value: string) => PromiseLike<unknown>,
-  { isRequired = false } = {},
-) {
-  const value$ = makeDraft(scope, stored$);
-  const reset = () => value$.setValue(stored$.getValue());
-  const commit = handled(async () => {
-    const value = value$.getValue().trim();
-    if (!value && isRequired) return reset();
-    value$.setValue(value);
-    if (value !== stored$.getValue()) await save(value);
-  });
-  return { value$, reset, commit };
-}
+  record$: ReadOnlyObservableValue<{ name: string; description?: string | null }>,
+  key: 'name' | 'description',
+  save: (changes: { name?: string; description?: string }) => PromiseLike<unknown>,
+) =>
+  editableText(
+    scope,
+    record$,
+    (record) => record[key],
+    (text) => (text || key !== 'name' ? save({ [key]: text }) : null),
+    { isLong: key === 'description', isTrimmed: true },
+  );
 
 type Members = Readonly<Record<string, boolean>>;
 

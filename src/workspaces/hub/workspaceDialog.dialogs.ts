@@ -1,11 +1,11 @@
 import '/templates/workspaces/hub.css';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, loadResource, onScopeEnd } from '../../binding/screen';
+import { editableText } from '../../binding/texts/editableText';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { Access, Workspace } from '../../shared/records';
 import { followPermission } from '../followPermission';
-import { editableText } from './editableText';
 
 lazyModule('tavrin.dialogs').factory(
   'WorkspaceDialog',

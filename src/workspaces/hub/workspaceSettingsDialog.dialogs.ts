@@ -3,6 +3,7 @@ import type { ReadOnlyObservableValue } from '../../binding/contracts';
 import { ignoreCancel } from '../../binding/ignoreCancel';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, loadResource } from '../../binding/screen';
+import { editableText } from '../../binding/texts/editableText';
 import { type Injector, inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { accessTypes, resourceTypes } from '../../shared/constants/access';
@@ -11,7 +12,6 @@ import { type Permission, roles } from '../../shared/roles';
 import { describeError } from '../../shared/utils/errorOf';
 import { followPermission } from '../followPermission';
 import { isOwnedByApp } from '../listHub/listApps';
-import { editableText } from './editableText';
 
 const holds = (accesses: readonly Access[] | undefined, permission: Permission, type: AccessType, id: number | null | undefined) =>
   accesses?.some(

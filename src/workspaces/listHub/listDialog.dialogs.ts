@@ -4,12 +4,12 @@ import type { ReadOnlyObservableValue } from '../../binding/contracts';
 import { makeToggle } from '../../binding/makeToggle';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, loadResource, onScopeEnd } from '../../binding/screen';
+import { editableText } from '../../binding/texts/editableText';
 import { type Injector, inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { Access, List } from '../../shared/records';
 import { validateParameters } from '../../shared/utils/validateParameters';
 import { followPermission } from '../followPermission';
-import { editableText } from '../hub/editableText';
 import { getEffectiveAccesses } from './listAccesses';
 
 function followSubscription(scope: angular.IScope, $injector: Injector, listId: number) {

@@ -1,12 +1,12 @@
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
 import { makeToggle } from '../../binding/makeToggle';
 import { computed, expose, loadResource } from '../../binding/screen';
+import { editableText } from '../../binding/texts/editableText';
 import type { ListViewMode } from '../../collection/contracts';
 import type { Injector } from '../../framework/injectables';
 import { viewTypes } from '../../shared/constants/views';
 import type { List, View } from '../../shared/records';
 import { getElementCategoryName } from '../../shared/utils/elementCategoryName';
-import { editableText } from '../hub/editableText';
 
 /** Provides the rows of the list settings that change its properties. */
 export function exposeListProperties(scope: angular.IScope, $injector: Injector, list$: ReadOnlyObservableValue<List>) {

@@ -1,8 +1,8 @@
-import type { ObservableValue as Observable, ReadOnlyObservableValue } from '../../binding/contracts';
-import { ObservableValue } from '../../binding/observableValue';
-import { onScopeEnd } from '../../binding/screen';
 import { textTypes } from '../../shared/constants/texts';
 import { mergeTexts } from '../../shared/utils/texts/mergeTexts';
+import type { ObservableValue as Observable, ReadOnlyObservableValue } from '../contracts';
+import { ObservableValue } from '../observableValue';
+import { onScopeEnd } from '../screen';
 
 const toPlainText = (text: string) => ({ text, textType: textTypes.PLAIN });
 const mergePlainTexts = (former: string, mine: string, theirs: string) =>
@@ -26,7 +26,7 @@ export function editableText<Resource>(
   resource$: ReadOnlyObservableValue<Resource>,
   read: (resource: Resource) => string | null | undefined,
   save: (text: string) => PromiseLike<unknown> | null,
-  { isLong = false } = {},
+  { isLong = false, isTrimmed = false } = {},
 ): EditableText {
   const readStored = () => read(resource$.getValue()) ?? '';
   let stored = readStored();
@@ -43,16 +43,17 @@ export function editableText<Resource>(
   }
 
   function commit() {
-    const typed = text$.getValue() ?? '';
+    const text = text$.getValue() ?? '';
+    const typed = isTrimmed ? text.trim() : text;
     if (typed === saved || typed === former) return reset();
-    const text = isLong && former !== null ? mergePlainTexts(former, typed, saved) : typed;
+    const merged = isLong && former !== null ? mergePlainTexts(former, typed, saved) : typed;
     former = null;
-    text$.setValue(text);
-    const saving = save(text);
+    text$.setValue(merged);
+    const saving = save(merged);
     if (!saving) return reset();
-    saved = text;
-    sent.push(text);
-    const forget = () => void sent.splice(sent.indexOf(text), 1);
+    saved = merged;
+    sent.push(merged);
+    const forget = () => void sent.splice(sent.indexOf(merged), 1);
     saving.then(forget, () => {
       forget();
       // The SDK has reported the failure. Keep the text, so that leaving the field again retries.
