@@ -5,7 +5,7 @@ import { expectAccessible } from '../fixtures/accessibility';
 import { expect, test } from '../fixtures/journey';
 import { makeList } from '../fixtures/lists';
 import { goOffline, startNetwork } from '../fixtures/network';
-import { signIn, titles } from '../fixtures/screens';
+import { revert, signIn, titles } from '../fixtures/screens';
 import { ask, disturb, signUp, type TestService } from '../fixtures/service';
 
 async function openList(page: Page, service: TestService, url = '', prepare = async (_listId: number) => {}) {
@@ -60,22 +60,16 @@ test('undo works right after the connection is lost, and keeps what others chang
     // without an offline copy, only the server knows the current values
     await page.evaluate((id) => (window as unknown as { tavrin: TavrinStore }).tavrin.deactivateListSyncForList({ listId: id }), listId);
   });
-  /** Waits for each change, because a key is ignored while the previous undo or redo is running. */
-  const press = async (keys: string, expected: string) => {
-    await page.keyboard.press(keys);
-    await expect(titles(page)).toHaveText([expected]);
-    await expect(page.locator('.tavrin-ui-toasts-container')).toHaveText('');
-  };
   await appendToTitle(page, '!');
   await expect.poll(savedTitle).toBe('Boiler!');
   await page.evaluate(async () => void (await navigator.serviceWorker.ready));
   network.cut();
-  await press('Control+z', 'Boiler');
-  await press('Control+y', 'Boiler!');
+  await revert(page, 'Control+z', ['Boiler']);
+  await revert(page, 'Control+y', ['Boiler!']);
   network.mend();
 
   await goOffline(page, network);
-  await press('Control+z', 'Boiler');
+  await revert(page, 'Control+z', ['Boiler']);
   await changeElsewhere('Stove');
   network.mend();
   await expect(page.getByText('Others have changed some of the values since')).toBeVisible({ timeout: 20_000 });

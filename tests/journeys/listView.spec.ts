@@ -2,7 +2,7 @@ import type { Browser, Page } from '@playwright/test';
 import { viewTypes } from '../../src/shared/constants/views';
 import { expect, test } from '../fixtures/journey';
 import { makeEntry, makeField, makeList, makeView, shareList, type TestList } from '../fixtures/lists';
-import { addLine, details, openAs, pasteLines, phone, signIn, titles } from '../fixtures/screens';
+import { addLine, details, openAs, pasteLines, phone, revert, signIn, titles } from '../fixtures/screens';
 import { signUp, type TestUser } from '../fixtures/service';
 import { delaySdk, holdLoads } from '../fixtures/slowSdk';
 
@@ -60,15 +60,10 @@ test('one undo takes back all lines that were pasted together', async ({ page, s
   await page.getByRole('button', { name: 'Create 3' }).click();
   await expect(titles(page)).toHaveText(['Salt', 'Pepper', 'Oil', 'Milk', 'Bread']);
   await page.keyboard.press('Escape');
-  for (const [key, shown] of [
-    ['z', ['Milk', 'Bread']],
-    ['y', ['Salt', 'Pepper', 'Oil', 'Milk', 'Bread']],
-    ['z', ['Milk', 'Bread']],
-    ['z', ['Bread']],
-  ] as const) {
-    await page.keyboard.press(`Control+${key}`);
-    await expect(titles(page)).toHaveText(shown);
-  }
+  await revert(page, 'Control+z', ['Milk', 'Bread']);
+  await revert(page, 'Control+y', ['Salt', 'Pepper', 'Oil', 'Milk', 'Bread']);
+  await revert(page, 'Control+z', ['Milk', 'Bread']);
+  await revert(page, 'Control+z', ['Bread']);
 });
 
 test('moves an entry by dragging, and edits a title inside the list', async ({ page, browser, service }) => {

@@ -117,6 +117,8 @@ for (const isSignedIn of [false, true]) {
       await page.goto(link);
       await page.getByText('Somebody has signed up with this address already').getByRole('link', { name: 'sign in' }).click();
       await expect(page.getByLabel('E-mail or user name')).toHaveValue(email);
+      // the form for signing up is still closing
+      await expect(page.getByLabel('Password', { exact: true })).toHaveCount(1);
       await signIn(page, email, password);
     }
     await expect(page.getByText('Shared plan').first()).toBeVisible();

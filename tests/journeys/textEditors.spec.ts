@@ -438,8 +438,8 @@ for (const [name, editor] of rows.filter(([, { isOneLine }]) => !isOneLine)) {
       await page.keyboard.type(' more');
       await editor.leave(page);
       await expect(editor.find(page)).toHaveCount(0);
-      await expect.poll(stored.read).toHaveLength(4);
-      expect((await stored.read()).join()).toMatch(/^zero,one,two( and more,three|,three and more)$/);
+      const readLines = async () => (await stored.read()).join();
+      await expect.poll(readLines).toMatch(/^zero,one,two( and more,three|,three and more)$/);
     });
     await test.step('of a line that both have changed, the user chooses a version', async () => {
       await stored.write(ben, ['one', 'two']);

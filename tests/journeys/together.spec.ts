@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test';
 import { expect, test } from '../fixtures/journey';
 import { startNetwork } from '../fixtures/network';
-import { addField, addLine, createList, details, field, openAs, signIn, titles, typeEntries } from '../fixtures/screens';
+import { addField, addLine, createList, details, field, openAs, revert, signIn, titles, typeEntries } from '../fixtures/screens';
 import { ask, signUp, type TestUser } from '../fixtures/service';
 
 const addressOf = async (user: TestUser): Promise<string> => (await ask(user, 'GET', 'auth/currentuser')).emails[0].email;
@@ -114,17 +114,10 @@ test('undoes and redoes the last changes by keyboard', async ({ page, service })
   await page.keyboard.press('Enter');
   await expect(titles(page)).toHaveText(['Sextant', 'Logbook of 1911', 'Tide clock']);
 
-  const toasts = page.locator('.tavrin-ui-toasts-container');
-  /** Waits for each change, because a key is ignored while the previous undo or redo is running. */
-  const press = async (keys: string, expected: string[]) => {
-    await page.keyboard.press(keys);
-    await expect(titles(page)).toHaveText(expected);
-    await expect(toasts).toHaveText('');
-  };
-  await press('Control+z', ['Sextant', 'Logbook', 'Tide clock']);
-  await press('Control+z', ['Logbook', 'Tide clock']);
-  await press('Control+y', ['Sextant', 'Logbook', 'Tide clock']);
-  await press('Control+y', ['Sextant', 'Logbook of 1911', 'Tide clock']);
+  await revert(page, 'Control+z', ['Sextant', 'Logbook', 'Tide clock']);
+  await revert(page, 'Control+z', ['Logbook', 'Tide clock']);
+  await revert(page, 'Control+y', ['Sextant', 'Logbook', 'Tide clock']);
+  await revert(page, 'Control+y', ['Sextant', 'Logbook of 1911', 'Tide clock']);
   await page.reload();
   await expect(titles(page)).toHaveText(['Sextant', 'Logbook of 1911', 'Tide clock']);
 });
