@@ -3,11 +3,11 @@ import { CODES } from '../../src/shared/records';
 import { openEdition } from '../fixtures/editions';
 import { makeFilledList } from '../fixtures/filledList';
 import { expect, test } from '../fixtures/journey';
-import { makeView } from '../fixtures/lists';
+import { makeField, makeView } from '../fixtures/lists';
 import { makeNotebook } from '../fixtures/notebook';
 import { makeProjects } from '../fixtures/projects';
 import { field, phone, signIn } from '../fixtures/screens';
-import { signUp, type TestUser } from '../fixtures/service';
+import { ask, signUp, type TestUser } from '../fixtures/service';
 
 /**
  * Prints the page. Returns the number of sheets and entries, whether "…" shows that rows follow, and the right edges of the elements on
@@ -65,8 +65,14 @@ test('what is on the screen is printed in its full width, again and again, and w
 test('a scrolled list is printed from its first to its last entry, and stays where it was', async ({ page, service }) => {
   const ada = await signUp(service);
   const list = await makeFilledList(ada, 120);
+  const tree = await makeField(ada, list, 'Tree', 'Subentries');
+  const [root, ...children]: { uuid: string }[] = await ask(ada, 'POST', `lists/${list.id}/entries/filter`, { limit: 120 });
+  await ask(ada, 'PUT', `lists/${list.id}/entries/${root.uuid}`, {
+    [`${tree.uuid}_connected`]: true,
+    [`${tree.uuid}_references`]: children.map(({ uuid }) => uuid),
+  });
   await signIn(page, ada);
-  for (const type of [CODES.viewTypes.LIST, CODES.viewTypes.TABLE]) {
+  for (const type of [CODES.viewTypes.LIST, CODES.viewTypes.TABLE, CODES.viewTypes.HIERARCHY]) {
     await page.goto(await makeView(ada, list, type, 'Printed'));
     const entry = (number: number) => page.locator('#tavrin-main').getByText(`Entry ${number}`, { exact: true });
     await expect(entry(10)).toBeInViewport();
@@ -77,7 +83,9 @@ test('a scrolled list is printed from its first to its last entry, and stays whe
     const { entries, sheets, hasMore } = await print(page, []);
     if (type === CODES.viewTypes.LIST) expect(entries).toBe(120);
     else expect(sheets).toBe(1);
-    expect(hasMore).toBe(type === CODES.viewTypes.TABLE);
+    expect(hasMore).toBe(type !== CODES.viewTypes.LIST);
+    // the screen has room for 25
+    if (type === CODES.viewTypes.HIERARCHY) expect(entries).toBeGreaterThan(50);
     await expect(entry(10)).not.toBeInViewport();
     await expect(entry(45)).toBeInViewport();
   }

@@ -10,8 +10,8 @@ const getScrolled = (page: Element) =>
     return left || top ? [{ element, left, top }] : [];
   });
 
-/** The parts of tables and timelines that scroll. */
-const scrollers = '.tavrin-table-view > .virtual-scroller-container, .tavrin-gantt-view__scroller';
+/** The parts of tables, timelines and hierarchies that scroll. */
+const scrollers = '.tavrin-table-view > .virtual-scroller-container, .tavrin-gantt-view__scroller, .tavrin-hierarchy-view__scroller';
 
 /**
  * Prepares the page for paper, whose size browsers do not tell. Views that place their content by pixels keep the width that they have on

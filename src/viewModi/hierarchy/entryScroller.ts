@@ -1,3 +1,4 @@
+import { printingEvent } from '../../binding/directives/observeSize';
 import type { Injector } from '../../framework/injectables';
 import type { Uuid } from '../../shared/records';
 import type { DragAdapter, Drake, ScrollerConfig, VirtualScrollerApi, Wrapper } from '../../ui/contracts';
@@ -158,6 +159,8 @@ export function makeEntryScroller(
       const mounted = VirtualScroller(dragAdapter?.attachToConfig(config) ?? config);
       [container, scroller] = [element, mounted];
       resizeObserver.observe(element[0]);
+      const fitToPaper = () => mounted.sizeChanged();
+      addEventListener(printingEvent, fitToPaper);
       const forgetRevealed = () => {
         revealedUuid = undefined;
       };
@@ -171,6 +174,7 @@ export function makeEntryScroller(
       return () => {
         pool.discardRowsIn(element[0]);
         mounted.destroy({ clearDOM: false });
+        removeEventListener(printingEvent, fitToPaper);
         // When the dialog is docked, the new one opens before the old one has closed.
         if (scroller !== mounted) return;
         resizeObserver.disconnect();
