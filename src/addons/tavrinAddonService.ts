@@ -104,9 +104,7 @@ module('tavrin.addons').factory(
           }
           const model = TavrinStore.list({ id: list.id });
           return TavrinStore.dispatch(
-            key === THEMES.key
-              ? model.updateBackground({ backgroundId: null })
-              : model.update({ settings: { ...list.settings, [key]: null } }),
+            key === THEMES.key ? model.updateBackground({ backgroundId: null }) : model.update({ settings: { [key]: null } }),
           );
         },
         getEnabledSynchronizationAddonForList: (list) =>

@@ -81,10 +81,8 @@ lazyModule('tavrin.dialogs').factory(
       return {
         confirmRemoval,
         showError,
-        async saveListSettings(list, { key }, value) {
-          const { settings } = await loadList(list);
-          return TavrinStore.dispatch(TavrinStore.list({ id: list.id }).update({ settings: { ...settings, [key]: value } }));
-        },
+        saveListSettings: async (list, { key }, value) =>
+          TavrinStore.dispatch(TavrinStore.list({ id: list.id }).update({ settings: { [key]: value } })),
         async remove({ $scope, $dialog, addon, list, onConfirmed }) {
           if (!(await confirmRemoval(addon))) return;
           onConfirmed?.();
