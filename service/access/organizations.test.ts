@@ -163,6 +163,20 @@ it('who leaves a group keeps the limits that it had set, where the workspace wou
   }
 });
 
+it('keeps the choices of two administrators who switch different editions or activities at the same time', async () => {
+  const chosen = [
+    { installableApps: { pemmo: false } },
+    { hideActivitiesInMode: { list: true } },
+    { installableApps: { quillory: false } },
+    { hideActivitiesInMode: { user: true, list: false } },
+  ];
+  await Promise.all(chosen.map((settings) => ask(ada, 'PUT', `${home}/settings`, settings)));
+  expect((await ask(ada, 'GET', `${home}/details`)).settings).toMatchObject({
+    installableApps: { pemmo: false, quillory: false },
+    hideActivitiesInMode: { user: true },
+  });
+});
+
 it('can restrict access to its lists to its own IP addresses', async () => {
   const list = await makeList(ada);
   const restrict = (...addresses: string[]) => codeOf(ada, 'PUT', `${home}/settings`, { ipAddressRestrictions: [{ addresses }] });

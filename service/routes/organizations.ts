@@ -160,7 +160,12 @@ export default [
         // the settings show the description
         throw describedFailure('API_VALIDATION_FAILED', 'ERRORS.OWN_IP_ADDRESS_MISSING');
       }
-      return toDetails(changeOrganization(organization, { settings: { ...organization.settings, ...body } }));
+      // of these records, clients send only what they change
+      const before = organization.settings;
+      for (const key of ['installableApps', 'hideActivitiesInMode'] as const) {
+        if (body[key]) body[key] = { ...before?.[key], ...body[key] };
+      }
+      return toDetails(changeOrganization(organization, { settings: { ...before, ...body } }));
     },
   }),
   route('PUT /api/v1/organizations/:organizationId/saml', 'organization: updateOrganization', {

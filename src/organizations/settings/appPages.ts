@@ -5,7 +5,7 @@ import { lazyModule } from '../../framework/modules';
 import { apps } from '../../shared/editions';
 import type { AppType, OrganizationSettings, OrganizationUser } from '../../shared/records';
 import type { ManagedOrganization } from '../contracts';
-import { handled, makeMemberSetter, type SwitchRow } from './pageHelpers';
+import { handled, type SwitchRow } from './pageHelpers';
 import { getPrimaryEmail, groupAppUsers, noResources } from './resourceRules';
 
 lazyModule('tavrin.organization.settings')
@@ -22,12 +22,6 @@ lazyModule('tavrin.organization.settings')
               const update = settings.withError((changes: OrganizationSettings) =>
                 organizations.updateSettings({ organizationId: organization$.getValue().id, settings: changes }),
               );
-              const setInstallable = makeMemberSetter(
-                $scope,
-                computed($scope, [organization$], (organization) => organization.settings?.installableApps ?? {}),
-                (installableApps) =>
-                  organizations.updateSettings({ organizationId: organization$.getValue().id, settings: { installableApps } }),
-              );
               const hidesSelector$ = computed($scope, [organization$], (organization) => organization.settings?.hideAppSelector === true);
 
               function toRow(organization: ManagedOrganization, appType: AppType): SwitchRow {
@@ -38,7 +32,7 @@ lazyModule('tavrin.organization.settings')
                   title: name,
                   iconClassNames,
                   isOn,
-                  toggle: settings.withError(() => setInstallable(appType, !isOn)),
+                  toggle: () => update({ installableApps: { [appType]: !isOn } }),
                 };
               }
 

@@ -6,7 +6,7 @@ import { lazyModule } from '../../framework/modules';
 import { activityModes } from '../../shared/constants/activities';
 import type { Activity, OrganizationSettings } from '../../shared/records';
 import type { OrganizationPermissions } from '../contracts';
-import { makeField, makeMemberSetter, type SwitchRow } from './pageHelpers';
+import { makeField, type SwitchRow } from './pageHelpers';
 
 const AUDIT_PAGE_SIZE = 25;
 const quotes = ['"', '"'] as const;
@@ -64,11 +64,6 @@ lazyModule('tavrin.organization.settings')
                 toggle: settings.withError(() => send(value !== true)),
               });
               const updateSettings = (changes: OrganizationSettings) => organizations.updateSettings({ organizationId, settings: changes });
-              const setHidden = makeMemberSetter(
-                $scope,
-                computed($scope, [organization$], (organization) => organization.settings?.hideActivitiesInMode ?? {}),
-                (hideActivitiesInMode) => updateSettings({ hideActivitiesInMode }),
-              );
 
               async function updatePermission(key: keyof OrganizationPermissions, value: boolean) {
                 if (key === 'canUsersChangeTheirEmails' && value) {
@@ -87,7 +82,9 @@ lazyModule('tavrin.organization.settings')
                 $scope,
                 [organization$],
                 ({ settings: { hideActivitiesInMode: hidden, hideActivityTimestamps } = {} }) => [
-                  ...hiddenActivities.map(([mode, id]) => toRow(id, hidden?.[mode], (value) => setHidden(mode, value))),
+                  ...hiddenActivities.map(([mode, id]) =>
+                    toRow(id, hidden?.[mode], (value) => updateSettings({ hideActivitiesInMode: { [mode]: value } })),
+                  ),
                   toRow('ORGANIZATION_PRIVACY.HIDE_ACTIVITY_TIMESTAMPS', hideActivityTimestamps, (value) =>
                     updateSettings({ hideActivityTimestamps: value }),
                   ),

@@ -50,35 +50,6 @@ export const makeField = (
     { isLong: key === 'description', isTrimmed: true },
   );
 
-type Members = Readonly<Record<string, boolean>>;
-
-/**
- * Sets one member of a record that is saved as a whole. `stored$` is updated shortly after each save. Until then, the next change is
- * based on the values that were sent.
- */
-export function makeMemberSetter(
-  scope: angular.IScope,
-  stored$: ReadOnlyObservableValue<Members>,
-  save: (members: Members) => PromiseLike<unknown>,
-) {
-  const sent = new Map<string, boolean>();
-  let last: Promise<unknown> = Promise.resolve();
-  onScopeEnd(
-    scope,
-    stored$.onChange((stored) => {
-      for (const [name, isOn] of sent) if (stored[name] === isOn) sent.delete(name);
-    }),
-  );
-  return (name: string, isOn: boolean): Promise<unknown> => {
-    const saving = last.then(() => {
-      sent.set(name, isOn);
-      return save({ ...stored$.getValue(), ...Object.fromEntries(sent) });
-    });
-    last = saving.catch(() => sent.delete(name));
-    return saving;
-  };
-}
-
 /** Follows a record when its collection is reloaded, and closes the page when the record is gone. */
 export function followRecord<Item extends { id: number }>(
   scope: angular.IScope,
