@@ -50,6 +50,26 @@ test('the progress toast counts each list once, even if it was finished before t
   expect(toasts()).toMatchObject([{ message: 'Imported: 2 / 3 (1 failed import)', type: 'error', showOkayButton: true }]);
 });
 
+test('closing the pop-up of a service ends the import without an error', async () => {
+  await app.open('/');
+  const popup = vi.spyOn(app.get('utils'), 'openPostMessagePopup');
+  const { id } = await makeList(app.user);
+  const workspace = await ask(app.user, 'GET', `workspaces/${(await ask(app.user, 'GET', `lists/${id}`)).workspaceId}`);
+  const endings = [
+    [Object.assign(new Error('Popup has been closed.'), { isPopupClosed: true }), 0],
+    [new Error('Event origin did not match'), 1],
+  ] as const;
+  for (const name of ['CreateListFromTrelloDialog', 'CreateListFromAsanaDialog', 'MSTodoImportDialog'] as const) {
+    for (const [error, messages] of endings) {
+      popup.mockImplementationOnce(() => app.get('$q').reject(error));
+      const dialog = await lazyLoad.makeDialog('tavrin.dialogs', name)({ workspace });
+      await expect(Promise.resolve(dialog!.open()), name).rejects.toBeUndefined();
+      expect(toasts(), name).toHaveLength(messages);
+    }
+    for (const toast of toasts()) toast.dismiss();
+  }
+});
+
 test('without a workspace, each To Do group with a selected folder becomes a workspace', async () => {
   allowNextPopup();
   const result = (await lazyLoad.makeDialog('tavrin.dialogs', 'MSTodoImportDialog')({}))!.open();

@@ -6,6 +6,7 @@ import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { listAddons } from '../../shared/constants/addons';
 import type { CalendarAuthorization } from '../../shared/records';
+import { isPopupClosed } from '../../shared/utils/errorOf';
 import type { CalendarSyncProvider } from '../contracts';
 
 lazyModule('tavrin.dialogs').factory(
@@ -54,9 +55,9 @@ lazyModule('tavrin.dialogs').factory(
                 if (authorization?.provider !== provider.id) {
                   authorization = await calendarSync.oAuthCalendars({ provider: provider.id, accessScope: ['read', 'write'] });
                 }
-              } catch {
+              } catch (error) {
                 // Don't log the error, because its URL contains the token.
-                hasAuthorizationFailed$.setValue(true);
+                hasAuthorizationFailed$.setValue(!isPopupClosed(error));
                 return;
               } finally {
                 isAuthorizing$.setValue(false);

@@ -4,6 +4,7 @@ import { computed, expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { ConnectedApp } from '../../shared/records';
+import { isPopupClosed } from '../../shared/utils/errorOf';
 import { toWebLink } from '../oauth/clientUrls';
 
 const controller = inject(
@@ -45,7 +46,7 @@ const controller = inject(
         (wasConnected ? AuthenticationService.changeConnectors({ [key]: null }) : connect()).then(
           () => isConnected$.setValue(!wasConnected),
           // closing the pop-up only leaves the switch as it was
-          (error) => error?.isPopupClosed || failure.show(error),
+          (error) => isPopupClosed(error) || failure.show(error),
         );
       }
       return { name, icon: key === 'trello_token' ? 'fa fa-trello' : 'tvi tvi-asana', isConnected$, toggle };

@@ -36,7 +36,10 @@ lazyModule('tavrin.dialogs').factory(
               try {
                 authorization$.setValue(await calendarSync.oAuthCalendars({ provider: id, accessScope: ['read', 'write'] }));
               } catch (error) {
-                logic.showMessage(describeError(error) ?? $translate.instant('LIST_ADD_ONS.CALENDAR_SYNC.AUTHORIZATION_FAILED'));
+                logic.showConnectionError(
+                  error,
+                  describeError(error) ?? $translate.instant('LIST_ADD_ONS.CALENDAR_SYNC.AUTHORIZATION_FAILED'),
+                );
               }
             }
 

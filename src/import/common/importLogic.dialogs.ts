@@ -1,7 +1,7 @@
 import { makeFailureToast } from '../../binding/failureToast';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
-import { describedError } from '../../shared/utils/errorOf';
+import { describedError, isPopupClosed } from '../../shared/utils/errorOf';
 import type { DialogHandle, DialogOptions, DialogPage } from '../../ui/contracts';
 import type { ListImporterKey } from '../contracts';
 
@@ -14,7 +14,8 @@ export interface ImportLogic {
   createDialog<Result>(key: ListImporterKey, getOptions: () => DialogOptions): DialogHandle<Result> | null;
   /** Runs the import on submit, and closes the page with its result. The page stays open without a request or after a failure. */
   importOnSubmit(page: DialogPage, startImport: () => PromiseLike<unknown> | null, onFailure?: (error: unknown) => void): void;
-  showMessage(message: string): void;
+  /** Shows the message, unless the user has only closed the pop-up of the other service. */
+  showConnectionError(error: unknown, message: string): void;
   /** Shows the server's description if there is one. */
   showError(error: unknown): void;
   /** Removes the message of the last attempt. */
@@ -42,7 +43,7 @@ lazyModule('tavrin.dialogs').factory(
     const { show, clear } = makeFailureToast($injector, 'LIST_IMPORT.REQUEST_FAILED');
 
     return {
-      showMessage: (message) => show(describedError(message)),
+      showConnectionError: (error, message) => isPopupClosed(error) || show(describedError(message)),
       showError: show,
       clearError: clear,
       createDialog(key, getOptions) {

@@ -70,7 +70,7 @@ lazyModule('tavrin.dialogs').factory(
             );
             return withProjects.filter(({ projects }) => projects.length > 0);
           } catch (error) {
-            logic.showMessage($translate.instant('ASANA_IMPORT.CONNECTING_FAILED'));
+            logic.showConnectionError(error, $translate.instant('ASANA_IMPORT.CONNECTING_FAILED'));
             throw error;
           }
         },

@@ -60,7 +60,7 @@ lazyModule('tavrin.dialogs').factory(
         try {
           return await connect();
         } catch (error) {
-          logic.showMessage($translate.instant('MS_TODO_IMPORT.CONNECTING_FAILED'));
+          logic.showConnectionError(error, $translate.instant('MS_TODO_IMPORT.CONNECTING_FAILED'));
           throw error;
         }
       }

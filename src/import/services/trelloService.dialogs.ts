@@ -81,8 +81,8 @@ lazyModule('tavrin.dialogs').factory(
               organization: organization ? toOrganization(organization) : null,
               existingLists: data.existingListsByBoardId[id] ?? [],
             }));
-          } catch {
-            logic.showMessage($translate.instant('TRELLO_IMPORT.CONNECTING_FAILED'));
+          } catch (error) {
+            logic.showConnectionError(error, $translate.instant('TRELLO_IMPORT.CONNECTING_FAILED'));
             return undefined;
           }
         },

@@ -21,7 +21,9 @@ lazyModule('tavrin.dialogs').factory(
             const isLoading$ = ObservableValue<boolean>(true);
             const selectedIds$ = ObservableValue<string[]>([]);
 
-            void TrelloService.getTrelloBoards().then((boards = []) => {
+            void TrelloService.getTrelloBoards().then((boards) => {
+              // the service has shown the failure
+              if (!boards) return $dialog.cancel();
               boards$.setValue(boards);
               isLoading$.setValue(false);
             });

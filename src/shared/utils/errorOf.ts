@@ -21,5 +21,8 @@ export function nameError(failure: unknown): string | undefined {
   return error?.code ? error.name : undefined;
 }
 
+/** Whether the user has closed the pop-up of another service. This cancels an attempt, and is no failure to report. */
+export const isPopupClosed = (error: unknown): boolean => (error as { isPopupClosed?: boolean } | undefined)?.isPopupClosed === true;
+
 /** An exception with a text for the user, which `describeError` returns. */
 export const describedError = (description: string) => Object.assign(new Error(description), { description });
