@@ -138,7 +138,8 @@ test.describe('on a phone', () => {
       ['Record a video', 'tide.mp4'],
     ]) {
       await field(page, 'Papers').getByText('Add files').tap();
-      await page.getByText(source, { exact: true }).tap();
+      // the previous menu may still be closing
+      await topDialog(page).getByText(source, { exact: true }).tap();
       await expect(field(page, 'Papers')).toContainText(name);
     }
     await field(page, 'Papers').getByText('photo.jpg').tap();
