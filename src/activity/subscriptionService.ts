@@ -1,9 +1,9 @@
+import { startAttempt } from '../binding/failureToast';
 import { expose } from '../binding/screen';
 import { inject } from '../framework/injectables';
 import { module } from '../framework/modules';
 import type { ListEntry, Subscription } from '../shared/records';
 import { ChangeCallbackMixin } from '../shared/utils/changeCallback';
-import { describeError } from '../shared/utils/errorOf';
 import type { SubscriptionService } from './contracts';
 import { onUserChange } from './onUserChange';
 
@@ -14,16 +14,8 @@ type Known = Map<string, boolean>;
 module('tavrin.subscriptions').factory(
   'SubscriptionService',
   inject(
-    ['$q', '$rootScope', '$translate', 'AuthenticationService', 'SubscriptionModelService', 'TavrinUiDialogService', 'ToastService'],
-    (
-      $q,
-      $rootScope,
-      $translate,
-      AuthenticationService,
-      SubscriptionModelService,
-      TavrinUiDialogService,
-      ToastService,
-    ): SubscriptionService => {
+    ['$injector', '$q', '$rootScope', 'AuthenticationService', 'SubscriptionModelService', 'TavrinUiDialogService'],
+    ($injector, $q, $rootScope, AuthenticationService, SubscriptionModelService, TavrinUiDialogService): SubscriptionService => {
       const known: Known = new Map();
       const { onChange, triggerChange } = ChangeCallbackMixin();
       const keyOf = {
@@ -40,12 +32,12 @@ module('tavrin.subscriptions').factory(
       }
 
       async function change(key: string, send: () => PromiseLike<unknown>, isFollowing: boolean) {
+        const tellFailure = startAttempt($injector, { action: 'subscription' });
         try {
           const response = await send();
           known.set(key, isFollowing && Boolean(response));
         } catch (error) {
-          const message = describeError(error) ?? $translate.instant('ERRORS.UNKNOWN_ERROR.DESCRIPTION');
-          ToastService.create({ type: ToastService.ERROR, message, showOkayButton: true });
+          tellFailure(error);
           return;
         }
         triggerChange();
@@ -111,7 +103,7 @@ module('tavrin.subscriptions').factory(
 
         UnsubscribeFromEntryDialog: ({ entry }: { entry: ListEntry }) =>
           TavrinUiDialogService.createDialog({
-            title: $translate.instant('LIST_UNSUBSCRIBE_DROPDOWN.HEADING'),
+            title: $injector.get('$translate').instant('LIST_UNSUBSCRIBE_DROPDOWN.HEADING'),
             templateUrl: '/templates/entries/tavrin-list-entry-unsubscribe-dialog',
             isForm: false,
             controller: inject(['$dialog', '$scope'], ($dialog, $scope) => {

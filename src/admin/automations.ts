@@ -1,14 +1,14 @@
 import type { Chart } from 'chart.js';
 import { debounce, isEqual, sum, upperFirst } from 'lodash-es';
+import { startAttempt } from '../binding/failureToast';
 import { ObservableValue } from '../binding/observableValue';
 import { computed, expose, onScopeEnd } from '../binding/screen';
 import { inject } from '../framework/injectables';
 import { lazyModule } from '../framework/modules';
 import { moment, type unitOfTime } from '../shared/dateTime';
 import type { ChartConfig } from '../shared/records';
-import { errorOf } from '../shared/utils/errorOf';
 import { chartOptions, followCanvas } from './charts';
-import { newestOnly, showError } from './parts';
+import { newestOnly } from './parts';
 import '/templates/admin/admin-automations.html';
 
 /** The default time between the start and the period of the end date. */
@@ -26,8 +26,8 @@ function toQuery(params: { durationUnit?: string; startDate?: string; endDate?: 
 lazyModule('tavrin.admin').controller(
   'AdminControllerAutomations',
   inject(
-    ['$scope', '$state', 'AdminChartService', 'tavrinLazyLoad', 'TavrinRestInternal', 'TavrinUrlService', 'ToastService'],
-    ($scope, $state, AdminChartService, { makeDialog }, TavrinRestInternal, { state$ }, ToastService) => {
+    ['$injector', '$scope', '$state', 'AdminChartService', 'tavrinLazyLoad', 'TavrinRestInternal', 'TavrinUrlService'],
+    ($injector, $scope, $state, AdminChartService, { makeDialog }, TavrinRestInternal, { state$ }) => {
       const query$ = computed($scope, [state$], () => toQuery($state.params as object));
       const chart$ = ObservableValue<Chart | null>(null);
       const data$ = ObservableValue<ChartConfig['data'] | null>(null);
@@ -63,11 +63,12 @@ lazyModule('tavrin.admin').controller(
         const query = query$.getValue();
         startDay$.setValue(dayOf(query.startDate));
         endDay$.setValue(dayOf(query.endDate));
+        const tellFailure = startAttempt($injector, { title: 'Automation data could not be loaded.' });
         isLoading$.setValue(true);
         try {
           await show(TavrinRestInternal.get('admin/automations', query));
         } catch (error) {
-          showError(ToastService, { title: 'Automation data could not be loaded.', message: errorOf(error)?.message });
+          tellFailure(error);
         }
         isLoading$.setValue(false);
       }

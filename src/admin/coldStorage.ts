@@ -1,44 +1,55 @@
+import { startAttempt } from '../binding/failureToast';
 import { ObservableValue } from '../binding/observableValue';
 import { expose } from '../binding/screen';
 import { inject } from '../framework/injectables';
 import { lazyModule } from '../framework/modules';
 import type { AdminOrganization, ChartConfig } from '../shared/records';
 import { path } from '../shared/urls';
-import { describeError, errorOf } from '../shared/utils/errorOf';
+import { describedError } from '../shared/utils/errorOf';
 import { makeServerChart } from './charts';
-import { newestOnly, showError } from './parts';
+import { newestOnly } from './parts';
 import '/templates/admin/admin-cold-storage.html';
 
 lazyModule('tavrin.admin').controller(
   'AdminControllerColdStorage',
   inject(
-    ['$scope', 'AdminChartService', 'AdminOrganizationService', 'TavrinConfirmService', 'TavrinRestInternal', 'ToastService'],
-    ($scope, AdminChartService, { getOrganization, getOrganizations }, TavrinConfirmService, TavrinRestInternal, ToastService) => {
+    ['$injector', '$scope', 'AdminChartService', 'AdminOrganizationService', 'TavrinConfirmService', 'TavrinRestInternal', 'ToastService'],
+    (
+      $injector,
+      $scope,
+      AdminChartService,
+      { getOrganization, getOrganizations },
+      TavrinConfirmService,
+      TavrinRestInternal,
+      ToastService,
+    ) => {
       const { graphContainer$, organizationSearchQuery$, organization$, freezeOrUnfreezeInProgress$ } = expose($scope, {
         graphContainer$: ObservableValue<HTMLCanvasElement | null>(null),
         organizationSearchQuery$: ObservableValue(''),
         organization$: ObservableValue<AdminOrganization | null>(null),
         freezeOrUnfreezeInProgress$: ObservableValue(false),
         reload,
-        findOrganization: () => showFound(find(organizationSearchQuery$.getValue().trim())).catch(report),
+        findOrganization() {
+          const tellFailure = startChange();
+          return showFound(find(organizationSearchQuery$.getValue().trim())).catch(tellFailure);
+        },
         freezeOrganization,
         unfreezeOrganization: () => change('unfreeze'),
       });
       const draw = makeServerChart($scope, AdminChartService, graphContainer$);
       const showChart = newestOnly<{ graphConfig: ChartConfig }>($scope, ({ graphConfig }) => draw(graphConfig));
       const showFound = newestOnly<AdminOrganization>($scope, (organization) => organization$.setValue(organization));
-      const report = (error: unknown) => showError(ToastService, { message: errorOf(error)?.message ?? 'Something went wrong.' });
+      const startChange = () => startAttempt($injector, { action: 'cold storage' });
 
       function reload() {
-        showChart(TavrinRestInternal.get('admin/cold-storage-data')).catch((error) =>
-          showError(ToastService, { title: 'The chart could not be loaded.', message: describeError(error) }),
-        );
+        const tellFailure = startAttempt($injector, { title: 'The chart could not be loaded.' });
+        showChart(TavrinRestInternal.get('admin/cold-storage-data')).catch(tellFailure);
       }
 
       async function find(text: string) {
         if (/^\d/.test(text) && !text.includes('@')) return getOrganization(text);
         const [first] = text ? (await getOrganizations({ skip: 0, email: text })).organizations : [];
-        if (!first) throw new Error("Couldn't find any organization for that email.");
+        if (!first) throw describedError("Couldn't find any organization for that email.");
         return getOrganization(first.id);
       }
 
@@ -57,6 +68,7 @@ lazyModule('tavrin.admin').controller(
       async function change(operation: 'freeze' | 'unfreeze') {
         const organization = organization$.getValue();
         if (!organization || freezeOrUnfreezeInProgress$.getValue()) return;
+        const tellFailure = startChange();
         freezeOrUnfreezeInProgress$.setValue(true);
         try {
           await (operation === 'freeze'
@@ -66,7 +78,7 @@ lazyModule('tavrin.admin').controller(
           ToastService.create({ type: 'success', title: 'Done', showOkayButton: true, timeout: 5000 });
           reload();
         } catch (error) {
-          report(error);
+          tellFailure(error);
         }
         freezeOrUnfreezeInProgress$.setValue(false);
       }

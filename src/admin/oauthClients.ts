@@ -1,3 +1,4 @@
+import { startAttempt } from '../binding/failureToast';
 import { ignoreCancel } from '../binding/ignoreCancel';
 import { ObservableValue } from '../binding/observableValue';
 import { expose } from '../binding/screen';
@@ -5,7 +6,6 @@ import { inject } from '../framework/injectables';
 import { lazyModule } from '../framework/modules';
 import type { OAuthClient } from '../shared/records';
 import type { DialogHandle } from '../ui/contracts';
-import { showError } from './parts';
 import '/templates/admin/admin-oauth.html';
 
 const isTrusted = ({ url, privacyPolicyUrl, termsOfServiceUrl }: OAuthClient) =>
@@ -13,7 +13,7 @@ const isTrusted = ({ url, privacyPolicyUrl, termsOfServiceUrl }: OAuthClient) =>
 
 lazyModule('tavrin.admin').controller(
   'AdminOAuthController',
-  inject(['$scope', 'tavrinLazyLoad', 'TavrinRestInternal', 'ToastService'], ($scope, { makeDialog }, TavrinRestInternal, ToastService) => {
+  inject(['$injector', '$scope', 'tavrinLazyLoad', 'TavrinRestInternal'], ($injector, $scope, { makeDialog }, TavrinRestInternal) => {
     const { firstPartyClients$, clientsAreLoading$ } = expose($scope, {
       firstPartyClients$: ObservableValue<(OAuthClient & { trusted: boolean })[]>([]),
       clientsAreLoading$: ObservableValue(false),
@@ -22,6 +22,7 @@ lazyModule('tavrin.admin').controller(
     });
 
     async function load() {
+      const tellFailure = startAttempt($injector, { title: 'Something went wrong while loading the clients.' });
       clientsAreLoading$.setValue(true);
       try {
         const clients = await TavrinRestInternal.get<OAuthClient[]>('admin/oauth/first-party-clients');
@@ -29,7 +30,7 @@ lazyModule('tavrin.admin').controller(
       } catch (error) {
         console.warn(error);
         firstPartyClients$.setValue([]);
-        showError(ToastService, { message: 'Something went wrong while loading the clients.' });
+        tellFailure(error);
       }
       clientsAreLoading$.setValue(false);
     }

@@ -3,7 +3,6 @@ import type { ObservableValue, ReadOnlyObservableValue } from '../binding/contra
 import { expose, onScopeEnd } from '../binding/screen';
 import { inject } from '../framework/injectables';
 import { lazyModule } from '../framework/modules';
-import type { ToastOptions, ToastService } from '../ui/contracts';
 import '/templates/admin/admin-layout.html';
 
 export interface AdminTable {
@@ -23,9 +22,6 @@ export interface AdminChoice<Option = unknown> {
   getDialog(): unknown;
   select(option: Option): void;
 }
-
-export const showError = (toasts: ToastService, options: ToastOptions) =>
-  void toasts.create({ type: 'error', showOkayButton: true, ...options });
 
 /** Wraps a request so that only the response or failure of the latest call counts, and none after the scope has ended. */
 export function newestOnly<Response>(scope: angular.IScope, apply: (response: Response) => unknown) {

@@ -1,10 +1,11 @@
 import { startCase } from 'lodash-es';
+import { startAttempt } from '../binding/failureToast';
 import { ObservableValue } from '../binding/observableValue';
 import { computed, expose } from '../binding/screen';
 import { inject } from '../framework/injectables';
 import { lazyModule } from '../framework/modules';
 import { moment } from '../shared/dateTime';
-import { type AdminTable, newestOnly, showError, toTable } from './parts';
+import { type AdminTable, newestOnly, toTable } from './parts';
 import '/templates/admin/admin-statistics.html';
 
 type Row = Record<string, string | number>;
@@ -48,18 +49,19 @@ interface LostUsersQuery {
 lazyModule('tavrin.admin').controller(
   'AdminControllerStatistics',
   inject(
-    ['$scope', 'TavrinCSVService', 'TavrinFileService', 'TavrinRestInternal', 'ToastService'],
-    ($scope, TavrinCSVService, TavrinFileService, TavrinRestInternal, ToastService) => {
+    ['$injector', '$scope', 'TavrinCSVService', 'TavrinFileService', 'TavrinRestInternal'],
+    ($injector, $scope, TavrinCSVService, TavrinFileService, TavrinRestInternal) => {
       /** Makes a function that runs a section's request, with a loading flag and an error toast. */
-      function makeRunner(message: string) {
+      function makeRunner(title: string) {
         const loading$ = ObservableValue(false);
         async function run(work: () => Promise<void>) {
+          const tellFailure = startAttempt($injector, { title });
           loading$.setValue(true);
           try {
             await work();
           } catch (error) {
-            console.warn(message, error);
-            showError(ToastService, { message });
+            console.warn(title, error);
+            tellFailure(error);
           }
           loading$.setValue(false);
         }

@@ -1,11 +1,11 @@
+import { startAttempt } from '../binding/failureToast';
 import { ObservableValue } from '../binding/observableValue';
 import { expose, onScopeEnd } from '../binding/screen';
 import { inject } from '../framework/injectables';
 import { lazyModule } from '../framework/modules';
 import type { ChartConfig } from '../shared/records';
-import { describeError } from '../shared/utils/errorOf';
 import { makeServerChart } from './charts';
-import { newestOnly, showError } from './parts';
+import { newestOnly } from './parts';
 import '/templates/admin/admin-active-users.html';
 import '/templates/admin/admin-summary.html';
 
@@ -32,8 +32,8 @@ lazyModule('tavrin.admin')
   .controller(
     'AdminControllerActiveUsers',
     inject(
-      ['$scope', 'AdminChartService', 'TavrinRestInternal', 'ToastService'],
-      ($scope, AdminChartService, TavrinRestInternal, ToastService) => {
+      ['$injector', '$scope', 'AdminChartService', 'TavrinRestInternal'],
+      ($injector, $scope, AdminChartService, TavrinRestInternal) => {
         const { graphContainer$, days$, includeHotTableCount$, activeUsers$, hotTables$ } = expose($scope, {
           graphContainer$: ObservableValue<HTMLCanvasElement | null>(null),
           days$: ObservableValue(5),
@@ -53,9 +53,8 @@ lazyModule('tavrin.admin')
         );
         function reload() {
           const query = { days: days$.getValue(), includeHotTableCount: includeHotTableCount$.getValue() };
-          show(TavrinRestInternal.get('admin/active-user-data', query)).catch((error) =>
-            showError(ToastService, { title: 'The active users could not be loaded.', message: describeError(error) }),
-          );
+          const tellFailure = startAttempt($injector, { title: 'The active users could not be loaded.' });
+          show(TavrinRestInternal.get('admin/active-user-data', query)).catch(tellFailure);
         }
         reload();
       },

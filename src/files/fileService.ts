@@ -1,11 +1,10 @@
+import { startAttempt } from '../binding/failureToast';
 import { getImageUrl } from '../binding/utils/imageUrl';
 import { inject } from '../framework/injectables';
 import { module } from '../framework/modules';
 import { path } from '../shared/urls';
 import { getEntryValue } from '../shared/utils/entries/entryValue';
-import { describeError } from '../shared/utils/errorOf';
 import { validateParameters } from '../shared/utils/validateParameters';
-import type { Toast } from '../ui/contracts';
 import type { TavrinFileService } from './contracts';
 import { decodeText } from './csv/decodeText';
 import * as kinds from './fileKinds';
@@ -36,22 +35,15 @@ module('tavrin.files').factory(
       const get = <Body>(url: string, responseType: 'blob' | 'arraybuffer') =>
         $http.get<Body>(url, { responseType }).then(({ data }) => data);
 
-      let failedDownload: Toast | undefined;
       /** Asks for the file first, because the browser would only show an error page, or the server's error as JSON. */
       async function downloadInBrowser(url: string) {
-        failedDownload?.dismiss();
+        const tellFailure = startAttempt($injector, { title: $injector.get('$translate').instant('FILES.PREVIEW.DOWNLOAD_FAILED') });
         try {
           // The response to HEAD has no body, so a second request fetches the reason for a refusal.
           await $http.head(url).catch(() => $http.get(url));
           saveThroughLink(url);
         } catch (error) {
-          const translate = $injector.get('$translate').instant;
-          failedDownload = $injector.get('ToastService').create({
-            type: 'error',
-            title: translate('FILES.PREVIEW.DOWNLOAD_FAILED'),
-            message: describeError(error) ?? translate('ERRORS.UNKNOWN_ERROR.DESCRIPTION'),
-            showOkayButton: true,
-          });
+          tellFailure(error);
         }
       }
 

@@ -179,6 +179,7 @@ test('groups webhooks by service, and shows a webhook again if its deletion fail
   await row(page, 'Delete').nth(1).click();
   await confirm(page, 'Delete');
   await expect(hub(page).getByText(/^https:/)).toHaveText(['https://example.com/zapier/1']);
+  await expect(page.locator('.tavrin-ui-toast')).toHaveCount(0);
   await row(page, 'Back').click();
   await expect(row(page, 'Zapier')).toHaveText(/Zapier\s*1/);
 });

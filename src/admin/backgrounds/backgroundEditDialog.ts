@@ -1,4 +1,5 @@
 import type { ObservableValue as Observable } from '../../binding/contracts';
+import { startAttempt } from '../../binding/failureToast';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
@@ -7,9 +8,7 @@ import { backgroundThemes, backgroundTypes } from '../../shared/constants/backgr
 import { apps } from '../../shared/editions';
 import type { AppType, Background } from '../../shared/records';
 import { path } from '../../shared/urls';
-import { describeError } from '../../shared/utils/errorOf';
 import type { SelectDialogParams } from '../../ui/contracts';
-import { showError } from '../parts';
 
 const { ADMIN_COLOR, ADMIN_IMAGE, ADMIN_TEXTURE, ADMIN_THEMES } = backgroundTypes;
 const deleteReason = 'admin-delete-background';
@@ -45,7 +44,7 @@ const makeController = (background: Partial<Background>) =>
       'TavrinFileUploadService',
       'tavrinLazyLoad',
       'TavrinRestInternal',
-      'ToastService',
+      '$injector',
     ],
     (
       $dialog,
@@ -57,7 +56,7 @@ const makeController = (background: Partial<Background>) =>
       TavrinFileUploadService,
       { makeDialog },
       TavrinRestInternal,
-      ToastService,
+      $injector,
     ) => {
       const { BACKGROUND_TYPES, BACKGROUND_STYLES } = BackgroundsService;
       const { theme, id } = background;
@@ -176,12 +175,13 @@ const makeController = (background: Partial<Background>) =>
         if (reasonToClose === $dialog.reasonsToClose.clickOutside) return;
         if (isCancel) return reject();
         const [isDeletion, edited] = [reasonToClose === deleteReason, edited$.getValue()];
+        const title = isDeletion ? 'Deletion Failed!' : id === undefined ? 'Creation Failed!' : 'Update Failed!';
+        const tellFailure = startAttempt($injector, { title, action: 'background' });
         try {
           if (isDeletion) resolve(await TavrinRestInternal.delete(path`admin/backgrounds/${id!}`));
           else if (edited) resolve(await save(edited));
         } catch (error) {
-          const title = isDeletion ? 'Deletion Failed!' : id === undefined ? 'Creation Failed!' : 'Update Failed!';
-          showError(ToastService, { title, message: describeError(error) });
+          tellFailure(error);
         }
       });
     },

@@ -1,3 +1,4 @@
+import { startAttempt } from '../../binding/failureToast';
 import { ignoreCancel } from '../../binding/ignoreCancel';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose } from '../../binding/screen';
@@ -5,21 +6,20 @@ import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { backgroundThemes, backgroundTypes } from '../../shared/constants/backgrounds';
 import type { Background } from '../../shared/records';
-import { describeError } from '../../shared/utils/errorOf';
-import { newestOnly, showError } from '../parts';
+import { newestOnly } from '../parts';
 import '/templates/admin/admin-backgrounds.html';
 
 lazyModule('tavrin.admin').controller(
   'AdminControllerBackgrounds',
   inject(
-    ['$scope', 'AdminBackgroundEditDialog', 'BackgroundsService', 'TavrinRestInternal', 'ToastService'],
-    ($scope, AdminBackgroundEditDialog, BackgroundsService, TavrinRestInternal, ToastService) => {
+    ['$injector', '$scope', 'AdminBackgroundEditDialog', 'BackgroundsService', 'TavrinRestInternal'],
+    ($injector, $scope, AdminBackgroundEditDialog, BackgroundsService, TavrinRestInternal) => {
       const backgrounds$ = ObservableValue<Background[]>([]);
       const show = newestOnly<Background[]>($scope, (backgrounds) => backgrounds$.setValue(backgrounds));
-      const load = () =>
-        show(TavrinRestInternal.get('admin/backgrounds')).catch((error) =>
-          showError(ToastService, { title: 'The backgrounds could not be loaded.', message: describeError(error) }),
-        );
+      function load() {
+        const tellFailure = startAttempt($injector, { title: 'The backgrounds could not be loaded.' });
+        return show(TavrinRestInternal.get('admin/backgrounds')).catch(tellFailure);
+      }
       const edit = (background: Partial<Background>) => ignoreCancel(AdminBackgroundEditDialog({ background }).open().then(load));
 
       expose($scope, {

@@ -1,25 +1,23 @@
+import { startAttempt } from '../../binding/failureToast';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { TavrinErrorCodes } from '../../shared/errorCodes';
 import type { CurrentUser } from '../../shared/records';
 import { path } from '../../shared/urls';
-import { describeError, errorOf } from '../../shared/utils/errorOf';
+import { errorOf } from '../../shared/utils/errorOf';
 import type { ToastFields } from '../../ui/contracts';
 import type { AdminOrganizationService } from '../contracts';
-import { showError } from '../parts';
 
 const transferCompleted = { message: 'Transfer completed.', showOkayButton: true };
 
 lazyModule('tavrin.admin').factory(
   'AdminOrganizationService',
-  inject(['TavrinRest', 'TavrinRestInternal', 'ToastService'], (TavrinRest, TavrinRestInternal, ToastService): AdminOrganizationService => {
-    /** Shows a single toast that starts as a spinner and is then updated with the result. */
-    async function withToast<Response>(
-      request: PromiseLike<Response>,
-      progress: string,
-      success: ToastFields,
-      failure: (error: unknown) => ToastFields,
-    ) {
+  inject(['$injector', 'TavrinRest', 'TavrinRestInternal'], ($injector, TavrinRest, TavrinRestInternal): AdminOrganizationService => {
+    const ToastService = $injector.get('ToastService');
+
+    /** Shows a toast with a spinner, and then the result. */
+    async function withToast<Response>(request: PromiseLike<Response>, progress: string, success: ToastFields, failureTitle: string) {
+      const tellFailure = startAttempt($injector, { title: failureTitle });
       const toast = ToastService.create({ message: progress, showSpinner: true });
       try {
         const response = await request;
@@ -27,7 +25,8 @@ lazyModule('tavrin.admin').factory(
         toast.setToastTimeout(1500);
         return response;
       } catch (error) {
-        toast.update({ type: 'error', showSpinner: false, showOkayButton: true, ...failure(error) });
+        toast.dismiss();
+        tellFailure(error);
         throw errorOf(error);
       }
     }
@@ -40,23 +39,25 @@ lazyModule('tavrin.admin').factory(
           TavrinRestInternal.put(path`admin/organizations/${organizationId}`, organization),
           'Updating organization...',
           { message: 'Organization has been updated.' },
-          () => ({ message: 'An error occurred when updating the organization.' }),
+          'An error occurred when updating the organization.',
         ),
       async getUserByEmail(email) {
+        const tellFailure = startAttempt($injector, { title: 'Could not search for the user.' });
         const user = await TavrinRest.get<CurrentUser | null>('users/find-user-by-email', { email }).catch((error) => {
-          showError(ToastService, { title: 'Could not search for the user.', message: describeError(error) });
+          tellFailure(error);
           throw error;
         });
         if (user) return user;
-        showError(ToastService, { message: `Could not find user with email "${email}".`, timeout: 3000 });
+        ToastService.create({ type: 'error', message: `Could not find user with email "${email}".`, showOkayButton: true, timeout: 3000 });
         throw TavrinErrorCodes.NOT_FOUND;
       },
       getUser: async (userId) => TavrinRest.get(path`users/${userId}`),
       async getWorkspacesForUser(userId) {
+        const tellFailure = startAttempt($injector, { title: 'Could not get workspaces for user.' });
         try {
           return await TavrinRest.get(path`users/${userId}/workspaces`);
         } catch (error) {
-          showError(ToastService, { message: 'Could not get workspaces for user.' });
+          tellFailure(error);
           throw error;
         }
       },
@@ -65,21 +66,21 @@ lazyModule('tavrin.admin').factory(
           TavrinRest.put(path`workspaces/${workspaceId}/organizations/${organizationId}`, {}),
           'Transferring workspace to organization',
           transferCompleted,
-          () => ({ message: 'Could not transfer workspace.' }),
+          'Could not transfer workspace.',
         ),
       transferUserToOrganization: ({ organizationId, userId }) =>
         withToast(
           TavrinRestInternal.put(path`admin/transfer/organizations/${organizationId}/users/${userId}`, {}),
           'Transferring user to organization',
           transferCompleted,
-          (error) => ({ title: 'Could not transfer user!', message: describeError(error) ?? TavrinErrorCodes.UNKNOWN_ERROR.description }),
+          'Could not transfer user!',
         ),
       addUsersFromEmailDomain: ({ organizationId, domain }) =>
         withToast(
           TavrinRestInternal.put(path`admin/organizations/${organizationId}/add-from-email-domain`, { domain }),
           'Adding users to organization',
           { message: 'The users have been added successfully.' },
-          (error) => ({ message: errorOf(error)?.message ?? TavrinErrorCodes.UNKNOWN_ERROR.description }),
+          'Could not add the users.',
         ),
     };
   }),

@@ -1,17 +1,16 @@
 import { uniqBy } from 'lodash-es';
+import { startAttempt } from '../../binding/failureToast';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { AdminOrganization } from '../../shared/records';
-import { describeError } from '../../shared/utils/errorOf';
-import { showError } from '../parts';
 import { joinEmails } from './shared';
 
 lazyModule('tavrin.admin')
   .factory(
     'AdminOrganizationsDialog',
-    inject(['AdminOrganizationService', 'TavrinUiDialogService', 'ToastService'], (service, { createDialog }, ToastService) => {
+    inject(['$injector', 'AdminOrganizationService', 'TavrinUiDialogService'], ($injector, service, { createDialog }) => {
       // shared by all dialogs, so that the last search is still there after returning from an organization
       const email$ = ObservableValue('');
       const organizations$ = ObservableValue<AdminOrganization[]>([]);
@@ -22,13 +21,14 @@ lazyModule('tavrin.admin')
 
       async function load() {
         if (loading$.getValue()) return;
+        const tellFailure = startAttempt($injector, { title: 'The organizations could not be loaded.' });
         loading$.setValue(true);
         try {
           const { total, organizations } = await service.getOrganizations({ skip: organizations$.getValue().length, email: searchedEmail });
           total$.setValue(total);
           organizations$.setValue(uniqBy([...organizations$.getValue(), ...organizations], 'id'));
         } catch (error) {
-          showError(ToastService, { title: 'The organizations could not be loaded.', message: describeError(error) });
+          tellFailure(error);
         }
         loading$.setValue(false);
       }

@@ -6,7 +6,6 @@ import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { AdminMember, AdminOrganization, CurrentUser } from '../../shared/records';
 import { roles } from '../../shared/roles';
-import { showError } from '../parts';
 import { joinEmails, operation } from './shared';
 
 /** Returns members and guests that match the search. Sorts them by role, with primary members first, and then by name. */
@@ -50,7 +49,7 @@ lazyModule('tavrin.admin').factory(
         });
         const domain = typed.trim().replace(/^@+/, '').trim();
         if (!/^[^\s@.]+(\.[^\s@.]+)+$/.test(domain))
-          return showError(ToastService, { message: 'That is not an email domain.', timeout: 3000 });
+          return void ToastService.create({ type: 'error', message: 'That is not an email domain.', timeout: 3000 });
         await TavrinConfirmService.confirm({
           title: 'Add Users to Organization',
           text: `Do you want to add all users with a @${domain} email to this organization?`,

@@ -1,6 +1,7 @@
 import type { Chart, TooltipItem } from 'chart.js';
 import { sortBy, upperFirst } from 'lodash-es';
 import type { ObservableValue as Observable } from '../../binding/contracts';
+import { startAttempt } from '../../binding/failureToast';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
@@ -9,9 +10,8 @@ import { abTests } from '../../shared/constants/publicPages';
 import { moment } from '../../shared/dateTime';
 import { apps } from '../../shared/editions';
 import type { AppType, RetentionRow } from '../../shared/records';
-import { errorOf } from '../../shared/utils/errorOf';
 import { chartOptions, followCanvas } from '../charts';
-import { type AdminChoice, newestOnly, showError } from '../parts';
+import { type AdminChoice, newestOnly } from '../parts';
 import { type Cohorts, getPeriodEnd, type PeriodUnit, type Point, periodUnits, toCurves, toMatrix, toRegistrationLines } from './cohorts';
 import '/templates/admin/admin-retention.html';
 
@@ -53,9 +53,9 @@ lazyModule('tavrin.admin').controller(
       'TavrinLanguageService',
       'tavrinLazyLoad',
       'TavrinRestInternal',
-      'ToastService',
+      '$injector',
     ],
-    ($scope, $translate, AdminChartService, SharedAppLogic, { availableLanguages }, { makeDialog }, TavrinRestInternal, ToastService) => {
+    ($scope, $translate, AdminChartService, SharedAppLogic, { availableLanguages }, { makeDialog }, TavrinRestInternal, $injector) => {
       const translate = (id: string) => $translate.instant(id);
       const today = moment().format('YYYY-MM-DD');
       const periodUnit$ = ObservableValue<PeriodUnit>(periodUnits[0]);
@@ -78,6 +78,7 @@ lazyModule('tavrin.admin').controller(
       async function reloadRetentionData() {
         const [unit, test] = [periodUnit$.getValue(), selectedAbTest$.getValue()];
         const [periodX, periodY] = [periodX$, periodY$].map((value$) => Number.parseInt(String(value$.getValue()), 10));
+        const tellFailure = startAttempt($injector, { title: 'Retention data could not be loaded.' });
         retentionDataIsLoading$.setValue(true);
         const request = TavrinRestInternal.post<{ retention: RetentionRow[] }>('admin/retention', {
           language: selectedLanguage$.getValue()?.key,
@@ -92,7 +93,7 @@ lazyModule('tavrin.admin').controller(
         try {
           await show(request.then(({ retention }) => ({ rows: retention, unit, periodX })));
         } catch (error) {
-          showError(ToastService, { title: 'Retention data could not be loaded.', message: errorOf(error)?.message });
+          tellFailure(error);
         }
         retentionDataIsLoading$.setValue(false);
       }

@@ -1,3 +1,4 @@
+import { startAttempt } from '../../binding/failureToast';
 import { expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
@@ -5,22 +6,21 @@ import { TavrinControlsShared } from '../../shared/constants';
 import type { List } from '../../shared/records';
 import { isTaskList } from '../../shared/utils/entries/taskLists';
 import { getTaskData } from '../../shared/utils/entries/tasks';
-import { describeError } from '../../shared/utils/errorOf';
 import { makeTaskTags } from './taskTags';
 
 const makeController = (list: List, app: string) =>
   inject(
-    ['$dialog', '$scope', '$translate', 'FendraListIntegrationService', 'ToastService'],
-    ($dialog, $scope, $translate, { integrateList }, ToastService) => {
+    ['$dialog', '$injector', '$scope', '$translate', 'FendraListIntegrationService'],
+    ($dialog, $injector, $scope, $translate, { integrateList }) => {
       $dialog.setCloseHandler(async ({ reasonToClose, isCancel, resolve, reject }) => {
         if (reasonToClose === $dialog.reasonsToClose.clickOutside) return;
         if (isCancel) return reject();
+        const tellFailure = startAttempt($injector, { textId: 'MATCH_LIST_DIALOG.FAILED' });
         try {
           await integrateList(list);
           resolve();
         } catch (error) {
-          const message = describeError(error) ?? $translate.instant('MATCH_LIST_DIALOG.FAILED');
-          ToastService.create({ type: ToastService.ERROR, message, showOkayButton: true });
+          tellFailure(error);
         }
       });
       expose($scope, { text: $translate.instant('MATCH_LIST_DIALOG.TEXT', { list: list.name, app }) });

@@ -1,7 +1,7 @@
+import { startAttempt } from '../../binding/failureToast';
 import type { Injector } from '../../framework/injectables';
 import { getListIdsOfAutomation } from '../../shared/automations/steps';
 import type { Automation, AutomationRuns, Uuid } from '../../shared/records';
-import { describeError } from '../../shared/utils/errorOf';
 import type { AutomationRequests } from '../contracts';
 
 type One = { automation: Automation };
@@ -12,18 +12,13 @@ const pathOfOne = (organizationId: number, uuid: Uuid) => `${pathOfAll(organizat
 export function makeRequests($injector: Injector): AutomationRequests {
   const $translate = $injector.get('$translate');
   const TavrinRest = $injector.get('TavrinRest');
-  const ToastService = $injector.get('ToastService');
 
   async function withErrorToast<Result>(titleId: string, request: PromiseLike<Result>): Promise<Result> {
+    const tellFailure = startAttempt($injector, { title: $translate.instant(titleId) });
     try {
       return await request;
     } catch (error) {
-      ToastService.create({
-        type: ToastService.ERROR,
-        title: $translate.instant(titleId),
-        message: describeError(error) ?? $translate.instant('ERRORS.UNKNOWN_ERROR.DESCRIPTION'),
-        showOkayButton: true,
-      });
+      tellFailure(error);
       throw error;
     }
   }

@@ -1,3 +1,4 @@
+import { startAttempt } from '../../binding/failureToast';
 import { ignoreCancel } from '../../binding/ignoreCancel';
 import { ObservableValue } from '../../binding/observableValue';
 import { expose } from '../../binding/screen';
@@ -5,7 +6,7 @@ import { inject, local } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { viewTypes } from '../../shared/constants/views';
 import type { FilterTree, List, View } from '../../shared/records';
-import { describeError } from '../../shared/utils/errorOf';
+import { describedError } from '../../shared/utils/errorOf';
 import { isFilterEmpty } from '../../shared/utils/filters/filterTrees';
 import type { FilterOrTree } from '../../workspaces/contracts';
 import { type ExportOption, exportModes, exportOptions, getLayoutOfView } from './exportModes';
@@ -28,8 +29,8 @@ function findMode(name: string) {
 lazyModule('tavrin.dialogs').factory(
   'ListExportDialog',
   inject(
-    ['$injector', '$translate', 'TavrinCSVService', 'TavrinFileService', 'TavrinStore', 'TavrinUiDialogService', 'ToastService', 'utils'],
-    ($injector, $translate, TavrinCSVService, TavrinFileService, TavrinStore, TavrinUiDialogService, ToastService, utils) =>
+    ['$injector', '$translate', 'TavrinCSVService', 'TavrinFileService', 'TavrinStore', 'TavrinUiDialogService', 'utils'],
+    ($injector, $translate, TavrinCSVService, TavrinFileService, TavrinStore, TavrinUiDialogService, utils) =>
       ({ list, listEntries, ...given }) => {
         const filter = toTree(given.filter, list);
         const mode = findMode(given.mode);
@@ -39,7 +40,6 @@ lazyModule('tavrin.dialogs').factory(
 
         const listId = list.id;
         const filename = `${list.name}.${exportFormat}`;
-        const showError = (message: string) => ToastService.create({ type: 'error', message, showOkayButton: true });
         const resolve = {
           tableViews: async () => (await TavrinStore.listViews({ listId }).load()).filter(({ type }) => type === viewTypes.TABLE),
           elements: () => TavrinStore.elements({ listId }).load(),
@@ -82,16 +82,15 @@ lazyModule('tavrin.dialogs').factory(
 
             async function generateExport() {
               if (generatingExport$.getValue()) return;
+              const tellFailure = startAttempt($injector, { action: 'list export' });
               generatingExport$.setValue(true);
               export$.setValue(null);
               try {
                 export$.setValue(await makeExport());
               } catch (error) {
                 console.warn('The list could not be exported.', error);
-                showError(
-                  TavrinStore.isOnline()
-                    ? (describeError(error) ?? $translate.instant('ERRORS.UNKNOWN_ERROR.DESCRIPTION'))
-                    : $translate.instant('ACTION_FAILED_DIALOG.FEATURE_NOT_AVAILABLE_OFFLINE'),
+                tellFailure(
+                  TavrinStore.isOnline() ? error : describedError($translate.instant('ACTION_FAILED_DIALOG.FEATURE_NOT_AVAILABLE_OFFLINE')),
                 );
               } finally {
                 generatingExport$.setValue(false);
@@ -144,11 +143,13 @@ lazyModule('tavrin.dialogs').factory(
               downloadExport: () => TavrinFileService.downloadBlob({ blob: export$.getValue()!.blob, filename }),
               downloadWithFiles,
               copyExportToClipboard: () => utils.copyToClipboardWithToast(export$.getValue()!.text!),
-              printExport: () =>
+              printExport() {
+                const tellFailure = startAttempt($injector, { action: 'print' });
                 // if there is no reason, the phone app has told the user
-                ignoreCancel(TavrinFileService.printBlob({ blob: export$.getValue()!.blob, filename })).catch(() =>
-                  showError($translate.instant('EXPORT_LIST_DIALOG.ERRORS.PRINTING_FAILED', { list: list.name })),
-                ),
+                return ignoreCancel(TavrinFileService.printBlob({ blob: export$.getValue()!.blob, filename })).catch(() =>
+                  tellFailure(describedError($translate.instant('EXPORT_LIST_DIALOG.ERRORS.PRINTING_FAILED', { list: list.name }))),
+                );
+              },
             });
           }),
         });

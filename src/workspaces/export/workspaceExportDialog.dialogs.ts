@@ -1,8 +1,8 @@
+import { startAttempt } from '../../binding/failureToast';
 import { ObservableValue } from '../../binding/observableValue';
 import { expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
-import { describeError } from '../../shared/utils/errorOf';
 import { isFilterEmpty } from '../../shared/utils/filters/filterTrees';
 
 const exportFormat = 'json';
@@ -10,8 +10,8 @@ const exportFormat = 'json';
 lazyModule('tavrin.dialogs').factory(
   'WorkspaceExportDialog',
   inject(
-    ['$translate', 'SharedAppLogic', 'TavrinFileService', 'TavrinUiDialogService', 'ToastService', 'utils', 'WorkspaceModelService'],
-    ($translate, SharedAppLogic, TavrinFileService, TavrinUiDialogService, ToastService, utils, WorkspaceModelService) =>
+    ['$injector', '$translate', 'SharedAppLogic', 'TavrinFileService', 'TavrinUiDialogService', 'utils', 'WorkspaceModelService'],
+    ($injector, $translate, SharedAppLogic, TavrinFileService, TavrinUiDialogService, utils, WorkspaceModelService) =>
       ({ workspace, filter }) =>
         TavrinUiDialogService.createDialog({
           title: $translate.instant('EXPORT_LIST_DIALOG.HEADING_JSON', { list: workspace.name }),
@@ -28,6 +28,7 @@ lazyModule('tavrin.dialogs').factory(
 
             async function generateExport() {
               if (generatingExport$.getValue()) return;
+              const tellFailure = startAttempt($injector, { action: 'workspace export' });
               generatingExport$.setValue(true);
               exportGenerated$.setValue(false);
               try {
@@ -41,8 +42,7 @@ lazyModule('tavrin.dialogs').factory(
                 text = JSON.stringify(body);
                 exportGenerated$.setValue(true);
               } catch (error) {
-                const message = describeError(error) ?? $translate.instant('ERRORS.UNKNOWN_ERROR.DESCRIPTION');
-                ToastService.create({ type: 'error', message, showOkayButton: true });
+                tellFailure(error);
               } finally {
                 generatingExport$.setValue(false);
               }

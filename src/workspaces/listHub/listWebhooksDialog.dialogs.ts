@@ -1,5 +1,6 @@
 import { findKey, keyBy, uniq } from 'lodash-es';
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
+import { startAttempt } from '../../binding/failureToast';
 import { ignoreCancel } from '../../binding/ignoreCancel';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, onScopeEnd } from '../../binding/screen';
@@ -7,7 +8,6 @@ import { type Injector, inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { triggerTypes } from '../../shared/constants/integrations';
 import type { List, User, Webhook } from '../../shared/records';
-import { describeError } from '../../shared/utils/errorOf';
 import { groupWebhooks, unknownProviderId, type WebhookGroup } from './webhookGroups';
 
 type Creator = Pick<User, 'id'> & Partial<User>;
@@ -28,8 +28,8 @@ function makeProviderDialog(
     isForm: false,
     templateUrl: '/lazy-modules/tavrin.dialogs/tavrin-list-webhooks-provider-dialog',
     controller: inject(
-      ['$dialog', '$q', '$scope', 'AuthenticationService', 'TavrinConfirmService', 'TavrinStore', 'ToastService'],
-      ($dialog, $q, $scope, AuthenticationService, TavrinConfirmService, TavrinStore, ToastService) => {
+      ['$dialog', '$q', '$scope', 'AuthenticationService', 'TavrinConfirmService', 'TavrinStore'],
+      ($dialog, $q, $scope, AuthenticationService, TavrinConfirmService, TavrinStore) => {
         const deleted$ = ObservableValue<readonly Webhook[]>([]);
         const webhooks$ = computed($scope, [groups$, deleted$], (groups, deleted) => {
           const { webhooks = [] } = groups.find(({ id }) => id === group.id) ?? {};
@@ -65,12 +65,12 @@ function makeProviderDialog(
             text: $translate.instant('LIST_SETTINGS_DIALOG.WEBHOOKS.DELETE_TEXT'),
           });
           if (!(await ignoreCancel(question))) return;
+          const tellFailure = startAttempt($injector, { textId: 'LIST_SETTINGS_DIALOG.WEBHOOKS.DELETE_FAILED' });
           deleted$.setValue([...deleted$.getValue(), webhook]);
           try {
             await TavrinStore.deleteThirdPartyWebhook(webhook.id);
           } catch (error) {
-            const message = describeError(error) ?? $translate.instant('LIST_SETTINGS_DIALOG.WEBHOOKS.DELETE_FAILED');
-            ToastService.create({ type: 'error', message, showOkayButton: true });
+            tellFailure(error);
             deleted$.setValue(deleted$.getValue().filter((other) => other !== webhook));
           }
         }

@@ -1,4 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import { startAttempt } from '../../../binding/failureToast';
+import { describedError } from '../../../shared/utils/errorOf';
 import { draw, kitInjector, wait } from '../../testing/kit';
 import '../scrollpane';
 import './index';
@@ -38,6 +40,21 @@ test('a failure that happens again is shown once, unless its button belongs to s
   expect(service.toasts$.getValue().map(({ message }) => message)).toEqual(['Not sent', 'Not sent', 'Not saved']);
   last.dismiss();
   expect(service.toasts$.getValue()).toHaveLength(2);
+});
+
+test('the message about a failure goes away with the next attempt of the same action', () => {
+  const { injector, service } = setUp();
+  const messages = () => service.toasts$.getValue().map(({ message }) => message);
+  startAttempt(injector, { textId: 'SAVING_FAILED' })();
+  startAttempt(injector, { title: 'Export' })(describedError('The list is too long.'));
+  expect(messages()).toEqual(['SAVING_FAILED', 'The list is too long.']);
+  const tellFailure = startAttempt(injector, { textId: 'SAVING_FAILED' });
+  expect(messages()).toEqual(['The list is too long.']);
+  tellFailure(describedError('The name is taken.'));
+  expect(messages()).toEqual(['The list is too long.', 'The name is taken.']);
+  startAttempt(injector, { textId: 'SAVING_FAILED' });
+  startAttempt(injector, { title: 'Export' });
+  expect(messages()).toEqual([]);
 });
 
 test('a spinner toast is shown until its promise settles, and returns its result', async () => {
