@@ -182,9 +182,9 @@ export function InternalFormPageDialog(
             okButtonText: $translate.instant('BUTTONS.DISCARD'),
           }).catch(() => false);
 
-        async function cancel({ reasonToClose, reject }: CloseRequest<ListEntry>) {
-          // The answers are kept for when the user returns. Rejecting later tells the dialog that there is nothing to ask about.
-          if (!isFirstPage) return Promise.resolve().then(() => reject());
+        async function cancel({ reasonToClose, rejectWithoutQuestion }: CloseRequest<ListEntry>) {
+          // the answers are kept for when the user returns
+          if (!isFirstPage) return rejectWithoutQuestion();
           const isForced = forcedCloseReasons.includes(reasonToClose);
           if (!cancelable && !isForced) return;
           // the user may have pressed Escape for something else, for example to close suggestions
@@ -195,7 +195,7 @@ export function InternalFormPageDialog(
           if (isForced || reasonToClose === stateChange) state.cache.flush();
           else state.cache.discard();
           await abandonFilling($injector, filling);
-          reject();
+          rejectWithoutQuestion();
         }
 
         $dialog.setCloseHandler((request: CloseRequest<ListEntry>) => {

@@ -288,11 +288,15 @@ test('a click outside does not close a form with typed text, nor the pages below
   type('Notes');
   expect(await clickOutside()).toEqual([]);
 
-  // the page has already asked the user, or the text was only a search
+  // the page has already asked the user or keeps the text, or the text was only a search
   open('asks', { isForm: true, template: '<input>' }, async ({ reject }) => {
     await Promise.resolve();
     reject();
   });
+  await kit.settle();
+  type('text');
+  expect(await clickOutside()).toEqual([]);
+  open('keeps', { isForm: true, template: '<input>' }, ({ rejectWithoutQuestion }) => rejectWithoutQuestion());
   await kit.settle();
   type('text');
   expect(await clickOutside()).toEqual([]);

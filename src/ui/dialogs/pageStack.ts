@@ -112,6 +112,7 @@ export function makePageStack(needs: Needs) {
       );
       settle();
     };
+    const rejectWithoutQuestion = () => decide(() => page.deferred.reject(reason));
     const request: CloseRequest = {
       reasonToClose: reason,
       isSubmit,
@@ -119,8 +120,9 @@ export function makePageStack(needs: Needs) {
       resolve: (result) => decide(() => page.deferred.resolve(result)),
       reject() {
         if (isKept) isRefused = true;
-        else decide(() => page.deferred.reject(reason));
+        else rejectWithoutQuestion();
       },
+      rejectWithoutQuestion,
     };
 
     const inProgress$ = isSubmit ? submitInProgress$ : cancelInProgress$;

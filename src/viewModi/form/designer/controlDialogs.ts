@@ -85,11 +85,11 @@ export function EditFormControlDialog($injector: Injector, input: EditInput) {
           ? translate('CONTROL_IS_USED_IN_CONDITIONAL_LOGIC')
           : null;
 
-        $dialog.setCloseHandler(async ({ reasonToClose, isCancel: isCancelled, resolve, reject }) => {
+        $dialog.setCloseHandler(async ({ reasonToClose, isCancel: isCancelled, resolve, rejectWithoutQuestion }) => {
           if (reasonToClose === $dialog.reasonsToClose.clickOutside) return;
           const choice = isCancelled ? await draft.cancel(reasonToClose) : 'save';
           if (choice === 'stay') return;
-          if (choice === 'close') return reject();
+          if (choice === 'close') return rejectWithoutQuestion();
           if (reasonToClose !== deletedReason && !formControlSettingsAreValid$.getValue()) return showControlSettingErrors$.setValue(true);
           const saved =
             reasonToClose === deletedReason

@@ -83,11 +83,11 @@ export function FormViewPageSettingsDialog($injector: Injector, { page, draft, d
           value$: edited$,
         });
 
-        $dialog.setCloseHandler(async ({ isSubmit, reasonToClose, resolve, reject }) => {
+        $dialog.setCloseHandler(async ({ isSubmit, reasonToClose, resolve, rejectWithoutQuestion }) => {
           const isSaved = isSubmit || reasonToClose === $dialog.reasonsToClose.clickOutside;
           const choice = isSaved ? 'save' : await kept.cancel(reasonToClose);
           if (choice === 'stay') return;
-          if (choice === 'close') return reject();
+          if (choice === 'close') return rejectWithoutQuestion();
           if (conditionalLogic$.getValue().some(({ filter }) => termsOf(filter).some((term) => !isComplete(term, elements)))) {
             asksForValues$.setValue(true);
             return;
