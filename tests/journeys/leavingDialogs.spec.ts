@@ -6,7 +6,7 @@ import { makeForm } from '../fixtures/forms';
 import { expect, test } from '../fixtures/journey';
 import { makeEntry, makeField, makeList, makeView, shareList } from '../fixtures/lists';
 import { openAs, phone, press, titles } from '../fixtures/screens';
-import { ask, signUp } from '../fixtures/service';
+import { ask, signUp, type TestService } from '../fixtures/service';
 
 const button = (page: Page, name: string) => front(page).getByRole('button', { name, exact: true }).filter({ visible: true }).last();
 
@@ -19,6 +19,18 @@ function followWrites(page: Page) {
     if (isWrite && !/filter$|sync|count/.test(pathname)) writes.push(`${request.method()} ${pathname}`);
   });
   return writes;
+}
+
+/** Opens the home screen from a new list with one entry, so that Back returns to the list. */
+async function openHomeAfterList(page: Page, service: TestService) {
+  const ada = await signUp(service, 'Ada');
+  const list = await makeList(ada, { titles: ['Boiler'] });
+  await openAs(page, ada, list.path);
+  await expect(titles(page)).toHaveText('Boiler');
+  await page.evaluate(() => history.pushState(null, '', '/'));
+  await page.goBack();
+  await page.goForward();
+  return list;
 }
 
 test('going back from a page with an action button changes nothing', async ({ page, service }) => {
@@ -131,13 +143,7 @@ for (const [device, options] of Object.entries({ desktop: {}, phone }))
     test.use(options);
 
     test("the browser's Back button asks before it discards a half-filled form", async ({ page, service }) => {
-      const ada = await signUp(service, 'Ada');
-      const list = await makeList(ada, { titles: ['Boiler'] });
-      await openAs(page, ada, list.path);
-      await expect(titles(page)).toHaveText('Boiler');
-      await page.evaluate(() => history.pushState(null, '', '/'));
-      await page.goBack();
-      await page.goForward();
+      const list = await openHomeAfterList(page, service);
       const home = page.url();
       if (device === 'phone') {
         await expect(page.locator('.tavrin-floating-plus-button')).toHaveCount(0);
@@ -160,13 +166,7 @@ for (const [device, options] of Object.entries({ desktop: {}, phone }))
     });
 
     test('a pasted text of several lines is only discarded after one question', async ({ page, service }) => {
-      const ada = await signUp(service, 'Ada');
-      const list = await makeList(ada, { titles: ['Boiler'] });
-      await openAs(page, ada, list.path);
-      await expect(titles(page)).toHaveText('Boiler');
-      await page.evaluate(() => history.pushState(null, '', '/'));
-      await page.goBack();
-      await page.goForward();
+      await openHomeAfterList(page, service);
       await press(button(page, 'New list'));
       await press(topDialog(page).getByText('Import a list'));
       await press(button(page, 'CSV'));
