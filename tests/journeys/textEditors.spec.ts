@@ -41,6 +41,8 @@ interface Place {
 interface StoredText {
   read(): Promise<string[]>;
   write(user: TestUser, lines: string[]): Promise<void>;
+  /** Only for texts of an entry. */
+  archiveEntry?(user: TestUser): Promise<unknown>;
   /** Waits until the page has all changes. By default, it waits for a new entry. */
   receive?(page: Page, user: TestUser): Promise<void>;
 }
@@ -62,6 +64,7 @@ async function storeInEntry(user: TestUser, list: TestList, key: string, textTyp
   return {
     read: async () => linesOf((await ask(user, 'GET', path))[key] ?? ''),
     write: (other, lines) => ask(other, 'PUT', path, toValues(lines)),
+    archiveEntry: (other) => ask(other, 'DELETE', path),
   };
 }
 
@@ -545,6 +548,19 @@ for (const [name, editor] of rows.filter(([name]) => ['a plain text in the detai
     await expect(editor.find(page)).toBeFocused();
     await page.keyboard.type(' again');
     await expect(editor.find(page)).toContainText('two by Ada again');
+  });
+}
+
+for (const name of ['a text in the table', 'a page of the wiki', 'a title in the wiki', 'a title on a card']) {
+  test(`${name}: what was typed can be copied if a colleague archives the entry`, async ({ page, service }) => {
+    const { ben, stored } = await start(page, service, editors[name]);
+    await editors[name].open(page);
+    await page.keyboard.press('End');
+    await page.keyboard.type(' typed');
+    await stored.archiveEntry?.(ben);
+    const offer = page.locator('.tavrin-ui-toast', { hasText: 'was removed while you were writing in it' });
+    await expect(offer).toContainText('two typed');
+    await expect(offer.getByRole('button', { name: 'Copy' })).toBeVisible();
   });
 }
 

@@ -129,11 +129,12 @@ lazyModule('tavrin.controls.grid').factory(
               isOneLine,
               show,
               // The store reports a refused change. The dialog does not wait, since the user may open the text again immediately.
-              save: (typed, former) =>
-                void save(target, toEntryValues(listElement, typed), isOneLine ? undefined : toEntryValues(listElement, former)).then(
-                  undefined,
-                  noop,
-                ),
+              save(typed, former) {
+                const formerValues = isOneLine ? undefined : toEntryValues(listElement, former);
+                save(target, toEntryValues(listElement, typed), formerValues).then(undefined, noop);
+                // the dialog closes with its cell
+                void $injector.get('TextEditing').offerIfArchived(listEntry, typed);
+              },
               reopen: () => void dialogs.text({ ...target, text: stored.text, textType, isQuickEdit }),
             });
             // the cell passes on what was typed into it

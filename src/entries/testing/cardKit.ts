@@ -45,6 +45,7 @@ export function cardKit(listElements: ListElement[], provide: NonNullable<Parame
       tryToMatchFilter: ({ listEntry }: any) => Promise.resolve(listEntry),
     }),
     entry: (identifiers: object) => ({
+      load: () => Promise.resolve({ ...identifiers, deprecated_at: null }),
       update: action('update', identifiers),
       create: action('create', identifiers),
       reorder: action('reorder', identifiers),

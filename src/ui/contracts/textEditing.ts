@@ -1,5 +1,6 @@
 /** Editing of texts that several people may change at the same time, and drafts of texts that are not saved yet. */
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
+import type { ListEntry } from '../../shared/records';
 import type { TypedText } from '../../shared/utils/texts/mergeTexts';
 
 export type { TypedText };
@@ -72,6 +73,10 @@ export interface TextEditing {
    * unless the user is writing elsewhere.
    */
   resume(key: string, stored: TypedText | string, open: () => void): void;
+  /** Shows a text that could not be saved, so that the user can copy it. */
+  offerLostText(title: string, text: TypedText): void;
+  /** Call this if the editor closes when its entry is archived. If somebody else has done that, the user can copy the text. */
+  offerIfArchived(entry: Pick<ListEntry, 'listId' | 'uuid'>, text: TypedText): Promise<void>;
   /** Calls back if the next key undoes the last action, for inputs that Escape has restored. */
   onUndo(callback: () => void): void;
 }

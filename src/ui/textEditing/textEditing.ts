@@ -1,3 +1,4 @@
+import { offerLostText } from '../../binding/offerLostText';
 import { onScopeEnd } from '../../binding/screen';
 import { isTextField } from '../../binding/utils/focus';
 import { inject } from '../../framework/injectables';
@@ -65,6 +66,11 @@ module('tavrin.ui').factory(
       );
     }
 
+    function offerText(title: string, { text, textType }: TypedText) {
+      const { convertRichText } = $injector.get('TextfieldControlService');
+      void offerLostText($injector, title, textType === textTypes.HTML ? convertRichText(text, textType, textTypes.PLAIN) : text);
+    }
+
     /** Resolves to true if the user's own version is to be kept. Rejects if the user continues writing. */
     async function chooseVersion(own: TypedText, present: TypedText): Promise<boolean> {
       const makeDialog = $injector.get('tavrinLazyLoad').makeDialog('tavrin.dialogs', 'ChangedTextDialog');
@@ -89,7 +95,19 @@ module('tavrin.ui').factory(
 
     return {
       hasDraft,
+      offerLostText: offerText,
       onUndo,
+      async offerIfArchived({ listId, uuid }, text) {
+        // if the whole list is gone, its page offers the text
+        const entry = await $injector
+          .get('TavrinStore')
+          .entry({ listId, uuid })
+          .load()
+          .catch(() => undefined);
+        if (!entry?.deprecated_at || entry.deprecated_by === $injector.get('AuthenticationService').getCurrentUserId()) return;
+        const title = $injector.get('$translate').instant('DETAILS_VIEW.EDITED_PLACE_REMOVED', { name: entry.displayString ?? '' });
+        offerText(title, text);
+      },
       resume(key, stored, openEditor) {
         if (!hasDraft(key, stored)) return;
         // the place may still have to be linked

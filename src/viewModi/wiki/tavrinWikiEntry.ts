@@ -121,6 +121,7 @@ lazyModule('tavrin.viewModi.wiki').component('tavrinWikiEntry', {
         getTitle: () => wiki.getDisplayString(listEntry$.getValue()),
         getDefaultTextType,
         uploadFile,
+        onClosed: (text) => void $injector.get('TextEditing').offerIfArchived(listEntry$.getValue(), text),
         getPlace() {
           const [entry, element] = [listEntry$.getValue(), element$.getValue()];
           return {
@@ -221,6 +222,7 @@ lazyModule('tavrin.viewModi.wiki').component('tavrinWikiEntry', {
           const primary = findPrimary();
           if (!primary || !canUpdateListEntries$.getValue() || newValue === oldValue) return;
           void update(listEntry$.getValue(), toEntryValues(primary, { text: hasFormattedTitle() ? escapeMarkup(newValue) : newValue }));
+          void $injector.get('TextEditing').offerIfArchived(listEntry$.getValue(), { text: newValue, textType: textTypes.PLAIN });
         },
       });
     },
