@@ -342,6 +342,38 @@ test('a refused save shows the text that was not saved, and keeps it on the page
   await expect(body(page)).toHaveText('At six');
 });
 
+test('if the right to edit ends, the start page and titles stay the same for all, and their author can copy the text', async ({
+  page,
+  service,
+}) => {
+  const [ada, bob] = [await signUp(service), await signUp(service, 'Bob')];
+  const wiki = await makeWiki(ada);
+  const access = await shareList(ada, wiki.list, bob);
+  const editButton = page.getByRole('button', { name: 'Edit', exact: true });
+  async function allow(isAllowed: boolean) {
+    const roleId = isAllowed ? 'listAdmin' : 'readOnlyListUser';
+    await ask(ada, 'PUT', `lists/${wiki.list.id}/accesses/${access.uuid}`, { roleId });
+    await expect(page.getByRole('button', { name: 'Add a page' })).toHaveCount(isAllowed ? 1 : 0);
+  }
+  await openAs(page, bob, wiki.path);
+  await editButton.click();
+  await editor(page).fill('Welcome to the harbour');
+  await allow(false);
+  await page.getByRole('button', { name: 'Save' }).click();
+  const refused = page.locator('.tavrin-ui-toast', { hasText: 'A change could not be saved' });
+  await expect(refused).toContainText('Welcome to the harbour');
+  await expect(refused.getByRole('button', { name: 'Copy' })).toBeVisible();
+  await expect(body(page)).not.toContainText('Welcome');
+
+  await allow(true);
+  await navigation(page).getByText('Tours').click();
+  await title(page).getByText('Tours').click();
+  await page.keyboard.type(' at noon');
+  await allow(false);
+  await page.keyboard.press('Enter');
+  await expect(page.getByRole('alertdialog')).toContainText('“Tours” could not be changed to “Tours at noon”');
+});
+
 test.describe('on a phone', () => {
   test.use(phone);
 

@@ -220,7 +220,7 @@ lazyModule('tavrin.viewModi.wiki').component('tavrinWikiEntry', {
         },
         onTitleEditEnd(newValue: string, oldValue: string) {
           const primary = findPrimary();
-          if (!primary || !canUpdateListEntries$.getValue() || newValue === oldValue) return;
+          if (!primary || newValue === oldValue) return;
           void update(listEntry$.getValue(), toEntryValues(primary, { text: hasFormattedTitle() ? escapeMarkup(newValue) : newValue }));
           void $injector.get('TextEditing').offerIfArchived(listEntry$.getValue(), { text: newValue, textType: textTypes.PLAIN });
         },

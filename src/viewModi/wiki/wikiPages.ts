@@ -71,7 +71,12 @@ lazyModule('tavrin.viewModi.wiki')
             TavrinStore.dispatch<FileRecord>(TavrinStore.listFiles({ listId: list$.getValue().id }).upload({ uuid: createUuid(), file })),
           getPlace: () => ({
             load: () => readText(view.getSettings()),
-            save({ text, textType }) {
+            async save({ text, textType }) {
+              // without the right, the text would be saved for this user only
+              if (!canEditLandingPage$.getValue()) {
+                const title = $injector.get('$translate').instant('ACTION_FAILED_DIALOG.HEADING.AN_ERROR_OCCURRED');
+                return $injector.get('TextEditing').offerLostText(title, { text, textType });
+              }
               view.extendSettings<WikiViewSettings>({ mainTextData: { text, textType } });
               return view.save();
             },
