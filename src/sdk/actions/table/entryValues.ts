@@ -1,6 +1,8 @@
 import { difference, groupBy, isEmpty, isPlainObject, mapValues, pick, pickBy } from 'lodash-es';
+import { textTypes } from '../../../shared/constants/texts';
 import { moment } from '../../../shared/dateTime';
 import type { EntryChange, ListElement, ListEntry, TransactionResponse, Uuid } from '../../../shared/records';
+import { toPlainText } from '../../../shared/utils/plainText';
 import { shorten } from '../../../shared/utils/text';
 import type { UncheckedPayloads } from '../../contracts/actionPayloads';
 import type { ActionDefinitions, EntryIdentifiers, ErrorMessage, MarkResourceAsUpdated, NewAction, StateTree } from '../../types';
@@ -15,6 +17,14 @@ const isoDate = /^\d{4}-\d\d-\d\d/;
 /** If the user has both removed and added items, the new value replaces the whole list. */
 const isChosenAnew = (former: unknown, chosen: unknown) =>
   Array.isArray(former) && Array.isArray(chosen) && difference(former, chosen).length > 0 && difference(chosen, former).length > 0;
+
+/** Returns the text of HTML, with its lines. */
+const toLines = (html: string) =>
+  html
+    .split(/<br\s*\/?>|<\/(?:div|p|li|h\d|tr|blockquote|pre)>/i)
+    .map((line) => toPlainText(line, textTypes.HTML))
+    .join('\n')
+    .trim();
 
 const emptyValueLike = (value: unknown) => (Array.isArray(value) ? [] : null);
 
@@ -112,7 +122,8 @@ export default (tools: FamilyTools) => {
     const message = titleMessage(data, identifiers);
     if (!message) return null;
     const changed = Object.entries(payload ?? {}).find(([key, candidate]) => splitValueKey(key) && !key.endsWith('_textType') && candidate);
-    const value = readable(data, changed?.[1]);
+    const isFormatted = changed && payload[`${changed[0]}Type`] === textTypes.HTML;
+    const value = isFormatted ? toLines(changed[1] as string) : readable(data, changed?.[1]);
     // the entry is already called by the refused title
     const isTitle = typeof value === 'string' && shorten(value, 100) === message.translateValues?.displayString;
     if (isTitle) return (confirmed && withValue(titleMessage(confirmed, identifiers), value)) ?? message;
@@ -121,6 +132,21 @@ export default (tools: FamilyTools) => {
       translateId: `${message.translateId}${isShown ? '_WITH_VALUE' : ''}`,
       translateValues: { ...message.translateValues, value },
     };
+  }
+
+  /** Contains the changed or new item, so that its text is not lost. */
+  function checklistMessage(
+    data: StateTree,
+    identifiers: EntryIdentifiers,
+    checklists: NonNullable<ListEntry['checklists']>,
+    _error: unknown,
+    confirmed: StateTree,
+  ): ErrorMessage | null {
+    const textsOf = (lists: ListEntry['checklists'] | undefined) => (lists ?? []).flatMap(({ items }) => items.map(({ text }) => text));
+    const stored = new Set(textsOf(findEntry(confirmed, identifiers.listId, identifiers.uuid)?.checklists));
+    const message = titleMessage(data, identifiers);
+    const changed = textsOf(checklists).find((text) => text && !stored.has(text));
+    return (changed && withValue(message, changed)) || message;
   }
 
   function findFormerValues(data: StateTree, { listId, uuid }: EntryIdentifiers, payload: Values): Record<string, unknown> {
@@ -273,7 +299,7 @@ export default (tools: FamilyTools) => {
         if (!entry) throw new Error(`The entry ${identifiers.uuid} is not cached.`);
         return { action: 'UPDATE_CHECKLISTS_OF_LIST_ENTRY', identifiers, payload: entry.checklists ?? [], formerValues: { checklists } };
       },
-      getErrorMessage: titleMessage,
+      getErrorMessage: checklistMessage,
     }),
 
     CONVERT_CHECKLIST_OF_LIST_ENTRY_TO_SUBENTRIES: actionWith<UncheckedPayloads['CONVERT_CHECKLIST_OF_LIST_ENTRY_TO_SUBENTRIES']>()({
