@@ -368,6 +368,7 @@ test('if the right to edit ends, the start page and titles stay the same for all
   await allow(true);
   await navigation(page).getByText('Tours').click();
   await title(page).getByText('Tours').click();
+  await page.keyboard.press('End');
   await page.keyboard.type(' at noon');
   await allow(false);
   await page.keyboard.press('Enter');

@@ -75,7 +75,7 @@ export interface TextEditing {
   resume(key: string, stored: TypedText | string, open: () => void): void;
   /** Shows a text that could not be saved, so that the user can copy it. */
   offerLostText(title: string, text: TypedText): void;
-  /** Call this if the editor closes when its entry is archived. If somebody else has done that, the user can copy the text. */
+  /** Call this when the text of an entry is saved. If somebody else has archived or moved the entry, the user can copy the text. */
   offerIfArchived(entry: Pick<ListEntry, 'listId' | 'uuid'>, text: TypedText): Promise<void>;
   /** Calls back if the next key undoes the last action, for inputs that Escape has restored. */
   onUndo(callback: () => void): void;
