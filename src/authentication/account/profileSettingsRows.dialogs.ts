@@ -6,6 +6,7 @@ import { lazyModule } from '../../framework/modules';
 import { dateFormats, decimalFormats, startOfTheWeekValues, timeFormats } from '../../shared/constants/formats';
 import { moment } from '../../shared/dateTime';
 import { getLocaleForDecimalFormat } from '../../shared/utils/numbers';
+import type { DispatchOptions } from '../../shell/contracts';
 
 interface Option {
   value: string | number;
@@ -34,9 +35,9 @@ lazyModule('tavrin.dialogs').component('tavrinProfileSettingsRows', {
               'TavrinUiSelectDialog',
             )({ title, options, key: 'value', displayKey: 'text', initialOption: selected$.getValue() }),
           /** Resolves with whether a change was sent. */
-          async select({ value }: Option) {
+          async select({ value }: Option, dispatchOptions?: DispatchOptions) {
             if (AuthenticationService.getUserSettings()[setting] === value) return false;
-            await AuthenticationService.updateUserSettings({ [setting]: value });
+            await AuthenticationService.updateUserSettings({ [setting]: value }, dispatchOptions);
             return true;
           },
         };
@@ -55,7 +56,10 @@ lazyModule('tavrin.dialogs').component('tavrinProfileSettingsRows', {
       const { MONDAY, SUNDAY, SATURDAY } = startOfTheWeekValues;
       expose($scope, {
         rows: [
-          { ...languageRow, select: (option: Option) => reportLanguageChange(String(option.value), () => languageRow.select(option)) },
+          {
+            ...languageRow,
+            select: (option: Option) => reportLanguageChange(String(option.value), (options) => languageRow.select(option, options)),
+          },
           makeRow('PROFILE.SETTINGS.DATE_FORMAT', 'dateFormat', examples(dateFormats)),
           makeRow('PROFILE.SETTINGS.TIME_FORMAT', 'timeFormat', examples(timeFormats)),
           makeRow('PROFILE.SETTINGS.START_OF_WEEK.TITLE', 'startOfTheWeek', [

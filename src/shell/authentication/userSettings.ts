@@ -32,7 +32,7 @@ export function makeUserSettings($injector: Injector, { currentUser$, isGuest, t
 
   /**
    * Settings that are being sent to the data SDK. Later changes must be based on them, because screens often change a single property
-   * of a setting.
+   * of a setting. Those that wait for the server's response are not shown before.
    */
   const sent$ = ObservableValue<readonly Partial<UserSettings>[]>([]);
 
@@ -53,7 +53,7 @@ export function makeUserSettings($injector: Injector, { currentUser$, isGuest, t
     getUserSettings: () => userSettings$.getValue(),
     updateUserSettings(settings, options) {
       if (!isGuest()) {
-        sent$.setValue([...sent$.getValue(), settings]);
+        if (!options?.waitForServerResponse) sent$.setValue([...sent$.getValue(), settings]);
         return TavrinStore.dispatch(TavrinStore.currentUser().updateSettings(settings), { addToUndoStack: false, ...options }).finally(() =>
           sent$.setValue(sent$.getValue().filter((other) => other !== settings)),
         );

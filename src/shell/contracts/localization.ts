@@ -1,5 +1,6 @@
 import type { ReadOnlyObservableValue, Unsubscribe } from '../../binding/contracts';
 import type { Language as SharedLanguage } from '../../shared/constants/languages';
+import type { DispatchOptions } from './sdkClient';
 
 /** The pseudo-language for translators has no locale for dates. */
 export type Language = Omit<SharedLanguage, 'momentKey'> & Partial<SharedLanguage>;
@@ -38,7 +39,7 @@ declare module '../../framework/injectables' {
     TavrinLanguageService: TavrinLanguageService;
     getSelectedLanguage: () => Language | undefined;
     /** Saves the language with this key, and tells the user whether it was changed. `save` resolves with whether a message is needed. */
-    reportLanguageChange: (key: string, save: () => PromiseLike<boolean>) => Promise<void>;
+    reportLanguageChange: (key: string, save: (options?: DispatchOptions) => PromiseLike<boolean>) => Promise<void>;
     /** Loads translations from the server. */
     TavrinTranslationsLoader: TranslationsLoader;
     /** Loads translations from the phone app's package. */

@@ -7,7 +7,7 @@ import type { Language } from '../contracts';
 import './reportLanguageChange';
 import './tavrinLanguagePicker';
 
-function open({ isGuest = false, fails = false } = {}) {
+function open({ isGuest = false, fails = false, isOnline = true } = {}) {
   const changes = ChangeCallbackMixin<Language>();
   const outcome = async () => (fails ? Promise.reject({ data: { error: { description: 'No.' } } }) : null);
   const selectLanguage = vi.fn(outcome);
@@ -24,6 +24,7 @@ function open({ isGuest = false, fails = false } = {}) {
         onChange: changes.onChange,
         selectLanguage,
       },
+      TavrinStore: { isOnline: () => isOnline },
       ToastService: {
         SUCCESS: 'success',
         ERROR: 'error',
@@ -54,11 +55,21 @@ test('the picker shows the current language and offers the others', () => {
   expect(changes.getSubscriptionCount()).toBe(0);
 });
 
+/** The message is shown after the server has responded. */
+const confirmed = { waitForServerResponse: true, failSilently: true };
+
 test.each([
   ['a visitor', { isGuest: true }, [['de']], [], []],
   ['a visitor, in vain', { isGuest: true, fails: true }, [['de']], [], ['error: No.']],
-  ['a user', {}, [], [[{ language: 'de' }]], ['success: PROFILE.SETTINGS.LANGUAGE.SUCCESS']],
-  ['a user, in vain', { fails: true }, [], [[{ language: 'de' }]], ['error: No.']],
+  ['a user', {}, [['de']], [[{ language: 'de' }, confirmed]], ['success: PROFILE.SETTINGS.LANGUAGE.SUCCESS']],
+  ['a user, in vain', { fails: true }, [], [[{ language: 'de' }, confirmed]], ['error: No.']],
+  [
+    'a user without a connection',
+    { isOnline: false },
+    [['de']],
+    [[{ language: 'de' }, undefined]],
+    ['success: PROFILE.SETTINGS.LANGUAGE.SUCCESS'],
+  ],
 ])('%s selects a language', async (_, surroundings, selected, stored, expected) => {
   const { scope, selectLanguage, updateUserSettings, toasts, release } = open(surroundings);
   scope.selectLanguage(languages.de);

@@ -26,10 +26,12 @@ module('tavrin.localization').component('tavrinLanguagePicker', {
           }),
 
         selectLanguage: ({ key }: Language) =>
-          reportLanguageChange(key, async () => {
+          reportLanguageChange(key, async (options) => {
             const isUser = !AuthenticationService.isGuest();
             // changing the setting also changes the language
-            await (isUser ? AuthenticationService.updateUserSettings({ language: key }) : TavrinLanguageService.selectLanguage(key));
+            await (isUser
+              ? AuthenticationService.updateUserSettings({ language: key }, options)
+              : TavrinLanguageService.selectLanguage(key));
             return isUser;
           }),
       });
