@@ -22,9 +22,10 @@ const controller = inject(
       isVerified,
       moment(registered_at).format('L LT'),
     ];
-    const { sinceDays$, loading$, summary$, exporting$ } = expose($scope, {
+    const { sinceDays$, loading$, hasFailed$, summary$, exporting$ } = expose($scope, {
       sinceDays$: ObservableValue(1),
       loading$: ObservableValue(false),
+      hasFailed$: ObservableValue(false),
       summary$: ObservableValue(''),
       exporting$: ObservableValue(false),
       users$,
@@ -42,12 +43,15 @@ const controller = inject(
       sinceDays$.setValue(sinceDays);
       limit$.setValue(pageSize);
       loading$.setValue(true);
+      hasFailed$.setValue(false);
       try {
         const { users } = await TavrinRestInternal.get<{ users: Registration[] }>('admin/registrations', { sinceDays });
         users$.setValue(users);
         summary$.setValue(`${users.length} users registered in the last ${sinceDays} days`);
       } catch (error) {
         console.warn('The registrations could not be loaded.', error);
+        users$.setValue([]);
+        hasFailed$.setValue(true);
       }
       loading$.setValue(false);
     }

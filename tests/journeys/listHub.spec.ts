@@ -5,7 +5,7 @@ import { makeForm, primaryField, readEntries } from '../fixtures/forms';
 import { expect, test } from '../fixtures/journey';
 import { makeEntry, makeList } from '../fixtures/lists';
 import { openAs, phone, signIn } from '../fixtures/screens';
-import { ask, meet, signUp, type TestUser } from '../fixtures/service';
+import { ask, disturb, meet, signUp, type TestUser } from '../fixtures/service';
 
 const hub = (page: Page) => page.locator('.tavrin-hub');
 const row = (page: Page, name: string | RegExp) => hub(page).getByRole('button', { name });
@@ -158,7 +158,10 @@ test('groups webhooks by service, and shows a webhook again if its deletion fail
   await create('zapier', 1);
   await create('zapier', 4);
   await openHub(page, mara, list.path);
+  await disturb(service, [{ request: `GET /api/v1/webhooks/list/${list.id}`, kind: 'late', delay: 2000, times: 1 }]);
   await row(page, 'Webhooks').click();
+  await expect(hub(page).locator('.tavrin-ui-content-placeholder .tvi-spinner')).toBeVisible();
+  await expect(hub(page).getByText('No service has a webhook')).toHaveCount(0);
   await expect(row(page, /Zapier|Other services/)).toHaveText([/Zapier\s*2/, /Other services\s*1/]);
   await expectAccessible(page);
 

@@ -16,6 +16,7 @@ lazyModule('tavrin.admin')
       const organizations$ = ObservableValue<AdminOrganization[]>([]);
       const total$ = ObservableValue(0);
       const loading$ = ObservableValue(false);
+      const hasFailed$ = ObservableValue(false);
       /** The search text for loading further pages, even if the user has typed something else since. */
       let searchedEmail = '';
 
@@ -23,12 +24,14 @@ lazyModule('tavrin.admin')
         if (loading$.getValue()) return;
         const tellFailure = startAttempt($injector, { title: 'The organizations could not be loaded.' });
         loading$.setValue(true);
+        hasFailed$.setValue(false);
         try {
           const { total, organizations } = await service.getOrganizations({ skip: organizations$.getValue().length, email: searchedEmail });
           total$.setValue(total);
           organizations$.setValue(uniqBy([...organizations$.getValue(), ...organizations], 'id'));
         } catch (error) {
           tellFailure(error);
+          hasFailed$.setValue(true);
         }
         loading$.setValue(false);
       }
@@ -49,6 +52,7 @@ lazyModule('tavrin.admin')
               email$,
               total$,
               loading$,
+              hasFailed$,
               rows$: computed($scope, [organizations$], (all) =>
                 all.map((organization) => ({ ...organization, emails: joinEmails(organization.owner) })),
               ),

@@ -57,6 +57,9 @@ lazyModule('tavrin.dialogs').factory(
               const disabledIds = new Set([...accesses.map(({ userId }) => userId), ...withheld.map(({ id }) => id)]);
               const search$ = ObservableValue<string>(firstQuery);
               const users$ = ObservableValue<User[]>(initialUsers);
+              /** The search text that `users$` belongs to. */
+              const answeredQuery$ = ObservableValue<string>(firstQuery);
+              const hasFailed$ = ObservableValue<boolean>(false);
               const shownCount$ = ObservableValue<number>(usersShownAtOnce);
               const makeInviteDialog = tavrinLazyLoad.makeDialog('tavrin.dialogs', 'InviteMemberDialog');
               let chosen: AddMemberResult | undefined;
@@ -64,10 +67,20 @@ lazyModule('tavrin.dialogs').factory(
               onScopeEnd(
                 $scope,
                 ObservableValue.debounce(search$, searchDelay).onChange((query) => {
-                  search(query).then((users) => {
+                  const show = (users: User[], hasFailed: boolean) => {
                     // a slow response must not replace that of a later query
-                    if (query === search$.getValue()) users$.setValue(users);
-                  }, console.error);
+                    if (query !== search$.getValue()) return;
+                    users$.setValue(users);
+                    hasFailed$.setValue(hasFailed);
+                    answeredQuery$.setValue(query);
+                  };
+                  search(query).then(
+                    (users) => show(users, false),
+                    (error) => {
+                      console.error(error);
+                      show([], true);
+                    },
+                  );
                 }),
               );
 
@@ -82,6 +95,8 @@ lazyModule('tavrin.dialogs').factory(
               expose($scope, {
                 search$,
                 users$,
+                isSearching$: computed($scope, [search$, answeredQuery$], (query, answered) => query !== answered),
+                hasFailed$,
                 shownUsers$: computed($scope, [users$, shownCount$], (users, count) => users.slice(0, count)),
                 hasMore$: computed($scope, [users$, shownCount$], ({ length }, count) => length > count),
                 showMore: () => shownCount$.setValue(shownCount$.getValue() + usersShownAtOnce),

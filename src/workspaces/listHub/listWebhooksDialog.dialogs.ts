@@ -18,7 +18,7 @@ function makeProviderDialog(
   $injector: Injector,
   list: List,
   group: WebhookGroup,
-  groups$: ReadOnlyObservableValue<readonly WebhookGroup[]>,
+  groups$: ReadOnlyObservableValue<readonly WebhookGroup[] | undefined>,
 ) {
   const $translate = $injector.get('$translate');
   const titleOf = (provider: string) => $translate.instant('LIST_SETTINGS_DIALOG.WEBHOOKS.TITLE_PROVIDER', { provider });
@@ -32,7 +32,7 @@ function makeProviderDialog(
       ($dialog, $q, $scope, AuthenticationService, TavrinConfirmService, TavrinStore) => {
         const deleted$ = ObservableValue<readonly Webhook[]>([]);
         const webhooks$ = computed($scope, [groups$, deleted$], (groups, deleted) => {
-          const { webhooks = [] } = groups.find(({ id }) => id === group.id) ?? {};
+          const { webhooks = [] } = groups?.find(({ id }) => id === group.id) ?? {};
           return webhooks.filter(({ id }) => !deleted.some((webhook) => webhook.id === id));
         });
 
@@ -112,7 +112,8 @@ lazyModule('tavrin.dialogs').factory(
           isForm: false,
           templateUrl: '/templates/lists/tavrin-list-webhooks-dialog',
           controller: inject(['$rootScope', '$scope'], ($rootScope, $scope) => {
-            const providers$ = ObservableValue<WebhookGroup[]>([]);
+            /** Undefined until they have loaded. */
+            const providers$ = ObservableValue<WebhookGroup[] | undefined>(undefined);
             const hasFailed$ = ObservableValue<boolean>(false);
 
             async function load() {
@@ -131,7 +132,7 @@ lazyModule('tavrin.dialogs').factory(
               load,
               ProviderDetailsDialog: (group: WebhookGroup) => makeProviderDialog($injector, list, group, providers$),
               updateProvider(result?: Remaining) {
-                providers$.setValue(providers$.getValue().map((group) => (group.id === result?.id ? { ...group, ...result } : group)));
+                providers$.setValue(providers$.getValue()?.map((group) => (group.id === result?.id ? { ...group, ...result } : group)));
               },
             });
             onScopeEnd(
