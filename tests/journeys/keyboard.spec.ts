@@ -161,6 +161,24 @@ test('a list is a single Tab stop, and its focus and selection stay together', a
   await expect(page.locator('.tavrin-badge:not(.tavrin-badge-checked)').getByText('Entry 9', { exact: true })).toHaveCount(0);
 });
 
+test('Escape returns the focus to the entry that was clicked, and a click shows no focus ring', async ({ page, service }) => {
+  const ada = await signUp(service);
+  const list = await makeFilledList(ada, 20);
+  await openAs(page, ada, list.path);
+  await expect(titles(page).first()).toHaveText('Entry 1');
+  const panel = page.locator('.tavrin-entry-details-dialog');
+
+  await page.locator('tavrin-list-filter-toggle').getByRole('button').focus();
+  await page.keyboard.press('Shift+Tab');
+  for (const title of ['Entry 2', 'Entry 4']) {
+    await page.getByText(title, { exact: true }).first().click();
+    await expect(panel).toBeFocused();
+    await expect(page.locator(':focus-visible')).toHaveCount(0);
+    await press(page, 'Escape');
+    await expect(row(page, title)).toBeFocused();
+  }
+});
+
 test('Enter closes an editor in the details even if the browser has not run its timers since it opened', async ({ page, service }) => {
   const ada = await signUp(service);
   const list = await makeFilledList(ada, 1);

@@ -3,6 +3,7 @@ import { jQuery } from '../../framework/jquery';
 import { module } from '../../framework/modules';
 import { inDigest } from '../digest';
 import { onScopeEnd } from '../screen';
+import { focusWithoutScrolling, getFocused, isTextField } from '../utils/focus';
 import { isReleaseOfGesture } from './press';
 
 /** Evaluates the attribute's expression for an event of the element. */
@@ -75,7 +76,12 @@ module('kelbro.utils')
     'tavrinPreventNativeLinkDrag',
     inject([], () => {
       // a single listener for all elements, added with the first one
-      jQuery(document.body).on('mousedown.tavrinPreventNativeLinkDrag', '.tavrin-undraggable-link', (press) => press.preventDefault());
+      jQuery(document.body).on('mousedown.tavrinPreventNativeLinkDrag', '.tavrin-undraggable-link', (press) => {
+        press.preventDefault();
+        // This also prevents the browser from moving the focus. It must not return to another control when the dialog of this link closes.
+        const focused = getFocused();
+        if (focused && !isTextField(focused)) focusWithoutScrolling(press.currentTarget as HTMLElement);
+      });
       return {
         restrict: 'A',
         link: (_scope, element) => void element.addClass('tavrin-undraggable-link').attr('unselectable', 'on'),

@@ -30,13 +30,20 @@ export const getFocused = () => (document.activeElement === document.body ? null
 export const isForInputMethod = ({ isComposing, keyCode }: { isComposing?: boolean; keyCode?: number }) =>
   Boolean(isComposing) || keyCode === 229;
 
+/**
+ * Focuses the element without scrolling. After a click it gets no focus ring: browsers would show one if any key was pressed before, because
+ * a press on a card does not move the focus.
+ */
+export const focusWithoutScrolling = (element: HTMLElement) =>
+  element.focus({ preventScroll: true, ...(lastInput instanceof PointerEvent && !isTextField(element) && { focusVisible: false }) });
+
 let isHandingBack = false;
 /** Whether the current focus event was caused by closing a dialog. */
 export const isFocusHandedBack = () => isHandingBack;
 /** Returns the focus to an element that had it before a dialog opened. */
 export function handFocusBack(element: HTMLElement) {
   isHandingBack = true;
-  element.focus({ preventScroll: true });
+  focusWithoutScrolling(element);
   isHandingBack = false;
 }
 

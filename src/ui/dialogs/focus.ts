@@ -1,4 +1,4 @@
-import { getFocused, handFocusBack } from '../../binding/utils/focus';
+import { focusWithoutScrolling, getFocused, handFocusBack } from '../../binding/utils/focus';
 import type { DialogConfig, DialogMode } from '../contracts';
 
 /**
@@ -87,7 +87,7 @@ export function makeDialogFocus({ container, box, isOnMobile, getCurrentPage }: 
 
   function moveTo(element: HTMLElement | null | undefined) {
     if (!mayTakeFocus(element)) return false;
-    element.focus({ preventScroll: true });
+    focusWithoutScrolling(element);
     return document.activeElement === element;
   }
 
@@ -107,7 +107,9 @@ export function makeDialogFocus({ container, box, isOnMobile, getCurrentPage }: 
     waitingForFocus.add(box);
     waitingFrame = requestAnimationFrame(() => {
       waitingForFocus.delete(box);
-      if (![null, beforeOpening].includes(getFocused())) return;
+      const focused = getFocused();
+      // a list may have passed the focus on to its selected entry
+      if (focused && !focused.contains(beforeOpening) && !beforeOpening?.contains(focused)) return;
       isOurs = moveTo(box);
       if (!isOurs && frames > 1) takeFocusOnceShown(frames - 1);
     });

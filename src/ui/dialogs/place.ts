@@ -1,7 +1,7 @@
 import { throttle } from 'lodash-es';
 import type { ObservableValue, ReadOnlyObservableValue } from '../../binding/contracts';
 import { onScopeEnd } from '../../binding/screen';
-import { getFocused } from '../../binding/utils/focus';
+import { focusWithoutScrolling, getFocused } from '../../binding/utils/focus';
 import type { Injector } from '../../framework/injectables';
 import type { DialogConfig, DialogMode, DockSettings } from '../contracts';
 
@@ -32,7 +32,7 @@ export function followPlace({
   function keepingFocus(move: () => void) {
     const focused = getFocused();
     move();
-    if (focused && element[0].contains(focused)) focused.focus({ preventScroll: true });
+    if (focused && element[0].contains(focused)) focusWithoutScrolling(focused);
   }
 
   let last: DockSettings | undefined;

@@ -2,7 +2,7 @@ import { once } from 'lodash-es';
 import { ObservableValue } from '../../binding/observableValue';
 import { onScopeEnd } from '../../binding/screen';
 import { drawElement } from '../../binding/utils/drawElement';
-import { getFocused } from '../../binding/utils/focus';
+import { focusWithoutScrolling, getFocused } from '../../binding/utils/focus';
 import { type Injector, inject } from '../../framework/injectables';
 import { jQuery } from '../../framework/jquery';
 import { lazyModule } from '../../framework/modules';
@@ -149,7 +149,7 @@ function buildBoard($injector: Injector, link: BoardContext['link'], options: Bo
     scroller.rerenderViewport({ newColumnCount: countAlong('x'), newRowCount: countAlong('y') });
     applySizes();
     // Cells lose the focus when they are removed from the page.
-    if (focused?.isConnected && !getFocused()) focused.focus({ preventScroll: true });
+    if (focused?.isConnected && !getFocused()) focusWithoutScrolling(focused);
     options.updateMobileScrollSnappingState({ columnCount: countAlong('x') });
   }
 

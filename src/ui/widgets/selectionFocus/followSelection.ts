@@ -1,5 +1,6 @@
 import {
   focusableSelector,
+  focusWithoutScrolling,
   getCurrentKey,
   getFocused,
   getRestingKey,
@@ -68,7 +69,7 @@ export function followSelection(container: HTMLElement, selection: SelectionFocu
 
   function focusTabStop() {
     isMovingFocus = true;
-    tabStop.focus({ preventScroll: true });
+    focusWithoutScrolling(tabStop);
     isMovingFocus = false;
   }
 
