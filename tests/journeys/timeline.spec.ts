@@ -200,6 +200,12 @@ test('adds, connects, nests, collapses and edits rows, at every scale', async ({
   }
 
   const scroller = page.locator('.tavrin-gantt-view__scroller');
+  // one pixel of the bar is in view, which is as good as none
+  await bar(plan).evaluate((element) => {
+    const fixedColumns = document.querySelector('.tavrin-gantt-view__row .tavrin-time-axis__fixed')!.getBoundingClientRect();
+    element.closest('.tavrin-gantt-view__scroller')!.scrollLeft += element.getBoundingClientRect().right - fixedColumns.right - 1;
+  });
+  await expect(row('Plan').getByRole('button', { name: 'Show Plan' })).toBeVisible();
   await scroller.evaluate((element) => element.scrollTo(0, 0));
   await expect.poll(() => scroller.evaluate((element) => element.scrollLeft)).toBeGreaterThan(1000);
   await row('Plan').getByRole('button', { name: 'Show Plan' }).click();

@@ -11,6 +11,8 @@ import { type Axis, type Day, daysPerColumn, fromDay, getX, type TimeSpan, toDay
 
 export const [MIN_ZOOM, MAX_ZOOM] = [0.2, 1];
 const distinct = { distinctUntilChanged: true };
+/** In pixels. Days of which less is in view do not count as visible, because nothing can be seen of their bars. */
+const leastVisible = 4;
 
 export interface TimeAxisSettings {
   unit?: Unit;
@@ -147,7 +149,10 @@ export function makeEndlessAxis(options: Options) {
   const visibleDays$ = computed(
     scope,
     [axis$, totalWidthOfFixedColumns$, viewportWidth$, scrollLeft$],
-    (axis, fixedWidth, width): TimeSpan => ({ start: Math.floor(getDayAt(fixedWidth, axis)), end: Math.floor(getDayAt(width, axis)) }),
+    (axis, fixedWidth, width): TimeSpan => ({
+      start: Math.floor(getDayAt(fixedWidth + leastVisible, axis)),
+      end: Math.floor(getDayAt(width - leastVisible, axis)),
+    }),
     distinct,
   );
 
