@@ -87,20 +87,20 @@ lazyModule('tavrin.dialogs').factory(
           let formerRecord = former.serializeToJSON();
           const findChanges = () =>
             pickBy(filter.serializeToJSON(), (value, key) => !isEqual(value, formerRecord[key as keyof typeof formerRecord]));
-          onScopeEnd(
-            $scope,
-            // show what others change while nothing is edited here
-            CollectionService.onSavedFiltersChanged(() => {
-              const stored = CollectionService.getSavedFilters().find(({ uuid }) => uuid === filter.uuid);
-              const isEdited = !isEmpty(findChanges()) || isPublic$.getValue() !== former.isPublic;
-              if (!stored || stored === filter || isEdited || isEqual(stored.serializeToJSON(), formerRecord)) return;
-              former = stored.clone();
-              formerRecord = former.serializeToJSON();
-              filter.follow(stored);
-              name$.setValue(filter.name);
-              isPublic$.setValue(filter.isPublic);
-            }),
-          );
+          /** Shows what others change while nothing is edited here. */
+          function followStored() {
+            const stored = CollectionService.getSavedFilters().find(({ uuid }) => uuid === filter.uuid);
+            const isEdited = !isEmpty(findChanges()) || isPublic$.getValue() !== former.isPublic;
+            if (!stored || stored === filter || isEdited || isEqual(stored.serializeToJSON(), formerRecord)) return;
+            former = stored.clone();
+            formerRecord = former.serializeToJSON();
+            filter.follow(stored);
+            name$.setValue(filter.name);
+            isPublic$.setValue(filter.isPublic);
+          }
+          onScopeEnd($scope, CollectionService.onSavedFiltersChanged(followStored));
+          // the filter may have changed while the dialog was loading
+          if (!filter.isEdited()) followStored();
           const isStored = () => CollectionService.getSavedFilters().some(({ uuid }) => uuid === filter.uuid);
           const wasStored = isStored();
           let refused: object | undefined;

@@ -170,6 +170,23 @@ test('closing the details of a filter saves what has changed, however they are c
   expect(() => injector.get('FilterDetailsDialog')({ list: { id: 1 }, elements: [], filter: {} } as any)).toThrow();
 });
 
+test('the dialogs show what others have changed while they were loading', () => {
+  const [former, stored] = [saved(1), Object.assign(saved(1), { name: 'Renamed' })];
+  stored.addTerm(title);
+  page.savedFilters = [stored];
+  const open = (filter: ListFilter) => run(injector.get('FilterDetailsDialog')({ list: { id: 1 } as any, elements: [title], filter }));
+  expect(open(former).scope.name$.getValue()).toBe('Renamed');
+  expect(former.termCount).toBe(2);
+  // conditions that were added on the page stay
+  const edited = saved(1);
+  edited.addTerm(title).text = 'b';
+  open(edited);
+  expect(edited.findTerms().map(({ text }) => text)).toEqual(['a', 'b']);
+
+  const parameters = { list: { id: 1 }, listElements: [title], filter: former, currentFilter$: ObservableValue(stored) } as any;
+  expect(run(injector.get('SelectedFilterDialog')(parameters)).scope.selectedFilter$.getValue()).toBe(stored);
+});
+
 test('closing the details of a filter that somebody else has deleted deselects it', async () => {
   const filter = saved(1);
   page.savedFilters = [filter];

@@ -38,8 +38,10 @@ lazyModule('tavrin.dialogs').factory(
       resolve: { termEditors: tavrinLazyLoad.load('tavrin.controls.filter') },
       controller: inject(['$dialog', '$scope', 'FilterDialogService'], ($dialog, $scope, FilterDialogService) => {
         const saved$ = savedFilters$ ?? ObservableValue<ListFilter[]>([]);
-        const selectedFilter$ = ObservableValue<ListFilter | null>(filter);
-        const tab$ = ObservableValue<(typeof tabs)[number]>(!filter || filter.isStatic ? newTab : savedTab);
+        // the filter may have been replaced while the dialog was loading
+        const initial: ListFilter | null = currentFilter$ ? currentFilter$.getValue() : filter;
+        const selectedFilter$ = ObservableValue(initial);
+        const tab$ = ObservableValue<(typeof tabs)[number]>(!initial || initial.isStatic ? newTab : savedTab);
 
         let followed: ListFilter | null = null;
         let stopFollowing = () => {};

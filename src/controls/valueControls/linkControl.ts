@@ -38,7 +38,7 @@ export function connectLinkControl($injector: Injector, place: ValueControlPlace
     control.listEntry$.onChange(entry$.setValue),
     entryUuid$.stream((uuid) => {
       unfollowEntry();
-      unfollowEntry = TavrinStore.entry({ listId: list$.getValue().id, uuid }).subscribe(entry$.setValue);
+      unfollowEntry = TavrinStore.entry({ listId: list$.getValue().id, uuid }).subscribe(entry$.setValue, { catchUp: true });
     }),
     () => unfollowEntry(),
   );

@@ -19,7 +19,7 @@ lazyModule('tavrin.dialogs').component('tavrinSelectTheme', {
         load: () => model.loadBackgrounds(),
         selectedId$: $scope.setupObservableValue<number | null>((selected$) => {
           selected$.setValue(backgroundId);
-          return model.subscribe((list) => selected$.setValue(list.backgroundId));
+          return model.subscribe((list) => selected$.setValue(list.backgroundId), { catchUp: true });
         }),
         group$: (backgrounds$) =>
           computed($scope, [backgrounds$], (backgrounds) => {
