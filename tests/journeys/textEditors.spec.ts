@@ -43,7 +43,7 @@ interface StoredText {
   write(user: TestUser, lines: string[]): Promise<void>;
   /** Only for texts of an entry. */
   archiveEntry?(user: TestUser): Promise<unknown>;
-  /** Waits until the page has all changes. By default, it waits for a new entry. */
+  /** Waits until the page has all changes. By default, it waits for a change of another entry. */
   receive?(page: Page, user: TestUser): Promise<void>;
 }
 
@@ -139,10 +139,18 @@ const largeEditor: Editor = {
 };
 
 const navigation = (page: Page) => page.getByRole('navigation', { name: 'Pages', exact: true });
-async function receiveInWiki(page: Page, ben: TestUser, list: TestList) {
-  const title = `Signal ${Math.random()}`;
-  await makeEntry(ben, list, title);
-  await expect(navigation(page)).toContainText(title);
+
+/**
+ * Returns a function that waits until the page has all changes so far. It changes another entry, because new entries are shown before the
+ * changes that arrive with them.
+ */
+async function makeSignal(ben: TestUser, list: TestList, find: (title: string) => Locator) {
+  const { uuid } = await makeEntry(ben, list, 'Signal');
+  return async () => {
+    const title = `Signal ${Math.random()}`;
+    await ask(ben, 'PUT', `lists/${list.id}/entries/${uuid}`, { [list.titleKey]: title });
+    await expect(find(title)).toBeAttached();
+  };
 }
 
 const wiki = (place: 'page' | 'start page'): Editor => ({
@@ -173,7 +181,7 @@ const wiki = (place: 'page' | 'start page'): Editor => ({
     if (place === 'page') await navigation(page).getByText('Clock').click();
     return {
       stored: place === 'page' ? entry : startPage,
-      receiveChanges: () => receiveInWiki(page, ben, list),
+      receiveChanges: await makeSignal(ben, list, (title) => navigation(page).getByText(title)),
     };
   },
   show: (page) => expect(page.locator('.tavrin-wiki-view__body')).toContainText('two'),
@@ -250,15 +258,9 @@ const tableCell: Editor = {
     await shareList(ada, list, ben);
     const { uuid } = await makeField(ada, list, 'Notes', 'Textfield');
     const stored = await storeInEntry(ada, list, `${uuid}_text`, 'plain');
+    const receiveChanges = await makeSignal(ben, list, (name) => page.getByRole('gridcell', { name }));
     await openAs(page, ada, await makeView(ada, list, listViewModi.TABLE, 'Table'));
-    return {
-      stored,
-      async receiveChanges() {
-        const signal = `Signal ${Math.random()}`;
-        await makeEntry(ben, list, signal);
-        await expect(page.getByRole('gridcell', { name: signal })).toBeAttached();
-      },
-    };
+    return { stored, receiveChanges };
   },
   prepare: () => Promise.reject(new Error('The list is already open.')),
   show: (page) => expect(page.getByRole('gridcell', { name: 'two' })).toBeVisible(),
@@ -289,7 +291,7 @@ const wikiTitle: Editor = {
     await navigation(page).getByText('two').click();
     return {
       stored,
-      receiveChanges: () => receiveInWiki(page, ben, list),
+      receiveChanges: await makeSignal(ben, list, (title) => navigation(page).getByText(title)),
     };
   },
 };
@@ -348,15 +350,11 @@ async function start(page: Page, service: TestService, editor: Editor, url = '')
   const list = await makeList(ada);
   await shareList(ada, list, ben);
   const stored = await editor.prepare(ada, list);
+  const receiveChanges = stored.receive
+    ? () => stored.receive!(page, ben)
+    : await makeSignal(ben, list, (title) => titles(page).filter({ hasText: title }));
   await openAs(page, ada, url + list.path);
   await editor.show(page);
-  /** Waits until the page has all changes that Ben has made. */
-  async function receiveChanges() {
-    if (stored.receive) return stored.receive(page, ben);
-    const title = `Signal ${Math.random()}`;
-    await makeEntry(ben, list, title);
-    await expect(titles(page).filter({ hasText: title })).toBeVisible();
-  }
   return { ben, stored, receiveChanges };
 }
 
