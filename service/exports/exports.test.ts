@@ -127,12 +127,12 @@ it('converts titles and names of files to valid names of folders and files', asy
   };
   await add('../../up', 'plan.txt', 'plan.txt');
   await add('..', 'a.txt');
-  await add('__proto__', 'b.txt');
+  await add('__proto__', `${'b'.repeat(120)}.txt`);
   const response = await ask(ada, 'POST', `${list.path}/export-files`, { filter: null });
   const names = Object.values<any>(response).flatMap(({ Files }) => Object.keys(Files));
   expect([Object.keys(response).sort(), names.sort()]).toEqual([
     ['_', '_.._up', '_proto_'],
-    ['a.txt', 'b.txt', 'plan (2).txt', 'plan.txt'],
+    ['a.txt', `${'b'.repeat(100)}.txt`, 'plan (2).txt', 'plan.txt'],
   ]);
 });
 

@@ -13,6 +13,7 @@ import {
 } from '../../src/shared/records';
 import { getEntryValue } from '../../src/shared/utils/entries/entryValue';
 import { isTaskDone } from '../../src/shared/utils/entries/tasks';
+import { toFileName } from '../../src/shared/utils/fileName';
 import { filterAndPage } from '../../src/shared/utils/filters/filterAndPage';
 import { manualOrder } from '../../src/shared/utils/views/listData';
 import { activityPage } from '../activity/activityPages';
@@ -182,19 +183,19 @@ export const toPlainNotes = (notes: readonly Note[], delimiter = '\n'): string =
 
 /* ------------------------------------------------------------------- files */
 
-/** Clients create folders and files with these names, so a name must not lead out of its folder, or be used twice. */
+/** Clients create folders and files with these names, so a name must not be used twice. */
 function nameFor(taken: object, wanted: string): string {
-  const safe =
-    wanted
-      .replace(/[\\/:*?"<>|\u0000-\u001f\u007f]/g, '_')
-      .trim()
+  const safe = toFileName(wanted);
+  const ending = /\.\w{1,8}$/.exec(safe)?.[0] ?? '';
+  const stem =
+    safe
+      .slice(0, safe.length - ending.length)
       .slice(0, 100)
-      .replace(/^\.+|[. ]+$/g, '')
+      .trimEnd()
       // an object cannot have this key
       .replace(/^__proto__$/, '_proto_') || '_';
-  const [, stem, ending] = /^(.*?)(\.\w{1,8})?$/.exec(safe)!;
-  let name = safe;
-  for (let count = 2; Object.hasOwn(taken, name); count++) name = `${stem} (${count})${ending ?? ''}`;
+  let name = stem + ending;
+  for (let count = 2; Object.hasOwn(taken, name); count++) name = `${stem} (${count})${ending}`;
   return name;
 }
 

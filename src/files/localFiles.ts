@@ -1,7 +1,8 @@
 /** Functions that save and print blobs in a browser. */
 
-/** Returns a name that is valid in all file systems. */
-export const normalizeFileName = (name: string | null | undefined) => (name ?? '').replace(/[^a-zA-Z0-9.-]+/g, '_') || 'tavrin';
+import { toFileName } from '../shared/utils/fileName';
+
+export const normalizeFileName = (name: string | null | undefined) => toFileName(name ?? '') || 'tavrin';
 
 export function dataURItoBlob(uri: string): Blob {
   const comma = uri.indexOf(',');
