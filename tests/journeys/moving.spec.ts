@@ -4,7 +4,7 @@ import { topDialog } from '../fixtures/dialogs';
 import { expect, test } from '../fixtures/journey';
 import { makeEntry, makeField, makeList, shareList, type TestList } from '../fixtures/lists';
 import { details, openAs, titles } from '../fixtures/screens';
-import { ask, signUp, type TestUser } from '../fixtures/service';
+import { ask, disturb, signUp, type TestUser } from '../fixtures/service';
 
 const readEntries = (user: TestUser, { id }: Pick<TestList, 'id'>): Promise<Record<string, unknown>[]> =>
   ask(user, 'POST', `lists/${id}/entries/filter`, { filter: null });
@@ -111,6 +111,39 @@ test('a move to another list and a value set in many entries can be undone', asy
   // together with the card, without waiting for the count of the server
   expect(await page.getByRole('button', { name: /\d entries$/ }).innerText()).toBe('3 entries');
   await expect.poll(() => readEntries(ada, to)).toHaveLength(0);
+});
+
+test('a move is reported as done when the server has saved it, and not if it refuses', async ({ page, service }) => {
+  const ada = await signUp(service);
+  const from = await makeList(ada, { name: 'Fair', titles: ['Stand', 'Posters'] });
+  const to = await makeList(ada, { name: 'Archive room', titles: ['Lights'] });
+  // entries are only moved before the server's response if both lists are on the device
+  const otherTab = await page.context().newPage();
+  await openAs(otherTab, ada, to.path);
+  await expect(titles(otherTab)).toHaveCount(1);
+  await openAs(page, ada, from.path);
+  await expect(titles(page)).toHaveCount(2);
+  const messages = page.locator('.tavrin-ui-toasts-container');
+  async function move() {
+    for (const index of [0, 1])
+      await titles(page)
+        .nth(index)
+        .click({ modifiers: ['Alt'] });
+    await page.getByRole('button', { name: 'selected' }).click();
+    await topDialog(page).getByRole('button', { name: 'Move entries to another list' }).click();
+    await topDialog(page).getByRole('button', { name: 'Move', exact: true }).click();
+  }
+  await disturb(service, [{ request: `PUT /api/v1/lists/${from.id}/moveToList/`, kind: 'refuse', error: 'MISSING_PERMISSIONS' }]);
+  await move();
+  const question = page.getByRole('alertdialog');
+  await expect(question).toBeVisible();
+  expect(await messages.innerText()).toBe('');
+  await disturb(service, []);
+  await question.getByRole('button', { name: 'OK' }).click();
+  await expect(titles(page)).toHaveText(['Stand', 'Posters']);
+  await page.keyboard.press('Escape');
+  await move();
+  await expect(messages).toContainText('Moved 2 entries to “Archive room”.');
 });
 
 test('whoever has an entry open that is moved to another list learns that, and is not offered to restore it', async ({ page, service }) => {

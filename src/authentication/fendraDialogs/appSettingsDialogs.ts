@@ -1,4 +1,5 @@
 import Bowser from 'bowser';
+import { announceWhenSaved } from '../../binding/announceWhenSaved';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose } from '../../binding/screen';
 import { inject, local } from '../../framework/injectables';
@@ -6,8 +7,8 @@ import { lazyModule } from '../../framework/modules';
 import { getReadableFileSize } from '../../shared/utils/numbers';
 
 const generalController = inject(
-  ['$scope', '$translate', 'AuthenticationService', 'TavrinStore', 'ToastService'],
-  ($scope, $translate, AuthenticationService, TavrinStore, ToastService) => {
+  ['$injector', '$scope', '$translate', 'AuthenticationService', 'TavrinStore', 'ToastService'],
+  ($injector, $scope, $translate, AuthenticationService, TavrinStore, ToastService) => {
     const { userSettings$ } = AuthenticationService;
     // include the defaults, so that the switch shows the actual state
     const soundEnabled$ = computed($scope, [userSettings$], ({ soundEnabled }) => soundEnabled === true);
@@ -17,10 +18,17 @@ const generalController = inject(
       hasOwnOrder$,
       toggleSound: () => AuthenticationService.updateUserSettings({ soundEnabled: !soundEnabled$.getValue() }),
       resetWorkspaceOrder: () => hasOwnOrder$.getValue() && AuthenticationService.updateUserSettings({ sortedWorkspaceIds: null }),
-      async resetOnboarding() {
-        await TavrinStore.dispatch(TavrinStore.currentUser().resetOnboarding());
-        ToastService.create({ type: 'success', message: $translate.instant('PROFILE.SETTINGS.ONBOARDING.SUCCESS'), showOkayButton: true });
-      },
+      resetOnboarding: () =>
+        announceWhenSaved(
+          $injector,
+          () => TavrinStore.dispatch(TavrinStore.currentUser().resetOnboarding()),
+          () =>
+            ToastService.create({
+              type: 'success',
+              message: $translate.instant('PROFILE.SETTINGS.ONBOARDING.SUCCESS'),
+              showOkayButton: true,
+            }),
+        ),
     });
   },
 );

@@ -1,3 +1,4 @@
+import { announceWhenSaved } from '../../binding/announceWhenSaved';
 import { ObservableValue } from '../../binding/observableValue';
 import { expose, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
@@ -17,8 +18,8 @@ lazyModule('tavrin.dialogs').factory(
       templateUrl: '/lazy-modules/tavrin.dialogs/tavrin-deprecated-list-elements-dialog',
       isForm: false,
       controller: inject(
-        ['$scope', 'CollectionService', 'TavrinConfirmService', 'TavrinStore', 'ToastService'],
-        ($scope, CollectionService, TavrinConfirmService, TavrinStore, ToastService) => {
+        ['$injector', '$scope', 'CollectionService', 'TavrinConfirmService', 'TavrinStore', 'ToastService'],
+        ($injector, $scope, CollectionService, TavrinConfirmService, TavrinStore, ToastService) => {
           const { id: listId } = list$.getValue();
           const model = TavrinStore.elements({ listId });
           const deprecatedListElements$ = ObservableValue<ListElement[]>([]);
@@ -69,13 +70,17 @@ lazyModule('tavrin.dialogs').factory(
             deleteListElement: (element: ListElement) =>
               run(element, async () => {
                 await TavrinConfirmService.confirmDeleteElement(element);
-                await TavrinStore.dispatch(TavrinStore.element({ listId, uuid: element.uuid }).delete());
-                ToastService.create({
-                  type: ToastService.SUCCESS,
-                  title: $translate.instant('LIST_ELEMENTS.DELETE_TOAST_TITLE'),
-                  showOkayButton: true,
-                  timeout: 3000,
-                });
+                await announceWhenSaved(
+                  $injector,
+                  () => TavrinStore.dispatch(TavrinStore.element({ listId, uuid: element.uuid }).delete()),
+                  () =>
+                    ToastService.create({
+                      type: ToastService.SUCCESS,
+                      title: $translate.instant('LIST_ELEMENTS.DELETE_TOAST_TITLE'),
+                      showOkayButton: true,
+                      timeout: 3000,
+                    }),
+                );
               }),
           });
         },

@@ -1,4 +1,5 @@
 import { union } from 'lodash-es';
+import { announceWhenSaved } from '../../binding/announceWhenSaved';
 import { ignoreCancel } from '../../binding/ignoreCancel';
 import type { Injector } from '../../framework/injectables';
 import type { List, ListEntry } from '../../shared/records';
@@ -98,11 +99,17 @@ export function makeCardActions({ $injector, list, listEntry, endTitleEdit }: Op
       const [current = listEntry] = await Promise.resolve(stored).catch((): ListEntry[] => []);
       const added = getChildrenToAdd(current);
       if (!subentriesElement || added.length === 0) return;
-      await TavrinStore.dispatch(model.update(toEntryValues(subentriesElement, { references: union(getChildren(current), added) })));
+      const update = model.update(toEntryValues(subentriesElement, { references: union(getChildren(current), added) }));
+      await announceWhenSaved(
+        $injector,
+        () => TavrinStore.dispatch(update),
+        () => {
+          const entry = CollectionService.getDisplayString({ listEntry, list, maxLength: 100, escapeHtmlAndAngular: false });
+          const message = instant('ADDDED_SELECTION_AS_SUBENTRIES_SUCCESS', { count: added.length, entry });
+          ToastService.create({ type: 'success', message, showOkayButton: true, timeout: 3000 });
+        },
+      );
       selection.resetSelection({ listId });
-      const entry = CollectionService.getDisplayString({ listEntry, list, maxLength: 100, escapeHtmlAndAngular: false });
-      const message = instant('ADDDED_SELECTION_AS_SUBENTRIES_SUCCESS', { count: added.length, entry });
-      ToastService.create({ type: 'success', message, showOkayButton: true, timeout: 3000 });
     },
 
     async openUserTagsDialog() {

@@ -1,4 +1,5 @@
 import { v4 as createUuid } from 'uuid';
+import { announceWhenSaved } from '../../binding/announceWhenSaved';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose } from '../../binding/screen';
 import type { ListFilter } from '../../collection/contracts';
@@ -66,22 +67,24 @@ async function send($injector: Injector, move: Move, target: List, mapping?: Map
   const { list, copyEntries, shouldMoveAll, listEntryUuids } = move;
   const TavrinStore = $injector.get('TavrinStore');
   const filter = getFilterTree(move);
-  const entries = await TavrinStore.dispatch<ListEntry[]>(
-    TavrinStore.entries({ listId: list.id }).moveListEntriesToList({
-      targetListId: target.id,
-      listEntryUuids,
-      listEntryUuidMap: shouldMoveAll ? null : Object.fromEntries(listEntryUuids.map((uuid) => [uuid, createUuid()])),
-      deprecateSourceEntries: !copyEntries,
-      shouldMoveAll,
-      ...mapping,
-      ...(filter && { filter }),
-    }),
+  const action = TavrinStore.entries({ listId: list.id }).moveListEntriesToList({
+    targetListId: target.id,
+    listEntryUuids,
+    listEntryUuidMap: shouldMoveAll ? null : Object.fromEntries(listEntryUuids.map((uuid) => [uuid, createUuid()])),
+    deprecateSourceEntries: !copyEntries,
+    shouldMoveAll,
+    ...mapping,
+    ...(filter && { filter }),
+  });
+  const entries = await announceWhenSaved(
+    $injector,
+    () => TavrinStore.dispatch<ListEntry[]>(action),
+    ({ length: count }) => {
+      const textId = `LIST_ENTRIES.${copyEntries ? 'COPIED' : 'MOVED'}_${count > 1 ? 'MULTIPLE_ENTRIES' : 'ONE_ENTRY'}`;
+      const message = $injector.get('$translate').instant(textId, { count, list: target.name, ...getEntryNames($injector, list) });
+      $injector.get('ToastService').create({ type: 'success', message, showOkayButton: true, timeout: 3000 });
+    },
   );
-  const textId = `LIST_ENTRIES.${copyEntries ? 'COPIED' : 'MOVED'}_${entries.length > 1 ? 'MULTIPLE_ENTRIES' : 'ONE_ENTRY'}`;
-  const message = $injector
-    .get('$translate')
-    .instant(textId, { count: entries.length, list: target.name, ...getEntryNames($injector, list) });
-  $injector.get('ToastService').create({ type: 'success', message, showOkayButton: true, timeout: 3000 });
   // the next synchronization will catch up
   TavrinStore.triggerListSynchronization({ listId: target.id }).then(undefined, (error) => console.info(error));
   return entries;

@@ -1,4 +1,5 @@
 import { unionBy } from 'lodash-es';
+import { announceWhenSaved } from '../../binding/announceWhenSaved';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
@@ -12,8 +13,8 @@ lazyModule('tavrin.dialogs')
   .factory(
     'TransferOwnershipService',
     inject(
-      ['$q', '$translate', 'AuthenticationService', 'SharedAppLogic', 'TavrinConfirmService', 'TavrinStore', 'ToastService'],
-      ($q, $translate, AuthenticationService, SharedAppLogic, TavrinConfirmService, TavrinStore, ToastService) => {
+      ['$injector', '$q', '$translate', 'AuthenticationService', 'SharedAppLogic', 'TavrinConfirmService', 'TavrinStore', 'ToastService'],
+      ($injector, $q, $translate, AuthenticationService, SharedAppLogic, TavrinConfirmService, TavrinStore, ToastService) => {
         const showToast = (id: string, type?: 'error' | 'success') =>
           ToastService.create({ ...(type && { type }), message: $translate.instant(id), showOkayButton: true });
 
@@ -30,8 +31,11 @@ lazyModule('tavrin.dialogs')
             title: $translate.instant('TRANSFER_OWNERSHIP_DIALOG.HEADING'),
             text: $translate.instant(textId, { ...words, name, user: user.displayname }),
           });
-          await TavrinStore.dispatch(action);
-          showToast('TRANSFER_OWNERSHIP_DIALOG.SUCCESS', 'success');
+          await announceWhenSaved(
+            $injector,
+            () => TavrinStore.dispatch(action),
+            () => showToast('TRANSFER_OWNERSHIP_DIALOG.SUCCESS', 'success'),
+          );
         }
 
         return {

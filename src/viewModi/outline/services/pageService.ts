@@ -1,3 +1,4 @@
+import { announceWhenSaved } from '../../../binding/announceWhenSaved';
 import { ignoreCancel } from '../../../binding/ignoreCancel';
 import { inject } from '../../../framework/injectables';
 import { lazyModule } from '../../../framework/modules';
@@ -28,19 +29,23 @@ lazyModule('tavrin.viewModi.outline').factory(
         const deleted = entries.findAll(uuids).filter((entry) => !entries.getParentUuids(entry).some((parent) => uuids.includes(parent)));
         const names = deleted.slice(0, MOST_NAMES).map((entry) => shorten(render.getName(entry), LONGEST_NAME));
         if (deleted.length > MOST_NAMES) names.push('…');
-        await remove();
-        const undo = TavrinStore.prepareUndo();
-        const toast = $injector.get('ToastService').create({
-          title: $translate.instant('OUTLINE.DELETED'),
-          message: names.join(', '),
-          showCustomButton: true,
-          customButtonText: $translate.instant('RICH_TEXT_EDITOR.BUTTON_BAR.UNDO'),
-          onCustomButtonClicked() {
-            toast.dismiss();
-            // The store reports a failure.
-            undo().catch(console.warn);
-          },
-          timeout: UNDO_TIME_MS,
+        const removeAndPrepare = async () => {
+          await remove();
+          return TavrinStore.prepareUndo();
+        };
+        await announceWhenSaved($injector, removeAndPrepare, (undo) => {
+          const toast = $injector.get('ToastService').create({
+            title: $translate.instant('OUTLINE.DELETED'),
+            message: names.join(', '),
+            showCustomButton: true,
+            customButtonText: $translate.instant('RICH_TEXT_EDITOR.BUTTON_BAR.UNDO'),
+            onCustomButtonClicked() {
+              toast.dismiss();
+              // The store reports a failure.
+              undo().catch(console.warn);
+            },
+            timeout: UNDO_TIME_MS,
+          });
         });
       }
 
