@@ -5,6 +5,7 @@ import { ObservableValue } from '../../binding/observableValue';
 import '../../entries/arrowNavigation';
 import { draw } from '../../framework/testing';
 import type { ElementCategoryName } from '../../shared/records';
+import { notANumber } from '../../shared/utils/entries/formulaErrors';
 import '../../ui/testing/allWidgets';
 import '../controlService';
 import '../dateControlService';
@@ -234,6 +235,7 @@ test('computed values are read-only', () => {
   };
   expect(show('kelbro-ui-formula', 'Formula', { value: '12.5' })).toBe('12,50');
   expect(show('kelbro-ui-formula', 'Formula', { value: null })).toBe('');
+  expect(show('kelbro-ui-formula', 'Formula', { value: null, valueErrorMessage: notANumber })).toMatch(/^ERRORS.FORMULA_NOT_A_NUMBER/);
   expect(show('kelbro-ui-hierarchy', 'Hierarchy', { hierarchy: '000001.000003' })).toBe('3');
   expect(show('kelbro-ui-static', 'Created_by', {}, {}, { created_by: 7 })).toBe('User 7');
 });
