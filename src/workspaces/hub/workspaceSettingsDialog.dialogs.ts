@@ -178,9 +178,7 @@ lazyModule('tavrin.dialogs').factory(
               workspace$,
               canUpdate$: followPermission($scope, TavrinStore, { workspaceId }, 'updateWorkspace'),
               hasCustomIcon: appConfig.get('canWorkspaceHaveCustomIcon')({ workspace: workspace$.getValue() }),
-              description$: description.text$,
-              updateWorkspaceDescription: description.commit,
-              resetDescription: description.reset,
+              description,
               supportsExport: appConfig.get('supportsWorkspaceJSONExport'),
               getExportDialog: () =>
                 $injector.get('tavrinLazyLoad').makeDialog('tavrin.dialogs', 'WorkspaceExportDialog')({

@@ -55,7 +55,6 @@ export function exposeListProperties(scope: angular.IScope, $injector: Injector,
 
   const [description, singular, plural] = [editable('description'), editable('itemName'), editable('itemNamePlural')];
   expose(scope, {
-    listDescriptionEdit$: description.text$,
     itemName$: singular.text$,
     itemNamePlural$: plural.text$,
     description,
