@@ -33,6 +33,8 @@ test('renames, describes, follows, moves and archives a list', async ({ page, se
   await name.fill('Dropped');
   await name.press('Escape');
   await expect(name).toHaveValue('Errands');
+  await page.keyboard.press('Control+z');
+  await expect(name).toHaveValue('Dropped');
   await name.fill('<b>Shopping</b>');
   await name.press('Enter');
 

@@ -31,8 +31,8 @@ interface Bindings {
 module('tavrin.ui.forms').directive(
   'tavrinUiInput',
   inject(
-    ['EventKeyCodes', 'ShortcutService', 'TavrinGlobalEventService', 'tavgularComponentBindings', 'tavrinIsOnMobile'],
-    (EventKeyCodes, ShortcutService, TavrinGlobalEventService, tavgularComponentBindings, tavrinIsOnMobile) => ({
+    ['$injector', 'EventKeyCodes', 'ShortcutService', 'TavrinGlobalEventService', 'tavgularComponentBindings', 'tavrinIsOnMobile'],
+    ($injector, EventKeyCodes, ShortcutService, TavrinGlobalEventService, tavgularComponentBindings, tavrinIsOnMobile) => ({
       restrict: 'A',
       scope: {},
       require: '?^^tavrinUiListRowInput',
@@ -63,8 +63,8 @@ module('tavrin.ui.forms').directive(
           if (!hasEnded) scope.$applyAsync(call);
         };
 
-        function reset() {
-          input.value = '';
+        function setText(text: string) {
+          input.value = text;
           // triggers the events that update bindings and `on-change`
           for (const name of ['input', 'change']) input.dispatchEvent(new Event(name, { bubbles: true }));
         }
@@ -73,7 +73,7 @@ module('tavrin.ui.forms').directive(
          * Resets after the key event is over, because the dialog around the field checks during the event whether the field contains
          * text.
          */
-        const resetLater = () => setTimeout(() => hasEnded || reset());
+        const resetLater = () => setTimeout(() => hasEnded || setText(''));
 
         /**
          * Runs when the key is released, or before the next one is handled, which fast typists press earlier. Listens on the document,
@@ -103,8 +103,14 @@ module('tavrin.ui.forms').directive(
             if (resetOnEsc) resetLater();
             if (!onEsc && !blurOnEsc) return;
             atKeyRelease(event, ($event) => {
-              onEsc?.({ $event, value: input.value });
+              const { value } = input;
+              onEsc?.({ $event, value });
               if (blurOnEsc) input.blur();
+              if (input.value === value) return;
+              $injector.get('TextEditing').onUndo(() => {
+                input.focus();
+                setText(value);
+              });
             });
           }
         }
@@ -135,7 +141,7 @@ module('tavrin.ui.forms').directive(
           });
 
         const hasClearButton = attributes.clearable !== undefined && attributes.clearable !== 'false' && !tavrinIsOnMobile;
-        if (hasClearButton) addClearButton(element, reset);
+        if (hasClearButton) addClearButton(element, () => setText(''));
         if (initialValue) element.val(initialValue);
 
         onScopeEnd(scope, () => {
