@@ -33,16 +33,6 @@ test('neither a late response nor another user replaces text typed since', async
   expect(text$.getValue()).toBe('By Bob and me');
 });
 
-test('a description has the changes of both users', () => {
-  const list$ = ObservableValue({ description: 'Fruits' });
-  const save = vi.fn(async () => {});
-  const { text$, commit } = editableText(scope, list$, ({ description }) => description, save, { isLong: true });
-  text$.setValue('Fruits\nRed ones');
-  list$.setValue({ description: 'Fresh fruits' });
-  commit();
-  expect(save).toHaveBeenCalledExactlyOnceWith('Fresh fruits\nRed ones');
-});
-
 test('the second click on a switch reverts the first, even while that is being saved', async () => {
   const stored$ = ObservableValue<boolean | undefined>(undefined);
   const saved: boolean[] = [];

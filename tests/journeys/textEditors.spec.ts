@@ -20,6 +20,8 @@ interface Editor {
   start?(page: Page, service: TestService, users: Record<'ada' | 'ben', TestUser>): Promise<Place>;
   /** Titles and other values of one line. Their text is "two". */
   isOneLine?: boolean;
+  /** The place has to be shown again after a reload. */
+  hasNoUrl?: boolean;
   /** Adds an entry whose text has the lines "one" and "two". Returns functions that read and write the stored lines. */
   prepare(user: TestUser, list: TestList): Promise<StoredText>;
   /** Shows the place of the text, but does not open the editor. */
@@ -321,6 +323,35 @@ const formTitle: Editor = {
   },
 };
 
+const description: Editor = {
+  hasNoUrl: true,
+  async prepare(user, list) {
+    const path = `lists/${list.id}`;
+    const write = (other: TestUser, lines: string[]) => ask(other, 'PUT', path, { description: lines.join('\n') });
+    await write(user, ['one', 'two']);
+    return {
+      write,
+      read: async () => (await ask(user, 'GET', path)).description.split('\n'),
+      async receive(page, other) {
+        const name = `Signal ${Math.random()}`;
+        await ask(other, 'PUT', path, { name });
+        await expect(topDialog(page).getByRole('textbox', { name: 'Name' })).toHaveValue(name);
+      },
+    };
+  },
+  async show(page) {
+    await page.getByRole('button', { name: 'List settings' }).click();
+    await expect(topDialog(page).getByLabel('Description')).toContainText('two');
+  },
+  async open(page) {
+    await page.getByLabel('Description').click();
+    await page.keyboard.press('Control+End');
+  },
+  // the field is always there, and is used while it has the focus
+  find: (page) => page.getByLabel('Description').and(page.locator(':focus')),
+  leave: (page) => page.keyboard.press('Enter'),
+};
+
 const editors: Record<string, Editor> = {
   'a text in the table': tableCell,
   'a block of the outline': block,
@@ -332,6 +363,7 @@ const editors: Record<string, Editor> = {
   'the start page of the wiki': wiki('start page'),
   'an item of a checklist': checklistItem,
   'a comment': comment,
+  'the description of a list': description,
   'a title in the details': titleOf({
     show: (page) => titles(page).first().click(),
     open: (page) => details(page).getByRole('heading').click(),
@@ -474,6 +506,7 @@ for (const [name, editor] of rows.filter(([, { isOneLine }]) => !isOneLine)) {
     await page.keyboard.press('Escape');
     await expect(editor.find(page)).toContainText('two typed');
     const later = await endPage(page, 'two typed');
+    if (editor.hasNoUrl) await editor.show(later);
     await expect(editor.find(later)).toContainText('two typed');
     expect(await stored.read()).toEqual(['one', 'two']);
     await editor.leave(later);

@@ -1,12 +1,6 @@
-import { textTypes } from '../../shared/constants/texts';
-import { mergeTexts } from '../../shared/utils/texts/mergeTexts';
 import type { ObservableValue as Observable, ReadOnlyObservableValue } from '../contracts';
 import { ObservableValue } from '../observableValue';
 import { onScopeEnd } from '../screen';
-
-const toPlainText = (text: string) => ({ text, textType: textTypes.PLAIN });
-const mergePlainTexts = (former: string, mine: string, theirs: string) =>
-  mergeTexts(toPlainText(former), toPlainText(mine), toPlainText(theirs)).withBoth.text;
 
 interface EditableText {
   text$: Observable<string>;
@@ -17,16 +11,15 @@ interface EditableText {
 }
 
 /**
- * A text field for one property of a live record. It follows the changes of others until the user types. The text is also saved if a
- * dialog closes while the field has the focus. `save` returns null to reject the text. A long text is merged with what others have saved
- * meanwhile. For all others, the later change wins.
+ * A text of one line in a live record, such as its name. The field follows the changes of others until the user types. Then the later
+ * change wins. The text is also saved if a dialog closes while the field has the focus. `save` returns null to reject the text.
  */
 export function editableText<Resource>(
   scope: angular.IScope,
   resource$: ReadOnlyObservableValue<Resource>,
   read: (resource: Resource) => string | null | undefined,
   save: (text: string) => PromiseLike<unknown> | null,
-  { isLong = false, isTrimmed = false } = {},
+  { isTrimmed = false } = {},
 ): EditableText {
   const readStored = () => read(resource$.getValue()) ?? '';
   let stored = readStored();
@@ -46,14 +39,13 @@ export function editableText<Resource>(
     const text = text$.getValue() ?? '';
     const typed = isTrimmed ? text.trim() : text;
     if (typed === saved || typed === former) return reset();
-    const merged = isLong && former !== null ? mergePlainTexts(former, typed, saved) : typed;
     former = null;
-    text$.setValue(merged);
-    const saving = save(merged);
+    text$.setValue(typed);
+    const saving = save(typed);
     if (!saving) return reset();
-    saved = merged;
-    sent.push(merged);
-    const forget = () => void sent.splice(sent.indexOf(merged), 1);
+    saved = typed;
+    sent.push(typed);
+    const forget = () => void sent.splice(sent.indexOf(typed), 1);
     saving.then(forget, () => {
       forget();
       // The SDK has reported the failure. Keep the text, so that leaving the field again retries.

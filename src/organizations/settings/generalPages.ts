@@ -6,7 +6,7 @@ import { lazyModule } from '../../framework/modules';
 import { activityModes } from '../../shared/constants/activities';
 import type { Activity, OrganizationSettings } from '../../shared/records';
 import type { OrganizationPermissions } from '../contracts';
-import { makeField, type SwitchRow } from './pageHelpers';
+import { editableName, type SwitchRow } from './pageHelpers';
 
 const AUDIT_PAGE_SIZE = 25;
 const quotes = ['"', '"'] as const;
@@ -36,11 +36,9 @@ lazyModule('tavrin.organization.settings')
             titleId: 'BUTTONS.SETTINGS',
             templateUrl: '/lazy-modules/tavrin.organization.settings/general-page',
             controller: inject(['$scope', 'TavrinStore'], ($scope, TavrinStore) => {
-              const field = (key: 'name' | 'description') =>
-                makeField($scope, organization$, key, (changes) =>
-                  TavrinStore.dispatch(TavrinStore.organization({ id: organization$.getValue().id }).update(changes)),
-                );
-              expose($scope, { organization$, name: field('name'), description: field('description') });
+              const update = (changes: { name?: string; description?: string }) =>
+                TavrinStore.dispatch(TavrinStore.organization({ id: organization$.getValue().id }).update(changes));
+              expose($scope, { organization$, update, name: editableName($scope, organization$, update) });
             }),
           }),
     ),

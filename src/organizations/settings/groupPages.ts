@@ -7,7 +7,7 @@ import type { OrganizationGroup } from '../../shared/records';
 import type { Role } from '../../shared/roles';
 import { findRole, rolesOfScope } from '../sharing/accessRules';
 import { followRights } from '../sharing/memberRows';
-import { followRecord, handled, makeField, makeSearch, paginate } from './pageHelpers';
+import { editableName, followRecord, handled, makeSearch, paginate } from './pageHelpers';
 import { makeReachedSections } from './reachedSections';
 import { findReachedByGroup, matchesQuery, noResources } from './resourceRules';
 
@@ -102,8 +102,7 @@ lazyModule('tavrin.organization.settings')
                 if (isOpenedAlone) settings.followResources($scope, state);
                 const may = followRights($scope, TavrinStore, { organizationId });
                 const reloadResources = () => settings.reloadResources(state);
-                const field = (key: 'name' | 'description') =>
-                  makeField($scope, group$, key, (changes) => settings.save(state, model.update(changes)));
+                const update = (changes: { name?: string; description?: string }) => settings.save(state, model.update(changes));
 
                 async function setGroupRole(role: Role) {
                   const accesses = TavrinStore.organizationAccesses({ organizationId });
@@ -133,8 +132,8 @@ lazyModule('tavrin.organization.settings')
                   group$,
                   reachedSections,
                   reloadResources,
-                  name: field('name'),
-                  description: field('description'),
+                  update,
+                  name: editableName($scope, group$, update),
                   members: paginate($scope, members$, PAGE_SIZE),
                   subgroups: paginate($scope, subgroups$, PAGE_SIZE),
                   canUpdate$: ifEditable(may('updateOrganizationGroups')),

@@ -1,26 +1,22 @@
 import { expect, test } from 'vitest';
 import { ObservableValue } from '../../binding/observableValue';
 import { testInjector } from '../../framework/testing';
-import { makeDraft, makeField } from './pageHelpers';
+import { editableName, makeDraft } from './pageHelpers';
 
 test('a colleague who changes the same setting does not replace what the user has typed', () => {
   const scope = testInjector({ modules: [] }).get('$rootScope').$new();
-  const [group$, addresses$] = [ObservableValue({ name: 'Harbour', description: 'Ships' }), ObservableValue(['10.0.0.1', '10.0.0.2'])];
+  const [group$, addresses$] = [ObservableValue({ name: 'Harbour' }), ObservableValue(['10.0.0.1', '10.0.0.2'])];
   const saved: object[] = [];
-  const [name, description] = (['name', 'description'] as const).map((key) =>
-    makeField(scope, group$, key, async (changes) => saved.push(changes)),
-  );
+  const name = editableName(scope, group$, async (changes) => saved.push(changes));
   name.text$.setValue('Harbour Works ');
-  description.text$.setValue('Ships\nCranes');
-  group$.setValue({ name: 'Wharf', description: 'All ships' });
+  group$.setValue({ name: 'Wharf' });
   name.commit();
-  description.commit();
-  expect(saved.splice(0)).toEqual([{ name: 'Harbour Works' }, { description: 'All ships\nCranes' }]);
+  expect(saved.splice(0)).toEqual([{ name: 'Harbour Works' }]);
 
   // typed back to what it was before the colleague's change
-  group$.setValue({ name: 'Docks', description: '' });
+  group$.setValue({ name: 'Docks' });
   name.text$.setValue('Docks 2');
-  group$.setValue({ name: 'Quay', description: '' });
+  group$.setValue({ name: 'Quay' });
   for (const text of ['Docks', ' ', 'Quay ']) {
     name.text$.setValue(text);
     name.commit();

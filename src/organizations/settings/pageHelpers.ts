@@ -35,19 +35,18 @@ export function makeDraft<Value>(scope: angular.IScope, stored$: ReadOnlyObserva
   return draft$;
 }
 
-/** A text field for the name or description of a record. It is saved when editing ends. A name is never saved empty. */
-export const makeField = (
+/** A text field for the name of a record. It is saved when editing ends, but never empty. */
+export const editableName = (
   scope: angular.IScope,
-  record$: ReadOnlyObservableValue<{ name: string; description?: string | null }>,
-  key: 'name' | 'description',
-  save: (changes: { name?: string; description?: string }) => PromiseLike<unknown>,
+  record$: ReadOnlyObservableValue<{ name: string }>,
+  save: (changes: { name: string }) => PromiseLike<unknown>,
 ) =>
   editableText(
     scope,
     record$,
-    (record) => record[key],
-    (text) => (text || key !== 'name' ? save({ [key]: text }) : null),
-    { isLong: key === 'description', isTrimmed: true },
+    (record) => record.name,
+    (name) => (name ? save({ name }) : null),
+    { isTrimmed: true },
   );
 
 /** Follows a record when its collection is reloaded, and closes the page when the record is gone. */

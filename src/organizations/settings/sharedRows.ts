@@ -3,7 +3,7 @@ import { expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { OrganizationGroup, OrganizationUser } from '../../shared/records';
-import type { makeField, paginate } from './pageHelpers';
+import type { editableName, paginate } from './pageHelpers';
 
 type Holder = OrganizationUser | OrganizationGroup;
 
@@ -40,7 +40,7 @@ lazyModule('tavrin.organization.settings')
     controller: inject(
       ['$attrs', '$scope', '$translate', 'tavgularComponentBindings'],
       ($attrs, $scope, $translate, tavgularComponentBindings) => {
-        const { labelId, field } = tavgularComponentBindings<{ labelId: string; field: ReturnType<typeof makeField> }>($scope, $attrs, {
+        const { labelId, field } = tavgularComponentBindings<{ labelId: string; field: ReturnType<typeof editableName> }>($scope, $attrs, {
           labelId: '@',
           field: '*',
         });

@@ -3,7 +3,6 @@ import type { ReadOnlyObservableValue } from '../../binding/contracts';
 import { ignoreCancel } from '../../binding/ignoreCancel';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, loadResource } from '../../binding/screen';
-import { editableText } from '../../binding/texts/editableText';
 import { type Injector, inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { accessTypes, resourceTypes } from '../../shared/constants/access';
@@ -106,13 +105,6 @@ lazyModule('tavrin.dialogs').factory(
           controller: inject(['$dialog', '$scope', 'WorkspacesAndListsLiveCache'], ($dialog, $scope, liveCache) => {
             const workspaceId = workspace$.getValue().id;
             const model = TavrinStore.workspace({ id: workspaceId });
-            const description = editableText(
-              $scope,
-              workspace$,
-              (workspace) => workspace.description,
-              (text) => TavrinStore.dispatch(model.update({ description: text })),
-              { isLong: true },
-            );
             const cloningWorkspace$ = ObservableValue<boolean>(false);
             const isCreator$ = computed($scope, [workspace$], ({ created_by }) => created_by === AuthenticationService.getCurrentUserId());
             const isWorkspaceOwnedByCurrentApp$ = computed($scope, [workspace$], (workspace) => isOwnedByApp(workspace, appType));
@@ -178,7 +170,7 @@ lazyModule('tavrin.dialogs').factory(
               workspace$,
               canUpdate$: followPermission($scope, TavrinStore, { workspaceId }, 'updateWorkspace'),
               hasCustomIcon: appConfig.get('canWorkspaceHaveCustomIcon')({ workspace: workspace$.getValue() }),
-              description,
+              updateWorkspaceDescription: (description: string) => TavrinStore.dispatch(model.update({ description })),
               supportsExport: appConfig.get('supportsWorkspaceJSONExport'),
               getExportDialog: () =>
                 $injector.get('tavrinLazyLoad').makeDialog('tavrin.dialogs', 'WorkspaceExportDialog')({

@@ -13,13 +13,12 @@ export function exposeListProperties(scope: angular.IScope, $injector: Injector,
   const TavrinStore = $injector.get('TavrinStore');
   const { id: listId, defaultViewModus: initialViewType } = list$.getValue();
   const update = (changes: Partial<List>) => TavrinStore.dispatch(TavrinStore.list({ id: listId }).update(changes));
-  const editable = (key: 'description' | 'itemName' | 'itemNamePlural') =>
+  const editable = (key: 'itemName' | 'itemNamePlural') =>
     editableText(
       scope,
       list$,
       (list) => list[key],
       (text) => update({ [key]: text }),
-      { isLong: key === 'description' },
     );
   const SelectDialog = $injector.get('tavrinLazyLoad').makeDialog('tavrin.dialogs', 'TavrinUiSelectDialog');
 
@@ -53,11 +52,11 @@ export function exposeListProperties(scope: angular.IScope, $injector: Injector,
     (isOn) => update({ settings: { autoCheckSubentries: isOn } }),
   );
 
-  const [description, singular, plural] = [editable('description'), editable('itemName'), editable('itemNamePlural')];
+  const [singular, plural] = [editable('itemName'), editable('itemNamePlural')];
   expose(scope, {
+    updateListDescription: (description: string) => update({ description }),
     itemName$: singular.text$,
     itemNamePlural$: plural.text$,
-    description,
     singular,
     plural,
 
