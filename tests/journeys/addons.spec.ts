@@ -270,7 +270,6 @@ test('uninstalls an edition only with the right password', async ({ page, servic
   await openProfile(page);
   await button(page, /^General/).click();
   await button(page, 'Remove this app').click();
-  await button(page, 'Done').click();
   await page.getByPlaceholder('Password').fill('wrong');
   await expectAccessible(page);
   await page.keyboard.press('Enter');

@@ -104,7 +104,6 @@ test('a user sets up 2FA, changes the password and deletes the account', async (
 
   await button(page, 'Profile').click();
   await click(page, 'Delete my account');
-  await button(page, /^(Done|Continue)$/).click();
   await page.getByRole('dialog', { name: 'Delete your account' }).getByPlaceholder('Password').fill('analytical1843');
   await button(page, 'Delete my account').click();
   await expect(page).toHaveURL(/account-deleted|register/);

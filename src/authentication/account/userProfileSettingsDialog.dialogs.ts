@@ -44,7 +44,7 @@ function makeNewsletterHandler($injector: Injector, scope: angular.IScope) {
 /** Lets the user transfer lists to others, and then asks for confirmation. */
 async function deleteProfileUser($injector: Injector) {
   const { makeDialog } = $injector.get('tavrinLazyLoad');
-  await (await makeDialog('tavrin.dialogs', 'OwnershipTransferBeforeAccountDeletionDialog')()).open();
+  await (await makeDialog('tavrin.dialogs', 'OwnershipTransferBeforeAccountDeletionDialog')())?.open();
   await (await makeDialog('tavrin.user.profile', 'AccountDeletionDialog')()).open();
 }
 

@@ -124,7 +124,8 @@ declare module '../../framework/injectables' {
     CreatePasswordProtectedAccessDialog: (parameters: { list: List }) => DialogHandle;
     ListAccessRestrictionsDialog: (parameters: { list$: ReadOnlyObservableValue<List> } & Restrictions) => DialogHandle;
     TransferOwnershipDialog: (parameters: { list?: List; workspace?: Workspace; [more: string]: unknown }) => DialogHandle;
-    OwnershipTransferBeforeUninstallingAppDialog: () => DialogHandle;
-    OwnershipTransferBeforeAccountDeletionDialog: () => DialogHandle;
+    /** These return null if the user owns no such list. */
+    OwnershipTransferBeforeUninstallingAppDialog: () => DialogHandle | null;
+    OwnershipTransferBeforeAccountDeletionDialog: () => DialogHandle | null;
   }
 }

@@ -13,28 +13,30 @@ interface Content {
   isAffected(list: List, workspace: Workspace | undefined, userId: number): boolean;
 }
 
-/** Shows the lists that the user is about to lose, so that they can first transfer each to somebody else. */
-const createDialog = ($injector: Injector, { title, explanationId, lists$, workspacesById$, isAffected }: Content) =>
-  $injector.get('TavrinUiDialogService').createDialog({
+/** Shows the lists that the user is about to lose, so that they can first transfer each to somebody else. Returns null if there are none. */
+function createDialog($injector: Injector, { title, explanationId, lists$, workspacesById$, isAffected }: Content) {
+  const findAffected = (lists: readonly List[], workspacesById: Readonly<Record<number, Workspace>>) => {
+    const userId = $injector.get('AuthenticationService').getCurrentUserId();
+    const owned = lists.filter((list) => list.created_by === userId && isAffected(list, workspacesById[list.workspaceId], userId));
+    return orderBy(owned, 'updated_at', 'desc');
+  };
+  const isLoading = $injector.get('WorkspacesAndListsLiveCache').isLoading$.getValue();
+  if (!isLoading && !findAffected(lists$.getValue(), workspacesById$.getValue()).length) return null;
+
+  return $injector.get('TavrinUiDialogService').createDialog({
     title,
     isForm: true,
     templateUrl: '/lazy-modules/tavrin.dialogs/ownership-transfer-before-leaving',
-    controller: inject(
-      ['$scope', 'AuthenticationService', 'TransferOwnershipDialog'],
-      ($scope, AuthenticationService, TransferOwnershipDialog) => {
-        expose($scope, {
-          explanationId,
-          workspacesById$,
-          lists$: computed($scope, [lists$, workspacesById$], (lists, workspacesById) => {
-            const userId = AuthenticationService.getCurrentUserId();
-            const owned = lists.filter((list) => list.created_by === userId && isAffected(list, workspacesById[list.workspaceId], userId));
-            return orderBy(owned, 'updated_at', 'desc');
-          }),
-          getTransferDialog: (list: List) => TransferOwnershipDialog({ list }),
-        });
-      },
-    ),
+    controller: inject(['$scope', 'TransferOwnershipDialog'], ($scope, TransferOwnershipDialog) => {
+      expose($scope, {
+        explanationId,
+        workspacesById$,
+        lists$: computed($scope, [lists$, workspacesById$], findAffected),
+        getTransferDialog: (list: List) => TransferOwnershipDialog({ list }),
+      });
+    }),
   });
+}
 
 lazyModule('tavrin.dialogs')
   .factory(

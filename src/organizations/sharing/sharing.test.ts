@@ -47,9 +47,14 @@ test('before an account is deleted, the lists of its user can be transferred to 
   const kit = lazyDialogKit({
     AuthenticationService: { getCurrentUserId: () => 3 },
     TransferOwnershipDialog,
-    WorkspacesAndListsLiveCache: { allLists$, allWorkspacesById$: ObservableValue({ 7: { name: 'Museum' } }) },
+    WorkspacesAndListsLiveCache: {
+      isLoading$: ObservableValue(false),
+      allLists$,
+      allWorkspacesById$: ObservableValue({ 7: { name: 'Museum' } }),
+    },
   });
-  const dialog = kit.get('OwnershipTransferBeforeAccountDeletionDialog')();
+  const makeDialog = kit.get('OwnershipTransferBeforeAccountDeletionDialog');
+  const dialog = makeDialog()!;
   const outcome = kit.follow(dialog.open());
   await kit.until(() => expect(kit.texts('.tavrin-ui-list__row__title')).toEqual(['List 3', 'List 1']));
   kit.clickRow('List 1');
@@ -58,4 +63,5 @@ test('before an account is deleted, the lists of its user can be transferred to 
   await kit.until(() => expect(kit.rows()).toEqual([]));
   dialog.submit();
   await kit.until(() => expect(outcome).toHaveProperty('result'));
+  expect(makeDialog(), 'for a user who owns no lists').toBeNull();
 });

@@ -38,7 +38,7 @@ lazyModule('tavrin.dialogs').component('tavrinGeneralAppSettingSection', {
       async function uninstall() {
         const askForHeirs = appConfig.getInContext('OwnershipTransferBeforeUninstallingAppDialog');
         try {
-          if (askForHeirs) await (await askForHeirs()).open();
+          if (askForHeirs) await (await askForHeirs())?.open();
         } catch {
           return; // the user has cancelled
         }
