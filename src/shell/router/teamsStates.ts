@@ -65,7 +65,8 @@ export function declareTeamsStates($stateProvider: TypedStateProvider, { isInsid
     })
     .state(authenticated, {
       url: '/authenticated',
-      views: {},
+      // Teams closes its sign-in window. The page stays when it was opened in another way.
+      views: { '@': { templateUrl: '/templates/layout/msteams-authenticated' } },
       redirectTo: async (transition: Transition) => ((await getUser(transition)) ? undefined : signIn),
       onEnter: inject(['$injector'], ($injector) => {
         void $injector.get('MSTeamsService').notifyAuthentication();
