@@ -6,7 +6,7 @@ import { front, topDialog } from '../fixtures/dialogs';
 import { expect, test } from '../fixtures/journey';
 import { makeEntry, makeList, shareList } from '../fixtures/lists';
 import { openAs, phone, signIn } from '../fixtures/screens';
-import { ask, mailedLink, password, request, signUp } from '../fixtures/service';
+import { ask, disturb, mailedLink, password, request, signUp } from '../fixtures/service';
 
 const button = (page: Page, name: string | RegExp) => front(page).getByRole('button', { name, exact: true }).last();
 const text = (page: Page, words: string) => front(page).getByText(words, { exact: true }).filter({ visible: true }).last();
@@ -251,6 +251,13 @@ test('a developer edits and deletes an OAuth client, and a user denies its reque
   await expectAccessible(page);
   await button(page, 'Deny').click();
   await page.waitForURL(/about-us\?from=app&error=access_denied/);
+  await disturb(service, [{ request: '/oauth/requestData', kind: 'refuse' }]);
+  await page.goto(`/api/v1/oauth/authorize?client_id=${clientId}`);
+  await expect(page.getByText('This did not work. Please try again.')).toBeVisible();
+  await expectAccessible(page);
+  await disturb(service, []);
+  await button(page, 'Try again').click();
+  await expect(button(page, 'Deny')).toBeVisible();
   await page.goto('/authorize?requestKey=expired');
   await expect(page.getByText('This request cannot be authorized.')).toBeVisible();
   await expectAccessible(page);
@@ -284,7 +291,6 @@ test('an account without a password shows its sign-in provider, and is deleted a
   await button(page, 'OK').click();
   await button(page, 'Profile').click();
   await click(page, 'Delete my account');
-  await button(page, /^(Done|Continue)$/).click();
   await page.getByLabel('Confirmation').fill('delete my account');
   await expect(button(page, 'Delete my account')).toBeDisabled();
   await page.getByLabel('Confirmation').fill('Delete my account');

@@ -2,7 +2,7 @@ import type { OAuthClient, OAuthRequest } from '../../shared/records';
 import type { DialogHandle } from '../../ui/contracts';
 
 /** If the request could not be read, it only contains `requestKey` and `error`. */
-export type OAuthAuthorizationRequest = Partial<OAuthRequest> & { requestKey: string; error?: { name?: string } };
+export type OAuthAuthorizationRequest = Partial<OAuthRequest> & { requestKey: string; error?: { name?: string; code?: string } };
 
 declare module '../../framework/injectables' {
   interface Injectables {

@@ -3,10 +3,15 @@ import { ObservableValue } from '../../binding/observableValue';
 import { expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
+import { TavrinErrorCodes } from '../../shared/errorCodes';
 import { isSafeLink, withQueryItem } from '../../shared/urls';
-import { describedError } from '../../shared/utils/errorOf';
+import { describedError, describeError } from '../../shared/utils/errorOf';
 import type { OAuthAuthorizationRequest } from '../contracts';
 import { isTrusted, toWebLink } from './clientUrls';
+
+/** Whether the request itself is wrong or expired. After all other errors, another attempt can succeed. */
+const isInvalid = (error: OAuthAuthorizationRequest['error']) =>
+  Object.values(TavrinErrorCodes).some(({ code, statusCode }) => code === error?.code && statusCode >= 400 && statusCode < 429);
 
 const makeController = ({ requestKey, client, hasExistingToken, redirectUri = '', error }: OAuthAuthorizationRequest) =>
   inject(
@@ -36,6 +41,10 @@ const makeController = ({ requestKey, client, hasExistingToken, redirectUri = ''
         currentUser$: AuthenticationService.currentUser$,
         client,
         error,
+        reason: isInvalid(error)
+          ? $translate.instant('OAUTH.AUTHORIZE.ERROR')
+          : (describeError(error) ?? $translate.instant('ERRORS.UNKNOWN_ERROR.DESCRIPTION')),
+        retry: isInvalid(error) ? null : () => $window.location.reload(),
         hasExistingToken,
         isTrustedClient,
         clientLink: toWebLink(client?.url),
