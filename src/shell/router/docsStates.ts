@@ -23,12 +23,15 @@ function detailState(name: string, url: string, dialogName: DialogName, paramete
       ['$state', '$transition$', 'tavrinLazyLoad', 'mainDialogDeferred'],
       ($state, $transition$, tavrinLazyLoad, mainDialogDeferred) => {
         current = $transition$;
-        const fetched = mainDialogDeferred.promise.then(() =>
-          (tavrinLazyLoad.makeDialog(docsModule, dialogName) as OpenerOfState)(pick($transition$.params(), parameters)),
-        );
+        let exists = true;
+        const fetched = mainDialogDeferred.promise.then(async () => {
+          const page = await (tavrinLazyLoad.makeDialog(docsModule, dialogName) as OpenerOfState)(pick($transition$.params(), parameters));
+          exists = Boolean(page);
+          return page;
+        });
         void ignoreCancel(slot.open(fetched, { containerKey, useAsDetails: true })).then(() => {
-          // the user has closed it, and a link to the active state would not open it again
-          if (current === $transition$) void $state.go('apiDocumentation', {}, { location: 'replace' });
+          // The user has closed it, and a link to the active state would not open it again. Instead of a missing page, the first one opens.
+          if (current === $transition$) void $state.go('apiDocumentation', {}, { location: 'replace', reload: !exists });
         });
       },
     ),

@@ -37,10 +37,14 @@ function detailsState<Name extends DetailsDialog>({ url, dialogName, getParamete
     url,
     views: {},
     onEnter: inject(
-      ['$injector', '$transition$', 'initialTemplateData', 'mainDialogDeferred'],
-      ($injector, $transition$, initialTemplateData, mainDialogDeferred) => {
+      ['$injector', '$state', '$transition$', 'initialTemplateData', 'mainDialogDeferred'],
+      ($injector, $state, $transition$, initialTemplateData, mainDialogDeferred) => {
         const parameters = getParameters(initialTemplateData, $transition$);
-        if (!parameters) return;
+        if (!parameters) {
+          // the gallery then opens its first category
+          void $state.go('templates', {}, { location: 'replace', reload: true });
+          return;
+        }
         // after a reload the category opens in the same transition, and a template opens on top of it
         const isMainOpen = mainDialogDeferred.promise;
         const isReady = useAsDetails ? isMainOpen : isMainOpen.then(() => $transition$.promise.catch(() => {}));
