@@ -1,14 +1,13 @@
-import type { Chart } from 'chart.js';
+import type { ChartOptions } from 'chart.js';
 import { debounce, isEqual, sum, upperFirst } from 'lodash-es';
-import { startAttempt } from '../binding/failureToast';
 import { ObservableValue } from '../binding/observableValue';
 import { computed, expose, onScopeEnd } from '../binding/screen';
 import { inject } from '../framework/injectables';
 import { lazyModule } from '../framework/modules';
 import { moment, type unitOfTime } from '../shared/dateTime';
 import type { ChartConfig } from '../shared/records';
-import { chartOptions, followCanvas } from './charts';
-import { newestOnly } from './parts';
+import { makeServerChart } from './charts';
+import { makeLoader } from './parts';
 import '/templates/admin/admin-automations.html';
 
 /** The default time between the start and the period of the end date. */
@@ -23,25 +22,39 @@ function toQuery(params: { durationUnit?: string; startDate?: string; endDate?: 
   return { durationUnit, startDate, endDate };
 }
 
+const options: ChartOptions<'bar'> = {
+  scales: { x: { stacked: true }, y: { stacked: true } },
+  interaction: { mode: 'index', intersect: false },
+  plugins: { tooltip: { callbacks: { footer: (items) => `Total: ${sum(items.map(({ raw }) => raw))}` } } },
+};
+
 lazyModule('tavrin.admin').controller(
   'AdminControllerAutomations',
   inject(
     ['$injector', '$scope', '$state', 'AdminChartService', 'tavrinLazyLoad', 'TavrinRestInternal', 'TavrinUrlService'],
     ($injector, $scope, $state, AdminChartService, { makeDialog }, TavrinRestInternal, { state$ }) => {
       const query$ = computed($scope, [state$], () => toQuery($state.params as object));
-      const chart$ = ObservableValue<Chart | null>(null);
-      const data$ = ObservableValue<ChartConfig['data'] | null>(null);
+      const canvas$ = ObservableValue<HTMLCanvasElement | null>(null);
+      const draw = makeServerChart($scope, AdminChartService, canvas$);
+      const loader = makeLoader<Pick<ChartConfig, 'data'>>($injector, $scope, {
+        title: 'Automation data could not be loaded.',
+        request: () => TavrinRestInternal.get('admin/automations', query$.getValue()),
+        apply: ({ data }) => draw({ data, options }),
+      });
       const dayOf = (timestamp: string) => moment.utc(timestamp).format('YYYY-MM-DD');
-      const { canvas$, isLoading$, startDay$, endDay$ } = expose($scope, {
-        canvas$: ObservableValue<HTMLCanvasElement | null>(null),
-        isLoading$: ObservableValue(false),
+      const { startDay$, endDay$ } = expose($scope, {
+        canvas$,
+        loader,
         startDay$: ObservableValue(''),
         endDay$: ObservableValue(''),
-        showDays: () =>
-          $state.go('admin.automations', {
+        async showDays() {
+          await $state.go('admin.automations', {
             startDate: moment.utc(startDay$.getValue()).toISOString(),
             endDate: moment.utc(endDay$.getValue()).endOf('day').toISOString(),
-          }),
+          });
+          // also with the same dates, for which the state does not change
+          loadSoon();
+        },
         unitChoice: {
           label$: computed($scope, [query$], ({ durationUnit }) => `Per ${durationUnit}`),
           getDialog: () =>
@@ -58,41 +71,18 @@ lazyModule('tavrin.admin').controller(
         },
       });
 
-      const show = newestOnly<Pick<ChartConfig, 'data'>>($scope, ({ data }) => data$.setValue(data));
-      async function load() {
-        const query = query$.getValue();
-        startDay$.setValue(dayOf(query.startDate));
-        endDay$.setValue(dayOf(query.endDate));
-        const tellFailure = startAttempt($injector, { title: 'Automation data could not be loaded.' });
-        isLoading$.setValue(true);
-        try {
-          await show(TavrinRestInternal.get('admin/automations', query));
-        } catch (error) {
-          tellFailure(error);
-        }
-        isLoading$.setValue(false);
+      function load() {
+        const { startDate, endDate } = query$.getValue();
+        startDay$.setValue(dayOf(startDate));
+        endDay$.setValue(dayOf(endDate));
+        void loader.load();
       }
       const loadSoon = debounce(load, 100);
 
-      followCanvas($scope, AdminChartService, { canvas$, chart$ }, () => ({
-        type: 'bar',
-        data: { datasets: [] },
-        options: {
-          ...chartOptions,
-          scales: { x: { stacked: true }, y: { stacked: true } },
-          interaction: { mode: 'index', intersect: false },
-          plugins: { tooltip: { callbacks: { footer: (items) => `Total: ${sum(items.map(({ raw }) => raw))}` } } },
-        },
-      }));
-      const stopDrawing = ObservableValue.stream([chart$, data$], (chart, data) => {
-        if (!chart || !data) return;
-        chart.data = data;
-        chart.update();
-      });
       // the state also changes once after this page has opened, without another query
       const stopLoading = query$.onChange((query, former) => void (isEqual(query, former) || loadSoon()));
-      onScopeEnd($scope, stopDrawing, stopLoading, loadSoon.cancel);
-      void load();
+      onScopeEnd($scope, stopLoading, loadSoon.cancel);
+      load();
     },
   ),
 );

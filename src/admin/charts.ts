@@ -1,47 +1,45 @@
-import type { Chart, ChartConfiguration } from 'chart.js';
+import type { Chart } from 'chart.js';
 import type { ObservableValue } from '../binding/contracts';
 import { onScopeEnd } from '../binding/screen';
 import { inject } from '../framework/injectables';
 import { lazyModule } from '../framework/modules';
-import type { ChartConfig } from '../shared/records';
 import type { AdminChartService } from './contracts';
 
 export const chartOptions = { responsive: true, maintainAspectRatio: false, animation: false } as const;
 
-/** Makes a chart whose configuration comes from the server. The returned function waits for the chart. */
-export function makeServerChart(scope: angular.IScope, service: AdminChartService, canvas$: ObservableValue<HTMLCanvasElement | null>) {
-  const ready = service.initializeAdminChart(canvas$);
-  onScopeEnd(scope, () => void ready.then((chart) => chart.destroy(), logChartFailure));
-  return async ({ data, options }: ChartConfig) => {
-    const chart = await ready;
-    Object.assign(chart, { data, options: { ...chartOptions, ...(options as object) } });
-    chart.update();
-  };
-}
-
-/** The loader has reported the failure. A page that was closed meanwhile has no canvas. */
-const logChartFailure = (error: unknown) => console.warn('The chart was not created.', error);
-
-/** Recreates the chart in `chart$` whenever the canvas changes. */
-export function followCanvas(
+/** Returns a function that draws on the current canvas, and resolves when it has. */
+export function makeServerChart(
   scope: angular.IScope,
   service: AdminChartService,
-  { canvas$, chart$ }: { canvas$: ObservableValue<HTMLCanvasElement | null>; chart$: ObservableValue<Chart | null> },
-  getConfiguration: () => ChartConfiguration,
+  canvas$: ObservableValue<HTMLCanvasElement | null>,
+  type: 'bar' | 'line' = 'bar',
 ) {
+  let creation: PromiseLike<Chart> | null = null;
   function release() {
-    chart$.getValue()?.destroy();
-    chart$.setValue(null);
+    creation?.then(
+      (chart) => chart.destroy(),
+      () => {}, // the drawing function has passed on the failure
+    );
+    creation = null;
   }
-  const unsubscribe = canvas$.onChange(() => {
-    release();
-    const canvas = canvas$.getValue();
-    if (!canvas) return;
-    service.loadChartLibrary().then((Library) => {
-      if (canvas === canvas$.getValue()) chart$.setValue(new Library(canvas, getConfiguration()));
-    }, logChartFailure);
-  });
-  onScopeEnd(scope, unsubscribe, release);
+  onScopeEnd(scope, canvas$.onChange(release), release);
+  return async ({ data, options }: { data: object; options?: unknown }) => {
+    // the user has left the page, or hidden the chart
+    if (!canvas$.getValue()) return;
+    creation ??= service.initializeAdminChart(canvas$);
+    const own = creation;
+    try {
+      const chart = await own;
+      if (own !== creation) return;
+      Object.assign(chart.config, { type });
+      Object.assign(chart, { data, options: { ...chartOptions, ...(options as object) } });
+      chart.update();
+    } catch (error) {
+      // the next attempt loads the library again
+      if (own === creation) release();
+      throw error;
+    }
+  };
 }
 
 lazyModule('tavrin.admin').factory(
@@ -50,10 +48,11 @@ lazyModule('tavrin.admin').factory(
     const service: AdminChartService = {
       loadChartLibrary: () => tavrinLazyLoad.load('tavrin.charts', ['TavrinChart']).then(({ TavrinChart }) => TavrinChart),
       async initializeAdminChart(canvas$) {
+        const canvas = canvas$.getValue()!;
         const Library = await service.loadChartLibrary();
-        return new Library(canvas$.getValue()!.getContext('2d')!, {
+        return new Library(canvas.getContext('2d')!, {
           type: 'bar',
-          data: { labels: ['Loading'], datasets: [{ label: 'Loading', data: [100], borderWidth: 1 }] },
+          data: { datasets: [] },
           options: chartOptions,
         });
       },

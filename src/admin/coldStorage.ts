@@ -7,7 +7,7 @@ import type { AdminOrganization, ChartConfig } from '../shared/records';
 import { path } from '../shared/urls';
 import { describedError } from '../shared/utils/errorOf';
 import { makeServerChart } from './charts';
-import { newestOnly } from './parts';
+import { makeLoader, newestOnly } from './parts';
 import '/templates/admin/admin-cold-storage.html';
 
 lazyModule('tavrin.admin').controller(
@@ -23,12 +23,19 @@ lazyModule('tavrin.admin').controller(
       TavrinRestInternal,
       ToastService,
     ) => {
-      const { graphContainer$, organizationSearchQuery$, organization$, freezeOrUnfreezeInProgress$ } = expose($scope, {
-        graphContainer$: ObservableValue<HTMLCanvasElement | null>(null),
+      const graphContainer$ = ObservableValue<HTMLCanvasElement | null>(null);
+      const draw = makeServerChart($scope, AdminChartService, graphContainer$);
+      const loader = makeLoader<{ graphConfig: ChartConfig }>($injector, $scope, {
+        title: 'The chart could not be loaded.',
+        request: () => TavrinRestInternal.get('admin/cold-storage-data'),
+        apply: ({ graphConfig }) => draw(graphConfig),
+      });
+      const { organizationSearchQuery$, organization$, freezeOrUnfreezeInProgress$ } = expose($scope, {
+        graphContainer$,
         organizationSearchQuery$: ObservableValue(''),
         organization$: ObservableValue<AdminOrganization | null>(null),
         freezeOrUnfreezeInProgress$: ObservableValue(false),
-        reload,
+        loader,
         findOrganization() {
           const tellFailure = startChange();
           return showFound(find(organizationSearchQuery$.getValue().trim())).catch(tellFailure);
@@ -36,15 +43,8 @@ lazyModule('tavrin.admin').controller(
         freezeOrganization,
         unfreezeOrganization: () => change('unfreeze'),
       });
-      const draw = makeServerChart($scope, AdminChartService, graphContainer$);
-      const showChart = newestOnly<{ graphConfig: ChartConfig }>($scope, ({ graphConfig }) => draw(graphConfig));
       const showFound = newestOnly<AdminOrganization>($scope, (organization) => organization$.setValue(organization));
       const startChange = () => startAttempt($injector, { action: 'cold storage' });
-
-      function reload() {
-        const tellFailure = startAttempt($injector, { title: 'The chart could not be loaded.' });
-        showChart(TavrinRestInternal.get('admin/cold-storage-data')).catch(tellFailure);
-      }
 
       async function find(text: string) {
         if (/^\d/.test(text) && !text.includes('@')) return getOrganization(text);
@@ -76,14 +76,14 @@ lazyModule('tavrin.admin').controller(
             : TavrinRestInternal.put(path`admin/organizations/${organization.id}/unfreeze`, {}));
           await showFound(getOrganization(organization.id));
           ToastService.create({ type: 'success', title: 'Done', showOkayButton: true, timeout: 5000 });
-          reload();
+          void loader.load();
         } catch (error) {
           tellFailure(error);
         }
         freezeOrUnfreezeInProgress$.setValue(false);
       }
 
-      reload();
+      void loader.load();
     },
   ),
 );

@@ -6,7 +6,7 @@ import type { DialogHandle } from '../ui/contracts';
 
 export interface AdminChartService {
   loadChartLibrary(): angular.IPromise<typeof Chart>;
-  /** Creates a placeholder bar chart on the canvas once the library has loaded. */
+  /** Creates an empty bar chart on the canvas once the library has loaded. */
   initializeAdminChart(canvas$: ReadOnlyObservableValue<HTMLCanvasElement | null>): PromiseLike<Chart>;
 }
 

@@ -1,4 +1,3 @@
-import { startAttempt } from '../binding/failureToast';
 import { ignoreCancel } from '../binding/ignoreCancel';
 import { ObservableValue } from '../binding/observableValue';
 import { expose } from '../binding/screen';
@@ -6,6 +5,7 @@ import { inject } from '../framework/injectables';
 import { lazyModule } from '../framework/modules';
 import type { OAuthClient } from '../shared/records';
 import type { DialogHandle } from '../ui/contracts';
+import { makeLoader } from './parts';
 import '/templates/admin/admin-oauth.html';
 
 const isTrusted = ({ url, privacyPolicyUrl, termsOfServiceUrl }: OAuthClient) =>
@@ -14,28 +14,20 @@ const isTrusted = ({ url, privacyPolicyUrl, termsOfServiceUrl }: OAuthClient) =>
 lazyModule('tavrin.admin').controller(
   'AdminOAuthController',
   inject(['$injector', '$scope', 'tavrinLazyLoad', 'TavrinRestInternal'], ($injector, $scope, { makeDialog }, TavrinRestInternal) => {
-    const { firstPartyClients$, clientsAreLoading$ } = expose($scope, {
-      firstPartyClients$: ObservableValue<(OAuthClient & { trusted: boolean })[]>([]),
-      clientsAreLoading$: ObservableValue(false),
+    const firstPartyClients$ = ObservableValue<(OAuthClient & { trusted: boolean })[]>([]);
+    const loader = makeLoader<OAuthClient[]>($injector, $scope, {
+      title: 'Something went wrong while loading the clients.',
+      request: () => TavrinRestInternal.get('admin/oauth/first-party-clients'),
+      apply: (clients) => firstPartyClients$.setValue(clients.map((client) => ({ ...client, trusted: isTrusted(client) }))),
+    });
+    expose($scope, {
+      firstPartyClients$,
+      loader,
       openClient: (client: OAuthClient) => reloadAfter(makeDialog('tavrin.dialogs', 'OAuthClientDetailsDialog')(client)),
       createClient: () => reloadAfter(makeDialog('tavrin.dialogs', 'OAuthCreateClientDialog')({ isFirstParty: true })),
     });
 
-    async function load() {
-      const tellFailure = startAttempt($injector, { title: 'Something went wrong while loading the clients.' });
-      clientsAreLoading$.setValue(true);
-      try {
-        const clients = await TavrinRestInternal.get<OAuthClient[]>('admin/oauth/first-party-clients');
-        firstPartyClients$.setValue(clients.map((client) => ({ ...client, trusted: isTrusted(client) })));
-      } catch (error) {
-        console.warn(error);
-        firstPartyClients$.setValue([]);
-        tellFailure(error);
-      }
-      clientsAreLoading$.setValue(false);
-    }
-
-    const reloadAfter = async (dialog: PromiseLike<DialogHandle>) => ignoreCancel((await dialog).open().then(load));
-    void load();
+    const reloadAfter = async (dialog: PromiseLike<DialogHandle>) => ignoreCancel((await dialog).open().then(loader.load));
+    void loader.load();
   }),
 );

@@ -1,7 +1,9 @@
 /** The components of the console's pages: tables, choices, charts and toasts. */
-import type { ObservableValue, ReadOnlyObservableValue } from '../binding/contracts';
+import type { ObservableValue as Observable, ReadOnlyObservableValue } from '../binding/contracts';
+import { startAttempt } from '../binding/failureToast';
+import { ObservableValue } from '../binding/observableValue';
 import { expose, onScopeEnd } from '../binding/screen';
-import { inject } from '../framework/injectables';
+import { type Injector, inject } from '../framework/injectables';
 import { lazyModule } from '../framework/modules';
 import '/templates/admin/admin-layout.html';
 
@@ -23,7 +25,10 @@ export interface AdminChoice<Option = unknown> {
   select(option: Option): void;
 }
 
-/** Wraps a request so that only the response or failure of the latest call counts, and none after the scope has ended. */
+/**
+ * Wraps a request so that only the response or failure of the latest call counts, and none after the scope has ended. Resolves with whether
+ * it was the latest.
+ */
 export function newestOnly<Response>(scope: angular.IScope, apply: (response: Response) => unknown) {
   let newest = 0;
   onScopeEnd(scope, () => newest++);
@@ -35,6 +40,47 @@ export function newestOnly<Response>(scope: angular.IScope, apply: (response: Re
     } catch (error) {
       if (own === newest) throw error;
     }
+    return own === newest;
+  };
+}
+
+/** What a page or section loads. `<tavrin-admin-failure>` shows that it has failed, and offers to try again. */
+export interface AdminLoader {
+  isLoading$: ReadOnlyObservableValue<boolean>;
+  hasFailed$: ReadOnlyObservableValue<boolean>;
+  load(): Promise<void>;
+}
+
+interface Loading<Response> {
+  /** The title of the message about a failure. Without it there is no message. */
+  title?: string;
+  request(): PromiseLike<Response>;
+  apply(response: Response): unknown;
+}
+
+export function makeLoader<Response>(
+  $injector: Injector,
+  scope: angular.IScope,
+  { title, request, apply }: Loading<Response>,
+): AdminLoader {
+  const [isLoading$, hasFailed$] = [ObservableValue(false), ObservableValue(false)];
+  const show = newestOnly(scope, apply);
+  return {
+    isLoading$,
+    hasFailed$,
+    async load() {
+      const tellFailure = title && startAttempt($injector, { title });
+      isLoading$.setValue(true);
+      hasFailed$.setValue(false);
+      try {
+        if (!(await show(request()))) return;
+      } catch (error) {
+        console.warn(title, error);
+        hasFailed$.setValue(true);
+        if (tellFailure) tellFailure(error);
+      }
+      isLoading$.setValue(false);
+    },
   };
 }
 
@@ -53,12 +99,19 @@ lazyModule('tavrin.admin')
       expose($scope, { label$: choice.label$, getDialog: choice.getDialog, select: choice.select });
     }),
   })
+  .component('tavrinAdminFailure', {
+    templateUrl: '/lazy-modules/tavrin.admin/admin-failure',
+    controller: inject(['$attrs', '$scope', 'tavgularComponentBindings'], ($attrs, $scope, tavgularComponentBindings) => {
+      const { loader } = tavgularComponentBindings<{ loader: AdminLoader }>($scope, $attrs, { loader: '*' });
+      expose($scope, { hasFailed$: loader.hasFailed$, load: loader.load });
+    }),
+  })
   .component('tavrinAdminChart', {
     template: '<canvas role="img" aria-label="Chart"></canvas>',
     controller: inject(
       ['$attrs', '$element', '$scope', 'tavgularComponentBindings'],
       ($attrs, $element, $scope, tavgularComponentBindings) => {
-        const { canvas$ } = tavgularComponentBindings<{ canvas$: ObservableValue<HTMLCanvasElement | null> }>($scope, $attrs, {
+        const { canvas$ } = tavgularComponentBindings<{ canvas$: Observable<HTMLCanvasElement | null> }>($scope, $attrs, {
           canvas$: '=',
         });
         canvas$.setValue($element[0].querySelector('canvas'));

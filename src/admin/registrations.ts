@@ -4,14 +4,14 @@ import { inject } from '../framework/injectables';
 import { lazyModule } from '../framework/modules';
 import { moment } from '../shared/dateTime';
 import type { Registration } from '../shared/records';
-import { toTable } from './parts';
+import { makeLoader, toTable } from './parts';
 
 const headers = ['Name', 'Language', 'Installed Apps', 'Primary Email', 'Email Verified', 'Registration Date'];
 const pageSize = 100;
 
 const controller = inject(
-  ['$scope', 'SharedAppLogic', 'TavrinCSVService', 'TavrinFileService', 'TavrinRestInternal'],
-  ($scope, SharedAppLogic, TavrinCSVService, TavrinFileService, TavrinRestInternal) => {
+  ['$injector', '$scope', 'SharedAppLogic', 'TavrinCSVService', 'TavrinFileService', 'TavrinRestInternal'],
+  ($injector, $scope, SharedAppLogic, TavrinCSVService, TavrinFileService, TavrinRestInternal) => {
     const users$ = ObservableValue<Registration[]>([]);
     const limit$ = ObservableValue(pageSize);
     const cellsOf = ({ fullname, language, apps, email, isVerified, registered_at }: Registration) => [
@@ -22,12 +22,28 @@ const controller = inject(
       isVerified,
       moment(registered_at).format('L LT'),
     ];
-    const { sinceDays$, loading$, hasFailed$, summary$, exporting$ } = expose($scope, {
-      sinceDays$: ObservableValue(1),
-      loading$: ObservableValue(false),
-      hasFailed$: ObservableValue(false),
-      summary$: ObservableValue(''),
-      exporting$: ObservableValue(false),
+    const sinceDays$ = ObservableValue(1);
+    const exporting$ = ObservableValue(false);
+    const summary$ = ObservableValue('');
+    const loader = makeLoader($injector, $scope, {
+      title: 'The registrations could not be loaded.',
+      async request() {
+        // correct the value here and not while the user types, because an empty input would change to 1
+        const sinceDays = Math.max(Math.trunc(Number(sinceDays$.getValue())) || 0, 1);
+        sinceDays$.setValue(sinceDays);
+        const { users } = await TavrinRestInternal.get<{ users: Registration[] }>('admin/registrations', { sinceDays });
+        return { users, sinceDays };
+      },
+      apply({ users, sinceDays }) {
+        users$.setValue(users);
+        summary$.setValue(`${users.length} users registered in the last ${sinceDays} days`);
+      },
+    });
+    expose($scope, {
+      sinceDays$,
+      loader,
+      summary$,
+      exporting$,
       users$,
       limit$,
       table$: computed($scope, [users$, limit$], (users, limit) => toTable(headers, users.slice(0, limit).map(cellsOf))),
@@ -36,24 +52,11 @@ const controller = inject(
       exportToCSV,
     });
 
-    async function loadRegistrations() {
-      if (loading$.getValue()) return;
-      // correct the value here and not while the user types, because an empty input would change to 1
-      const sinceDays = Math.max(Math.trunc(Number(sinceDays$.getValue())) || 0, 1);
-      sinceDays$.setValue(sinceDays);
+    function loadRegistrations() {
+      if (loader.isLoading$.getValue()) return;
+      users$.setValue([]);
       limit$.setValue(pageSize);
-      loading$.setValue(true);
-      hasFailed$.setValue(false);
-      try {
-        const { users } = await TavrinRestInternal.get<{ users: Registration[] }>('admin/registrations', { sinceDays });
-        users$.setValue(users);
-        summary$.setValue(`${users.length} users registered in the last ${sinceDays} days`);
-      } catch (error) {
-        console.warn('The registrations could not be loaded.', error);
-        users$.setValue([]);
-        hasFailed$.setValue(true);
-      }
-      loading$.setValue(false);
+      void loader.load();
     }
 
     async function exportToCSV() {
@@ -71,7 +74,7 @@ const controller = inject(
       }
     }
 
-    void loadRegistrations();
+    loadRegistrations();
   },
 );
 

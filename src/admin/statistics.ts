@@ -5,7 +5,7 @@ import { computed, expose } from '../binding/screen';
 import { inject } from '../framework/injectables';
 import { lazyModule } from '../framework/modules';
 import { moment } from '../shared/dateTime';
-import { type AdminTable, newestOnly, toTable } from './parts';
+import { type AdminTable, makeLoader, toTable } from './parts';
 import '/templates/admin/admin-statistics.html';
 
 type Row = Record<string, string | number>;
@@ -69,12 +69,14 @@ lazyModule('tavrin.admin').controller(
       }
 
       const sections = sectionTable.map(([path, title, subject, loadsAtStart]) => {
-        const { loading$, run } = makeRunner(`Loading ${subject} did not work.`);
         const table$ = ObservableValue<AdminTable | null>(null);
-        const show = newestOnly<Row | Row[]>($scope, (response) => table$.setValue(tableOf(response)));
-        const load = () => run(() => show(TavrinRestInternal.get(`admin/${path}`)));
-        if (loadsAtStart) void load();
-        return { title, loading$, table$, load };
+        const loader = makeLoader<Row | Row[]>($injector, $scope, {
+          title: `Loading ${subject} did not work.`,
+          request: () => TavrinRestInternal.get(`admin/${path}`),
+          apply: (response) => table$.setValue(tableOf(response)),
+        });
+        if (loadsAtStart) void loader.load();
+        return { title, table$, loader };
       });
 
       const activity = makeRunner('Counting inactive users did not work as expected.');
@@ -107,12 +109,13 @@ lazyModule('tavrin.admin').controller(
             const results = lostUsers.results$.getValue();
             lostUsers.results$.setValue([...results, { key: results.length, days, lostUsers: response.lostUsers, params }]);
           }),
-        async export({ date, minActivities }: LostUsersQuery) {
-          const csv = await TavrinRestInternal.get<string>('admin/lost-users/csv', { date, minActivities });
-          const [from, to] = [moment(date), moment()].map((day) => day.format('YYYY-MM-DD'));
-          const filename = `users_with_at_least_${minActivities}_activities_that_were_not_active_between_${from}_and_${to}.csv`;
-          await TavrinFileService.downloadBlob({ blob: TavrinCSVService.makeCSVBlob(csv), filename });
-        },
+        export: ({ date, minActivities }: LostUsersQuery) =>
+          lost.run(async () => {
+            const csv = await TavrinRestInternal.get<string>('admin/lost-users/csv', { date, minActivities });
+            const [from, to] = [moment(date), moment()].map((day) => day.format('YYYY-MM-DD'));
+            const filename = `users_with_at_least_${minActivities}_activities_that_were_not_active_between_${from}_and_${to}.csv`;
+            await TavrinFileService.downloadBlob({ blob: TavrinCSVService.makeCSVBlob(csv), filename });
+          }),
       };
 
       expose($scope, { sections, userActivity, lostUsers });

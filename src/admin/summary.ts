@@ -1,29 +1,29 @@
-import { startAttempt } from '../binding/failureToast';
 import { ObservableValue } from '../binding/observableValue';
 import { expose, onScopeEnd } from '../binding/screen';
 import { inject } from '../framework/injectables';
 import { lazyModule } from '../framework/modules';
 import type { ChartConfig } from '../shared/records';
 import { makeServerChart } from './charts';
-import { newestOnly } from './parts';
+import { makeLoader } from './parts';
 import '/templates/admin/admin-active-users.html';
 import '/templates/admin/admin-summary.html';
 
 lazyModule('tavrin.admin')
   .controller(
     'AdminControllerSummary',
-    inject(['$scope', 'TavrinRestInternal'], ($scope, TavrinRestInternal) => {
-      const { userCount$, summaryIsLoading$ } = expose($scope, {
-        userCount$: ObservableValue<number>(),
-        summaryIsLoading$: ObservableValue(false),
+    inject(['$injector', '$scope', 'TavrinRestInternal'], ($injector, $scope, TavrinRestInternal) => {
+      const userCount$ = ObservableValue<number>();
+      const summaryIsLoading$ = ObservableValue(false);
+      const loader = makeLoader<{ users: number }>($injector, $scope, {
+        request: () => TavrinRestInternal.get('admin/summary'),
+        apply: ({ users }) => userCount$.setValue(users),
       });
-      const show = newestOnly<{ users: number }>($scope, ({ users }) => userCount$.setValue(users));
       async function load() {
         summaryIsLoading$.setValue(true);
-        // keep the last count, because the next request follows soon
-        await show(TavrinRestInternal.get('admin/summary')).catch(console.warn);
+        await loader.load();
         setTimeout(() => summaryIsLoading$.setValue(false), 500);
       }
+      expose($scope, { userCount$, summaryIsLoading$, loader });
       const timer = setInterval(load, 10_000);
       onScopeEnd($scope, () => clearInterval(timer));
       void load();
@@ -34,29 +34,30 @@ lazyModule('tavrin.admin')
     inject(
       ['$injector', '$scope', 'AdminChartService', 'TavrinRestInternal'],
       ($injector, $scope, AdminChartService, TavrinRestInternal) => {
-        const { graphContainer$, days$, includeHotTableCount$, activeUsers$, hotTables$ } = expose($scope, {
-          graphContainer$: ObservableValue<HTMLCanvasElement | null>(null),
-          days$: ObservableValue(5),
-          includeHotTableCount$: ObservableValue(false),
-          activeUsers$: ObservableValue<number | string>(''),
-          hotTables$: ObservableValue<number | string>(''),
-          reload,
-        });
+        const graphContainer$ = ObservableValue<HTMLCanvasElement | null>(null);
+        const [days$, includeHotTableCount$] = [ObservableValue(5), ObservableValue(false)];
+        const activeUsers$ = ObservableValue<number | string>('');
+        const hotTables$ = ObservableValue<number | string>('');
         const draw = makeServerChart($scope, AdminChartService, graphContainer$);
-        const show = newestOnly<{ graphConfig: ChartConfig; activeUserCount: number; hotTableCount: number | string }>(
+        const loader = makeLoader<{ graphConfig: ChartConfig; activeUserCount: number; hotTableCount: number | string }>(
+          $injector,
           $scope,
-          async ({ graphConfig, activeUserCount, hotTableCount }) => {
-            await draw(graphConfig);
-            hotTables$.setValue(hotTableCount);
-            activeUsers$.setValue(activeUserCount);
+          {
+            title: 'The active users could not be loaded.',
+            request: () =>
+              TavrinRestInternal.get('admin/active-user-data', {
+                days: days$.getValue(),
+                includeHotTableCount: includeHotTableCount$.getValue(),
+              }),
+            async apply({ graphConfig, activeUserCount, hotTableCount }) {
+              await draw(graphConfig);
+              hotTables$.setValue(hotTableCount);
+              activeUsers$.setValue(activeUserCount);
+            },
           },
         );
-        function reload() {
-          const query = { days: days$.getValue(), includeHotTableCount: includeHotTableCount$.getValue() };
-          const tellFailure = startAttempt($injector, { title: 'The active users could not be loaded.' });
-          show(TavrinRestInternal.get('admin/active-user-data', query)).catch(tellFailure);
-        }
-        reload();
+        expose($scope, { graphContainer$, days$, includeHotTableCount$, activeUsers$, hotTables$, loader, reload: loader.load });
+        void loader.load();
       },
     ),
   );

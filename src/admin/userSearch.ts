@@ -44,6 +44,8 @@ lazyModule('tavrin.admin').controller(
         const query = query$.getValue();
         if (!query) return;
         await run(searchInProgress$, 'Search failed.', async () => {
+          // otherwise the user of the last search would stay if this one fails
+          user$.setValue(null);
           const user = await (/^\d+$/.test(query)
             ? TavrinRest.get<CurrentUser>(path`users/${query}`)
             : TavrinRest.get<CurrentUser | null>('users/find-user-by-email', { email: query }));

@@ -4,7 +4,7 @@ import { expectAccessible } from '../fixtures/accessibility';
 import { front, topDialog } from '../fixtures/dialogs';
 import { expect, test } from '../fixtures/journey';
 import { openAs, phone, signIn } from '../fixtures/screens';
-import { ask, makeOperator, password, signUp } from '../fixtures/service';
+import { ask, disturb, makeOperator, password, signUp } from '../fixtures/service';
 
 const button = (page: Page, name: string) => front(page).getByRole('button', { name, exact: true }).last();
 const open = (page: Page, name: string) => page.getByRole('navigation', { name: 'Admin' }).getByRole('link', { name, exact: true }).click();
@@ -195,6 +195,37 @@ test('every page of the console is accessible in the dark theme', async ({ page,
     await expect(page.locator('.tavrin-admin .fa-spin')).toHaveCount(0);
     await expectAccessible(page);
   }
+});
+
+test('every page of the console says when it could not load, and tries again', async ({ page, service }) => {
+  const olaf = await signUp(service, 'Olaf');
+  await makeOperator(olaf);
+  await openAs(page, olaf, '/debug');
+  const content = page.locator('.tavrin-admin__page');
+  const retry = content.getByRole('button', { name: 'Try again' });
+  const refuse = () => disturb(service, [{ request: '/api/internal/admin', kind: 'refuse' }]);
+  await refuse();
+  await page.goto('/admin/summary');
+  const pages = ['Statistics', 'Active Users', 'Retention', 'Automations', 'Registrations', 'Cold Storage', 'Organizations', 'Backgrounds'];
+  for (const name of ['Summary', ...pages, 'OAuth']) {
+    await test.step(name, async () => {
+      await refuse();
+      await open(page, name);
+      if (name === 'Organizations') await content.getByRole('button', { name: 'Search' }).click();
+      await expect(retry).toHaveCount(name === 'Statistics' ? 6 : 1);
+      await expect(content.getByText(/^No (users|organizations|first-party clients)|^Couldn't find/)).toHaveCount(0);
+      await expectAccessible(page);
+      await disturb(service, []);
+      while ((await retry.count()) > 0) await retry.first().click();
+      await expect(content.locator('.fa-spin')).toHaveCount(0);
+      await expect(retry).toHaveCount(0);
+    });
+  }
+
+  await open(page, 'Automations');
+  const show = () =>
+    Promise.all([page.waitForResponse(/admin\/automations/), content.getByRole('button', { name: 'Show', exact: true }).click()]);
+  for (let time = 1; time <= 3; time++) await show();
 });
 
 test('other users cannot open the console, but can open the developer pages', async ({ page, service }) => {

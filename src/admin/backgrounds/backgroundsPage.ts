@@ -1,4 +1,3 @@
-import { startAttempt } from '../../binding/failureToast';
 import { ignoreCancel } from '../../binding/ignoreCancel';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose } from '../../binding/screen';
@@ -6,7 +5,7 @@ import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { backgroundThemes, backgroundTypes } from '../../shared/constants/backgrounds';
 import type { Background } from '../../shared/records';
-import { newestOnly } from '../parts';
+import { makeLoader } from '../parts';
 import '/templates/admin/admin-backgrounds.html';
 
 lazyModule('tavrin.admin').controller(
@@ -14,23 +13,28 @@ lazyModule('tavrin.admin').controller(
   inject(
     ['$injector', '$scope', 'AdminBackgroundEditDialog', 'BackgroundsService', 'TavrinRestInternal'],
     ($injector, $scope, AdminBackgroundEditDialog, BackgroundsService, TavrinRestInternal) => {
-      const backgrounds$ = ObservableValue<Background[]>([]);
-      const show = newestOnly<Background[]>($scope, (backgrounds) => backgrounds$.setValue(backgrounds));
-      function load() {
-        const tellFailure = startAttempt($injector, { title: 'The backgrounds could not be loaded.' });
-        return show(TavrinRestInternal.get('admin/backgrounds')).catch(tellFailure);
-      }
-      const edit = (background: Partial<Background>) => ignoreCancel(AdminBackgroundEditDialog({ background }).open().then(load));
+      const backgrounds$ = ObservableValue<Background[] | null>(null);
+      const loader = makeLoader<Background[]>($injector, $scope, {
+        title: 'The backgrounds could not be loaded.',
+        request: () => TavrinRestInternal.get('admin/backgrounds'),
+        apply: (backgrounds) => backgrounds$.setValue(backgrounds),
+      });
+      const edit = (background: Partial<Background>) => ignoreCancel(AdminBackgroundEditDialog({ background }).open().then(loader.load));
 
       expose($scope, {
-        groups$: computed($scope, [backgrounds$], (backgrounds) =>
-          BackgroundsService.BACKGROUND_TYPES.map(({ id, translateId }) => ({
-            id,
-            translateId,
-            tiles: backgrounds
-              .filter(({ type }) => type === id)
-              .map((background) => ({ background, style: BackgroundsService.getBackgroundPreviewStyles(background) })),
-          })),
+        loader,
+        groups$: computed(
+          $scope,
+          [backgrounds$],
+          (backgrounds) =>
+            backgrounds &&
+            BackgroundsService.BACKGROUND_TYPES.map(({ id, translateId }) => ({
+              id,
+              translateId,
+              tiles: backgrounds
+                .filter(({ type }) => type === id)
+                .map((background) => ({ background, style: BackgroundsService.getBackgroundPreviewStyles(background) })),
+            })),
         ),
         edit,
         create: (type: Background['type']) =>
@@ -40,7 +44,7 @@ lazyModule('tavrin.admin').controller(
               : { type, theme: backgroundThemes.LIGHT, colorHex: '#ffefd5' },
           ),
       });
-      void load();
+      void loader.load();
     },
   ),
 );

@@ -30,8 +30,8 @@ lazyModule('tavrin.admin')
           total$.setValue(total);
           organizations$.setValue(uniqBy([...organizations$.getValue(), ...organizations], 'id'));
         } catch (error) {
-          tellFailure(error);
           hasFailed$.setValue(true);
+          tellFailure(error);
         }
         loading$.setValue(false);
       }
@@ -52,7 +52,7 @@ lazyModule('tavrin.admin')
               email$,
               total$,
               loading$,
-              hasFailed$,
+              loader: { isLoading$: loading$, hasFailed$, load },
               rows$: computed($scope, [organizations$], (all) =>
                 all.map((organization) => ({ ...organization, emails: joinEmails(organization.owner) })),
               ),

@@ -1,7 +1,6 @@
-import type { Chart, TooltipItem } from 'chart.js';
+import type { TooltipItem } from 'chart.js';
 import { sortBy, upperFirst } from 'lodash-es';
 import type { ObservableValue as Observable } from '../../binding/contracts';
-import { startAttempt } from '../../binding/failureToast';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
@@ -10,8 +9,8 @@ import { abTests } from '../../shared/constants/publicPages';
 import { moment } from '../../shared/dateTime';
 import { apps } from '../../shared/editions';
 import type { AppType, RetentionRow } from '../../shared/records';
-import { chartOptions, followCanvas } from '../charts';
-import { type AdminChoice, newestOnly } from '../parts';
+import { makeServerChart } from '../charts';
+import { type AdminChoice, makeLoader } from '../parts';
 import { type Cohorts, getPeriodEnd, type PeriodUnit, type Point, periodUnits, toCurves, toMatrix, toRegistrationLines } from './cohorts';
 import '/templates/admin/admin-retention.html';
 
@@ -70,33 +69,40 @@ lazyModule('tavrin.admin').controller(
       const selectedOriginProviders$ = ObservableValue(originProviders);
       const selectedPlotType$ = ObservableValue(plotTypes[0]);
       const retention$ = ObservableValue<Cohorts | null>(null);
-      const retentionDataIsLoading$ = ObservableValue(false);
       const chartCanvas$ = ObservableValue<HTMLCanvasElement | null>(null);
-      const chart$ = ObservableValue<Chart | null>(null);
 
-      const show = newestOnly<Cohorts>($scope, (cohorts) => retention$.setValue(cohorts));
-      async function reloadRetentionData() {
-        const [unit, test] = [periodUnit$.getValue(), selectedAbTest$.getValue()];
-        const [periodX, periodY] = [periodX$, periodY$].map((value$) => Number.parseInt(String(value$.getValue()), 10));
-        const tellFailure = startAttempt($injector, { title: 'Retention data could not be loaded.' });
-        retentionDataIsLoading$.setValue(true);
-        const request = TavrinRestInternal.post<{ retention: RetentionRow[] }>('admin/retention', {
-          language: selectedLanguage$.getValue()?.key,
-          abTestFilter: test ? { testKey: test.key, groupKey: selectedAbTestGroup$.getValue()?.key ?? null } : undefined,
-          appType: selectedApp$.getValue()?.type,
-          periodEnd: getPeriodEnd(periodDate$.getValue() || today, periodDateType$.getValue().type, periodY, unit),
-          periodX,
-          periodY,
-          periodUnit: unit.unit,
-          originProviders: selectedOriginProviders$.getValue().map(({ id }) => id),
-        });
-        try {
-          await show(request.then(({ retention }) => ({ rows: retention, unit, periodX })));
-        } catch (error) {
-          tellFailure(error);
-        }
-        retentionDataIsLoading$.setValue(false);
-      }
+      const loader = makeLoader<Cohorts>($injector, $scope, {
+        title: 'Retention data could not be loaded.',
+        async request() {
+          const [unit, test] = [periodUnit$.getValue(), selectedAbTest$.getValue()];
+          const [periodX, periodY] = [periodX$, periodY$].map((value$) => Number.parseInt(String(value$.getValue()), 10));
+          const { retention } = await TavrinRestInternal.post<{ retention: RetentionRow[] }>('admin/retention', {
+            language: selectedLanguage$.getValue()?.key,
+            abTestFilter: test ? { testKey: test.key, groupKey: selectedAbTestGroup$.getValue()?.key ?? null } : undefined,
+            appType: selectedApp$.getValue()?.type,
+            periodEnd: getPeriodEnd(periodDate$.getValue() || today, periodDateType$.getValue().type, periodY, unit),
+            periodX,
+            periodY,
+            periodUnit: unit.unit,
+            originProviders: selectedOriginProviders$.getValue().map(({ id }) => id),
+          });
+          return { rows: retention, unit, periodX };
+        },
+        apply: (cohorts) => retention$.setValue(cohorts),
+      });
+
+      const draw = makeServerChart($scope, AdminChartService, chartCanvas$, 'line');
+      const chartLoader = makeLoader($injector, $scope, {
+        title: 'The chart could not be loaded.',
+        async request() {
+          const [cohorts, isChart] = [retention$.getValue()!, selectedPlotType$.getValue().id === 'chart'];
+          const [data, options] = isChart
+            ? [toCurves(cohorts, translate), curveOptions]
+            : [toRegistrationLines(cohorts, translate), { scales: { x: { offset: true } } }];
+          await draw({ data, options: { spanGaps: true, ...options } });
+        },
+        apply() {},
+      });
 
       interface Choosing<Option> {
         title?: string;
@@ -134,7 +140,7 @@ lazyModule('tavrin.admin').controller(
           },
         };
       }
-      const onChange = reloadRetentionData;
+      const onChange = loader.load;
       const unitName = (unit: PeriodUnit) => upperFirst(translate(unit.translateId));
 
       expose($scope, {
@@ -144,9 +150,10 @@ lazyModule('tavrin.admin').controller(
         periodXPlaceholder$: computed($scope, [periodUnit$], (unit) => `${unitName(unit)} to compare`),
         selectedAbTest$,
         selectedPlotType$,
-        retentionDataIsLoading$,
+        loader,
+        chartLoader,
         chartCanvas$,
-        reloadRetentionData,
+        reloadRetentionData: loader.load,
         matrix$: computed($scope, [retention$], (cohorts) => (cohorts ? toMatrix(cohorts, translate) : { headers: [], rows: [] })),
         choices: {
           unit: choose(periodUnit$, { title: 'Period', options: () => periodUnits, name: unitName, onChange }),
@@ -167,7 +174,7 @@ lazyModule('tavrin.admin').controller(
             none: 'No A/B test',
             onChange() {
               selectedAbTestGroup$.setValue(null);
-              return reloadRetentionData();
+              return loader.load();
             },
           }),
           abTestGroup: choose(selectedAbTestGroup$, {
@@ -198,28 +205,17 @@ lazyModule('tavrin.admin').controller(
               }),
             select(providers: typeof originProviders) {
               selectedOriginProviders$.setValue(providers);
-              void reloadRetentionData();
+              void loader.load();
             },
           },
         },
       });
 
-      followCanvas($scope, AdminChartService, { canvas$: chartCanvas$, chart$ }, () => ({
-        type: 'line',
-        data: { datasets: [] },
-        options: chartOptions,
-      }));
-      const unsubscribe = ObservableValue.stream([chart$, retention$, selectedPlotType$], (chart, cohorts, { id }) => {
-        if (!chart || !cohorts || id === 'matrix') return;
-        const [data, options] =
-          id === 'chart'
-            ? [toCurves(cohorts, translate), curveOptions]
-            : [toRegistrationLines(cohorts, translate), { scales: { x: { offset: true } } }];
-        Object.assign(chart, { data, options: { ...chartOptions, spanGaps: true, ...options } });
-        chart.update();
+      const unsubscribe = ObservableValue.stream([chartCanvas$, retention$, selectedPlotType$], (canvas, cohorts) => {
+        if (canvas && cohorts) void chartLoader.load();
       });
       onScopeEnd($scope, unsubscribe);
-      void reloadRetentionData();
+      void loader.load();
     },
   ),
 );
