@@ -328,18 +328,22 @@ test('a read-only member can read and search, but not edit', async ({ page, serv
   await expect(page.getByRole('button', { name: /^(Edit|Save|Add a page)$/ })).toHaveCount(0);
 });
 
-test('a refused save shows the text that was not saved, and keeps it on the page', async ({ page, service }) => {
+test('a refused save shows the text that was not saved, until the user has copied it', async ({ page, service }) => {
   const [ada, bob] = [await signUp(service), await signUp(service, 'Bob')];
   const wiki = await makeWiki(ada);
   const access = await shareList(ada, wiki.list, bob);
   await openAs(page, bob, wiki.path);
   await navigation(page).getByText('Tours').click();
   await body(page).getByText('At noon').click();
-  await editor(page).fill('At six');
+  await editor(page).fill('At six\nand seven');
   await ask(ada, 'PUT', `lists/${wiki.list.id}/accesses/${access.uuid}`, { roleId: 'readOnlyListUser' });
   await page.getByRole('button', { name: 'Save' }).click();
-  await expect(page.getByRole('alertdialog')).toContainText('“Tours” could not be changed to “At six”');
-  await expect(body(page)).toHaveText('At six');
+  await expect(page.getByRole('alertdialog')).toContainText(/“Tours” could not be changed to “At six\s+and seven”/);
+  await expect(body(page)).toHaveText(/At six\s+and seven/);
+  await page.getByRole('alertdialog').getByRole('button', { name: 'OK' }).click();
+  await expect(body(page)).toHaveText('At noon');
+  const offer = page.locator('.tavrin-ui-toast', { hasText: 'and seven' });
+  await expect(offer.getByRole('button', { name: 'Copy' })).toBeVisible();
 });
 
 test('if the right to edit ends, the start page and titles stay the same for all, and their author can copy the text', async ({

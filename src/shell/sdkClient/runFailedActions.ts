@@ -1,10 +1,11 @@
 import { ObservableValue } from '../../binding/observableValue';
+import { offerLostText } from '../../binding/offerLostText';
 import { inject } from '../../framework/injectables';
 import { runBlock } from '../../framework/runBlocks';
 import { TavrinErrorCodes } from '../../shared/errorCodes';
 import { tavrinSDKConstants } from '../../shared/sdkConstants';
 import type { DialogHandle, ToastOptions } from '../../ui/contracts';
-import type { QueuedAction } from '../contracts';
+import type { ActionErrorDetails, QueuedAction } from '../contracts';
 import { whenTypingPauses } from './typingPause';
 
 const {
@@ -74,6 +75,9 @@ runBlock(
   ),
 );
 
+/** Nobody remembers more than a line of what they have written. */
+const isLongText = (value: unknown): value is string => typeof value === 'string' && (value.length > 100 || value.includes('\n'));
+
 /**
  * Handles failed changes, the oldest first. The user can retry or discard it, and then the next one is shown. If a permission is
  * missing, it can only be discarded.
@@ -94,7 +98,7 @@ runBlock(
       const isCurrent = () => failure === currentFailure;
       // only the session has ended, and the changes are kept for the next one
       if (error?.code === TavrinErrorCodes.UNAUTHENTICATED.code && (await $injector.get('AuthenticationService').hasSessionEnded())) return;
-      const details = await TavrinStore.getActionErrorDetails({ uuid }).catch(() => ({}));
+      const details: Partial<ActionErrorDetails> = await TavrinStore.getActionErrorDetails({ uuid }).catch(() => ({}));
       await whenTypingPauses();
       // after a reload, the queue is known before the texts have loaded
       await $injector.get('TavrinLanguageService').isReady();
@@ -115,7 +119,12 @@ runBlock(
       if (dialog === opened) dialog = undefined;
       if (isConfirmed && !isFinal) await TavrinStore.retryAction({ uuid });
       // Only discard the change if the user has cancelled the dialog, not if the handler below has closed it.
-      else if (isCurrent()) await $injector.get('discardAction')(uuid);
+      else if (isCurrent()) {
+        const text = details.translateValues?.value;
+        if (isFinal && isLongText(text))
+          void offerLostText($injector, $translate.instant('ACTION_FAILED_DIALOG.HEADING.AN_ERROR_OCCURRED'), text);
+        await $injector.get('discardAction')(uuid);
+      }
     }
 
     failed$.stream((action, previous) => {
