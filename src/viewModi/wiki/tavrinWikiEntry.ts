@@ -121,12 +121,14 @@ lazyModule('tavrin.viewModi.wiki').component('tavrinWikiEntry', {
         getTitle: () => wiki.getDisplayString(listEntry$.getValue()),
         getDefaultTextType,
         uploadFile,
-        onClosed: (text) => void $injector.get('TextEditing').offerIfArchived(listEntry$.getValue(), text),
         getPlace() {
           const [entry, element] = [listEntry$.getValue(), element$.getValue()];
           return {
             load: async () => readText(await TavrinStore.entry({ uuid: entry.uuid, listId: entry.listId }).load(), element),
-            save: (text, former) => update(entry, element ? toEntryValues(element, text) : {}, element && toEntryValues(element, former)),
+            save(text, former) {
+              void $injector.get('TextEditing').offerIfArchived(entry, text);
+              return update(entry, element ? toEntryValues(element, text) : {}, element && toEntryValues(element, former));
+            },
           };
         },
       });

@@ -41,8 +41,6 @@ interface DocumentSource {
   /** Called when an edit starts. The text stays in the same place, even if another page is shown by then. */
   getPlace(): Place;
   uploadFile(parameters: { file: File }): PromiseLike<Partial<FileRecord> | undefined>;
-  /** Called with a changed text whose page has closed during the edit. */
-  onClosed?(text: WikiText): void;
 }
 
 export type WikiKeys = ReturnType<typeof holdWikiKeys>;
@@ -211,11 +209,8 @@ export function makeWikiDocument($injector: Injector, scope: angular.IScope, sou
       void leave(() => $injector.get('$state').go(toState.name ?? '', toParams));
     }),
     source.keys.follow({ isEditing, escape: () => void escape() }),
-    () => {
-      // The page closes without a question if another user archives the entry.
-      if (isEditing() && current?.isChanged()) source.onClosed?.(current.getText());
-      void stopEditing();
-    },
+    // The page closes without a question if another user archives the entry.
+    () => void stopEditing(),
   );
 
   return {
