@@ -130,9 +130,9 @@ declare module '../framework/injectables' {
     }) => angular.IPromise<DialogHandle<List | null>> | null;
 
     SelectAutomationActionTypeDialog: (parameters?: { actionType?: string }) => angular.IPromise<DialogHandle<TypeOption | null>>;
-    /** Resolves with an action without a uuid if it is new. */
+    /** Resolves with an action without a uuid if it is new. `draftKey` names the automation, for the draft of a new action. */
     AutomationActionDialog: (
-      parameters: InOrganization & { expressionContext: ExpressionContext; action?: Step },
+      parameters: InOrganization & { expressionContext: ExpressionContext; action?: Step; draftKey?: string },
     ) => DialogHandle<AutomationAction>;
     AutomationDependencyTagSettingsDialog: (parameters: { tag?: Partial<DependencyTag> }) => DialogHandle<DependencyTag>;
 

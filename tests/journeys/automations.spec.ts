@@ -155,6 +155,58 @@ test('builds an automation with every kind of value, runs it, and lists it with 
   await expect(topDialog(page).getByRole('textbox', { name: 'Name' })).toHaveValue('Book the van');
 });
 
+test('the message of an automation survives Escape and a reload', async ({ page, service }) => {
+  const ada = await signUp(service, 'Ada');
+  const loans = await makeList(ada, { name: 'Loans' });
+  const message = () => topDialog(page).getByRole('textbox', { name: 'Comment' });
+  async function write(text: string) {
+    await message().click();
+    await page.keyboard.press('Control+End');
+    await page.keyboard.type(text);
+  }
+  async function openAutomation() {
+    await page.getByRole('button', { name: 'Automations' }).click();
+    await expect(row(page, 'Greet')).toBeVisible();
+    await clickAndWait(row(page, 'Greet'), 1);
+  }
+  await openAs(page, ada, loans.path);
+  await page.getByRole('button', { name: 'Automations' }).click();
+  await expect(topDialog(page).getByText('No automations yet.')).toBeVisible();
+  await clickAndWait(row(page, 'New automation'), 1);
+  await topDialog(page).getByRole('textbox', { name: 'Name' }).fill('Greet');
+  await addTrigger(page, 'An entry is created');
+  await submit(page, 'Done');
+  await addAction(page, 'Write a comment');
+  await write('Dear all');
+  await submit(page, 'Add');
+  await submit(page, 'Create');
+
+  await clickAndWait(row(page, 'Greet'), 1);
+  await clickAndWait(row(page, 'Write a comment'), 1);
+  await write(', welcome');
+  await submit(page, 'Save');
+  await page.keyboard.press('Escape');
+  await expect(page.getByRole('alertdialog')).toContainText('Save your changes?');
+  await page.keyboard.press('Escape');
+  await expect(page.getByRole('alertdialog')).toHaveCount(0);
+
+  await clickAndWait(row(page, 'Write a comment'), 1);
+  await write(' to the harbour');
+  await expect.poll(() => page.evaluate(() => JSON.stringify(localStorage))).toContain('to the harbour');
+  page.on('dialog', (dialog) => void dialog.accept());
+  await page.reload();
+  await openAutomation();
+  await clickAndWait(row(page, 'Write a comment'), 1);
+  await expect(message()).toHaveText('Dear all, welcome to the harbour');
+  await submit(page, 'Save');
+  await submit(page, 'Save');
+  expect(await page.evaluate(() => JSON.stringify(localStorage))).not.toContain('harbour');
+  await page.reload();
+  await openAutomation();
+  await clickAndWait(row(page, 'Write a comment'), 1);
+  await expect(message()).toHaveText('Dear all, welcome to the harbour');
+});
+
 test('a board column starts an automation that archives the cards moved there', async ({ page, service }) => {
   const ada = await signUp(service, 'Ada');
   const board = await makeBoard(ada, { Posters: { stage: 'To do' }, Labels: { stage: 'Done' } });

@@ -4,6 +4,7 @@ import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { actionTypes, isValidAction, type Step } from '../../shared/automations/steps';
 import type { TypeOption } from '../contracts';
+import { keepEditDraft, readEditDraft } from '../model/editDraft';
 import { cancelStepDialog, changeType, flushEditsEvent, makeSelectDialog } from '../model/editing';
 
 lazyModule('tavrin.automations')
@@ -27,12 +28,14 @@ lazyModule('tavrin.automations')
     inject(
       ['$injector', '$translate', 'AutomationService', 'TavrinUiDialogService'],
       ($injector, $translate, AutomationService, TavrinUiDialogService) =>
-        ({ organizationId, expressionContext, action: initialAction = {} }) =>
+        ({ organizationId, expressionContext, action: initialAction = {}, draftKey = 'new' }) =>
           TavrinUiDialogService.createDialog({
             title: $translate.instant('AUTOMATION_ACTION'),
             templateUrl: '/lazy-modules/tavrin.automations/automation-action-dialog',
             controller: inject(['$dialog', '$scope'], ($dialog, $scope) => {
-              const action$ = ObservableValue<Step>(initialAction);
+              const key = `automation-action-${organizationId}-${draftKey}-${initialAction.uuid ?? initialAction.type}`;
+              const action$ = ObservableValue<Step>(readEditDraft($injector, key, initialAction).edited);
+              const draft = keepEditDraft($injector, $scope, { key, edited$: action$, getFormer: () => initialAction });
               const isValid$ = computed($scope, [action$], (action) => isValidAction({ action, context: expressionContext }));
 
               expose($scope, {
@@ -57,8 +60,16 @@ lazyModule('tavrin.automations')
 
               $dialog.setCloseHandler((request) => {
                 $scope.$broadcast(flushEditsEvent);
-                if (request.isCancel) return cancelStepDialog($injector, request, action$.getValue(), initialAction);
-                if (isValid$.getValue()) request.resolve(action$.getValue());
+                if (request.isCancel) {
+                  const reject = () => {
+                    draft.remove();
+                    request.reject();
+                  };
+                  return cancelStepDialog($injector, { ...request, reject }, action$.getValue(), initialAction);
+                }
+                if (!isValid$.getValue()) return;
+                draft.remove();
+                request.resolve(action$.getValue());
               });
             }),
           }),

@@ -1,4 +1,4 @@
-import { isEmpty, isEqual, noop, pick, pickBy } from 'lodash-es';
+import { isEmpty, isEqual, noop, pickBy } from 'lodash-es';
 import { ignoreCancel } from '../../binding/ignoreCancel';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, onScopeEnd } from '../../binding/screen';
@@ -7,8 +7,19 @@ import { lazyModule } from '../../framework/modules';
 import { didAutomationExceededConsecutiveErrorCount, hasValidSteps } from '../../shared/automations/steps';
 import { TavrinErrorCodes } from '../../shared/errorCodes';
 import type { Automation } from '../../shared/records';
+import { mergeAutomation } from '../../shared/utils/entries/mergeChanges';
 import { errorOf } from '../../shared/utils/errorOf';
+import { keepEditDraft, readEditDraft } from '../model/editDraft';
 import { makeStepsEditor } from './stepsEditor';
+
+type Edited = Partial<Pick<Automation, 'name' | 'description' | 'active' | 'trigger' | 'actions'>>;
+const toEdited = ({ name, description, active = true, trigger, actions = [] }: Partial<Automation>): Edited => ({
+  name,
+  description,
+  active,
+  trigger,
+  actions,
+});
 
 const deleteReason = 'delete-automation-reason';
 
@@ -26,11 +37,14 @@ lazyModule('tavrin.automations').factory(
             let stored = opened;
             let isDeleting = false;
             const saved = stored.uuid ? { organizationId, automationUUID: stored.uuid } : null;
-            const steps = makeStepsEditor($scope, $injector, organizationId, stored);
+            const draftKey = `automation-${organizationId}-${opened.uuid ?? 'new'}`;
+            const earlier = readEditDraft($injector, draftKey, toEdited(opened));
+            const initial = mergeAutomation(earlier.former, earlier.edited, toEdited(opened)) as Edited;
+            const steps = makeStepsEditor($scope, $injector, organizationId, { ...stored, ...initial });
             const { trigger$, actions$ } = steps;
-            const name$ = ObservableValue<string | undefined>(stored.name);
-            const description$ = ObservableValue<string | undefined>(stored.description);
-            const active$ = ObservableValue<boolean>(stored.active !== false);
+            const name$ = ObservableValue<string | undefined>(initial.name);
+            const description$ = ObservableValue<string | undefined>(initial.description);
+            const active$ = ObservableValue<boolean>(initial.active !== false);
             const exceededConsecutiveErrorCount$ = ObservableValue<boolean>(didAutomationExceededConsecutiveErrorCount(stored));
             const resettingConsecutiveErrorCount$ = ObservableValue<boolean>(false);
             const isValid$ = computed(
@@ -39,36 +53,30 @@ lazyModule('tavrin.automations').factory(
               (name, trigger, actions) => Boolean(name?.trim()) && hasValidSteps({ trigger, actions }),
             );
 
-            const readEdited = () => ({
-              name: name$.getValue(),
-              description: description$.getValue(),
-              active: active$.getValue(),
-              trigger: trigger$.getValue(),
-              actions: actions$.getValue(),
-            });
+            const edited$ = computed(
+              $scope,
+              [name$, description$, active$, trigger$, actions$],
+              (name, description, active, trigger, actions): Edited => ({ name, description, active, trigger, actions }),
+            );
+            const readEdited = edited$.getValue;
+            const draft = keepEditDraft($injector, $scope, { key: draftKey, edited$, getFormer: () => toEdited(stored) });
 
             /** Applies changes by other users, except to parts that the user has also changed. */
             async function followOthers(uuid: string) {
               const latest = await AutomationService.getAutomation({ organizationId, uuid });
-              const edited = readEdited();
-              const isUntouched = (key: keyof typeof edited) => isEqual(edited[key], stored[key]);
-              if (isUntouched('name')) name$.setValue(latest.name);
-              if (isUntouched('description')) description$.setValue(latest.description);
-              if (isUntouched('active')) active$.setValue(latest.active);
-              if (isUntouched('trigger')) trigger$.setValue(latest.trigger);
-              if (isUntouched('actions')) actions$.setValue(latest.actions);
-              exceededConsecutiveErrorCount$.setValue(didAutomationExceededConsecutiveErrorCount(latest));
+              const merged = mergeAutomation(toEdited(stored), readEdited(), toEdited(latest)) as Edited;
               stored = latest;
+              name$.setValue(merged.name);
+              description$.setValue(merged.description);
+              active$.setValue(merged.active !== false);
+              trigger$.setValue(merged.trigger);
+              actions$.setValue(merged.actions ?? []);
+              exceededConsecutiveErrorCount$.setValue(didAutomationExceededConsecutiveErrorCount(latest));
             }
             /** The dialog closes when a colleague deletes the automation, since its row disappears from the list behind it. */
             function reportDeletion(error: unknown) {
-              const edited = readEdited();
-              if (
-                errorOf(error)?.code !== TavrinErrorCodes.NOT_FOUND.code ||
-                isDeleting ||
-                isEqual(edited, pick(stored, Object.keys(edited)))
-              )
-                return;
+              const isGone = errorOf(error)?.code === TavrinErrorCodes.NOT_FOUND.code && !isDeleting;
+              if (!isGone || isEqual(readEdited(), toEdited(stored))) return;
               $injector.get('ToastService').create({
                 type: 'warning',
                 title: $translate.instant('DETAILS_VIEW.EDITED_PLACE_REMOVED', { name: stored.name }),
@@ -134,18 +142,44 @@ lazyModule('tavrin.automations').factory(
               return wasReset ? resolve({ ...stored, consecutiveErrorCount: 0 }) : reject();
             }
 
+            /** Asks before Escape or a swipe discards changes, because both often happen by accident. */
+            async function askBefore(reason: unknown): Promise<'save' | 'discard' | 'stay'> {
+              const { escKeyPress, swipeToDismiss } = $dialog.reasonsToClose;
+              const isAccident = reason === escKeyPress || reason === swipeToDismiss;
+              if (!isAccident || isEqual(readEdited(), toEdited(stored))) return 'discard';
+              try {
+                await TavrinConfirmService.confirmUnsavedChanges();
+                return 'save';
+              } catch (answer) {
+                return answer === escKeyPress ? 'stay' : 'discard';
+              }
+            }
+
             $dialog.setCloseHandler(async (request) => {
               const { reasonToClose, isCancel, resolve } = request;
               if (reasonToClose === $dialog.reasonsToClose.clickOutside) return;
-              if (isCancel) return closeWithoutSaving(request);
-              if (reasonToClose === deleteReason) return resolve(null);
+              if (isCancel) {
+                const answer = await askBefore(reasonToClose);
+                if (answer === 'stay') return;
+                if (answer === 'discard') {
+                  if (reasonToClose !== $dialog.reasonsToClose.stateChange) draft.remove();
+                  return closeWithoutSaving(request);
+                }
+              }
+              if (reasonToClose === deleteReason) {
+                draft.remove();
+                return resolve(null);
+              }
               if (!isValid$.getValue()) return;
 
               const automation = readEdited();
-              if (!saved) return resolve(await AutomationService.createAutomation({ organizationId, automation }));
               const updatedAutomation = pickBy(automation, (value, key) => !isEqual(value, stored[key as keyof Automation]));
-              if (isEmpty(updatedAutomation)) return closeWithoutSaving(request);
-              return resolve(await AutomationService.updateAutomation({ ...saved, updatedAutomation }));
+              if (saved && isEmpty(updatedAutomation)) return closeWithoutSaving(request);
+              const result = saved
+                ? await AutomationService.updateAutomation({ ...saved, updatedAutomation })
+                : await AutomationService.createAutomation({ organizationId, automation });
+              draft.remove();
+              return resolve(result);
             });
           }),
         }),

@@ -32,7 +32,7 @@ export function makeStepsEditor(scope: angular.IScope, $injector: Injector, orga
   const getTriggerDialog = (trigger: Step | undefined = trigger$.getValue()) =>
     $injector.get('AutomationTriggerDialog')({ organizationId, trigger });
   const getActionDialog = (action: Step) =>
-    $injector.get('AutomationActionDialog')({ organizationId, action, expressionContext: getContext(action) });
+    $injector.get('AutomationActionDialog')({ organizationId, action, expressionContext: getContext(action), draftKey: stored.uuid });
   const replaceAction = ({ uuid }: AutomationAction, replace: (action: AutomationAction) => AutomationAction[]) =>
     actions$.setValue(actions$.getValue().flatMap((action) => (action.uuid === uuid ? replace(action) : [action])));
 
