@@ -264,6 +264,21 @@ describe('notifications', () => {
     expect(await ask(carl, 'GET', 'users/me/subscriptions')).toMatchObject([{ filter: { name: 'Urgent' }, list: { id: list.id } }]);
   });
 
+  it('are mailed with the name of the entry, or of the list for several entries', async () => {
+    const list = await makeList(ada, [{ name: 'Helpers', elementcategory: 14 }]);
+    await share(list, eve);
+    const [soil, ...others] = [await list.add('Soil'), await list.add('Seeds'), await list.add('Pots')];
+    await ask(ada, 'PUT', `${list.path}/entries/${soil.uuid}`, { [`${list.byName.Helpers.uuid}_persons`]: [eve.id] });
+    const many = { listEntryUuids: others.map((entry) => entry.uuid), value: [eve.id] };
+    await ask(ada, 'PUT', `${list.path}/elements/${list.byName.Helpers.id}/entries/filter/add`, many);
+    const { email } = await ask(eve, 'GET', 'users/me');
+    const mails = await eve.request('GET', `/mails?to=${encodeURIComponent(email)}`);
+    expect(mails.body.match(/You were assigned to [^<]*/g).slice(0, 2)).toEqual([
+      'You were assigned to several entries in “Things”',
+      'You were assigned to “Soil”',
+    ]);
+  });
+
   it('of a comment disappear when it is deleted', async () => {
     const list = await makeList(ada);
     await share(list, eve);

@@ -174,7 +174,7 @@ export function notify(receiverId: number, news: News): void {
   if (shown && isMailed) mailNotification(receiver, shown);
 }
 
-/** "$1" is the entry's name. */
+/** "$1" is the entry's name, or says in which list several entries are. */
 const mailSubjects: Record<NotificationType, string> = {
   [notificationTypes.SUBSCRIPTION]: 'There is news in something that you follow',
   [notificationTypes.LIST_SHARE]: 'A list was shared with you',
@@ -194,7 +194,9 @@ function mailNotification(receiver: StoredUser, shown: Notification): void {
   if (!address) return;
   const inList = listEntryShortId ? `/i/${listShortId}/${listEntryShortId}` : `/c/${listShortId}`;
   const place = listEntryDisplayString || listName || workspaceName;
-  const subject = mailSubjects[notificationType].replace('$1', () => (place ? `“${place}”` : 'an entry'));
+  const name = place ? `“${place}”` : 'an entry';
+  const isOfSeveral = shown.activityType === activityTypes.BULK_COUNT;
+  const subject = mailSubjects[notificationType].replace('$1', () => (isOfSeveral ? `several entries in ${name}` : name));
   const comment = shown.activityType === activityTypes.COMMENT ? markdownToPlain(shown.activityMessage ?? '') : '';
   const text = [comment && `${shown.senderFullname ?? 'Somebody'}: ${comment}`, 'Open the link to see it.'].filter(Boolean).join('\n\n');
   sendMail(address, subject, text, listShortId ? inList : `/w/${workspaceShortId}`);
