@@ -2,6 +2,7 @@ import type { Page } from '@playwright/test';
 import { CODES } from '../../src/shared/records';
 import { openEdition } from '../fixtures/editions';
 import { makeFilledList } from '../fixtures/filledList';
+import { makeLoanForm } from '../fixtures/forms';
 import { expect, test } from '../fixtures/journey';
 import { makeField, makeView } from '../fixtures/lists';
 import { makeNotebook } from '../fixtures/notebook';
@@ -145,6 +146,15 @@ test.describe('on phones', () => {
     expect(edges[0]).toBeGreaterThan(0.7);
     expect(edges[1]).toBe(0);
   });
+});
+
+test('the designer of a form is printed with all pages below each other', async ({ page, service }) => {
+  const ada = await signUp(service);
+  const { form } = await makeLoanForm(ada);
+  await signIn(page, ada);
+  await page.goto(form.path);
+  await expect(page.locator('.tavrin-form-view__page')).toHaveCount(3);
+  expect((await print(page, [])).sheets).toBeGreaterThan(1);
 });
 
 test('widgets that do not fit onto a sheet are printed on the next one', async ({ page, service }) => {
