@@ -20,6 +20,10 @@ const signedOut = {
 const signedIn = {
   '/add-item': 'Title',
   '/templates': 'Categories',
+  // the first category and the first chapter open in place of missing ones
+  '/templates/99999': 'Who does what until when',
+  '/docs/api/none/none': 'All paths begin with',
+  '/msteams/authenticated': 'You can close this tab',
   '/documentation': 'Workspaces and lists',
   '/debug/connection': 'Send request',
   '/debug/icons': 'Tavrin Icons',
