@@ -2,6 +2,7 @@ import { isEmpty, isEqual, noop, pickBy } from 'lodash-es';
 import { ignoreCancel } from '../../binding/ignoreCancel';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, onScopeEnd } from '../../binding/screen';
+import { offerUnsavedText } from '../../binding/texts/offerUnsavedText';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { didAutomationExceededConsecutiveErrorCount, hasValidSteps } from '../../shared/automations/steps';
@@ -73,10 +74,18 @@ lazyModule('tavrin.automations').factory(
               actions$.setValue(merged.actions ?? []);
               exceededConsecutiveErrorCount$.setValue(didAutomationExceededConsecutiveErrorCount(latest));
             }
+            let isTextOffered = false;
+            /** Offers what is typed here if the dialog closes because its button is gone, with the automation or the right to change it. */
+            function offerTypedTexts() {
+              const { name, description } = readEdited();
+              const texts = [name !== stored.name && name, description !== stored.description && description].filter((text) => !!text);
+              isTextOffered = texts.length > 0;
+              offerUnsavedText($injector, stored.name || $translate.instant('AUTOMATION_CREATE'), texts as string[]);
+            }
             /** The dialog closes when a colleague deletes the automation, since its row disappears from the list behind it. */
             function reportDeletion(error: unknown) {
               const isGone = errorOf(error)?.code === TavrinErrorCodes.NOT_FOUND.code && !isDeleting;
-              if (!isGone || isEqual(readEdited(), toEdited(stored))) return;
+              if (!isGone || isTextOffered || isEqual(readEdited(), toEdited(stored))) return;
               $injector.get('ToastService').create({
                 type: 'warning',
                 title: $translate.instant('DETAILS_VIEW.EDITED_PLACE_REMOVED', { name: stored.name }),
@@ -158,6 +167,7 @@ lazyModule('tavrin.automations').factory(
             $dialog.setCloseHandler(async (request) => {
               const { reasonToClose, isCancel, resolve } = request;
               if (reasonToClose === $dialog.reasonsToClose.clickOutside) return;
+              if (reasonToClose === $dialog.reasonsToClose.toggleButtonDestroyed && !isDeleting) offerTypedTexts();
               if (isCancel) {
                 const answer = await askBefore(reasonToClose);
                 if (answer === 'stay') return;

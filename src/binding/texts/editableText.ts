@@ -2,12 +2,14 @@ import type { ObservableValue as Observable, ReadOnlyObservableValue } from '../
 import { ObservableValue } from '../observableValue';
 import { onScopeEnd } from '../screen';
 
-interface EditableText {
+export interface EditableText {
   text$: Observable<string>;
   /** Saves the text if the user has changed it. */
   commit(): void;
   /** Discards the typed text. */
   reset(): void;
+  /** Discards the typed text and returns it. Empty if the user has not changed anything. */
+  take(): string;
 }
 
 /**
@@ -63,5 +65,12 @@ export function editableText<Resource>(
     else former ??= before;
   });
   onScopeEnd(scope, unsubscribe, commit);
-  return { text$, commit, reset };
+
+  function take() {
+    const typed = text$.getValue() ?? '';
+    const isChanged = typed !== saved && typed !== former;
+    reset();
+    return isChanged ? typed : '';
+  }
+  return { text$, commit, reset, take };
 }

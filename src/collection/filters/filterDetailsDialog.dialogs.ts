@@ -2,6 +2,7 @@ import { isEmpty, isEqual, pickBy } from 'lodash-es';
 import { makeToggle } from '../../binding/makeToggle';
 import { ObservableValue } from '../../binding/observableValue';
 import { expose, onScopeEnd } from '../../binding/screen';
+import { offerTextWithoutRight, takeTyped } from '../../binding/texts/offerUnsavedText';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { validateParameters } from '../../shared/utils/validateParameters';
@@ -28,8 +29,17 @@ lazyModule('tavrin.dialogs').factory(
       templateUrl: '/lazy-modules/tavrin.dialogs/filter-details-dialog',
       resolve: { termEditors: tavrinLazyLoad.load('tavrin.controls.filter') },
       controller: inject(
-        ['$dialog', '$scope', 'CollectionService', 'FilterDialogService', 'SubscriptionService', 'TavrinConfirmService', 'TavrinStore'],
-        ($dialog, $scope, CollectionService, FilterDialogService, SubscriptionService, TavrinConfirmService, TavrinStore) => {
+        [
+          '$dialog',
+          '$injector',
+          '$scope',
+          'CollectionService',
+          'FilterDialogService',
+          'SubscriptionService',
+          'TavrinConfirmService',
+          'TavrinStore',
+        ],
+        ($dialog, $injector, $scope, CollectionService, FilterDialogService, SubscriptionService, TavrinConfirmService, TavrinStore) => {
           const isOwner = FilterDialogService.hasOwnerRightsForFilter(filter);
           const { name$ } = observeFilter($scope, filter);
           /** Applied to the filter only when it is saved. Otherwise its row, which contains this dialog, would move to another section. */
@@ -85,6 +95,19 @@ lazyModule('tavrin.dialogs').factory(
 
           let former = filter.clone();
           let formerRecord = former.serializeToJSON();
+          offerTextWithoutRight({
+            $injector,
+            scope: $scope,
+            // users need no right for their own filters
+            isAllowed$:
+              filter.userId === $injector.get('AuthenticationService').getCurrentUserId()
+                ? ObservableValue(true)
+                : $scope.setupObservableValue<boolean>(
+                    TavrinStore.currentUser().setupObservablePermissions({ ...place, permissions: ['updateListFilters'] }),
+                  ),
+            getName: () => former.name,
+            takeTexts: () => [takeTyped(name$, former.name)],
+          });
           const findChanges = () =>
             pickBy(filter.serializeToJSON(), (value, key) => !isEqual(value, formerRecord[key as keyof typeof formerRecord]));
           /** Shows what others change while nothing is edited here. */

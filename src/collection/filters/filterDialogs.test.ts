@@ -22,6 +22,7 @@ const injector = testInjector({
   modules: ['tavrin.collection', 'tavgular', 'tavrin.dialogs' as any],
   provide: {
     $translate: { instant: (id: string) => id },
+    AuthenticationService: { getCurrentUserId: () => 1 },
     CollectionService: {
       onSelectedFilterChanged() {},
       onSavedFiltersChanged: () => () => {},
@@ -39,7 +40,7 @@ const injector = testInjector({
     TavrinConfirmService: { confirmUnsavedChanges },
     TavrinStore: {
       getEcMap: () => ({ [title.elementcategory]: categoryOf('Textfield') }),
-      currentUser: () => ({ hasPermissions: async () => mayUpdate }),
+      currentUser: () => ({ hasPermissions: async () => mayUpdate, setupObservablePermissions: () => () => () => {} }),
     },
     TavrinUiDialogService: { createDialog: (options: object) => options },
     tavrinLazyLoad: { load: async () => ({}) },

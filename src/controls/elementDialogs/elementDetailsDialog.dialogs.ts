@@ -1,6 +1,8 @@
 import { cloneDeep, isEqual, pick } from 'lodash-es';
 import { ObservableValue } from '../../binding/observableValue';
 import { expose, followResource, onScopeEnd } from '../../binding/screen';
+import { offerTextWithoutRight } from '../../binding/texts/offerUnsavedText';
+import { followTypedText } from '../../binding/utils/typedText';
 import { type Injectables, inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { ListElement } from '../../shared/records';
@@ -16,8 +18,8 @@ const makeController = ({
   onlyShowMinimalElementSettings,
 }: Parameters<Injectables['ElementDetailsDialog']>[0]) =>
   inject(
-    ['$dialog', '$injector', '$scope', '$timeout', 'AuthenticationService', 'TavrinConfirmService', 'TavrinStore'],
-    ($dialog, $injector, $scope, $timeout, AuthenticationService, TavrinConfirmService, TavrinStore) => {
+    ['$dialog', '$element', '$injector', '$scope', '$timeout', 'AuthenticationService', 'TavrinConfirmService', 'TavrinStore'],
+    ($dialog, $element, $injector, $scope, $timeout, AuthenticationService, TavrinConfirmService, TavrinStore) => {
       const listId = list.id;
       const elementcategory = TavrinStore.getEcMap()[given.elementcategory];
       const storedElement$ = followResource(
@@ -55,6 +57,22 @@ const makeController = ({
         }),
       );
 
+      const canUpdateListElements$ = $scope.setupObservableValue<boolean>(
+        TavrinStore.currentUser().setupObservablePermissions({
+          listId,
+          workspaceId: list.workspaceId,
+          permissions: ['updateListElements'],
+        }),
+      );
+      const readTypedTexts = followTypedText($element[0]);
+      offerTextWithoutRight({
+        $injector,
+        scope: $scope,
+        isAllowed$: canUpdateListElements$,
+        getName: () => storedElement$.getValue().name,
+        takeTexts: () => readTypedTexts($element[0]),
+      });
+
       async function save(): Promise<ListElement | undefined> {
         if (!element.name?.trim()) {
           showNameError$.setValue(true);
@@ -74,7 +92,7 @@ const makeController = ({
       const { clickOutside, replacedDetailsDialogs, cancelButtonClicked } = $dialog.reasonsToClose;
       $dialog.setCloseHandler(async ({ isSubmit, reasonToClose, resolve, reject }) => {
         const isLeft = reasonToClose === clickOutside || reasonToClose === replacedDetailsDialogs;
-        if (!hasChanges() || !(isSubmit || isLeft)) return reject();
+        if (canUpdateListElements$.getValue() === false || !hasChanges() || !(isSubmit || isLeft)) return reject();
         if (isLeft) {
           const choice = await TavrinConfirmService.confirmUnsavedChanges().catch((reason: unknown) => reason);
           if (choice === cancelButtonClicked) return reject();
@@ -104,13 +122,7 @@ const makeController = ({
         onlyShowMinimalElementSettings: onlyShowMinimalElementSettings === true,
         elementCategoryIconClassNames: $injector.get('CollectionService').getIconClassNamesForListElement(given),
         actions: makeElementActions({ $injector, scope: $scope, list, elements, element$: storedElement$, entry }),
-        canUpdateListElements$: $scope.setupObservableValue<boolean>(
-          TavrinStore.currentUser().setupObservablePermissions({
-            listId,
-            workspaceId: list.workspaceId,
-            permissions: ['updateListElements'],
-          }),
-        ),
+        canUpdateListElements$,
         dismissSettingsInfo() {
           isSettingsInfoVisible$.setValue(false);
           return AuthenticationService.updateUserSettings({ listElementSettingsInfoDismissed: true });

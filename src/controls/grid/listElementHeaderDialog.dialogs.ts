@@ -2,6 +2,7 @@ import { pick } from 'lodash-es';
 import { ignoreCancel } from '../../binding/ignoreCancel';
 import { ObservableValue } from '../../binding/observableValue';
 import { expose, followResource, onScopeEnd } from '../../binding/screen';
+import { offerTextWithoutRight, takeTyped } from '../../binding/texts/offerUnsavedText';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { listViewModi } from '../../shared/constants/views';
@@ -50,6 +51,21 @@ lazyModule('tavrin.dialogs').factory(
               }),
             );
 
+            const canRename$ = $scope.setupObservableValue<boolean>(
+              TavrinStore.currentUser().setupObservablePermissions({
+                listId,
+                workspaceId: list.workspaceId,
+                permissions: ['updateListElements'],
+              }),
+            );
+            offerTextWithoutRight({
+              $injector,
+              scope: $scope,
+              isAllowed$: canRename$,
+              getName: () => savedName,
+              takeTexts: () => [takeTyped(name$, savedName)],
+            });
+
             const closeAnd = (action: () => unknown) => () => {
               $dialog.submit();
               return action();
@@ -61,6 +77,7 @@ lazyModule('tavrin.dialogs').factory(
               element$,
               elementcategory,
               name$,
+              canRename$,
               elementFilter: columnFilter.filter,
               showEnableAggregation: readElementConfig(view.getSettings(), listElement)?.aggregationId === null,
               canGroupBoard$: followBoardGrouping($injector, $scope, list, elementcategory.name),

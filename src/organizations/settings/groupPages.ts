@@ -1,6 +1,7 @@
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose } from '../../binding/screen';
+import { offerTextWithoutRight } from '../../binding/texts/offerUnsavedText';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { OrganizationGroup } from '../../shared/records';
@@ -72,6 +73,7 @@ lazyModule('tavrin.organization.settings')
             controller: inject(
               [
                 '$dialog',
+                '$injector',
                 '$scope',
                 '$translate',
                 'AddOrganizationUserDialog',
@@ -83,6 +85,7 @@ lazyModule('tavrin.organization.settings')
               ],
               (
                 $dialog,
+                $injector,
                 $scope,
                 $translate,
                 AddOrganizationUserDialog,
@@ -128,15 +131,25 @@ lazyModule('tavrin.organization.settings')
                 const ifEditable = (right$: ReadOnlyObservableValue<boolean>) =>
                   computed($scope, [right$], (hasRight) => hasRight && !isAllUsers);
 
+                const canUpdate$ = ifEditable(may('updateOrganizationGroups'));
+                const name = editableName($scope, group$, update);
+                offerTextWithoutRight({
+                  $injector,
+                  scope: $scope,
+                  isAllowed$: canUpdate$,
+                  getName: () => group$.getValue().name,
+                  takeTexts: () => [name.take()],
+                });
+
                 expose($scope, {
                   group$,
                   reachedSections,
                   reloadResources,
                   update,
-                  name: editableName($scope, group$, update),
+                  name,
                   members: paginate($scope, members$, PAGE_SIZE),
                   subgroups: paginate($scope, subgroups$, PAGE_SIZE),
-                  canUpdate$: ifEditable(may('updateOrganizationGroups')),
+                  canUpdate$,
                   canChangeMembers$: ifEditable(may('updateOrganizationGroupMemberships')),
                   canDelete$: ifEditable(may('deleteOrganizationGroups')),
                   canChangeRole$: may('updateOrganizationAccesses'),

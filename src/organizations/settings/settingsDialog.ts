@@ -1,10 +1,12 @@
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, onScopeEnd } from '../../binding/screen';
+import { offerUnsavedText } from '../../binding/texts/offerUnsavedText';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { OrganizationResources } from '../../shared/records';
 import type { ManagedOrganization } from '../contracts';
+import { takeTypedTexts } from './pageHelpers';
 import type { SettingsState } from './types';
 
 lazyModule('tavrin.organization.settings')
@@ -54,6 +56,7 @@ lazyModule('tavrin.organization.settings')
                 /** Closes the settings when the user loses the role that may see them. */
                 function followRole(canManage: boolean) {
                   if (couldManage && !canManage) {
+                    offerUnsavedText($injector, organization$.getValue().name, takeTypedTexts());
                     $dialog.cancel($dialog.reasonsToClose.stateChange);
                     ToastService.create({
                       type: ToastService.WARNING,

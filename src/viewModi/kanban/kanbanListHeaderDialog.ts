@@ -1,6 +1,7 @@
 import { ignoreCancel } from '../../binding/ignoreCancel';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, onScopeEnd } from '../../binding/screen';
+import { offerTextWithoutRight, takeTyped } from '../../binding/texts/offerUnsavedText';
 import { type Injector, inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { filterTermModi } from '../../shared/constants/filters';
@@ -43,6 +44,14 @@ function makeNameHandler($injector: Injector, scope: angular.IScope, parameters:
       savedName = name;
     }),
   );
+
+  offerTextWithoutRight({
+    $injector,
+    scope,
+    isAllowed$: canBeRenamed$,
+    getName: () => savedName,
+    takeTexts: () => [takeTyped(name$, savedName)],
+  });
 
   function renameCategory(name: string) {
     const { uuid, elementData } = element$.getValue();

@@ -2,6 +2,7 @@ import '/templates/workspaces/hub.css';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, loadResource, onScopeEnd } from '../../binding/screen';
 import { editableText } from '../../binding/texts/editableText';
+import { offerTextWithoutRight } from '../../binding/texts/offerUnsavedText';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { Access, Workspace } from '../../shared/records';
@@ -11,6 +12,7 @@ lazyModule('tavrin.dialogs').factory(
   'WorkspaceDialog',
   inject(
     [
+      '$injector',
       '$translate',
       'AccessService',
       'appConfig',
@@ -21,7 +23,18 @@ lazyModule('tavrin.dialogs').factory(
       'TavrinWorkspaceDialogTabs',
       'WorkspacesAndListsLiveCache',
     ],
-    ($translate, AccessService, appConfig, SharedAppLogic, { makeDialog }, TavrinStore, TavrinUiDialogService, tabs, liveCache) =>
+    (
+      $injector,
+      $translate,
+      AccessService,
+      appConfig,
+      SharedAppLogic,
+      { makeDialog },
+      TavrinStore,
+      TavrinUiDialogService,
+      tabs,
+      liveCache,
+    ) =>
       ({ workspace: initialWorkspace, initialTab }) =>
         TavrinUiDialogService.createDialog({
           // Not visible, but read by screen readers as the name of the dialog.
@@ -39,6 +52,14 @@ lazyModule('tavrin.dialogs').factory(
               (workspace) => workspace.name,
               (text) => TavrinStore.dispatch(TavrinStore.workspace({ id: workspaceId }).update({ name: text })),
             );
+            const canUpdate$ = followPermission($scope, TavrinStore, { workspaceId }, 'updateWorkspace');
+            offerTextWithoutRight({
+              $injector,
+              scope: $scope,
+              isAllowed$: canUpdate$,
+              getName: () => workspace$.getValue().name,
+              takeTexts: () => [name.take()],
+            });
 
             const maySeeAccesses$ = followPermission($scope, TavrinStore, { workspaceId }, 'getWorkspaceAccesses');
             const model = TavrinStore.workspaceAccesses({ workspaceId });
@@ -61,7 +82,7 @@ lazyModule('tavrin.dialogs').factory(
             expose($scope, {
               workspace$,
               workspaceInterpolateParams: SharedAppLogic.getWorkspaceInterpolateParams(initialWorkspace),
-              canUpdate$: followPermission($scope, TavrinStore, { workspaceId }, 'updateWorkspace'),
+              canUpdate$,
               name$: name.text$,
               updateWorkspaceName: name.commit,
               resetWorkspaceName: name.reset,

@@ -33,12 +33,13 @@ lazyModule('tavrin.dialogs').factory(
             );
 
             const { workspaceId } = list;
+            const canUpdate$ = followPermission($scope, TavrinStore, { listId, workspaceId }, 'updateList');
             expose($scope, {
               list$,
               listId,
               workspaceId,
               isGone$,
-              canUpdate$: followPermission($scope, TavrinStore, { listId, workspaceId }, 'updateList'),
+              canUpdate$,
               entryWords$: computed($scope, [list$], $injector.get('SharedAppLogic').getEntryInterpolateParamsForList),
               offers: {
                 icon: appConfig.get('canListHaveCustomIcon')({ list }),
@@ -54,7 +55,7 @@ lazyModule('tavrin.dialogs').factory(
                 remove: appConfig.get('canListBeDeprecated')({ list }),
               },
             });
-            exposeListProperties($scope, $injector, list$);
+            exposeListProperties($scope, $injector, list$, canUpdate$);
             exposeListActions($scope, $injector, list$, $dialog);
           }),
         })),

@@ -2,6 +2,7 @@ import type { ReadOnlyObservableValue } from '../../binding/contracts';
 import { makeToggle } from '../../binding/makeToggle';
 import { computed, expose, loadResource } from '../../binding/screen';
 import { editableText } from '../../binding/texts/editableText';
+import { offerTextWithoutRight } from '../../binding/texts/offerUnsavedText';
 import type { ListViewMode } from '../../collection/contracts';
 import type { Injector } from '../../framework/injectables';
 import { viewTypes } from '../../shared/constants/views';
@@ -9,7 +10,12 @@ import type { List, View } from '../../shared/records';
 import { getElementCategoryName } from '../../shared/utils/elementCategoryName';
 
 /** Provides the rows of the list settings that change its properties. */
-export function exposeListProperties(scope: angular.IScope, $injector: Injector, list$: ReadOnlyObservableValue<List>) {
+export function exposeListProperties(
+  scope: angular.IScope,
+  $injector: Injector,
+  list$: ReadOnlyObservableValue<List>,
+  canUpdate$: ReadOnlyObservableValue<boolean | undefined>,
+) {
   const TavrinStore = $injector.get('TavrinStore');
   const { id: listId, defaultViewModus: initialViewType } = list$.getValue();
   const update = (changes: Partial<List>) => TavrinStore.dispatch(TavrinStore.list({ id: listId }).update(changes));
@@ -53,6 +59,14 @@ export function exposeListProperties(scope: angular.IScope, $injector: Injector,
   );
 
   const [singular, plural] = [editable('itemName'), editable('itemNamePlural')];
+  offerTextWithoutRight({
+    $injector,
+    scope,
+    isAllowed$: canUpdate$,
+    getName: () => list$.getValue().name,
+    takeTexts: () => [singular.take(), plural.take()],
+  });
+
   expose(scope, {
     updateListDescription: (description: string) => update({ description }),
     itemName$: singular.text$,

@@ -38,6 +38,8 @@ export function explainLoss($injector: Injector, list: List, typed: string) {
   const texts = [...new Set([typed, ...findDrafts($injector, list)])].filter(Boolean);
   const text = texts.join('\n\n');
   if (text) dropRefusedEdits($injector, list.id, texts);
+  // an open dialog may have offered the same text already, because the right to save it has ended as well
+  for (const toast of ToastService.toasts$.getValue()) if (toast.message && texts.includes(toast.message)) toast.dismiss();
   return ToastService.create({
     type: ToastService.WARNING,
     title: instant('LIST_PAGE.LOST', { name }),

@@ -1,5 +1,6 @@
 import { ObservableValue } from '../../../binding/observableValue';
 import { computed, expose, onScopeEnd } from '../../../binding/screen';
+import { offerTextWithoutRight, takeTyped } from '../../../binding/texts/offerUnsavedText';
 import { inject } from '../../../framework/injectables';
 import { lazyModule } from '../../../framework/modules';
 import type { Permission } from '../../../shared/roles';
@@ -64,6 +65,13 @@ const makeController = ({ view, workspaceId, showName, offerDelete }: Options) =
         view.name = name$.getValue().trim() ? name$.getValue() : nameAtOpening;
       };
       onScopeEnd($scope, name$.onChange(writeName));
+      offerTextWithoutRight({
+        $injector,
+        scope: $scope,
+        isAllowed$: canRename$,
+        getName: () => nameAtOpening,
+        takeTexts: () => [takeTyped(name$, nameAtOpening)],
+      });
 
       const isWaitingForSettings$ = ObservableValue(true);
       const timer = $timeout(() => isWaitingForSettings$.setValue(false), MAX_WAIT_FOR_SETTINGS_MS);

@@ -75,6 +75,7 @@ export function EditFormControlDialog($injector: Injector, input: EditInput) {
           scope: $scope,
           dialog: $dialog,
           element: $element,
+          title: nameOfType(control.type),
           key: draftKey,
           former: input.former ?? started,
           value$: control$,

@@ -1,6 +1,8 @@
 import { isEqual } from 'lodash-es';
 import type { ReadOnlyObservableValue } from '../../../binding/contracts';
 import { onScopeEnd } from '../../../binding/screen';
+import { offerUnsavedText } from '../../../binding/texts/offerUnsavedText';
+import { followTypedText } from '../../../binding/utils/typedText';
 import type { Injector } from '../../../framework/injectables';
 import { textTypes } from '../../../shared/constants/texts';
 import type { DialogPage } from '../../../ui/contracts';
@@ -23,15 +25,17 @@ interface Options<Value> {
   scope: angular.IScope;
   dialog: DialogPage;
   element: JQLite;
+  /** The name of the dialog. */
+  title: string;
   key: string;
   former: Value;
   value$: ReadOnlyObservableValue<Value>;
 }
 
 /** Keeps a draft of what the user types in the dialog, and asks before Escape, Back or a swipe discards it. */
-export function keepDialogDraft<Value extends object>({ $injector, scope, dialog, element, key, former, value$ }: Options<Value>) {
+export function keepDialogDraft<Value extends object>({ $injector, scope, dialog, element, title, key, former, value$ }: Options<Value>) {
   const TextDrafts = $injector.get('TextDrafts');
-  const { backButtonClicked, escKeyPress, stateChange, swipeToDismiss } = dialog.reasonsToClose;
+  const { backButtonClicked, escKeyPress, stateChange, swipeToDismiss, toggleButtonDestroyed } = dialog.reasonsToClose;
   const asksBefore: (string | undefined)[] = [backButtonClicked, escKeyPress, swipeToDismiss];
   // The settings complete the value when they open, which is no change by the user.
   let untouched = TextDrafts.get(key) ? former : undefined;
@@ -40,6 +44,7 @@ export function keepDialogDraft<Value extends object>({ $injector, scope, dialog
     untouched ??= value$.getValue();
   };
   element[0].addEventListener('input', noteInput, { capture: true });
+  const readTypedTexts = followTypedText(element[0]);
   const remove = () => TextDrafts.remove(key);
   const stop = value$.onChange((value) => (isChanged() ? TextDrafts.set(key, { ...toText(value), former: toText(former) }) : remove()));
   onScopeEnd(scope, stop);
@@ -60,6 +65,8 @@ export function keepDialogDraft<Value extends object>({ $injector, scope, dialog
           if (answer === escKeyPress) return 'stay';
         }
       }
+      // somebody else has removed the question or page, or the user may no longer change the form
+      if (reason === toggleButtonDestroyed && isChanged()) offerUnsavedText($injector, title, readTypedTexts(element[0]));
       if (reason !== stateChange) remove();
       return 'close';
     },

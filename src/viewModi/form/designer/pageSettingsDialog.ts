@@ -78,6 +78,7 @@ export function FormViewPageSettingsDialog($injector: Injector, { page, draft, d
           scope: $scope,
           dialog: $dialog,
           element: $element,
+          title: translate('PAGE_SETTINGS'),
           key: draftKey,
           former: page,
           value$: edited$,

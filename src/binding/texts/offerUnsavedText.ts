@@ -1,0 +1,42 @@
+import type { Injector } from '../../framework/injectables';
+import type { ObservableValue, ReadOnlyObservableValue } from '../contracts';
+import { offerLostText } from '../offerLostText';
+import { onScopeEnd } from '../screen';
+
+/** Shows text that can no longer be saved, so that the user can copy it. `name` is the record or dialog where it was typed. */
+export function offerUnsavedText($injector: Injector, name: string, texts: readonly string[]) {
+  const text = texts.filter((typed) => typed.trim()).join('\n');
+  // a sign-out ends all rights as well, and the next user must not see the text
+  if (text && $injector.get('AuthenticationService').isAuthenticated())
+    offerLostText($injector, $injector.get('$translate').instant('TEXT_CANNOT_BE_SAVED', { name }), text);
+}
+
+/** Resets an input, and returns what the user has typed there. */
+export function takeTyped(text$: ObservableValue<string>, stored: string): string {
+  const typed = text$.getValue();
+  text$.setValue(stored);
+  return typed === stored ? '' : typed;
+}
+
+interface Options {
+  $injector: Injector;
+  scope: angular.IScope;
+  /** Whether the user may save the text. */
+  isAllowed$: ReadOnlyObservableValue<boolean | undefined>;
+  getName(): string;
+  /** Returns what the user has typed and not saved, and resets it. */
+  takeTexts(): readonly string[];
+}
+
+/**
+ * Shows what the user has typed if they lose the right to save it. Call this in the controller, because the template then removes the
+ * fields, which would save them.
+ */
+export function offerTextWithoutRight({ $injector, scope, isAllowed$, getName, takeTexts }: Options) {
+  onScopeEnd(
+    scope,
+    isAllowed$.onChange((isAllowed, wasAllowed) => {
+      if (wasAllowed && !isAllowed) offerUnsavedText($injector, getName(), takeTexts());
+    }),
+  );
+}

@@ -1,0 +1,136 @@
+import type { Page } from '@playwright/test';
+import { viewTypes } from '../../src/shared/constants/views';
+import { expectAccessible } from '../fixtures/accessibility';
+import { front, row, topDialog } from '../fixtures/dialogs';
+import { makeForm } from '../fixtures/forms';
+import { expect, test } from '../fixtures/journey';
+import { makeField, makeList, makeView, shareList, type TestList } from '../fixtures/lists';
+import { details, field, openAs, titles } from '../fixtures/screens';
+import { ask, meet, signUp, type TestUser } from '../fixtures/service';
+
+const button = (page: Page, name: string) => front(page).getByRole('button', { name, exact: true }).filter({ visible: true }).last();
+const textbox = (page: Page, name: string) => topDialog(page).getByRole('textbox', { name, exact: true });
+/** What is typed can be copied, and nothing else is reported. */
+async function expectOffer(page: Page, text: string) {
+  const offer = page.locator('.tavrin-ui-toast', { hasText: 'can no longer be saved' });
+  await expect(offer).toContainText(text);
+  await expect(offer.getByText('Copy')).toBeVisible();
+  await expect(page.getByRole('alertdialog')).toHaveCount(0);
+}
+
+interface Place {
+  /** Makes what the dialog is about. Returns the URL path of its page. */
+  make?(ada: TestUser, list: TestList): Promise<string>;
+  /** Opens the dialog and returns the text field. */
+  open(page: Page): Promise<ReturnType<typeof textbox>>;
+}
+
+async function openListSettings(page: Page) {
+  await button(page, 'List settings').click();
+  return topDialog(page);
+}
+
+const places: Record<string, Place> = {
+  'a field': {
+    async open(page) {
+      await titles(page).first().click();
+      await field(page, 'Stage').getByText('Stage').first().click();
+      return textbox(page, 'Name');
+    },
+  },
+  'the menu of a field': {
+    make: (ada, list) => makeView(ada, list, viewTypes.TABLE, 'Table'),
+    async open(page) {
+      await page.getByTitle('Stage', { exact: true }).first().hover();
+      await page.getByTitle('Options for Stage').click();
+      return topDialog(page).getByRole('textbox').first();
+    },
+  },
+  'the menu of a column': {
+    async make(ada, list) {
+      const elements: { name: string; shortId: string }[] = await ask(ada, 'GET', `lists/${list.id}/elements`);
+      return makeView(ada, list, viewTypes.KANBAN, 'Board', { sortByX: elements.find(({ name }) => name === 'Stage')?.shortId });
+    },
+    async open(page) {
+      await button(page, 'Column').click();
+      return textbox(page, 'Name');
+    },
+  },
+  'a view': {
+    make: (ada, list) => makeView(ada, list, viewTypes.TABLE, 'Table'),
+    async open(page) {
+      await button(page, 'View options').click();
+      return topDialog(page).getByRole('textbox').first();
+    },
+  },
+  'a saved filter': {
+    async make(ada, list) {
+      const { id } = await ask(ada, 'POST', `users/me/lists/${list.id}/filters`, { name: 'Old', isPublic: true, filterTree: {} });
+      return makeView(ada, list, viewTypes.LIST, 'Old', { filterId: id });
+    },
+    async open(page) {
+      await page.locator('tavrin-list-filter-toggle').getByRole('button').first().click();
+      await button(page, 'Edit').click();
+      return textbox(page, 'Name');
+    },
+  },
+  'a question of a form': {
+    make: async (ada, list) => (await makeForm(ada, list)).path,
+    async open(page) {
+      await button(page, 'Add a question or a text').click();
+      await topDialog(page).getByText('Number', { exact: true }).click();
+      return page.getByRole('dialog', { name: 'Number' }).getByRole('textbox', { name: 'Title' });
+    },
+  },
+  'the name of a list': { open: async (page) => (await openListSettings(page)).locator('.tavrin-hub__name') },
+};
+
+for (const [name, { make, open }] of Object.entries(places))
+  test(`${name}: what is typed can be copied if the right to save it ends`, async ({ page, service }) => {
+    const [ada, ben] = [await signUp(service, 'Ada'), await signUp(service, 'Ben')];
+    const list = await makeList(ada, { titles: ['Boiler'] });
+    const predefinedCategories = [{ uuid: crypto.randomUUID(), name: 'Done', colorHex: '#3a6ea5' }];
+    await makeField(ada, list, 'Stage', 'Categories', { predefinedCategories });
+    const access = await shareList(ada, list, ben);
+    await openAs(page, ben, (await make?.(ada, list)) ?? list.path);
+    await (await open(page)).click();
+    await page.keyboard.press('End');
+    await page.keyboard.type(' of the harbour');
+    await ask(ada, 'PUT', `lists/${list.id}/accesses/${access.uuid}`, { roleId: 'readOnlyListUser' });
+    await expectOffer(page, 'of the harbour');
+    if (name === 'a field') {
+      await expectAccessible(page);
+      await button(page, 'Cancel').click();
+      await expect(details(page)).toBeVisible();
+    }
+  });
+
+test('automations and workspaces: what is typed can be copied if the right to save it ends', async ({ page, service }) => {
+  const [ada, ben] = [await signUp(service, 'Ada'), await signUp(service, 'Ben')];
+  const list = await makeList(ada, { titles: ['Boiler'] });
+  const { organizationId } = await ask(ada, 'GET', 'users/me');
+  await meet(ada, ben);
+  const role = { uuid: crypto.randomUUID(), userId: (await ask(ben, 'GET', 'users/me')).id, roleId: 'organizationAdmin' };
+  await ask(ada, 'POST', `organizations/${organizationId}/accesses`, role);
+  const member = { uuid: crypto.randomUUID(), userUUID: await meet(ada, ben), roleId: 'workspaceAdmin' };
+  const { access } = await ask(ada, 'POST', `workspaces/${list.workspaceId}/accesses`, member);
+  const setRole = (roleId: string) => ask(ada, 'PUT', `organizations/${organizationId}/accesses/${role.uuid}`, { roleId });
+  const dismiss = async () => {
+    for (const toast of await page.locator('.tavrin-ui-toast').all()) await toast.click();
+    await expect(page.locator('.tavrin-ui-toast')).toHaveCount(0);
+  };
+  await openAs(page, ben, list.path);
+
+  await button(page, 'Automations').click();
+  await row(page, 'New automation').click();
+  await textbox(page, 'Name').pressSequentially('Book the van');
+  await setRole('organizationUser');
+  await expectOffer(page, 'Book the van');
+  await dismiss();
+
+  await page.getByTitle('Lists of this workspace').click();
+  await topDialog(page).getByTitle('Workspace settings').click();
+  await textbox(page, 'Name').pressSequentially('Harbour');
+  await ask(ada, 'PUT', `workspaces/${list.workspaceId}/accesses/${access.id}`, { roleId: 'readOnlyWorkspaceUser' });
+  await expectOffer(page, 'Harbour');
+});
