@@ -332,6 +332,20 @@ test.describe('on a phone', () => {
     await expect(boardCard(page, 'Texts')).toBeInViewport({ ratio: 1 });
     await expect(page.locator('.tavrin-kanban-view__dots > div').nth(1)).toHaveClass(/--active/);
   });
+
+  test('a reminder does not cover the line for new cards', async ({ page, service }) => {
+    const ada = await signUp(service);
+    const titles = Array.from({ length: 20 }, (_, index) => `Card ${index}`);
+    const { list, path } = await makeBoard(ada, Object.fromEntries(titles.map((name) => [name, { stage: 'To do' }])));
+    const { id: entryId } = await makeEntry(ada, list, 'Call the plumber');
+    const reminder = { uuid: crypto.randomUUID(), listId: list.id, entryId, alarmDate: new Date(Date.now() + 2000).toISOString() };
+    await ask(ada, 'POST', 'users/me/reminders', { reminders: [reminder] });
+    await openAs(page, ada, path);
+    await expect(page.locator('.tavrin-ui-toast')).toContainText('Call the plumber');
+    const newCard = boardCell(page, 'To do').locator('.tavrin-add-item-control .tavrin-ui-dynamic-input');
+    await newCard.tap();
+    await expect(newCard).toBeFocused();
+  });
 });
 
 test('moves a card through its menu, and filters cards and counts', async ({ page, service }) => {
