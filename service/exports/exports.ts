@@ -13,7 +13,6 @@ import {
 } from '../../src/shared/records';
 import { getEntryValue } from '../../src/shared/utils/entries/entryValue';
 import { isTaskDone } from '../../src/shared/utils/entries/tasks';
-import { toFileName } from '../../src/shared/utils/fileName';
 import { filterAndPage } from '../../src/shared/utils/filters/filterAndPage';
 import { manualOrder } from '../../src/shared/utils/views/listData';
 import { activityPage } from '../activity/activityPages';
@@ -183,9 +182,9 @@ export const toPlainNotes = (notes: readonly Note[], delimiter = '\n'): string =
 
 /* ------------------------------------------------------------------- files */
 
-/** Clients create folders and files with these names, so a name must not be used twice. */
+/** Clients create folders and files with these names, so a name must not lead out of its folder, or be used twice. */
 function nameFor(taken: object, wanted: string): string {
-  const safe = toFileName(wanted);
+  const safe = wanted.replace(/[\\/:*?"<>|\u0000-\u001f\u007f]/g, '_').replace(/^[. ]+|(?<![. ])[. ]+$/g, '');
   const ending = /\.\w{1,8}$/.exec(safe)?.[0] ?? '';
   const stem =
     safe

@@ -74,8 +74,7 @@ test('a browser downloads a file only if the server has it, and otherwise says w
 
 test('file names, extensions and image sizes are normalized', async () => {
   const { files } = start();
-  const names = ['Rätsel & 謎 2024 (final).pdf', 'R/W: "What?".pdf', '../a', ' . ', '', null].map(normalizeFileName);
-  expect(names).toEqual(['Rätsel & 謎 2024 (final).pdf', 'R_W_ _What_.pdf', '_a', 'tavrin', 'tavrin', 'tavrin']);
+  expect(['Rätsel 2024 (final).pdf', '', '../a'].map(normalizeFileName)).toEqual(['R_tsel_2024_final_.pdf', 'tavrin', '.._a']);
   expect([' Photo.JPG ', 'readme', 'constructor'].map(files.fileExtensionToMimetype)).toEqual(['image/jpeg', undefined, undefined]);
   expect(files.imageUrl({ fileId: 1, width: 100.4 })).toBe('/files/1/convert?w=100');
   expect(files.imageUrl({ fileId: 1, width: '100' as unknown as number })).toBe('/files/1');

@@ -1,8 +1,7 @@
 /** Functions that save and print blobs in a browser. */
 
-import { toFileName } from '../shared/utils/fileName';
-
-export const normalizeFileName = (name: string | null | undefined) => toFileName(name ?? '') || 'tavrin';
+/** Returns a name that is valid in all file systems. */
+export const normalizeFileName = (name: string | null | undefined) => (name ?? '').replace(/[^a-zA-Z0-9.-]+/g, '_') || 'tavrin';
 
 export function dataURItoBlob(uri: string): Blob {
   const comma = uri.indexOf(',');

@@ -31,7 +31,7 @@ test('renames, exports, duplicates and deletes a workspace in its hub', async ({
   await row(page, 'Generate JSON').click();
   const download = page.waitForEvent('download');
   await row(page, 'Download').click();
-  expect((await download).suggestedFilename()).toBe('Our home.json');
+  expect((await download).suggestedFilename()).toBe('Our_home.json');
   const exported = await readFile(await (await download).path(), 'utf8');
   expect(JSON.stringify(JSON.parse(exported))).toContain('Milk');
   await expectAccessible(page);

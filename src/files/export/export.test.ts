@@ -8,7 +8,7 @@ const twelveFiles = Array.from({ length: 12 }, (_, index) => ({ id: index + 1 })
 test('names cannot leave their folder in the archive, or replace each other', () => {
   const names = ['..', '.', '../a', 'b\\c', 'b/c', '__proto__', '...', 'plain name.txt', 'Plain Name.TXT'];
   const folder = toFolder(names.map((name) => [name, new Uint8Array()]));
-  expect(Object.keys(folder)).toEqual(['_', '(2) _', '_a', 'b_c', '(2) b_c', '__proto__', '(3) _', 'plain name.txt', '(2) Plain Name.TXT']);
+  expect(Object.keys(folder)).toEqual(['__', '_', '.._a', 'b_c', '(2) b_c', '__proto__', '...', 'plain name.txt', '(2) Plain Name.TXT']);
 });
 
 test('downloadFiles: a failed file does not stop the run, and cancelling stops it after the current batch', async () => {

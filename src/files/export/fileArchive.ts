@@ -1,16 +1,18 @@
 import { chunk, uniqBy } from 'lodash-es';
 import type { ExportedFiles, FileRecord } from '../../shared/records';
-import { toFileName } from '../../shared/utils/fileName';
 import type { ZipFolder } from '../contracts';
 
 const batchSize = 5;
+
+/** Turns a name into a single path segment, so that it cannot leave its folder when the archive is extracted. */
+const toPathSegment = (name: string) => name.replace(/[/\\]/g, '_').replace(/^\.{0,2}$/, (dots) => '_'.repeat(dots.length || 1));
 
 /** Adds a number to names that have become equal, so that no file replaces another. Ignores case, as Windows and macOS do. */
 export function toFolder(items: readonly (readonly [name: string, content: ZipFolder[string]])[]): ZipFolder {
   const folder: ZipFolder = Object.create(null);
   const taken = new Set<string>();
   for (const [name, content] of items) {
-    const segment = toFileName(name) || '_';
+    const segment = toPathSegment(name);
     let free = segment;
     for (let count = 2; taken.has(free.toLowerCase()); count++) free = `(${count}) ${segment}`;
     taken.add(free.toLowerCase());
