@@ -58,8 +58,6 @@ async function open({ isHeld = false, record = undefined as object | undefined, 
 test('lists that are available offline are synchronized when opened and after each disconnection', async () => {
   const list = await open({ isHeld: true, record: {} });
   await list.cut(1);
-  list.notify('entries');
-  await list.pass(5);
   expect(list.requests).toEqual(['list 5', 'list 5']);
 
   const workspace = await open({ isHeld: true, resource: { workspace: { id: 7 } } });
@@ -132,4 +130,10 @@ test('when changes are announced, they are loaded immediately, and once more aft
   close();
   await pass(10);
   expect(requests).toHaveLength(3);
+
+  // the first download of the list may end while the page is notified
+  const downloaded = await open({ isHeld: true });
+  downloaded.notify('entries');
+  await downloaded.pass(0);
+  expect(downloaded.requests).toHaveLength(1);
 });

@@ -60,11 +60,12 @@ module('kelbro.utils').factory(
     };
 
     const readOutdated = throttle(() => readChanges().catch(() => {}), rests.outdated, atBothEnds);
+    /**
+     * The SDK only reports this for lists without an offline copy. Do not ask whether there is one by now: it contains the changes, but its
+     * first download notifies no page.
+     */
     function onOutdated(_event: unknown, outdated?: { listId: number }) {
-      if (outdated?.listId !== listId) return;
-      isAvailableOffline().then((isHeld) => {
-        if (!isHeld && isOpen) void readOutdated();
-      }, console.error);
+      if (outdated?.listId === listId) void readOutdated();
     }
 
     /**
