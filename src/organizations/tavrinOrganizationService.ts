@@ -1,4 +1,5 @@
 import { keyBy, throttle } from 'lodash-es';
+import { startAttempt } from '../binding/failureToast';
 import { ObservableValue } from '../binding/observableValue';
 import { computed } from '../binding/screen';
 import { inject } from '../framework/injectables';
@@ -6,7 +7,6 @@ import { module } from '../framework/modules';
 import { TavrinErrorCodes } from '../shared/errorCodes';
 import type { Organization, OrganizationGroup, OrganizationResources, Organizations } from '../shared/records';
 import { isSafeLink, path } from '../shared/urls';
-import { describeError } from '../shared/utils/errorOf';
 import { validateParameters } from '../shared/utils/validateParameters';
 import { resolveGroupMembershipsForGroup, resolveGroupMembershipsForUser } from './groupMemberships';
 
@@ -30,7 +30,7 @@ module('tavrin.organizations').factory(
       'TavrinRest',
       'AuthenticationService',
       'WorkspacesAndListsLiveCache',
-      'ToastService',
+      '$injector',
       'tavrinLazyLoad',
       'TavrinMobileService',
       'TavrinDesktopService',
@@ -44,7 +44,7 @@ module('tavrin.organizations').factory(
       TavrinRest,
       AuthenticationService,
       WorkspacesAndListsLiveCache,
-      ToastService,
+      $injector,
       tavrinLazyLoad,
       TavrinMobileService,
       TavrinDesktopService,
@@ -122,17 +122,14 @@ module('tavrin.organizations').factory(
       type Failure = { data?: { error?: { message?: string } } } | undefined;
 
       const withoutDialog = { showsFailure: true };
-      /** Shows a failure until the user has read it. */
-      const withToast = <Result>(request: angular.IPromise<Result>, titleId?: string): angular.IPromise<Result> =>
-        request.catch((response: Failure) => {
-          ToastService.create({
-            type: ToastService.ERROR,
-            title: titleId && $translate.instant(titleId),
-            message: describeError(response) ?? $translate.instant('ERRORS.UNKNOWN_ERROR.DESCRIPTION'),
-            showOkayButton: true,
-          });
+      /** Shows a failure until the user has read it, or tries again. */
+      const withToast = <Result>(request: angular.IPromise<Result>, titleId?: string): angular.IPromise<Result> => {
+        const tellFailure = startAttempt($injector, { title: titleId && $translate.instant(titleId), action: 'organization members' });
+        return request.catch((response: Failure) => {
+          tellFailure(response);
           throw response;
         });
+      };
 
       /** Rejects with the server's error only. The caller shows it. */
       const withError = <Result>(request: angular.IPromise<Result>): angular.IPromise<Result> =>
@@ -269,8 +266,8 @@ module('tavrin.organizations').factory(
 
         acquireUser: ({ organizationId, userId }) =>
           withToast(TavrinRest.post(path`organizations/${organizationId}/acquisition`, { userId }, undefined, withoutDialog)).then(() => {
-            ToastService.create({
-              type: ToastService.SUCCESS,
+            $injector.get('ToastService').create({
+              type: 'success',
               message: $translate.instant('ORGANIZATION_ACQUISITION_SUCCESS'),
               showOkayButton: true,
               timeout: 5000,

@@ -1,3 +1,5 @@
+import { startAttempt } from '../../binding/failureToast';
+import { describedError } from '../../shared/utils/errorOf';
 import './activityRows.dialogs';
 import { ignoreCancel } from '../../binding/ignoreCancel';
 import { ObservableValue } from '../../binding/observableValue';
@@ -40,8 +42,6 @@ lazyModule('tavrin.dialogs').factory(
         const { listId, workspaceId } = opened;
         const cache = $injector.get('WorkspacesAndListsLiveCache');
         const comments = makeCommentTools($injector);
-        const showError = (id: string) =>
-          $injector.get('ToastService').create({ type: 'error', message: $translate.instant(id), showOkayButton: true });
 
         function copyActivityToClipboardAsPlainText() {
           const { translateId, translateValues } = $injector.get('TavrinSharedActivityFormatter').getTranslationParamsForActivity({
@@ -105,15 +105,16 @@ lazyModule('tavrin.dialogs').factory(
               undoInProgress$,
               async undoActivity() {
                 if (undoInProgress$.getValue()) return;
+                const tellFailure = startAttempt($injector, { textId: 'ACTIVITIES.UNDO_FAILED' });
                 undoInProgress$.setValue(true);
                 try {
                   const action = await makeUndoAction($injector, activity$.getValue());
-                  if (!action) return void showError('ERRORS.NOT_FOUND.NAME');
+                  if (!action) return void tellFailure(describedError($translate.instant('ERRORS.NOT_FOUND.NAME')));
                   await TavrinStore.dispatch(action);
                   $dialog.cancel();
                 } catch (error) {
                   console.info('An activity could not be undone.', error);
-                  showError('ACTIVITIES.UNDO_FAILED');
+                  tellFailure();
                 } finally {
                   undoInProgress$.setValue(false);
                 }
@@ -140,10 +141,11 @@ lazyModule('tavrin.dialogs').factory(
               const activity = activity$.getValue();
               if (reasonToClose === replyReason) {
                 if (!message$.getValue()) return undefined;
+                const tellFailure = startAttempt($injector, { textId: 'ACTIVITIES.REPLY_FAILED' });
                 try {
                   await activityService.replyToActivity(message$.getValue(), activity);
                 } catch {
-                  return void showError('ACTIVITIES.REPLY_FAILED');
+                  return tellFailure();
                 }
               }
               const isDeclined =

@@ -1,11 +1,11 @@
 import { isEmpty } from 'lodash-es';
 import { v4 as createUuid } from 'uuid';
+import { startAttempt } from '../../binding/failureToast';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { ReminderTemplate } from '../../shared/records';
-import { describeError } from '../../shared/utils/errorOf';
 import { validateParameters } from '../../shared/utils/validateParameters';
 import type { ReminderTemplateModalParameters } from '../contracts';
 import { defaultOffset, isMode } from './reminderModes';
@@ -23,17 +23,8 @@ const modes = {
 
 const makeController = ({ mode, listElement, listId, reminderTemplate }: ReminderTemplateModalParameters) =>
   inject(
-    [
-      '$dialog',
-      '$injector',
-      '$scope',
-      '$translate',
-      'ReminderModelService',
-      'ReminderTemplateService',
-      'TavrinConfirmService',
-      'ToastService',
-    ],
-    ($dialog, $injector, $scope, $translate, model, { loadReminderTemplates }, TavrinConfirmService, ToastService) => {
+    ['$dialog', '$injector', '$scope', '$translate', 'ReminderModelService', 'ReminderTemplateService', 'TavrinConfirmService'],
+    ($dialog, $injector, $scope, $translate, model, { loadReminderTemplates }, TavrinConfirmService) => {
       const stored = mode === 'change' ? reminderTemplate : null;
       const uuid = stored?.uuid ?? createUuid();
       const draft: { offset: string | null } = { offset: stored?.offset ?? defaultOffset };
@@ -44,16 +35,13 @@ const makeController = ({ mode, listElement, listId, reminderTemplate }: Reminde
 
       /** Returns whether the request has succeeded. Failures are shown as toasts. */
       async function attempt(request: () => PromiseLike<unknown>, errorId: string): Promise<boolean> {
+        const tellFailure = startAttempt($injector, { textId: errorId, action: 'reminder template' });
         isBusy$.setValue(true);
         try {
           await request();
           return true;
         } catch (error) {
-          ToastService.create({
-            type: ToastService.ERROR,
-            message: describeError(error) ?? $translate.instant(errorId),
-            showOkayButton: true,
-          });
+          tellFailure(error);
           return false;
         } finally {
           isBusy$.setValue(false);

@@ -1,4 +1,5 @@
 import { v4 as createUuid } from 'uuid';
+import { startAttempt } from '../../binding/failureToast';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
@@ -30,7 +31,7 @@ lazyModule('tavrin.dialogs').factory(
       'TavrinStore',
       'TavrinUiDialogService',
       'TavrinUiSelectDialog',
-      'ToastService',
+      '$injector',
     ],
     (
       $translate,
@@ -41,7 +42,7 @@ lazyModule('tavrin.dialogs').factory(
       TavrinStore,
       TavrinUiDialogService,
       TavrinUiSelectDialog,
-      ToastService,
+      $injector,
     ) =>
       ({ list, addon }) => {
         const TavrinTaskAddonSettingsController = inject(['$dialog', '$scope'], ($dialog, $scope) => {
@@ -118,6 +119,7 @@ lazyModule('tavrin.dialogs').factory(
             if (current?.listElement.id === element.id && current.todo?.id === todo.id && current.done?.id === done.id) return resolve();
 
             const elementId = element.id;
+            const tellFailure = startAttempt($injector, { textId: 'ADD_ONS.ERRORS.SAVING_SETTINGS_FAILED' });
             try {
               await TavrinStore.addResourceTags([
                 { resourceType: LIST, tag: 'tasks', listId },
@@ -127,8 +129,7 @@ lazyModule('tavrin.dialogs').factory(
               ]);
               resolve();
             } catch (error) {
-              const message = describeError(error) ?? $translate.instant('ADD_ONS.ERRORS.SAVING_SETTINGS_FAILED');
-              ToastService.create({ type: 'error', message, showOkayButton: true });
+              tellFailure(error);
             }
           });
 

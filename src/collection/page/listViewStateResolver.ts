@@ -66,14 +66,21 @@ async function loadContent(page: ListPage): Promise<ListPageContent> {
  * Tells the user that the page could not be loaded, so that it is not mistaken for an empty one. Rejects with the error, which
  * stops the loading.
  */
-async function reportFailedLoad({ $injector, hasEnded, retryLater }: ListPage, error: { code?: string } | undefined): Promise<never> {
+async function reportFailedLoad(
+  { $injector, hasEnded, onEnd, retryLater }: ListPage,
+  error: { code?: string } | undefined,
+): Promise<never> {
   retryLater();
   // if the session has ended, another dialog tells the user
   const isAnnounced =
     error?.code === TavrinErrorCodes.UNAUTHENTICATED.code && (await $injector.get('AuthenticationService').hasSessionEnded());
   if (!isAnnounced && !hasEnded()) {
     const message = $injector.get('$translate').instant('LIST_PAGE.LOADING_FAILED');
-    $injector.get('ToastService').create({ type: 'error', message, showReloadButton: true, uniqueKey: 'tavrin-list-page--loading-failed' });
+    const toast = $injector
+      .get('ToastService')
+      .create({ type: 'error', message, showReloadButton: true, uniqueKey: 'tavrin-list-page--loading-failed' });
+    // the next attempt may succeed
+    onEnd(() => toast.dismiss());
   }
   throw error;
 }

@@ -1,4 +1,5 @@
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
+import { startAttempt } from '../../binding/failureToast';
 import { isCancel } from '../../binding/ignoreCancel';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose } from '../../binding/screen';
@@ -34,6 +35,7 @@ lazyModule('tavrin.dialogs').component('tavrinUserViewExportSection', {
         const inProgress$ = ObservableValue(false);
         async function run() {
           if (inProgress$.getValue()) return;
+          const tellFailure = startAttempt($injector, { textId: 'USER_VIEWS.EXPORT_FAILED' });
           inProgress$.setValue(true);
           try {
             const title = view$.getValue().name;
@@ -52,7 +54,7 @@ lazyModule('tavrin.dialogs').component('tavrinUserViewExportSection', {
             // the phone app has told the user that it could not save the file
             if (isCancel(error)) return;
             console.error('The view could not be exported.', error);
-            $injector.get('ToastService').create({ type: 'error', message: $translate.instant('USER_VIEWS.EXPORT_FAILED') });
+            tellFailure();
           } finally {
             inProgress$.setValue(false);
           }

@@ -1,4 +1,5 @@
 import { union, without } from 'lodash-es';
+import { startAttempt } from '../../binding/failureToast';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
@@ -8,6 +9,7 @@ import { dependencyTypes } from '../../shared/constants/lists';
 import type { ListEntry, ReferencedEntry, Uuid } from '../../shared/records';
 import { getEntryValue, toEntryValues } from '../../shared/utils/entries/entryValue';
 import { getTaskProgress } from '../../shared/utils/entries/tasks';
+import { describedError } from '../../shared/utils/errorOf';
 import { makeFilterTreeBuilder } from '../../shared/utils/filters/filterTrees';
 import { type EntryQuery, followMatchingEntries, followReferencedEntries } from '../references/linkedEntries';
 import { dependsOn } from '../references/links';
@@ -57,22 +59,21 @@ const controller = inject(
     ];
     const dependencySelectionMode$ = ObservableValue(directions[0]);
     const load = (uuids: Uuid[]) => model.loadViaUUID({ uuids });
-    const showError = (textId: string) =>
-      $injector.get('ToastService').create({ type: 'error', message: $translate.instant(textId), showOkayButton: true });
 
     async function addDependency(chosen: ListEntry) {
+      const tellFailure = startAttempt($injector, { textId: 'DEPENDENCIES.CYCLE' });
       const own = entry$.getValue().uuid;
       const [dependentUuid, requiredUuid] = dependencySelectionMode$.getValue().id === 'next' ? [chosen.uuid, own] : [own, chosen.uuid];
       // The server refuses cycles too, but offline the cycle would be shown until the next connection. If the chain fails to load,
       // the server decides.
       if (await dependsOn(requiredUuid, dependentUuid, field, load).catch(() => false)) {
-        showError('DEPENDENCIES.CYCLE');
+        tellFailure();
         return;
       }
       // A search result may lack the field's value, and saving it would remove the entry's other dependencies.
       const [dependent] = dependentUuid === own ? [entry$.getValue()] : await load([dependentUuid]).catch(() => []);
       if (dependent) await writeReferences(union(getReferences(dependent), [requiredUuid]), dependent);
-      else showError('CONTROLS.REFERENCES.LOADING_FAILED');
+      else tellFailure(describedError($translate.instant('CONTROLS.REFERENCES.LOADING_FAILED')));
     }
 
     const isMilestone$ = computed($scope, [entry$], (entry) => Boolean(getEntryValue(entry, field, 'milestone')));

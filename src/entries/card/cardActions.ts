@@ -1,10 +1,12 @@
 import { union } from 'lodash-es';
 import { announceWhenSaved } from '../../binding/announceWhenSaved';
+import { startAttempt } from '../../binding/failureToast';
 import { ignoreCancel } from '../../binding/ignoreCancel';
 import type { Injector } from '../../framework/injectables';
 import type { List, ListEntry } from '../../shared/records';
 import { getElementCategoryName } from '../../shared/utils/elementCategoryName';
 import { getEntryValue, toEntryValues } from '../../shared/utils/entries/entryValue';
+import { describedError } from '../../shared/utils/errorOf';
 
 interface Options {
   $injector: Injector;
@@ -66,14 +68,14 @@ export function makeCardActions({ $injector, list, listEntry, endTitleEdit }: Op
     },
 
     async duplicateListEntry() {
+      const tellFailure = startAttempt($injector, { action: 'copy entry' });
       const action = TavrinStore.entries({ listId }).copy({ listEntryUuids: [listEntry.uuid], shouldCopyAll: false });
       try {
         const title = instant('LIST_ENTRIES.COPYING_ENTRY', entryInterpolateParams);
         const copies = await ToastService.createSpinner(TavrinStore.dispatch<ListEntry[]>(action), { title });
         $injector.get('$rootScope').$emit('tavrin-collection-listentries-added', copies);
       } catch {
-        const message = instant('LIST_ENTRIES.ERRORS.COPYING_ONE_ENTRY_FAILED', entryInterpolateParams);
-        ToastService.create({ type: 'error', message, showOkayButton: true });
+        tellFailure(describedError(instant('LIST_ENTRIES.ERRORS.COPYING_ONE_ENTRY_FAILED', entryInterpolateParams)));
       }
     },
 

@@ -1,7 +1,7 @@
+import { startAttempt } from '../../binding/failureToast';
 import type { Injector } from '../../framework/injectables';
 import { jQuery } from '../../framework/jquery';
 import type { ListEntry } from '../../shared/records';
-import { describeError } from '../../shared/utils/errorOf';
 import type { Drake } from '../../ui/contracts';
 
 const name = 'tavrin-move-entry-to-list';
@@ -31,7 +31,6 @@ interface Options {
  */
 export function followMovesToOtherLists({ $injector, dragInstance, findEntry, getScrollContainer, forceRerender }: Options): () => boolean {
   const $rootScope = $injector.get('$rootScope');
-  const ToastService = $injector.get('ToastService');
   const dialogs = $injector.get('TavrinUiDialogService');
   const scrolling = $injector.get('TavrinUiDragAndDropScrollInterface').events;
   let isOverNavigation = false;
@@ -131,12 +130,7 @@ export function followMovesToOtherLists({ $injector, dragInstance, findEntry, ge
 
   async function dropOn(element: Element, uuid: string | null) {
     const entry = findEntry(uuid);
-    const reportFailure = (error?: unknown) =>
-      ToastService.create({
-        type: ToastService.ERROR,
-        message: describeError(error) ?? $injector.get('$translate').instant('LIST_VIEW.DRAG_AND_DROP_FAILED'),
-        showOkayButton: true,
-      });
+    const reportFailure = startAttempt($injector, { textId: 'LIST_VIEW.DRAG_AND_DROP_FAILED' });
     if (!entry) {
       console.error('listEntry not found', uuid);
       reportFailure();

@@ -1,5 +1,6 @@
 import { v4 as createUuid } from 'uuid';
 import type { ObservableValue } from '../../binding/contracts';
+import { startAttempt } from '../../binding/failureToast';
 import type { Injector } from '../../framework/injectables';
 import { moment } from '../../shared/dateTime';
 import type { List, ListElement, ListEntry } from '../../shared/records';
@@ -34,17 +35,14 @@ export function makeSeveralEntries({ $injector, selectedList$, text$, createEntr
     const selected = selectedList$.getValue();
     const indices = getOrderOfCreation(pieces);
     const undoStep = createUuid();
+    const tellFailure = startAttempt($injector, { textId: 'ADD_ENTRY_CONTROL.PASTE_LINES_CONFIRMATION.CREATION_ERROR' });
     const saves = indices.map((index) => createEntry(pieces[index], selected, { indexInBuffer: index, undoStep }));
     text$.setValue('');
     const results = await Promise.allSettled(saves);
     const failed = indices.filter((_index, place) => results[place].status === 'rejected').sort((one, other) => one - other);
     if (failed.length === 0) return;
     text$.setValue(failed.map((index) => pieces[index]).join('\n'));
-    $injector.get('ToastService').create({
-      type: 'error',
-      showOkayButton: true,
-      message: $translate.instant('ADD_ENTRY_CONTROL.PASTE_LINES_CONFIRMATION.CREATION_ERROR'),
-    });
+    tellFailure();
   }
 
   const describeAmount = (amount: number) =>

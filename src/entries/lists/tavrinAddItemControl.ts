@@ -1,5 +1,6 @@
 import { isEmpty, uniqueId } from 'lodash-es';
 import type { ObservableValue as Observable, ReadOnlyObservableValue } from '../../binding/contracts';
+import { makeFailureToast } from '../../binding/failureToast';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { isSwitchedOn } from '../../binding/utils/attributes';
@@ -62,7 +63,6 @@ module('tavrin.viewModi')
         'TavrinFileService',
         'TavrinGlobalEventService',
         'TavrinMobileService',
-        'ToastService',
         'WorkspacesAndListsLiveCache',
         'appConfig',
         'tavgularBindings',
@@ -83,7 +83,6 @@ module('tavrin.viewModi')
         TavrinFileService,
         TavrinGlobalEventService,
         TavrinMobileService,
-        ToastService,
         WorkspacesAndListsLiveCache,
         appConfig,
         tavgularBindings,
@@ -169,13 +168,8 @@ module('tavrin.viewModi')
           if (hasFocus$.getValue()) utils.placeCaretAtEndOfContentEditableElement(findInput());
         }
 
-        const reportFailure = () =>
-          ToastService.create({
-            type: 'error',
-            showOkayButton: true,
-            uniqueKey: `${namespace}--failed`,
-            message: $translate.instant('ADD_ENTRY_CONTROL.CREATION_FAILED'),
-          });
+        const failure = makeFailureToast($injector, 'ADD_ENTRY_CONTROL.CREATION_FAILED');
+        const reportFailure = () => failure.show();
 
         const createEntry = makeEntryCreation({
           $injector,
@@ -204,7 +198,10 @@ module('tavrin.viewModi')
           text$.setValue('');
           return createEntry(text, selectedList$.getValue(), { listEntryPrototype, indexInBuffer });
         }
-        const saveTyped = () => void save()?.catch(reportFailure);
+        function saveTyped() {
+          failure.clear();
+          void save()?.catch(reportFailure);
+        }
 
         $element.on('paste', ({ originalEvent }: JQuery.TriggeredEvent) => void splitPasted(originalEvent as ClipboardEvent));
         onScopeEnd(

@@ -1,3 +1,4 @@
+import { startAttempt } from '../../binding/failureToast';
 import { ObservableValue } from '../../binding/observableValue';
 import { expose } from '../../binding/screen';
 import { type Injector, inject, local } from '../../framework/injectables';
@@ -41,16 +42,8 @@ function makeRuleDialog($injector: Injector, shown: ShownRule) {
     templateUrl: '/templates/entries/tavrin-static-recurrence-rule-modal',
     resolve,
     controller: inject(
-      [
-        '$dialog',
-        '$scope',
-        'DateControlService',
-        'RecurrenceService',
-        'TavrinConfirmService',
-        'ToastService',
-        local(resolve, 'dateElement'),
-      ],
-      ($dialog, $scope, DateControlService, RecurrenceService, TavrinConfirmService, ToastService, dateElement) => {
+      ['$dialog', '$scope', 'DateControlService', 'RecurrenceService', 'TavrinConfirmService', local(resolve, 'dateElement')],
+      ($dialog, $scope, DateControlService, RecurrenceService, TavrinConfirmService, dateElement) => {
         const isTaskRule = rule.type === 'task';
         const hasTime = isTaskRule && Boolean(getEntryValue(entry, dateElement, 'hasTime'));
         const format = (date: Moment) => DateControlService.getDisplayString({ startDate: date.local(), hasTime }) ?? '';
@@ -73,12 +66,13 @@ function makeRuleDialog($injector: Injector, shown: ShownRule) {
             if (!rule.id || isDeleting$.getValue()) return;
             const question = { title: instant('RECURRENCE.DELETE.TITLE'), text: instant('RECURRENCE.DELETE.TEXT') };
             if (!(await TavrinConfirmService.confirmDelete(question).catch(() => false))) return;
+            const tellFailure = startAttempt($injector, { textId: 'RECURRENCE.ERRORS.DELETING_RULE_FAILED' });
             isDeleting$.setValue(true);
             try {
               await RecurrenceService.deleteRecurrenceRule({ listId: list.id, ruleId: rule.id, deprecateEntries: false });
               $dialog.submit();
             } catch {
-              ToastService.create({ type: 'error', message: instant('RECURRENCE.ERRORS.DELETING_RULE_FAILED'), showOkayButton: true });
+              tellFailure();
             } finally {
               isDeleting$.setValue(false);
             }

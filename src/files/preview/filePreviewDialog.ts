@@ -1,3 +1,4 @@
+import { startAttempt } from '../../binding/failureToast';
 import { ignoreCancel, isCancel } from '../../binding/ignoreCancel';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, onScopeEnd } from '../../binding/screen';
@@ -5,7 +6,6 @@ import { type Injector, inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { FileRecord, List } from '../../shared/records';
 import type { Permission } from '../../shared/roles';
-import { describeError, nameError } from '../../shared/utils/errorOf';
 import type { DialogPage } from '../../ui/contracts';
 import type { DownloadHandle } from '../contracts';
 import { followFileContent } from './fileContent';
@@ -43,13 +43,13 @@ async function deleteFile($injector: Injector, $dialog: DialogPage, file: FileRe
     okButtonClass: 'tavrin-button-danger',
   });
   if (!(await ignoreCancel(question))) return;
+  const tellFailure = startAttempt($injector, { textId: 'FILES.PREVIEW.DELETE_FAILED' });
   try {
     await $injector.get('TavrinFileService').deprecateFile({ fileId: file.id });
     $dialog.submit('file-deleted');
   } catch (error) {
     console.error('File could not be deleted:', file, error);
-    const message = describeError(error) ?? $translate.instant('FILES.PREVIEW.DELETE_FAILED');
-    $injector.get('ToastService').create({ type: 'error', title: nameError(error), message, showOkayButton: true });
+    tellFailure(error);
   }
 }
 
@@ -157,6 +157,7 @@ lazyModule('tavrin.filePreviewDialog').factory(
               mobileShareDownloadInProgress$,
               async mobileShareFile() {
                 const file = file$.getValue();
+                const tellFailure = startAttempt($injector, { textId: 'FILES.PREVIEW.SHARING_FAILED' });
                 mobileShareDownloadInProgress$.setValue(true);
                 const download = phoneFiles().downloadFile(file, { openFile: false });
                 const cached = await ignoreCancel(download.promise.finally(() => mobileShareDownloadInProgress$.setValue(false)));
@@ -166,8 +167,7 @@ lazyModule('tavrin.filePreviewDialog').factory(
                 } catch (error) {
                   if (isCancel(error) || (error as Error).name === 'AbortError') return;
                   console.error('File could not be shared:', file, error);
-                  const message = $injector.get('$translate').instant('FILES.PREVIEW.SHARING_FAILED');
-                  $injector.get('ToastService').create({ type: 'error', message, showOkayButton: true });
+                  tellFailure();
                 }
               },
 

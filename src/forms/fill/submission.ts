@@ -1,5 +1,6 @@
 import { isEqual } from 'lodash-es';
 import { v4 as createUuid } from 'uuid';
+import { startAttempt } from '../../binding/failureToast';
 import type { Injector } from '../../framework/injectables';
 import { captchaOptions } from '../../shared/constants/publicPages';
 import type { ListEntry } from '../../shared/records';
@@ -17,11 +18,11 @@ export const needsCaptcha = ($injector: Injector, { transactionWasStartedByThisD
   transactionWasStartedByThisDialog && $injector.get('AuthenticationService').isGuest();
 
 async function fetchRecaptchaToken($injector: Injector, { captcha$ }: SharedFormPageState) {
+  const tellFailure = startAttempt($injector, { textId: 'RECAPTCHA_FAILED_MESSAGE' });
   try {
     captcha$.setValue({ key: captchaOptions.recaptcha.key, solution: await $injector.get('RecaptchaService').getRecaptchaToken() });
   } catch (error) {
-    const title = $injector.get('$translate').instant('RECAPTCHA_FAILED_MESSAGE');
-    $injector.get('ToastService').create({ type: 'error', title, showOkayButton: true });
+    tellFailure();
     throw error;
   }
 }

@@ -52,6 +52,7 @@ lazyModule('tavrin.organization.settings')
                     ({ canUsersLoginWithPassword }) => canUsersLoginWithPassword !== false,
                   ),
                   togglePasswords() {
+                    settings.clearError();
                     const { id, canUsersLoginWithPassword } = organization$.getValue();
                     organizations
                       .updatePermissions({
@@ -94,10 +95,9 @@ lazyModule('tavrin.organization.settings')
                     providerFlags.map(([key, flag]): SwitchRow => {
                       const { displayName, icon } = ThirdPartyAuthenticationService.providers[key];
                       const isOn = organization[flag] !== false;
-                      const toggle = () =>
-                        organizations
-                          .updatePermissions({ organizationId: organization.id, permissions: { [flag]: !isOn } })
-                          .catch((error) => settings.showError(describeError(error)));
+                      const toggle = settings.withError(() =>
+                        organizations.updatePermissions({ organizationId: organization.id, permissions: { [flag]: !isOn } }),
+                      );
                       return { id: key, title: displayName, iconClassNames: `fa ${icon}`, isOn, toggle };
                     }),
                   ),

@@ -116,6 +116,7 @@ lazyModule('tavrin.organization.settings').factory(
                 },
                 async importUsers() {
                   if (!canImport$.getValue()) return;
+                  settings.clearError();
                   isImporting$.setValue(true);
                   try {
                     importResults$.setValue(

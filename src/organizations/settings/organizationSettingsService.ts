@@ -1,9 +1,10 @@
 import { sortBy, throttle, uniq } from 'lodash-es';
+import { makeFailureToast } from '../../binding/failureToast';
 import { isCancel } from '../../binding/ignoreCancel';
 import { onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
-import { describeError } from '../../shared/utils/errorOf';
+import { describedError, describeError } from '../../shared/utils/errorOf';
 import { findRole } from '../sharing/accessRules';
 import type { OrganizationSettingsService, SettingsState } from './types';
 
@@ -28,7 +29,7 @@ lazyModule('tavrin.organization.settings').factory(
       'TavrinOrganizationService',
       'TavrinStore',
       'TavrinUiDialogService',
-      'ToastService',
+      '$injector',
     ],
     (
       $rootScope,
@@ -38,10 +39,11 @@ lazyModule('tavrin.organization.settings').factory(
       { organizationsById$ },
       TavrinStore,
       TavrinUiDialogService,
-      ToastService,
+      $injector,
     ) => {
       let lastRequest = 0;
       /** The number of the request from which each snapshot comes. A response that arrives after that of a later request is ignored. */
+      const failure = makeFailureToast($injector);
       const shownRequests = new WeakMap<SettingsState['resources$'], number>();
 
       const service: OrganizationSettingsService = {
@@ -68,6 +70,7 @@ lazyModule('tavrin.organization.settings').factory(
         },
 
         async save(state, action) {
+          failure.clear();
           await TavrinStore.dispatch(action, { waitForServerResponse: true });
           await service.reloadResources(state);
         },
@@ -79,24 +82,22 @@ lazyModule('tavrin.organization.settings').factory(
             ...(okButtonId && { okButtonText: $translate.instant(okButtonId) }),
             ...(isDanger && { okButtonClass: 'tavrin-button-danger' }),
           });
+          failure.clear();
         },
 
-        showError(message) {
-          ToastService.create({
-            type: ToastService.ERROR,
-            message: message || $translate.instant('ERRORS.UNKNOWN_ERROR.DESCRIPTION'),
-            showOkayButton: true,
-          });
-        },
+        showError: (message) => failure.show(message ? describedError(message) : undefined),
+        clearError: failure.clear,
 
         withError:
           (action) =>
-          (...parameters) =>
+          (...parameters) => {
+            failure.clear();
             void action(...parameters).then(undefined, (error) => {
               if (isCancel(error)) return;
               if (error instanceof Error) console.error(error);
               service.showError(describeError(error));
-            }),
+            });
+          },
 
         getRoleTitle(roleId) {
           const role = findRole(roleId);

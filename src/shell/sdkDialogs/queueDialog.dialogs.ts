@@ -1,10 +1,10 @@
+import { startAttempt } from '../../binding/failureToast';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { labelled } from '../../binding/utils/labelled';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { hasFailed } from '../../shared/errorCodes';
-import { describeError } from '../../shared/utils/errorOf';
 import type { Connection, QueuedAction } from '../contracts';
 import { serviceSettings } from '../serviceSettings';
 import { changesOfUser } from './changesOfUser';
@@ -36,7 +36,7 @@ lazyModule('tavrin.dialogs').factory(
             'TavrinConfirmService',
             'TavrinStore',
             'TavrinUrlService',
-            'ToastService',
+            '$injector',
           ],
           (
             $scope,
@@ -47,7 +47,7 @@ lazyModule('tavrin.dialogs').factory(
             TavrinConfirmService,
             TavrinStore,
             TavrinUrlService,
-            ToastService,
+            $injector,
           ) => {
             const queue$ = ObservableValue<Queue>(changesOfUser(TavrinStore.getQueue()));
             const connection$ = ObservableValue<Connection>({ ...TavrinStore.getConnection() });
@@ -120,14 +120,8 @@ lazyModule('tavrin.dialogs').factory(
                 });
                 // the server may have received it in the meantime
                 if (!isConfirmed || !queue$.getValue().some((action) => action.uuid === uuid)) return;
-                await discardAction(uuid).catch((error) => {
-                  ToastService.create({
-                    type: ToastService.ERROR,
-                    title: $translate.instant('DISCARD_CHANGE_FAILED'),
-                    message: describeError(error),
-                    showOkayButton: true,
-                  });
-                });
+                const tellFailure = startAttempt($injector, { title: $translate.instant('DISCARD_CHANGE_FAILED') });
+                await discardAction(uuid).catch((error) => tellFailure(error));
               },
               sendReport: () =>
                 TavrinUrlService.openMail({

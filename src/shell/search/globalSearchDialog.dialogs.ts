@@ -1,4 +1,5 @@
 import { debounce, keyBy, uniqBy } from 'lodash-es';
+import { makeFailureToast } from '../../binding/failureToast';
 import { ObservableValue } from '../../binding/observableValue';
 import { onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
@@ -60,7 +61,7 @@ lazyModule('tavrin.dialogs').factory(
             'GlobalSearchService',
             'RecentGlobalSearchQueriesService',
             'TavrinStore',
-            'ToastService',
+            '$injector',
             'WorkspacesAndListsLiveCache',
           ],
           function (
@@ -75,7 +76,7 @@ lazyModule('tavrin.dialogs').factory(
             GlobalSearchService,
             RecentGlobalSearchQueriesService,
             TavrinStore,
-            ToastService,
+            $injector,
             WorkspacesAndListsLiveCache,
           ) {
             const query$ = ObservableValue<string>('');
@@ -89,6 +90,7 @@ lazyModule('tavrin.dialogs').factory(
             const listsMap$ = ObservableValue<Readonly<Record<number, List>>>({});
             /** Number of the latest search. Results of earlier ones are ignored. */
             let latestSearch = 0;
+            const failure = makeFailureToast($injector, 'GLOBAL_SEARCH.ERRORS.SEARCH_FAILED');
 
             let categories: PromiseLike<unknown> | undefined;
             /** Loaded once. After an error, the next search tries again. */
@@ -140,6 +142,7 @@ lazyModule('tavrin.dialogs').factory(
                 });
                 if (result.listElements) ControlService.init(result.listElements);
                 if (isLatest()) {
+                  failure.clear();
                   // entries that were removed in the meantime are not shown again
                   results$.setValue(uniqBy([...(appendResults ? results$.getValue() : []), ...result.listEntries], 'uuid'));
                   thereAreMoreResults$.setValue(result.thereAreMoreResults);
@@ -148,12 +151,7 @@ lazyModule('tavrin.dialogs').factory(
               } catch (error) {
                 if (isLatest()) {
                   console.warn(error);
-                  ToastService.create({
-                    type: ToastService.ERROR,
-                    title: $translate.instant('GLOBAL_SEARCH.ERRORS.SEARCH_FAILED'),
-                    showOkayButton: true,
-                    uniqueKey: 'tavrin-global-search-error',
-                  });
+                  failure.show();
                 }
               }
               if (isLatest()) {

@@ -2,6 +2,7 @@
 
 import { union } from 'lodash-es';
 import type { Observables } from '../../binding/contracts';
+import { startAttempt } from '../../binding/failureToast';
 import { ObservableValue } from '../../binding/observableValue';
 import { onScopeEnd } from '../../binding/screen';
 import { jQuery } from '../../framework/jquery';
@@ -194,10 +195,7 @@ export function startGestures({ $injector, scope, view, element, scroller, field
       const table = rows.entries$.getValue();
       return table.dependsOn(table.find(uuid), table.find(sourceListEntry.uuid));
     };
-    const refuse = () => {
-      const message = $injector.get('$translate').instant('DEPENDENCIES.CYCLE');
-      $injector.get('ToastService').create({ type: 'error', message, showOkayButton: true });
-    };
+    const refuse = startAttempt($injector, { textId: 'DEPENDENCIES.CYCLE' });
     // offline, or if this fails, the server rejects the cycle
     const hasAllLinks = rows.loadLinksOfOthers().catch(console.warn);
     document.body.classList.add(dependencyDragClass);

@@ -3,6 +3,7 @@ import moment from 'moment';
 import type { ReadOnlyObservableValue as Observable } from '../../binding/contracts';
 import { inDigest } from '../../binding/digest';
 import { makeLoadFailure } from '../../binding/failedLoad';
+import { startAttempt } from '../../binding/failureToast';
 import { isCancel } from '../../binding/ignoreCancel';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, onScopeEnd } from '../../binding/screen';
@@ -33,8 +34,8 @@ interface Bindings {
 lazyModule('tavrin.viewModi.genericFilesView').component('tavrinGenericFilesView', {
   templateUrl: '/lazy-modules/tavrin.viewModi.genericFilesView/tavrin-generic-files-view',
   controller: inject(
-    ['$attrs', '$element', '$injector', '$rootScope', '$scope', '$translate', 'TavrinFileService', 'TavrinStore', 'ToastService'],
-    ($attrs, $element, $injector, $rootScope, $scope, $translate, TavrinFileService, TavrinStore, ToastService) => {
+    ['$attrs', '$element', '$injector', '$rootScope', '$scope', '$translate', 'TavrinFileService', 'TavrinStore'],
+    ($attrs, $element, $injector, $rootScope, $scope, $translate, TavrinFileService, TavrinStore) => {
       const { defaultFileDimensions, fileWidth$, lists$, groupBy$, orderBy$, searchQuery$ } = $injector.get(
         'tavgularComponentBindings',
       )<Bindings>($scope, $attrs, {
@@ -160,6 +161,7 @@ lazyModule('tavrin.viewModi.genericFilesView').component('tavrinGenericFilesView
       }
 
       async function openFilePreview(file: FileRecord) {
+        const tellFailure = startAttempt($injector, { textId: 'FILES_VIEW.PREVIEW_FAILED' });
         try {
           const reason = await TavrinFileService.openPreview({ file, files: files$.getValue(), ...(await findOwner(file)) });
           // The user can switch to other files in the preview, so the deleted file may be a different one.
@@ -167,7 +169,7 @@ lazyModule('tavrin.viewModi.genericFilesView').component('tavrinGenericFilesView
         } catch (error) {
           if (isCancel(error)) return;
           console.warn('The preview could not be opened.', error);
-          ToastService.create({ type: ToastService.ERROR, message: $translate.instant('FILES_VIEW.PREVIEW_FAILED') });
+          tellFailure();
         }
       }
 

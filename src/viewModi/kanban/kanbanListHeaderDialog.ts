@@ -1,3 +1,4 @@
+import { startAttempt } from '../../binding/failureToast';
 import { ignoreCancel } from '../../binding/ignoreCancel';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, onScopeEnd } from '../../binding/screen';
@@ -6,6 +7,7 @@ import { type Injector, inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { filterTermModi } from '../../shared/constants/filters';
 import { getElementCategoryName } from '../../shared/utils/elementCategoryName';
+import { describedError } from '../../shared/utils/errorOf';
 import { makeFilterTreeBuilder } from '../../shared/utils/filters/filterTrees';
 import { indexOfCombination, valuesToPath } from './combinations';
 import type { AddItemPosition, Combination, KanbanListHeaderDialogParameters as Parameters } from './contracts';
@@ -80,15 +82,14 @@ function makeNameHandler($injector: Injector, scope: angular.IScope, parameters:
     if (!name || !canBeRenamed$.getValue()) return name$.setValue(oldName);
     if (name === oldName) return;
     savedName = name;
+    const tellFailure = startAttempt($injector, { action: 'rename column' });
     try {
       await (identifiers.length > 0 ? renameCategory(name) : createCategory(name));
     } catch {
       savedName = oldName;
       name$.setValue(oldName);
       const id = identifiers.length > 0 ? 'KANBAN_VIEW.ERRORS.HEADER_RENAME_ERROR' : 'KANBAN_VIEW.ERRORS.UNTITLED_HEADER_RENAME_ERROR';
-      $injector
-        .get('ToastService')
-        .create({ type: 'error', showOkayButton: true, message: $injector.get('$translate').instant(id, { oldName }) });
+      tellFailure(describedError($injector.get('$translate').instant(id, { oldName })));
     }
   }
 
@@ -165,13 +166,13 @@ lazyModule('tavrin.viewModi.kanban').factory(
                 }),
               );
               if (!isConfirmed) return;
+              const tellFailure = startAttempt($injector, { action: 'delete column' });
               const path = `lists/${list.id}/elements/${element$.getValue().id}/categories-sort-order-combination`;
               try {
                 await $injector.get('TavrinRest').delete(path, undefined, { combination: identifiers });
                 hide();
               } catch {
-                const message = $translate.instant('KANBAN_VIEW.ERRORS.DELETE_ERROR', values);
-                $injector.get('ToastService').create({ type: 'error', showOkayButton: true, message });
+                tellFailure(describedError($translate.instant('KANBAN_VIEW.ERRORS.DELETE_ERROR', values)));
               }
             }
 

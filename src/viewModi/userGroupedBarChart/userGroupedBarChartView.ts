@@ -1,3 +1,4 @@
+import { startAttempt } from '../../binding/failureToast';
 import { jQuery } from '../../framework/jquery';
 import '/templates/viewModi/userGroupedBarChart/user-grouped-bar-chart-view.html';
 import { inDigest } from '../../binding/digest';
@@ -54,6 +55,7 @@ lazyModule('tavrin.viewModi.userGroupedBarChart').controller(
     async function exportAsCSV() {
       const [chart, colorBy] = [chart$.getValue(), colorBy$.getValue()];
       if (!chart || !colorBy) return;
+      const tellFailure = startAttempt($injector, { textId: 'USER_VIEWS.EXPORT_FAILED' });
       try {
         const text = await $injector.get('exportGroupedBarChartAsCSV')({
           getGroups: ({ entries }) => chart.grouping.getGroups(entries, colorBy),
@@ -69,7 +71,7 @@ lazyModule('tavrin.viewModi.userGroupedBarChart').controller(
         // the phone app has told the user that it could not save the file
         if (isCancel(error)) return;
         console.error('The chart could not be exported.', error);
-        $injector.get('ToastService').create({ type: 'error', message: $injector.get('$translate').instant('USER_VIEWS.EXPORT_FAILED') });
+        tellFailure();
       }
     }
 

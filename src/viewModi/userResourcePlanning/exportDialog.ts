@@ -1,3 +1,4 @@
+import { startAttempt } from '../../binding/failureToast';
 import { ObservableValue } from '../../binding/observableValue';
 import { expose } from '../../binding/screen';
 import type { DateEditResult } from '../../controls/contracts';
@@ -31,6 +32,7 @@ lazyModule('tavrin.viewModi.userResourcePlanning').factory(
 
             async function generateExport() {
               if (isRunning$.getValue()) return;
+              const tellFailure = startAttempt($injector, { action: 'resource plan export' });
               isRunning$.setValue(true);
               exported$.setValue(null);
               const { startDate, endDate } = range$.getValue();
@@ -51,9 +53,7 @@ lazyModule('tavrin.viewModi.userResourcePlanning').factory(
                 exported$.setValue({ text, filename: `${startDate.format('YYYY-MM-DD')}--${endDate.format('YYYY-MM-DD')}.csv` });
               } catch (error) {
                 console.error('The resource plan could not be exported.', error);
-                $injector
-                  .get('ToastService')
-                  .create({ type: 'error', message: $translate.instant('ERRORS.UNKNOWN_ERROR.DESCRIPTION'), showOkayButton: true });
+                tellFailure();
               }
               isRunning$.setValue(false);
             }

@@ -1,4 +1,5 @@
 import { v4 as createUuid } from 'uuid';
+import { startAttempt } from '../../binding/failureToast';
 import { ObservableValue } from '../../binding/observableValue';
 import { expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
@@ -27,7 +28,7 @@ lazyModule('tavrin.dialogs').factory(
           'SharedAppLogic',
           'TavrinStore',
           'TavrinUiSelectDialog',
-          'ToastService',
+          '$injector',
           'WorkspaceModelService',
           'WorkspacesAndListsLiveCache',
         ],
@@ -40,7 +41,7 @@ lazyModule('tavrin.dialogs').factory(
           SharedAppLogic,
           TavrinStore,
           TavrinUiSelectDialog,
-          ToastService,
+          $injector,
           WorkspaceModelService,
           WorkspacesAndListsLiveCache,
         ) => {
@@ -71,6 +72,7 @@ lazyModule('tavrin.dialogs').factory(
           }
 
           function copyTemplate(workspaceId: number) {
+            const tellFailure = startAttempt($injector, { textId: 'CLONE_LIST_DIALOG.ERROR_MESSAGES.CLONE_TEMPLATE_FAILED' });
             const cloneEntries = cloneEntries$.getValue();
             const copying = isListTemplate
               ? ListModelService.cloneListTemplate({
@@ -83,13 +85,7 @@ lazyModule('tavrin.dialogs').factory(
                   targetWorkspaceAllId: workspaceId,
                   cloneEntries,
                 });
-            copying.catch(() =>
-              ToastService.create({
-                type: ToastService.ERROR,
-                message: $translate.instant('CLONE_LIST_DIALOG.ERROR_MESSAGES.CLONE_TEMPLATE_FAILED'),
-                showOkayButton: true,
-              }),
-            );
+            copying.catch(() => tellFailure());
           }
 
           async function copy() {

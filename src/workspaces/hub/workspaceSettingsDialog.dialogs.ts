@@ -1,5 +1,6 @@
 import { sortBy } from 'lodash-es';
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
+import { startAttempt } from '../../binding/failureToast';
 import { ignoreCancel } from '../../binding/ignoreCancel';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, loadResource } from '../../binding/screen';
@@ -8,7 +9,6 @@ import { lazyModule } from '../../framework/modules';
 import { accessTypes, resourceTypes } from '../../shared/constants/access';
 import type { Access, AccessType, Organization, Workspace } from '../../shared/records';
 import { type Permission, roles } from '../../shared/roles';
-import { describeError } from '../../shared/utils/errorOf';
 import { followPermission } from '../followPermission';
 import { isOwnedByApp } from '../listHub/listApps';
 
@@ -142,14 +142,14 @@ lazyModule('tavrin.dialogs').factory(
                 okButtonClass: 'tavrin-button-danger',
               });
               const tags = resourceTags.filter((tag) => tag.appType === appType);
+              const tellFailure = startAttempt($injector, { textId: 'VELMORA.DISCONNECT_FAILED' });
               try {
                 await TavrinStore.removeResourceTags(tags.map(({ tag }) => ({ resourceType: resourceTypes.WORKSPACE, tag, workspaceId })));
                 $dialog.cancel();
                 $state.go('index');
               } catch (error) {
                 // The SDK reports failed actions but not failed commands.
-                const message = describeError(error) ?? $translate.instant('VELMORA.DISCONNECT_FAILED');
-                $injector.get('ToastService').create({ type: 'error', message, showOkayButton: true });
+                tellFailure(error);
               }
             }
 

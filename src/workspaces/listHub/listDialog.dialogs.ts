@@ -1,3 +1,5 @@
+import { startAttempt } from '../../binding/failureToast';
+import { describedError } from '../../shared/utils/errorOf';
 import '/templates/workspaces/hub.css';
 import type { ListAddon } from '../../addons/contracts';
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
@@ -46,18 +48,15 @@ function followOfflineUse(scope: angular.IScope, $injector: Injector, listId: nu
 
   async function toggleListSync() {
     await isKnown;
+    const tellFailure = startAttempt($injector, { action: `list synchronization ${listId}` });
     if (listSyncExists$.getValue()) return TavrinStore.deactivateListSyncForList({ listId });
     try {
       await TavrinStore.activateListSyncForList({ listId });
     } catch (error) {
       console.warn('The list could not be made available offline.', error);
       const isSupported = await TavrinStore.isIndexedDBSupported();
-      $injector.get('ToastService').create({
-        type: 'error',
-        message: $injector.get('$translate').instant(isSupported ? 'LISTS.ERRORS.SYNC_FAILED' : 'INDEXED_DB_NOT_SUPPORTED'),
-        showOkayButton: true,
-        uniqueKey: isSupported ? `tavrin-list-sync-failed-${listId}` : 'tavrin-list-sync-not-possible-without-indexedDB',
-      });
+      const textId = isSupported ? 'LISTS.ERRORS.SYNC_FAILED' : 'INDEXED_DB_NOT_SUPPORTED';
+      tellFailure(describedError($injector.get('$translate').instant(textId)));
     }
   }
   return { listSyncExists$, toggleListSync };

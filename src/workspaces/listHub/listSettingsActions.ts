@@ -1,9 +1,9 @@
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
+import { startAttempt } from '../../binding/failureToast';
 import { ignoreCancel, isCancel } from '../../binding/ignoreCancel';
 import { computed, expose, followResource } from '../../binding/screen';
 import type { Injector } from '../../framework/injectables';
 import type { List, Workspace } from '../../shared/records';
-import { describeError } from '../../shared/utils/errorOf';
 import { isFilterEmpty } from '../../shared/utils/filters/filterTrees';
 import type { DialogPage } from '../../ui/contracts';
 import { getOwnerAppType, isOwnedByApp } from './listApps';
@@ -62,6 +62,7 @@ export function exposeListActions(scope: angular.IScope, $injector: Injector, li
 
   async function exportSimply(action: 'sendAsEmail' | 'print') {
     const tree = getFilter()?.buildFilterCriteria();
+    const tellFailure = startAttempt($injector, { textId: 'EXPORT_FAILED' });
     try {
       await ListActionsService[action]({
         list: list$.getValue(),
@@ -69,8 +70,7 @@ export function exposeListActions(scope: angular.IScope, $injector: Injector, li
       });
     } catch (error) {
       if (isCancel(error)) return;
-      const message = describeError(error) ?? $translate.instant('EXPORT_FAILED');
-      $injector.get('ToastService').create({ type: 'error', message, showOkayButton: true });
+      tellFailure(error);
     }
   }
 

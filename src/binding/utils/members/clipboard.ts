@@ -1,5 +1,6 @@
 import { inject } from '../../../framework/injectables';
 import type { Utils } from '../../contracts';
+import { startAttempt } from '../../failureToast';
 import { membersOfUtils } from '../utilsService';
 
 /** A fallback for browsers and shells without the Clipboard API. */
@@ -40,17 +41,16 @@ membersOfUtils.push(
         return copyThroughTextArea(text) ? $q.resolve(true) : $q.reject(new Error('Copy to clipboard failed'));
       },
 
-      copyToClipboardWithToast: (text) =>
-        members.copyToClipboard(text).then(
+      copyToClipboardWithToast(text) {
+        const tellFailure = startAttempt($injector, { textId: 'COPY_TO_CLIPBOARD_FAILED' });
+        return members.copyToClipboard(text).then(
           () => {
             const message = $injector.get('$translate').instant('COPY_TO_CLIPBOARD_SUCCESS');
             $injector.get('ToastService').create({ type: 'success', message, timeout: 2500 });
           },
-          () => {
-            const message = $injector.get('$translate').instant('COPY_TO_CLIPBOARD_FAILED');
-            $injector.get('ToastService').create({ type: 'error', message, showOkayButton: true });
-          },
-        ),
+          () => tellFailure(),
+        );
+      },
     };
     return members;
   }),

@@ -1,10 +1,12 @@
 import { v4 as createUuid } from 'uuid';
 import type { ReadOnlyObservableValue } from '../../../binding/contracts';
+import { startAttempt } from '../../../binding/failureToast';
 import { inject } from '../../../framework/injectables';
 import { lazyModule } from '../../../framework/modules';
 import type { Checklist, List, ListElement, ListEntry, RecurrenceRule } from '../../../shared/records';
 import { getElementCategoryName } from '../../../shared/utils/elementCategoryName';
 import { getEntryValue } from '../../../shared/utils/entries/entryValue';
+import { describedError } from '../../../shared/utils/errorOf';
 import type { DialogHandle, DialogPage } from '../../../ui/contracts';
 
 type Observable<Value> = ReadOnlyObservableValue<Value>;
@@ -94,6 +96,7 @@ lazyModule('tavrin.collection.entry').factory(
           copyListEntry(_event, { listId, uuid }) {
             const list = list$.getValue();
             $dialog.cancel();
+            const tellFailure = startAttempt($injector, { action: 'copy entry' });
             const copying = TavrinStore.dispatch<ListEntry[]>(
               TavrinStore.entries({ listId }).copy({ listEntryUuids: [uuid], shouldCopyAll: false }),
             ).then(
@@ -103,11 +106,7 @@ lazyModule('tavrin.collection.entry').factory(
                 return copies;
               },
               (error) => {
-                ToastService.create({
-                  type: ToastService.ERROR,
-                  message: $translate.instant('LIST_ENTRIES.ERRORS.COPYING_ONE_ENTRY_FAILED', wordsOf(list)),
-                  showOkayButton: true,
-                });
+                tellFailure(describedError($translate.instant('LIST_ENTRIES.ERRORS.COPYING_ONE_ENTRY_FAILED', wordsOf(list))));
                 return $q.reject(error);
               },
             );

@@ -1,5 +1,6 @@
 import type { ObservableValue as Observable } from '../../../binding/contracts';
 import { inDigest } from '../../../binding/digest';
+import { startAttempt } from '../../../binding/failureToast';
 import { ObservableValue } from '../../../binding/observableValue';
 import { onScopeEnd } from '../../../binding/screen';
 import { angular } from '../../../framework/angular';
@@ -17,8 +18,8 @@ interface Bindings {
 module('tavrin.ui').directive(
   'tavrinFileDragAndDrop',
   inject(
-    ['$translate', 'ToastService', 'globals', 'tavgularBindings', 'utils'],
-    ($translate, ToastService, { isMobileApp }, tavgularBindings, utils) => ({
+    ['$translate', '$injector', 'globals', 'tavgularBindings', 'utils'],
+    ($translate, $injector, { isMobileApp }, tavgularBindings, utils) => ({
       restrict: 'A',
       link(scope: angular.IScope, element: JQLite, attributes: angular.IAttributes) {
         if (isMobileApp) return;
@@ -53,14 +54,11 @@ module('tavrin.ui').directive(
           // depending on the operating system, the size of a folder is 0 or that of its directory entry
           const items = [...(dataOf(event)?.items ?? [])].filter(({ kind }) => kind === 'file');
           const files = dropped.filter(({ size }, index) => size > 0 && !items[index]?.webkitGetAsEntry()?.isDirectory);
-          if (files.length < dropped.length) {
-            ToastService.create({
-              type: ToastService.ERROR,
-              title: $translate.instant('FILES.UPLOAD.SOME_FILES_COULD_NOT_BE_UPLOADED'),
-              message: $translate.instant('FILES.UPLOAD.EMPTY_FILES_DROP_ERROR'),
-              showOkayButton: true,
-            });
-          }
+          const tellFailure = startAttempt($injector, {
+            title: $translate.instant('FILES.UPLOAD.SOME_FILES_COULD_NOT_BE_UPLOADED'),
+            textId: 'FILES.UPLOAD.EMPTY_FILES_DROP_ERROR',
+          });
+          if (files.length < dropped.length) tellFailure();
           // otherwise the browser would open the files
           if (dropped.length > 0) event.preventDefault();
           if (files.length === 0) return;

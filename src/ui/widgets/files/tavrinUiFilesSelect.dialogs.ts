@@ -1,8 +1,10 @@
 import type { ObservableValue as Observable } from '../../../binding/contracts';
+import { startAttempt } from '../../../binding/failureToast';
 import { ObservableValue } from '../../../binding/observableValue';
 import { expose, onScopeEnd } from '../../../binding/screen';
 import { inject } from '../../../framework/injectables';
 import { lazyModule } from '../../../framework/modules';
+import { describedError } from '../../../shared/utils/errorOf';
 import type { ChosenFile, DialogPage } from '../../contracts';
 import { describeAccept, readAccept } from './accept';
 import { type FileSource, getFileSources } from './fileSources';
@@ -32,7 +34,6 @@ lazyModule('tavrin.dialogs').component('tavrinUiFilesSelect', {
       '$scope',
       'TavrinFileService',
       'TavrinGlobalEventService',
-      'ToastService',
       'globals',
       'tavgularComponentBindings',
       'tavrinLazyLoad',
@@ -44,7 +45,6 @@ lazyModule('tavrin.dialogs').component('tavrinUiFilesSelect', {
       $scope,
       TavrinFileService,
       TavrinGlobalEventService,
-      ToastService,
       { isMobileApp },
       tavgularComponentBindings,
       tavrinLazyLoad,
@@ -81,17 +81,13 @@ lazyModule('tavrin.dialogs').component('tavrinUiFilesSelect', {
           : undefined;
 
       function select(files: readonly ChosenFile[]) {
+        const tellFailure = startAttempt($injector, { title: $injector.get('$translate').instant('FILES.NOT_ACCEPTED') });
         const taken = files.filter((file) => accepted.accepts(mimetypeOf(file)));
         if (taken.length > 0) {
           onFilesSelected({ files: taken });
           findSheet()?.cancel();
         } else if (files.length > 0) {
-          ToastService.create({
-            type: ToastService.ERROR,
-            title: $injector.get('$translate').instant('FILES.NOT_ACCEPTED'),
-            message: $injector.get('$translate').instant('FILES.ACCEPTED_FORMATS', { formats: describeAccept(accept) }),
-            showOkayButton: true,
-          });
+          tellFailure(describedError($injector.get('$translate').instant('FILES.ACCEPTED_FORMATS', { formats: describeAccept(accept) })));
         }
       }
 

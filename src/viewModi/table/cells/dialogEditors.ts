@@ -1,4 +1,5 @@
 import { difference } from 'lodash-es';
+import { startAttempt } from '../../../binding/failureToast';
 import { drawElement } from '../../../binding/utils/drawElement';
 import type { Injector } from '../../../framework/injectables';
 import type { ListEntry, User } from '../../../shared/records';
@@ -99,6 +100,7 @@ export function kelbroUiFilesInList($injector: Injector): CellEditor {
   const ToastService = $injector.get('ToastService');
 
   async function copyFiles({ context, listEntry, element }: TableCell, fileIds: number[]) {
+    const tellFailure = startAttempt($injector, { textId: 'TABLE_VIEW.FILES_NOT_COPIED' });
     const toast = ToastService.create({
       message: $injector.get('$translate').instant('TABLE_VIEW.COPYING_FILES', { count: fileIds.length }),
       showOkayButton: false,
@@ -110,7 +112,7 @@ export function kelbroUiFilesInList($injector: Injector): CellEditor {
       const entry = await $injector.get('TavrinRest').post<ListEntry>(url, { fileIds });
       $injector.get('$rootScope').$emit('tavrin-collection-listentries-changed', [entry]);
     } catch {
-      ToastService.create({ type: ToastService.ERROR, message: $injector.get('$translate').instant('TABLE_VIEW.FILES_NOT_COPIED') });
+      tellFailure();
     } finally {
       toast.dismiss();
     }
