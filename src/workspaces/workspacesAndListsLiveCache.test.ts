@@ -27,12 +27,13 @@ function setUp({ roles = {} as Record<number, string>, listRoles = {} as Record<
   const dispatch = vi.fn(async () => 'dispatched');
   const releaseSocketRoom = vi.fn();
   const getList = vi.fn(async (id) => list(id, 99, 1, { isPublic: true }));
+  const instant = vi.fn((id: string) => id);
 
   const injector = testInjector({
     modules: ['tavgular', 'kelbro.models'],
     provide: {
       LocalStorageService: {},
-      $translate: { instant: (id: string) => id },
+      $translate: { instant },
       AuthenticationService: { isAuthenticated$, currentUser$, checkAuthenticated: async () => isAuthenticated$.getValue() },
       appConfig: { get: () => () => true, getInContext: (_key: string, { workspaces }: any) => workspaces },
       ListModelService: { getList },
@@ -64,7 +65,11 @@ function setUp({ roles = {} as Record<number, string>, listRoles = {} as Record<
       .getValue()
       .map(({ id, lists }) => `${id}: ${lists.map((each) => each.id).join(' ')}`.trim())
       .join(', ');
-  return { cache, emit, shown, loads, isAuthenticated$, currentUser$, dispatch, releaseSocketRoom, getList };
+  function translate(text: string) {
+    instant.mockReturnValue(text);
+    sendEvent(injector.get('$rootScope'), '$translateChangeSuccess', { language: 'de' });
+  }
+  return { cache, emit, shown, loads, isAuthenticated$, currentUser$, dispatch, releaseSocketRoom, getList, translate };
 }
 
 test('no workspaces are requested for a visitor, until they sign in', async () => {
@@ -152,10 +157,12 @@ test('lists from workspaces without a role are grouped, at the position set by t
 });
 
 test('users who were invited to single lists see them as a group, and cannot add lists to a workspace', async () => {
-  const { cache, loads, isAuthenticated$ } = setUp({ listRoles: { 41: 'listUser' } });
+  const { cache, loads, isAuthenticated$, translate } = setUp({ listRoles: { 41: 'listUser' } });
   isAuthenticated$.setValue(true);
   loads[0].resolve([workspace(4, [list(41, 4)])]);
   await vi.waitFor(() => expect(cache.workspacesWithSharedLists$.getValue().map(({ id }) => id)).toEqual([-1]));
+  translate('Mit mir geteilt');
+  expect(cache.workspacesWithSharedLists$.getValue()[0].name).toBe('Mit mir geteilt');
   expect(cache.getWorkspacesInWhichWeCanCreateLists()).toEqual([]);
 });
 

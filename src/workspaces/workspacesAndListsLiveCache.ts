@@ -61,16 +61,20 @@ module('kelbro.models').factory(
         },
         {} as ById<User>,
       );
+      // The workspaces may be here before the user's language.
+      const getNameOfSharedLists = () => $translate.instant('SHARED_LISTS');
+      const nameOfSharedLists$ = ObservableValue(getNameOfSharedLists());
+      $rootScope.$on('$translateChangeSuccess', () => nameOfSharedLists$.setValue(getNameOfSharedLists()));
       const workspacesWithSharedLists$ = computed(
         $rootScope,
-        [workspaces$, rolesByWorkspaceId$, ownersByWorkspaceId$, currentUser$],
-        (workspaces, rolesByWorkspaceId, owners, currentUser) =>
+        [workspaces$, rolesByWorkspaceId$, ownersByWorkspaceId$, currentUser$, nameOfSharedLists$],
+        (workspaces, rolesByWorkspaceId, owners, currentUser, name) =>
           gatherSharedLists({
             workspaces,
             roles: rolesByWorkspaceId,
             owners,
             sortedWorkspaceIds: currentUser?.settings?.sortedWorkspaceIds,
-            name: $translate.instant('SHARED_LISTS'),
+            name,
           }),
       );
 
