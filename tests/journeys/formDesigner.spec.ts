@@ -4,7 +4,7 @@ import { openDialogs, topDialog } from '../fixtures/dialogs';
 import { urlOf } from '../fixtures/editions';
 import { makeForm, makeLoanForm, makeVessels, readCaptcha, readEntries } from '../fixtures/forms';
 import { expect, test } from '../fixtures/journey';
-import { makeList } from '../fixtures/lists';
+import { makeList, shareList } from '../fixtures/lists';
 import { openAs } from '../fixtures/screens';
 import { ask, signUp } from '../fixtures/service';
 
@@ -382,4 +382,21 @@ test('the options of a form view save every change immediately', async ({ page, 
   await expect(page).not.toHaveURL(new RegExp(form.path.split('=')[1]));
   await expect(page.getByText('Form (copy)').first()).toBeVisible();
   await expect(titlesIn(page, 1)).toHaveCount(4);
+});
+
+test('a long text of a form can be copied if the right to change it ends during the edit', async ({ page, service }) => {
+  const [ada, ben] = [await signUp(service, 'Ada'), await signUp(service, 'Ben')];
+  const list = await makeList(ada);
+  const access = await shareList(ada, list, ben);
+  const form = await makeForm(ada, list, { pages: [{ key: 'first', title: 'Start', controls: [] }] });
+  await openAs(page, ben, form.path);
+  await column(page, 1).locator('.tavrin-form-editable-text').first().click();
+  await page.keyboard.press('End');
+  const typed = ' of your visit to the harbour'.repeat(4);
+  await page.keyboard.type(typed);
+  await ask(ada, 'PUT', `lists/${list.id}/accesses/${access.uuid}`, { roleId: 'readOnlyListUser' });
+  await page.getByRole('alertdialog').getByRole('button', { name: 'OK' }).click();
+  const offer = page.locator('.tavrin-ui-toast', { hasText: `Start${typed}` });
+  await expect(offer.getByRole('button', { name: 'Copy' })).toBeVisible();
+  expect((await form.readSettings()).pages[0].title).toBe('Start');
 });

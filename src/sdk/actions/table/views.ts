@@ -41,6 +41,12 @@ const moveBack = (views: Record<Uuid, View> | undefined, { toSortUuid }: Move): 
   return { toSortUuid, beforeAnchorUuid: sorted[index - 1]?.uuid ?? null };
 };
 
+/** Returns the texts in the settings of a view. Keys and types contain no blanks. */
+const textsIn = (value: unknown): string[] => {
+  if (typeof value === 'string') return value.trim().includes(' ') ? [value] : [];
+  return value && typeof value === 'object' ? Object.values(value).flatMap(textsIn) : [];
+};
+
 /** Actions on the views of lists, workspaces and users, and on the saved filters of a list. */
 export default ({ resourceHandlers, tavrinFetch, ...tools }: FamilyTools) => {
   const { VIEW, VIEWS, WORKSPACE_VIEWS, USER_VIEW, USER_VIEWS, LIST_FILTER, LIST_ELEMENT } = resourceHandlers;
@@ -75,10 +81,17 @@ export default ({ resourceHandlers, tavrinFetch, ...tools }: FamilyTools) => {
         return { action: name, identifiers, payload: presentValuesOf(view, payload), ...formerValues };
       },
       getOverwritingValues: (_data, _identifiers, payload) => omit(payload, 'settings'),
-      getErrorMessage: (_data, _identifiers, payload) => ({
-        translateId: 'STORE.ERROR_MESSAGES.UPDATE_LIST_VIEW_FAILED',
-        translateValues: { name: payload.name },
-      }),
+      getErrorMessage(_data, identifiers, payload, _error, confirmed) {
+        const stored = new Set(textsIn(views.get(confirmed, identifiers)?.settings));
+        // the page lets the user copy a long text, such as the introduction of a form
+        const value = textsIn(payload.settings)
+          .filter((text) => !stored.has(text))
+          .join('\n\n');
+        return {
+          translateId: 'STORE.ERROR_MESSAGES.UPDATE_LIST_VIEW_FAILED',
+          translateValues: { name: payload.name, ...(value && { value }) },
+        };
+      },
     } satisfies Partial<ActionDefinition<Identifiers, ViewChange>>;
   };
 
