@@ -74,6 +74,13 @@ test('a view saves what has changed, once, and tries again after a failure', asy
   expect(dispatch).toHaveBeenCalledTimes(3);
 });
 
+test('defaults that a view stores by itself are no step to undo', async () => {
+  const view = new ViewModel(record());
+  view.extendSettings<any>({ groupBy: 'x' });
+  await view.saveRepairs();
+  expect(dispatch).toHaveBeenCalledWith(expect.anything(), expect.objectContaining({ addToUndoStack: false }));
+});
+
 test('a save whose permission check ends sooner does not overtake the previous one', async () => {
   const view = new ViewModel(record());
   hasPermissions.mockReturnValueOnce(new Promise((resolve) => setTimeout(() => resolve(true))));

@@ -230,7 +230,7 @@ module('kelbro.models').factory(
 
       async saveRepairs() {
         if (AuthenticationService.isGuest()) return this;
-        return this.isPublic && this.listId && (await hasFieldRestrictionsIn(this.listId)) ? this : this.save();
+        return this.isPublic && this.listId && (await hasFieldRestrictionsIn(this.listId)) ? this : this.save({ addToUndoStack: false });
       }
 
       reset() {
