@@ -1,3 +1,4 @@
+import { startAttempt } from '../binding/failureToast';
 import { inject } from '../framework/injectables';
 import { module } from '../framework/modules';
 import { listAddons, userAddons } from '../shared/constants/addons';
@@ -25,18 +26,8 @@ const isSet = (value: unknown) => value !== null && value !== undefined;
 module('tavrin.addons').factory(
   'TavrinAddonService',
   inject(
-    ['$injector', '$q', '$translate', 'appConfig', 'AuthenticationService', 'globals', 'tavrinLazyLoad', 'TavrinStore', 'ToastService'],
-    (
-      $injector,
-      $q,
-      $translate,
-      appConfig,
-      AuthenticationService,
-      { appType },
-      { load, makeDialog },
-      TavrinStore,
-      ToastService,
-    ): TavrinAddonService => {
+    ['$injector', '$q', 'appConfig', 'AuthenticationService', 'globals', 'tavrinLazyLoad', 'TavrinStore'],
+    ($injector, $q, appConfig, AuthenticationService, { appType }, { load, makeDialog }, TavrinStore): TavrinAddonService => {
       const userState = readUserAddons(AuthenticationService, appType);
 
       const listDialogs: Record<string, (parameters: { list: List; addon: ListAddon }) => PromiseLike<DialogHandle>> = {
@@ -87,10 +78,10 @@ module('tavrin.addons').factory(
         getSettingsDialogForUserAddon,
         openSettingsForUserAddon: (addon, containerKey) => open(getSettingsDialogForUserAddon(addon), containerKey),
         // use null, because a missing key would get the edition's default again
-        disableUserAddon: (_user, { key }) =>
-          AuthenticationService.updateUserSettings({ [key]: null }).catch(() => {
-            ToastService.create({ type: 'error', message: $translate.instant('ADD_ONS.ERRORS.DISABLE_FAILED'), showOkayButton: true });
-          }),
+        disableUserAddon(_user, { key }) {
+          const tellFailure = startAttempt($injector, { textId: 'ADD_ONS.ERRORS.DISABLE_FAILED' });
+          return AuthenticationService.updateUserSettings({ [key]: null }).catch(() => tellFailure());
+        },
 
         getListAddon,
         getListAddons: (list) => offers.filter(([, flag]) => appConfig.get(flag)).map(([{ id }]) => getListAddon(list, id)),

@@ -42,7 +42,8 @@ lazyModule('tavrin.dialogs').factory(
             $dialog.setCloseHandler(({ isCancel, reasonToClose, resolve, reject }) => {
               if (isCancel) return reject();
               if (reasonToClose !== DISABLE) return resolve();
-              return TavrinAddonService.disableListAddon(list, addon).then(resolve, () => logic.showError('ADD_ONS.ERRORS.DISABLE_FAILED'));
+              const tellFailure = logic.startAttempt('ADD_ONS.ERRORS.DISABLE_FAILED');
+              return TavrinAddonService.disableListAddon(list, addon).then(resolve, () => tellFailure());
             });
           }),
         });

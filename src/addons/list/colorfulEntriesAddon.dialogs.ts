@@ -31,10 +31,9 @@ lazyModule('tavrin.dialogs').factory(
             if (isDiscarded(request) || (isCancel && !uuid)) return reject();
             if (!uuid) return;
             if (uuid !== storedUuid) {
+              const tellFailure = logic.startAttempt('ADD_ONS.ERRORS.SAVING_SETTINGS_FAILED');
               savingInProgress$.setValue(true);
-              await logic
-                .saveListSettings(list, addon, { categoriesElementUuid: uuid })
-                .catch((error) => logic.showError('ADD_ONS.ERRORS.SAVING_SETTINGS_FAILED', error));
+              await logic.saveListSettings(list, addon, { categoriesElementUuid: uuid }).catch(tellFailure);
               savingInProgress$.setValue(false);
             }
             resolve();

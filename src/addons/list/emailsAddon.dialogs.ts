@@ -84,6 +84,7 @@ lazyModule('tavrin.dialogs').factory(
               .map((member) => ({ assignee: member.displayname, email: addressOf(list, hash, member) })),
             async emailExamplesToUser() {
               if (sendingInProgress$.getValue()) return;
+              const tellFailure = logic.startAttempt('LIST_ADD_ONS.EMAIL_TO_LIST.ASSIGNMENT_EXAMPLES.SENDING_EMAIL_FAILED');
               sendingInProgress$.setValue(true);
               try {
                 await UserModelService.emailMeThisListAddress(list.id, hash);
@@ -94,7 +95,7 @@ lazyModule('tavrin.dialogs').factory(
                 });
                 $dialog.cancel();
               } catch {
-                logic.showError('LIST_ADD_ONS.EMAIL_TO_LIST.ASSIGNMENT_EXAMPLES.SENDING_EMAIL_FAILED');
+                tellFailure();
               }
               sendingInProgress$.setValue(false);
             },
@@ -175,10 +176,9 @@ lazyModule('tavrin.dialogs').factory(
             if (!initialized$.getValue() || isDiscarded(request)) return reject();
             const settings = { hash: hash$.getValue(), position: position$.getValue(), elementIds: elementIds$.getValue() };
             if (!isEqual(settings, stored)) {
+              const tellFailure = logic.startAttempt('ADD_ONS.ERRORS.SAVING_SETTINGS_FAILED');
               savingInProgress$.setValue(true);
-              await logic
-                .saveListSettings(list, addon, settings)
-                .catch((error) => logic.showError('ADD_ONS.ERRORS.SAVING_SETTINGS_FAILED', error));
+              await logic.saveListSettings(list, addon, settings).catch(tellFailure);
               savingInProgress$.setValue(false);
             }
             resolve();

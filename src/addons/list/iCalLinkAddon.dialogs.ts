@@ -118,13 +118,14 @@ lazyModule('tavrin.dialogs').factory(
                 const element = selectedElement$.getValue();
                 return element ? [[key, element.id]] : [];
               });
+              const tellFailure = logic.startAttempt('ADD_ONS.ERRORS.SAVING_SETTINGS_FAILED');
               savingInProgress$.setValue(true);
               try {
                 if (reasonToClose === DISABLE) await TavrinAddonService.disableListAddon(list$.getValue(), addon);
                 else await logic.saveListSettings(list, addon, { ...Object.fromEntries(elementIds), hash: hash$.getValue() });
                 resolve();
               } catch (error) {
-                logic.showError('ADD_ONS.ERRORS.SAVING_SETTINGS_FAILED', error);
+                tellFailure(error);
               }
               savingInProgress$.setValue(false);
             });
@@ -176,10 +177,9 @@ lazyModule('tavrin.dialogs').factory(
                   okButtonText: $translate.instant('BUTTONS.RESET'),
                 });
                 if (!isConfirmed || !stored$.getValue()) return;
+                const tellFailure = logic.startAttempt('ADD_ONS.ERRORS.SAVING_SETTINGS_FAILED');
                 resettingLink$.setValue(true);
-                await logic
-                  .saveListSettings(list, addon, { ...stored$.getValue(), hash: createUuid() })
-                  .catch((error) => logic.showError('ADD_ONS.ERRORS.SAVING_SETTINGS_FAILED', error));
+                await logic.saveListSettings(list, addon, { ...stored$.getValue(), hash: createUuid() }).catch(tellFailure);
                 resettingLink$.setValue(false);
               },
               async disableAddon() {

@@ -164,11 +164,10 @@ lazyModule('tavrin.dialogs').factory(
               }),
             async disable() {
               if (!(await logic.confirmRemoval(addon))) return;
+              const tellFailure = logic.startAttempt('ADD_ONS.ERRORS.DISABLE_FAILED');
               savingInProgress$.setValue(true);
               // the field and its categories keep their tags, and are suggested again next time
-              await TavrinStore.removeResourceTags([{ resourceType: LIST, tag: 'tasks', listId }]).catch(() =>
-                logic.showError('ADD_ONS.ERRORS.DISABLE_FAILED'),
-              );
+              await TavrinStore.removeResourceTags([{ resourceType: LIST, tag: 'tasks', listId }]).catch(() => tellFailure());
               savingInProgress$.setValue(false);
               $dialog.cancel();
             },

@@ -1,9 +1,9 @@
+import { startAttempt } from '../../binding/failureToast';
 import { isCancel } from '../../binding/ignoreCancel';
 import { onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { List } from '../../shared/records';
-import { describeError } from '../../shared/utils/errorOf';
 import type { DialogContainerController, DialogPage } from '../../ui/contracts';
 import type { Addon, ListAddon, UserAddon } from '../contracts';
 
@@ -25,8 +25,11 @@ export interface AddonSettingsLogic {
   ): Promise<void>;
   /** Replaces the add-on's value in the current settings of the list. */
   saveListSettings(list: List, addon: Named, value: object): Promise<unknown>;
-  /** Shows the server's description of the failure if there is one. */
-  showError(fallbackId: string, error?: unknown): void;
+  /**
+   * Starts an attempt to change the settings. Returns the function that tells the user why it has failed, with the server's description of
+   * the failure if there is one.
+   */
+  startAttempt(textId: string): (error?: unknown) => void;
 }
 
 declare module '../../framework/injectables' {
@@ -39,6 +42,7 @@ lazyModule('tavrin.dialogs').factory(
   'AddonSettingsLogic',
   inject(
     [
+      '$injector',
       '$timeout',
       '$translate',
       'AuthenticationService',
@@ -46,9 +50,9 @@ lazyModule('tavrin.dialogs').factory(
       'TavrinConfirmService',
       'tavrinLazyLoad',
       'TavrinStore',
-      'ToastService',
     ],
     (
+      $injector,
       $timeout,
       $translate,
       AuthenticationService,
@@ -56,13 +60,8 @@ lazyModule('tavrin.dialogs').factory(
       TavrinConfirmService,
       { makeDialog },
       TavrinStore,
-      ToastService,
     ): AddonSettingsLogic => {
       const loadList = ({ id }: List) => TavrinStore.list({ id }).load();
-
-      function showError(fallbackId: string, error?: unknown) {
-        ToastService.create({ type: 'error', message: describeError(error) ?? $translate.instant(fallbackId), showOkayButton: true });
-      }
 
       const confirmRemoval = ({ name }: Named) =>
         TavrinConfirmService.confirmDelete({
@@ -80,11 +79,12 @@ lazyModule('tavrin.dialogs').factory(
 
       return {
         confirmRemoval,
-        showError,
+        startAttempt: (textId) => startAttempt($injector, { textId }),
         saveListSettings: async (list, { key }, value) =>
           TavrinStore.dispatch(TavrinStore.list({ id: list.id }).update({ settings: { [key]: value } })),
         async remove({ $scope, $dialog, addon, list, onConfirmed }) {
           if (!(await confirmRemoval(addon))) return;
+          const tellFailure = startAttempt($injector, { textId: 'ADD_ONS.ERRORS.DISABLE_FAILED' });
           onConfirmed?.();
           // the overview may load slowly, and the page saves when it is replaced, so the delay starts when the page is destroyed
           const hasLeft = new Promise<void>((resolve) => onScopeEnd($scope, resolve));
@@ -98,7 +98,7 @@ lazyModule('tavrin.dialogs').factory(
             if (list) await TavrinAddonService.disableListAddon(await loadList(list), addon);
             else await TavrinAddonService.disableUserAddon(AuthenticationService.currentUser, addon);
           } catch {
-            showError('ADD_ONS.ERRORS.DISABLE_FAILED');
+            tellFailure();
           }
         },
       };

@@ -70,11 +70,12 @@ lazyModule('tavrin.dialogs').factory(
             // keep a name that was typed without pressing Enter
             createTag();
             const tags = [...tags$.getValue(), ...deleted].map((tag, index) => ({ ...tag, sortOrder: index + 1 }));
+            const tellFailure = logic.startAttempt('ADD_ONS.ERRORS.SAVING_SETTINGS_FAILED');
             savingInProgress$.setValue(true);
             await Promise.all([
               isEqual(settings, storedSettings()) || AuthenticationService.updateUserSettings({ [addon.key]: settings }),
               isEqual(tags, reference) || TavrinStore.dispatch(TavrinStore.userTags().update(tags)),
-            ]).catch(() => logic.showError('ADD_ONS.ERRORS.SAVING_SETTINGS_FAILED'));
+            ]).catch(() => tellFailure());
             savingInProgress$.setValue(false);
             resolve();
           });

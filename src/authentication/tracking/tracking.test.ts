@@ -76,6 +76,7 @@ test('the support chat stays closed after a failed load, can be retried, and reo
   expect(chat.isChatVisible$.getValue()).toBe(false);
   await expect.poll(() => app.get('ToastService').toasts$.getValue()).toMatchObject([{ type: 'error' }]);
   for (let count = 0; count < 3; count++) await chat.toggleChat();
+  await expect.poll(() => app.get('ToastService').toasts$.getValue()).toEqual([]);
   expect(calls.splice(0)).toEqual(['init', 'Ada', 'open', 'hide', 'open']);
   start().init();
   await expect.poll(() => calls).toEqual(['init', 'Ada', 'open']);

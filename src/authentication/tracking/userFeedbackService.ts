@@ -1,3 +1,4 @@
+import { startAttempt } from '../../binding/failureToast';
 import { ObservableValue } from '../../binding/observableValue';
 import { loadScript } from '../../binding/utils/loadScript';
 import { type Injector, inject } from '../../framework/injectables';
@@ -50,8 +51,8 @@ export function makeUserFeedbackService(
   }
 
   async function showProgress(load: Promise<ChatWidget>) {
-    const $translate = $injector.get('$translate');
-    const toast = $injector.get('ToastService').create({ title: $translate.instant('LOADING_CHAT'), showSpinner: true });
+    const tellFailure = startAttempt($injector, { textId: 'LOADING_CHAT_FAILED' });
+    const toast = $injector.get('ToastService').create({ title: $injector.get('$translate').instant('LOADING_CHAT'), showSpinner: true });
     try {
       const widget = await load;
       const deadline = Date.now() + LOAD_TIMEOUT_MS;
@@ -62,7 +63,8 @@ export function makeUserFeedbackService(
       toast.dismiss();
     } catch (error) {
       console.warn(error);
-      toast.update({ type: 'error', title: $translate.instant('LOADING_CHAT_FAILED'), showOkayButton: true, showSpinner: false });
+      toast.dismiss();
+      tellFailure();
     }
   }
 

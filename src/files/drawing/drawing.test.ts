@@ -128,7 +128,7 @@ async function select(logic: DrawingLogic) {
 
 test('objects can be moved and removed with the keyboard, except while typing in a text', async () => {
   const { logic, press, until, end, toasts } = await makeSurface({ backgroundImageUrl: 'data:image/png;base64,broken' });
-  expect(toasts.mock.calls).toMatchObject([[{ title: 'DRAWING.IMAGE_NOT_LOADED' }]]);
+  expect(toasts.mock.calls).toMatchObject([[{ message: 'DRAWING.IMAGE_NOT_LOADED' }]]);
   logic.insertText('Low tide');
   expect(press('ArrowUp', 38)).toBe(false);
 

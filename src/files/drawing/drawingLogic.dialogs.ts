@@ -1,5 +1,6 @@
 import type { FabricObject } from 'fabric';
 import { keyBy } from 'lodash-es';
+import { startAttempt } from '../../binding/failureToast';
 import { ObservableValue } from '../../binding/observableValue';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
@@ -17,6 +18,7 @@ lazyModule('tavrin.dialogs').factory(
   'TavrinUiDrawingLogic',
   inject(
     [
+      '$injector',
       '$q',
       '$rootScope',
       '$translate',
@@ -24,10 +26,9 @@ lazyModule('tavrin.dialogs').factory(
       'ShortcutService',
       'TavrinFileService',
       'TavrinGlobalEventService',
-      'ToastService',
       'tavrinIsOnTouchScreen',
     ],
-    ($q, $rootScope, $translate, keys, ShortcutService, TavrinFileService, TavrinGlobalEventService, ToastService, tavrinIsOnTouchScreen) =>
+    ($injector, $q, $rootScope, $translate, keys, ShortcutService, TavrinFileService, TavrinGlobalEventService, tavrinIsOnTouchScreen) =>
       ({
         lineColor = '#007aff',
         backgroundColor = '#fff',
@@ -77,15 +78,13 @@ lazyModule('tavrin.dialogs').factory(
           return made;
         };
 
-        const showError = (message: string) => ToastService.create({ type: ToastService.ERROR, title: message, showOkayButton: true });
-
         async function loadImage(url: string) {
+          const tellFailure = startAttempt($injector, { textId: 'DRAWING.IMAGE_NOT_LOADED' });
           try {
             return await model().loadImage(url);
           } catch {
-            const message = $translate.instant('DRAWING.IMAGE_NOT_LOADED');
-            showError(message);
-            throw new Error(message);
+            tellFailure();
+            throw new Error($translate.instant('DRAWING.IMAGE_NOT_LOADED'));
           }
         }
 
@@ -221,14 +220,16 @@ lazyModule('tavrin.dialogs').factory(
 
         return {
           initialize: ({ canvas, scrollContainer }) => $q.when(initialize(canvas, scrollContainer)),
-          buildResult: () =>
-            $q.when(model().toPng()).then(
+          buildResult() {
+            const tellFailure = startAttempt($injector, { action: 'save drawing' });
+            return $q.when(model().toPng()).then(
               (blob) => ({ file: new File([blob], `${$translate.instant('FILES.DRAWING')}.png`, { type: blob.type }) }),
               (error) => {
-                showError($translate.instant('ERRORS.UNKNOWN_ERROR.DESCRIPTION'));
+                tellFailure();
                 return $q.reject(error);
               },
-            ),
+            );
+          },
           getState: () => made?.getState(),
           destroy() {
             isDestroyed = true;

@@ -1,8 +1,10 @@
 import { memoize, noop } from 'lodash-es';
+import { makeFailureToast } from '../../binding/failureToast';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 import type { FileRecord } from '../../shared/records';
 import { path } from '../../shared/urls';
+import { describedError } from '../../shared/utils/errorOf';
 import { type CameraOptions, getPhoneShell, isLocalFileUri, type PhoneFileEntry } from '../../shell/contracts/phoneShell';
 import type { NamedBlob, PickedFile, TavrinMobileFileService } from '../contracts';
 import { getCacheDirectory, getFileEntry, getFileSystem, getNativeFileType, joinUri, writeFile } from './fileSystem';
@@ -75,12 +77,13 @@ module('tavrin.mobile').factory(
         return TavrinMobileService.isIOS() ? { ...file, name: file.name.replace(/^cdv_/, '') } : file;
       }
 
+      const failure = makeFailureToast($injector, 'FILES.PREVIEW.DOWNLOAD_FAILED');
+
       /** Tells the user that a file could not be saved or opened. Then rejects without a reason, as if the user had cancelled. */
-      function reportFailure(error: unknown, text = 'FILES.PREVIEW.DOWNLOAD_FAILED') {
+      function reportFailure(error: unknown, textId = 'FILES.PREVIEW.DOWNLOAD_FAILED') {
         if (error !== undefined) {
           console.error('Failed to save or open the file:', error);
-          const message = $injector.get('$translate').instant(text);
-          $injector.get('ToastService').create({ type: 'error', message, showOkayButton: true });
+          failure.show(describedError($injector.get('$translate').instant(textId)));
         }
         return $q.reject();
       }
@@ -133,6 +136,7 @@ module('tavrin.mobile').factory(
           isLocalFileUri(file) ? file : `file://${location.pathname.replace(/[^/]*$/, '')}${file.replace(/^\//, '')}`,
 
         downloadFile(file, { openFile = true } = {}) {
+          failure.clear();
           const controller = new AbortController();
           async function download() {
             const entry = await downloadToCache(urlOf(file), namesOf(file), controller.signal);
@@ -173,7 +177,10 @@ module('tavrin.mobile').factory(
         getBackgroundFileSrc: ({ fileId }) => getImageSource(String(fileId), ''),
         getUserImageSrc: ({ imageLink }) => getImageSource(String(imageLink), '/convert?w=150&h=150'),
 
-        downloadBlob: (file) => $q.when(saveAndOpen(file)).catch((error) => reportFailure(error)),
+        downloadBlob(file) {
+          failure.clear();
+          return $q.when(saveAndOpen(file)).catch((error) => reportFailure(error));
+        },
         printBlob: withDigest(async ({ blob, filename }: NamedBlob) => {
           const { printer } = getPhoneShell();
           if (TavrinMobileService.isAndroid() || !printer?.print) return service.downloadBlob({ blob, filename });

@@ -57,8 +57,9 @@ test.each(['cache check', 'request', 'write'])('a download that is aborted durin
   expect([get.mock.calls.length, calls.openFile]).toEqual([stage === 'cache check' ? 0 : 1, undefined]);
 });
 
-test('the user is told once if a file cannot be saved or opened', async () => {
-  const create = vi.fn();
+test('the user is told once if a file cannot be saved or opened, until the next attempt', async () => {
+  const dismiss = vi.fn();
+  const create = vi.fn(() => ({ dismiss }));
   const get = vi.fn(() => Promise.reject({ status: -1 }));
   const { injector, shell } = start('Android', {
     $http: { get },
@@ -82,6 +83,11 @@ test('the user is told once if a file cannot be saved or opened', async () => {
   await expectMessage(() => files.openFilePreview(file), 'FILES.PREVIEW.OPENING_FAILED');
   await expectMessage(() => files.downloadBlob({ blob, filename: 'a.txt' }), 'FILES.PREVIEW.OPENING_FAILED');
   await expectMessage(() => files.printBlob({ blob, filename: 'a.txt' }), 'FILES.PREVIEW.OPENING_FAILED');
+
+  shell.fileOpener!.open = async () => {};
+  dismiss.mockClear();
+  await files.downloadFile(file).promise;
+  expect(dismiss).toHaveBeenCalledOnce();
 });
 
 test.each([

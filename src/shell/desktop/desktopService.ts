@@ -1,3 +1,4 @@
+import { startAttempt } from '../../binding/failureToast';
 import { ObservableValue } from '../../binding/observableValue';
 import type { TavrinDesktopService } from '../../files/contracts';
 import { inject } from '../../framework/injectables';
@@ -36,6 +37,7 @@ module('tavrin.desktop').factory(
       }
 
       async function downloadWithToast(download: () => Promise<unknown>) {
+        const tellFailure = startAttempt($injector, { textId: 'FILES.PREVIEW.DOWNLOAD_FAILED' });
         const ToastService = $injector.get('ToastService');
         const toast = ToastService.create({ message: translate('FILES.PREVIEW.DOWNLOADING'), showSpinner: true });
         try {
@@ -44,8 +46,8 @@ module('tavrin.desktop').factory(
           toast.setToastTimeout(3000);
           return result;
         } catch (error) {
-          const message = translate('FILES.PREVIEW.DOWNLOAD_FAILED');
-          toast.update({ type: ToastService.ERROR, showSpinner: false, showDismissButton: true, message });
+          toast.dismiss();
+          tellFailure();
           console.error('Failed to download the file:', error);
           throw error;
         }

@@ -1,4 +1,5 @@
 import { keyBy } from 'lodash-es';
+import { startAttempt } from '../../binding/failureToast';
 import { ignoreCancel } from '../../binding/ignoreCancel';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose } from '../../binding/screen';
@@ -8,7 +9,7 @@ import { defaultListIconClassNames } from '../../shared/constants/lists';
 import type { List, ListElement, User, Workspace } from '../../shared/records';
 import { getElementCategoryName } from '../../shared/utils/elementCategoryName';
 import type { DialogPage } from '../../ui/contracts';
-import { followView, reportLoadingFailure } from '../userViewShared/userViewFrame';
+import { followView } from '../userViewShared/userViewFrame';
 import { getLeastUsedColor } from './calendarSources';
 import type { ChosenFeed, ChosenSource, UserCalendarViewSettings } from './contracts';
 
@@ -54,11 +55,13 @@ lazyModule('tavrin.viewModi.userCalendar')
                 sourcesByListId,
                 async addListAsSource(list: List, workspace: Workspace) {
                   if (sourcesByListId[list.id]) return;
+                  const tellFailure = startAttempt($injector, { textId: 'USER_VIEWS.LOADING_FAILED' });
                   try {
                     const dateElement = await chooseDateElement(list);
                     if (dateElement) choose({ list: { ...list, workspaceName: workspace.name }, dateElement });
                   } catch (error) {
-                    reportLoadingFailure({ $injector, $scope }, error);
+                    console.error('The fields of the list could not be loaded.', error);
+                    tellFailure();
                   }
                 },
               });

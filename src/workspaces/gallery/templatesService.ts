@@ -1,8 +1,10 @@
 import { v4 as createUuid } from 'uuid';
+import { startAttempt } from '../../binding/failureToast';
 import { isCancel } from '../../binding/ignoreCancel';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { GalleryTemplate } from '../../shared/records';
+import { describedError } from '../../shared/utils/errorOf';
 import type { TemplateParameters, TemplatesService } from '../contracts';
 
 const storageKey = 'tavrin-template-chosen-while-logged-out';
@@ -12,6 +14,7 @@ lazyModule('tavrin.templates').factory(
   'TemplatesService',
   inject(
     [
+      '$injector',
       '$state',
       '$translate',
       'AuthenticationService',
@@ -19,11 +22,11 @@ lazyModule('tavrin.templates').factory(
       'LocalStorageService',
       'tavrinLazyLoad',
       'TavrinStore',
-      'ToastService',
       'WorkspaceModelService',
       'WorkspacesAndListsLiveCache',
     ],
     (
+      $injector,
       $state,
       $translate,
       AuthenticationService,
@@ -31,16 +34,23 @@ lazyModule('tavrin.templates').factory(
       storage,
       { makeDialog },
       TavrinStore,
-      ToastService,
       WorkspaceModelService,
       liveCache,
     ): TemplatesService => {
-      const showError = (id: string) => void ToastService.create({ type: 'error', message: $translate.instant(id), showOkayButton: true });
+      function startCopy() {
+        const tellFailure = startAttempt($injector, { action: 'use template' });
+        return (textId: string) => tellFailure(describedError($translate.instant(textId)));
+      }
       const goHome = (workspaceId?: number) => $state.go('index', { scrollDownToWorkspaceById: workspaceId });
 
-      function reportFailure(error: unknown) {
-        if (isCancel(error)) return;
-        showError(TavrinStore.isOnline() ? 'TEMPLATES.ERRORS.TEMPLATE_CREATION_FAILED' : 'TEMPLATES.ERRORS.NOT_SUPPORTED_OFFLINE');
+      async function tellFailureOf(copying: Promise<void>) {
+        const tellFailure = startCopy();
+        try {
+          await copying;
+        } catch (error) {
+          if (isCancel(error)) return;
+          tellFailure(TavrinStore.isOnline() ? 'TEMPLATES.ERRORS.TEMPLATE_CREATION_FAILED' : 'TEMPLATES.ERRORS.NOT_SUPPORTED_OFFLINE');
+        }
       }
 
       async function askForTarget({ template, userJustLoggedInOrRegistered = false }: TemplateParameters) {
@@ -64,24 +74,26 @@ lazyModule('tavrin.templates').factory(
 
         useTemplate: (parameters) =>
           (parameters.template.listToClone ? service.useListTemplate : service.cloneWorkspaceTemplate)(parameters),
-        useListTemplate: (parameters) => copyListTemplate(parameters).catch(reportFailure),
+        useListTemplate: (parameters) => tellFailureOf(copyListTemplate(parameters)),
 
         async cloneWorkspaceTemplate(parameters) {
           const { template, currentWorkspace } = parameters;
-          if (!currentWorkspace) return askForTarget(parameters).catch(reportFailure);
+          if (!currentWorkspace) return tellFailureOf(askForTarget(parameters));
+          const tellFailure = startCopy();
           goHome(currentWorkspace.id);
           await WorkspaceModelService.cloneAllListsOfWorkspaceToExistingWorkspace({
             sourceWorkspaceAllId: template.workspaceToClone!.id,
             targetWorkspaceAllId: currentWorkspace.id,
-          }).catch(() => showError('TEMPLATES.ERRORS.TEMPLATE_CREATION_FAILED'));
+          }).catch(() => tellFailure('TEMPLATES.ERRORS.TEMPLATE_CREATION_FAILED'));
         },
 
         async cloneListTemplate({ list, workspaceId }) {
+          const tellFailure = startCopy();
           await ListModelService.cloneListTemplate({
             listAllId: list.id,
             workspaceAllId: workspaceId,
             payload: { name: list.name, uuid: createUuid(), cloneEntries: true },
-          }).catch(() => showError('TEMPLATES.ERRORS.LIST_CLONING_FAILED'));
+          }).catch(() => tellFailure('TEMPLATES.ERRORS.LIST_CLONING_FAILED'));
         },
 
         async createCachedTemplates() {

@@ -1,7 +1,7 @@
+import { startAttempt } from '../../../binding/failureToast';
 import { isCancel } from '../../../binding/ignoreCancel';
 import type { PickedFile } from '../../../files/contracts';
 import type { Injector } from '../../../framework/injectables';
-import { describeError } from '../../../shared/utils/errorOf';
 import type { ChosenFile } from '../../contracts';
 import type { Accepted } from './accept';
 import { cloudSettings } from './cloudSettings';
@@ -27,17 +27,17 @@ export function getFileSources(
   const pickers = () => $injector.get('ThirdPartyFileProviderService');
   /** Whether the operator has configured the API keys of the provider. */
   const isSetUp = ({ scriptUrl }: { scriptUrl: string }) => links && !isInPhoneShell && Boolean(scriptUrl);
-  const translate = (id: string) => $injector.get('$translate').instant(id);
-  const showError = (message: string) => $injector.get('ToastService').create({ type: 'error', message, showOkayButton: true });
-  const pick = (open: () => PromiseLike<readonly ChosenFile[]>) => () =>
-    open().then(undefined, (error) => {
+  const pick = (open: () => PromiseLike<readonly ChosenFile[]>) => () => {
+    const tellFailure = startAttempt($injector, { textId: 'FILES.PREVIEW.LOADING_FAILED' });
+    return open().then(undefined, (error) => {
       // closing the picker rejects without a reason
       if (error) {
         console.warn('The picker of the provider failed.', error);
-        showError(translate('FILES.PREVIEW.LOADING_FAILED'));
+        tellFailure();
       }
       throw error;
     });
+  };
   const read = (pick: () => PromiseLike<PickedFile>) => async () => [await getPhoneFiles().readFileAsBlob(await pick())];
 
   const sources: (FileSource & { isOffered: () => boolean })[] = [
@@ -102,14 +102,16 @@ export function getFileSources(
       label: 'FILES.UPLOAD.RECORD_AUDIO',
       iconClassNames: 'fa fa-microphone',
       isOffered: () => audio && $injector.get('SoundService').canRecordAudio(),
-      choose: () =>
-        recordAudio($injector).catch((error) => {
+      choose() {
+        const tellFailure = startAttempt($injector, { action: 'record audio' });
+        return recordAudio($injector).catch((error) => {
           if (!isCancel(error)) {
             console.warn('The recording failed.', error);
-            showError(describeError(error) ?? translate('ERRORS.UNKNOWN_ERROR.DESCRIPTION'));
+            tellFailure(error);
           }
           throw error;
-        }),
+        });
+      },
     },
   ];
   return sources.filter(({ isOffered }) => isOffered());
