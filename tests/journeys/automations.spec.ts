@@ -207,6 +207,45 @@ test('the message of an automation survives Escape and a reload', async ({ page,
   await expect(message()).toHaveText('Dear all, welcome to the harbour');
 });
 
+test('a message that a colleague changes or deletes meanwhile keeps the lines of both, or can be copied', async ({ page, service }) => {
+  const ada = await signUp(service, 'Ada');
+  const list = await makeList(ada, { name: 'Loans' });
+  const path = `${await organizationOf(ada)}/automations`;
+  const message = (text: string) => ({ type: 'template', values: [{ type: 'constant', value: text }] });
+  const toActions = (text: string) => [
+    {
+      uuid: 'a2c1b1f5-3f0e-4d53-9a8e-0a4b1a1b6c11',
+      type: 'create-entry-comment-action',
+      inputs: { entryIdentifiers: { type: 'automation-trigger-entry' }, message: message(text) },
+    },
+  ];
+  const trigger = { type: 'created-entry-trigger', inputs: { listId: { type: 'constant', value: list.id } } };
+  const { automation } = await ask(ada, 'POST', path, { name: 'Greet', trigger, actions: toActions('one\ntwo') });
+  const own = `${path}/${automation.uuid}`;
+  const input = topDialog(page).getByRole('textbox', { name: 'Comment' });
+  await openAs(page, ada, list.path);
+  await page.getByRole('button', { name: 'Automations' }).click();
+  await expect(row(page, 'Greet')).toBeVisible();
+  await clickAndWait(row(page, 'Greet'), 1);
+  await clickAndWait(row(page, 'Write a comment'), 1);
+  await input.click();
+  await page.keyboard.press('Control+End');
+  await page.keyboard.type(' by Ada');
+  await ask(ada, 'PUT', own, { name: 'Welcome', actions: toActions('ONE\ntwo by Ben') });
+  await expect(page.getByRole('dialog', { name: 'Automation', exact: true }).getByRole('textbox', { name: 'Name' })).toHaveValue('Welcome');
+  await submit(page, 'Save');
+  await expect(page.locator('.tavrin-ui-toast')).toContainText('The text has both versions');
+  await clickAndWait(row(page, 'Write a comment'), 1);
+  await expect(input).toHaveText('ONE\ntwo by Ben\ntwo by Ada', { useInnerText: true });
+
+  await input.click();
+  await page.keyboard.press('Control+End');
+  await page.keyboard.type(' again');
+  await ask(ada, 'DELETE', own);
+  const offer = page.locator('.tavrin-ui-toast').filter({ hasText: 'two by Ada again' });
+  await expect(offer.getByRole('button', { name: 'Copy' })).toBeVisible();
+});
+
 test('a board column starts an automation that archives the cards moved there', async ({ page, service }) => {
   const ada = await signUp(service, 'Ada');
   const board = await makeBoard(ada, { Posters: { stage: 'To do' }, Labels: { stage: 'Done' } });

@@ -1,11 +1,13 @@
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose } from '../../binding/screen';
+import { offerUnsavedText } from '../../binding/texts/offerUnsavedText';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { actionTypes, isValidAction, type Step } from '../../shared/automations/steps';
 import type { TypeOption } from '../contracts';
 import { keepEditDraft, readEditDraft } from '../model/editDraft';
 import { cancelStepDialog, changeType, flushEditsEvent, makeSelectDialog } from '../model/editing';
+import { findChangedTexts, mergeAction, tellBothVersions } from '../model/mergeActions';
 
 lazyModule('tavrin.automations')
   .factory(
@@ -34,7 +36,10 @@ lazyModule('tavrin.automations')
             templateUrl: '/lazy-modules/tavrin.automations/automation-action-dialog',
             controller: inject(['$dialog', '$scope'], ($dialog, $scope) => {
               const key = `automation-action-${organizationId}-${draftKey}-${initialAction.uuid ?? initialAction.type}`;
-              const action$ = ObservableValue<Step>(readEditDraft($injector, key, initialAction).edited);
+              const earlier = readEditDraft($injector, key, initialAction);
+              const { merged, hasBothVersions } = mergeAction(earlier.former, earlier.edited, initialAction);
+              if (hasBothVersions) tellBothVersions($injector, AutomationService.getActionTitle(initialAction));
+              const action$ = ObservableValue<Step>(merged);
               const draft = keepEditDraft($injector, $scope, { key, edited$: action$, getFormer: () => initialAction });
               const isValid$ = computed($scope, [action$], (action) => isValidAction({ action, context: expressionContext }));
 
@@ -61,8 +66,16 @@ lazyModule('tavrin.automations')
               $dialog.setCloseHandler((request) => {
                 $scope.$broadcast(flushEditsEvent);
                 if (request.isCancel) {
+                  const { stateChange, toggleButtonDestroyed } = $dialog.reasonsToClose;
+                  // a colleague has deleted the action or its automation, or the right to change it has ended
+                  if (request.reasonToClose === toggleButtonDestroyed)
+                    offerUnsavedText(
+                      $injector,
+                      AutomationService.getActionTitle(initialAction),
+                      findChangedTexts(initialAction, action$.getValue()),
+                    );
                   const reject = () => {
-                    draft.remove();
+                    if (request.reasonToClose !== stateChange) draft.remove();
                     request.reject();
                   };
                   return cancelStepDialog($injector, { ...request, reject }, action$.getValue(), initialAction);

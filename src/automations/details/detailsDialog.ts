@@ -1,6 +1,7 @@
 import { isEmpty, isEqual, noop, pickBy } from 'lodash-es';
 import { ignoreCancel } from '../../binding/ignoreCancel';
 import { ObservableValue } from '../../binding/observableValue';
+import { offerLostText } from '../../binding/offerLostText';
 import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { offerUnsavedText } from '../../binding/texts/offerUnsavedText';
 import { inject } from '../../framework/injectables';
@@ -8,9 +9,9 @@ import { lazyModule } from '../../framework/modules';
 import { didAutomationExceededConsecutiveErrorCount, hasValidSteps } from '../../shared/automations/steps';
 import { TavrinErrorCodes } from '../../shared/errorCodes';
 import type { Automation } from '../../shared/records';
-import { mergeAutomation } from '../../shared/utils/entries/mergeChanges';
 import { errorOf } from '../../shared/utils/errorOf';
 import { keepEditDraft, readEditDraft } from '../model/editDraft';
+import { findChangedTexts, mergeAutomation, tellBothVersions } from '../model/mergeActions';
 import { makeStepsEditor } from './stepsEditor';
 
 type Edited = Partial<Pick<Automation, 'name' | 'description' | 'active' | 'trigger' | 'actions'>>;
@@ -40,7 +41,8 @@ lazyModule('tavrin.automations').factory(
             const saved = stored.uuid ? { organizationId, automationUUID: stored.uuid } : null;
             const draftKey = `automation-${organizationId}-${opened.uuid ?? 'new'}`;
             const earlier = readEditDraft($injector, draftKey, toEdited(opened));
-            const initial = mergeAutomation(earlier.former, earlier.edited, toEdited(opened)) as Edited;
+            const { merged: initial, hasBothVersions } = mergeAutomation(earlier.former, earlier.edited, toEdited(opened));
+            if (hasBothVersions) tellBothVersions($injector, opened.name ?? '');
             const steps = makeStepsEditor($scope, $injector, organizationId, { ...stored, ...initial });
             const { trigger$, actions$ } = steps;
             const name$ = ObservableValue<string | undefined>(initial.name);
@@ -65,7 +67,8 @@ lazyModule('tavrin.automations').factory(
             /** Applies changes by other users, except to parts that the user has also changed. */
             async function followOthers(uuid: string) {
               const latest = await AutomationService.getAutomation({ organizationId, uuid });
-              const merged = mergeAutomation(toEdited(stored), readEdited(), toEdited(latest)) as Edited;
+              const { merged, hasBothVersions } = mergeAutomation(toEdited(stored), readEdited(), toEdited(latest));
+              if (hasBothVersions) tellBothVersions($injector, latest.name);
               stored = latest;
               name$.setValue(merged.name);
               description$.setValue(merged.description);
@@ -74,23 +77,32 @@ lazyModule('tavrin.automations').factory(
               actions$.setValue(merged.actions ?? []);
               exceededConsecutiveErrorCount$.setValue(didAutomationExceededConsecutiveErrorCount(latest));
             }
-            let isTextOffered = false;
+            let isLossReported = false;
+            function findTypedTexts() {
+              const { name, description, actions = [] } = readEdited();
+              const formerActions = new Map(stored.actions?.map((action) => [action.uuid, action]));
+              return [
+                name !== stored.name && name,
+                description !== stored.description && description,
+                ...actions.flatMap((action) => findChangedTexts(formerActions.get(action.uuid), action)),
+              ].filter((text): text is string => !!text);
+            }
             /** Offers what is typed here if the dialog closes because its button is gone, with the automation or the right to change it. */
             function offerTypedTexts() {
-              const { name, description } = readEdited();
-              const texts = [name !== stored.name && name, description !== stored.description && description].filter((text) => !!text);
-              isTextOffered = texts.length > 0;
-              offerUnsavedText($injector, stored.name || $translate.instant('AUTOMATION_CREATE'), texts as string[]);
+              const texts = findTypedTexts();
+              if (isLossReported || texts.length === 0) return;
+              isLossReported = true;
+              offerUnsavedText($injector, stored.name || $translate.instant('AUTOMATION_CREATE'), texts);
             }
             /** The dialog closes when a colleague deletes the automation, since its row disappears from the list behind it. */
             function reportDeletion(error: unknown) {
               const isGone = errorOf(error)?.code === TavrinErrorCodes.NOT_FOUND.code && !isDeleting;
-              if (!isGone || isTextOffered || isEqual(readEdited(), toEdited(stored))) return;
-              $injector.get('ToastService').create({
-                type: 'warning',
-                title: $translate.instant('DETAILS_VIEW.EDITED_PLACE_REMOVED', { name: stored.name }),
-                showOkayButton: true,
-              });
+              if (!isGone || isLossReported || isEqual(readEdited(), toEdited(stored))) return;
+              isLossReported = true;
+              const title = $translate.instant('DETAILS_VIEW.EDITED_PLACE_REMOVED', { name: stored.name });
+              const texts = findTypedTexts();
+              if (texts.length > 0) offerLostText($injector, title, texts.join('\n'));
+              else $injector.get('ToastService').create({ type: 'warning', title, showOkayButton: true });
             }
             onScopeEnd(
               $scope,

@@ -7,6 +7,7 @@ import { canAddActionsToAutomation, getExpressionContextForAction, isValidAction
 import type { Automation, AutomationAction, AutomationTrigger } from '../../shared/records';
 import type { TypeOption } from '../contracts';
 import { makeSelectDialog } from '../model/editing';
+import { mergeAction, tellBothVersions } from '../model/mergeActions';
 import { describeAction, describeTrigger } from '../model/stepRows';
 import { getSubTitleForTrigger } from './triggerSubTitle';
 
@@ -31,8 +32,16 @@ export function makeStepsEditor(scope: angular.IScope, $injector: Injector, orga
     getExpressionContextForAction({ organizationId, trigger: trigger$.getValue(), actions: actions$.getValue(), action });
   const getTriggerDialog = (trigger: Step | undefined = trigger$.getValue()) =>
     $injector.get('AutomationTriggerDialog')({ organizationId, trigger });
-  const getActionDialog = (action: Step) =>
-    $injector.get('AutomationActionDialog')({ organizationId, action, expressionContext: getContext(action), draftKey: stored.uuid });
+  let openedAction: Step = {};
+  function getActionDialog(action: Step) {
+    openedAction = action;
+    return $injector.get('AutomationActionDialog')({
+      organizationId,
+      action,
+      expressionContext: getContext(action),
+      draftKey: stored.uuid,
+    });
+  }
   const replaceAction = ({ uuid }: AutomationAction, replace: (action: AutomationAction) => AutomationAction[]) =>
     actions$.setValue(actions$.getValue().flatMap((action) => (action.uuid === uuid ? replace(action) : [action])));
 
@@ -58,7 +67,13 @@ export function makeStepsEditor(scope: angular.IScope, $injector: Injector, orga
     ),
     canAddActions$,
     getActionDialog,
-    updateAction: (action: AutomationAction) => replaceAction(action, () => [action]),
+    /** Keeps what a colleague has saved while the dialog of the action was open. */
+    updateAction: (action: AutomationAction) =>
+      replaceAction(action, (latest) => {
+        const { merged, hasBothVersions } = mergeAction(openedAction, action, latest);
+        if (hasBothVersions) tellBothVersions($injector, AutomationService.getActionTitle(action));
+        return [merged];
+      }),
     getActionTypeDialog: () => $injector.get('SelectAutomationActionTypeDialog')(),
     async addActionType(option: TypeOption | null) {
       if (!option) return;

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { categoryColors } from '../constants/lists';
 import { diffArrayWithObjects, moveInArray, moveObjectInArrayInFrontOfAnchor } from './arrays';
 import { getColorBetween, getDarkerColor, getLighterColor, getTextColorOn, getTransparentColor } from './colors';
-import { mergeAutomation, mergeChanges, mergeSettings, reduceSettings } from './entries/mergeChanges';
+import { mergeChanges, mergeSettings, reduceSettings } from './entries/mergeChanges';
 import { splitCellsForMarkdownRow } from './markdownRows';
 import { asyncReplaceValuesThatMatchRecursively, replaceValuesThatMatchRecursively } from './replaceValues';
 import { sortGroupsByRole, sortUsersByRole } from './roleSorting';
@@ -60,15 +60,6 @@ test('merges concurrent changes to the settings of a view, but never the parts o
   const three = widgets(['a', 0], ['b', 300], ['c', 600]);
   // The other widgets have moved up. This must not restore one that somebody else has removed.
   expect(mergeSettings(three, widgets(['b', 0], ['c', 300]), widgets(['a', 0], ['b', 300]))).toEqual(widgets(['b', 0]));
-});
-
-test('merges an automation of which two users edit different actions', () => {
-  const comment = (uuid: string, message: string) => ({ uuid, inputs: { message: { type: 'constant', value: message } } });
-  const former = { name: 'Greet', actions: [comment('a', 'Hello'), comment('b', 'Bye')] };
-  const mine = { name: 'Greet', actions: [comment('a', 'Hello all'), comment('b', 'Bye')] };
-  const theirs = { name: 'Welcome', actions: [comment('a', 'Hello'), comment('b', 'See you'), comment('c', 'Thanks')] };
-  const actions = [comment('a', 'Hello all'), comment('b', 'See you'), comment('c', 'Thanks')];
-  expect(mergeAutomation(former, mine, theirs)).toEqual({ name: 'Welcome', actions });
 });
 
 test('merges concurrent changes to a form: changed, moved, added and removed pages and questions', () => {

@@ -103,20 +103,17 @@ interface Page {
 const controlsOf = (pages: readonly unknown[]) => pages.flatMap((page) => (page as Partial<Page>).controls ?? []);
 
 /** Merges each value of a record separately, and the items of one list. */
-const mergeWithItems =
-  (itemsKey: string): Merge =>
+export const mergeWithItems =
+  (itemsKey: string, mergeItem: Merge = choose): Merge =>
   (former, mine, theirs) =>
     isRecord(mine) && isRecord(theirs)
       ? mergeRecords(isRecord(former) ? former : {}, mine, theirs, (key) =>
-          key === itemsKey ? (...lists) => mergeInOrder(...(lists.map((list) => list ?? []) as [[], [], []]), choose) : choose,
+          key === itemsKey ? (...lists) => mergeInOrder(...(lists.map((list) => list ?? []) as [[], [], []]), mergeItem) : choose,
         )
       : choose(former, mine, theirs);
 
 /** Merges a page or question of a form. Each title, text and rule is merged separately. */
 export const mergeFormPart = mergeWithItems('controls');
-
-/** Merges an automation. Different users may change different actions at the same time. */
-export const mergeAutomation = mergeWithItems('actions');
 
 /** Merges the pages of a form with their questions. One user may move a question to another page while another one edits it. */
 const mergePages: Merge = (former, mine, theirs) => {
