@@ -14,6 +14,7 @@ import { failure, found } from '../http/errors';
 import { integer, listOf, oneOf, optional, orNull } from '../http/parameters';
 import { syncAccesses } from '../http/pushes';
 import { route } from '../http/route';
+import { changeDescribed } from '../lists/descriptions';
 import { newElement } from '../lists/elementChanges';
 import { lastTargetOf } from '../lists/elementMappings';
 import { nameLinkHolders } from '../lists/linkSecrets';
@@ -54,9 +55,9 @@ export default [
   route('GET /api/v1/lists/:listAllId', 'list: getList', { handle: ({ list }) => withFormOfSubmitter(list, caller().holder) }),
   route('PUT /api/v1/lists/:listAllId', 'list: updateList', {
     body: listValues,
-    handle({ list, body, demandUnchanged }) {
+    handle({ list, body, formerValues, demandUnchanged }) {
       demandUnchanged(list);
-      return changeList(list, body);
+      return changeDescribed(list, body, formerValues, (values) => changeList(list, values));
     },
   }),
   route('PUT /api/v1/lists/:listAllId/visibility', 'list: updateListVisibility', {

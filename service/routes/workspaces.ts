@@ -12,6 +12,7 @@ import { integer, listOf, optional, orNull, record, text, uuid } from '../http/p
 import { pushList, pushWorkspace, syncAccesses, syncOrganization } from '../http/pushes';
 import { route } from '../http/route';
 import { appearance } from '../lists/appearance';
+import { changeDescribed } from '../lists/descriptions';
 import { allVisibleLists, sortList } from '../lists/lists';
 import { fillNotebook } from '../lists/notebooks';
 import { givenTag } from '../lists/resourceTags';
@@ -84,9 +85,11 @@ export default [
       ...appearance,
       settings: optional(record),
     },
-    handle({ workspace, body: { name, ...values }, demandUnchanged }) {
+    handle({ workspace, body: { name, ...given }, formerValues, demandUnchanged }) {
       demandUnchanged(workspace);
-      return change(workspace, { ...values, ...(name === undefined ? {} : { name: name ?? '' }) });
+      return changeDescribed(workspace, given, formerValues, (values) =>
+        change(workspace, { ...values, ...(name === undefined ? {} : { name: name ?? '' }) }),
+      );
     },
   }),
 

@@ -770,22 +770,22 @@ test('what is typed when the session ends is there again, and saved, after the n
   await expect(comment).toHaveText('Half a comment');
 });
 
-test('a text that was changed offline has both versions of a line, and the user is told', { tag: '@offline' }, async ({
-  page,
-  service,
-}) => {
-  const network = await startNetwork(service.url);
-  const editor = textField('plain');
-  const { ben, stored } = await start(page, service, editor, network.url);
-  await goOffline(page, network);
-  await editor.open(page);
-  await page.keyboard.press('End');
-  await page.keyboard.type(' by Ada');
-  await editor.leave(page);
-  await expect(editor.find(page)).toHaveCount(0);
-  await stored.write(ben, ['ONE', 'two by Ben']);
-  await network.mend();
-  await expect(page.getByText('The text has both versions')).toBeVisible();
-  expect(await stored.read()).toEqual(['ONE', 'two by Ben', 'two by Ada']);
-  await expect(field(page, 'Notes')).toContainText('two by Ben');
-});
+for (const [name, editor] of Object.entries({ 'a text': textField('plain'), 'the description of a list': description }))
+  test(`${name} that was changed offline has both versions of a line, and the user is told`, { tag: '@offline' }, async ({
+    page,
+    service,
+  }) => {
+    const network = await startNetwork(service.url);
+    const { ben, stored } = await start(page, service, editor, network.url);
+    await goOffline(page, network);
+    await editor.open(page);
+    await page.keyboard.press('End');
+    await page.keyboard.type(' by Ada');
+    await editor.leave(page);
+    await expect(editor.find(page)).toHaveCount(0);
+    await stored.write(ben, ['ONE', 'two by Ben']);
+    await network.mend();
+    await expect(page.getByText('The text has both versions')).toBeVisible();
+    expect(await stored.read()).toEqual(['ONE', 'two by Ben', 'two by Ada']);
+    await expect(page.getByText('two by Ben').first()).toBeVisible();
+  });

@@ -235,6 +235,51 @@ test.each([
   expect(await readText()).toBe('ONE\ntheirs\nmine\nlater');
 });
 
+test('the description of a list or workspace keeps the lines of others, also if they have changed the same one, and after an undo', async () => {
+  const { id, workspaceId } = list;
+  const sdk = open(await makeDevice());
+  const { resourceHandlers, optimisticState, inMemoryDb } = sdk.components;
+  const places = [
+    { kind: 'LIST', identifiers: { id }, path: list.path },
+    { kind: 'WORKSPACE', identifiers: { id: workspaceId }, path: `workspaces/${workspaceId}` },
+  ];
+  for (const { kind, identifiers, path } of places) {
+    const receivePush = async () => inMemoryDb.update(kind, identifiers, await ask(ada, 'GET', path));
+    const changeElsewhere = (description: string) => ask(ada, 'PUT', path, { description });
+    const write = async (description: string, former: string) => {
+      const change = { action: `UPDATE_${kind}`, identifiers, payload: { description }, uuid: uuid() };
+      await sdk.dispatch({ ...change, formerValues: { description: former } });
+      await whenSent(sdk);
+      return change;
+    };
+    const revert = async ({ uuid }: { uuid: string }) => {
+      await receivePush();
+      await vi.waitFor(() => sdk.command('revertAction', { uuid }));
+      await whenSent(sdk);
+    };
+    const read = async () => (await ask(ada, 'GET', path)).description;
+    const findWarnings = () => sdk.events.flatMap(({ error }) => (error?.type === 'TEXTS_OF_BOTH_WERE_KEPT' ? [error.displayString] : []));
+    const before = findWarnings();
+    const { name } = await changeElsewhere('one\ntwo');
+    await receivePush();
+
+    await changeElsewhere('ONE\ntwo');
+    const change = await write('one\ntwo!', 'one\ntwo');
+    expect([await read(), findWarnings()]).toEqual(['ONE\ntwo!', before]);
+    await revert(change);
+    expect(await read()).toBe('ONE\ntwo');
+
+    await changeElsewhere('ONE\ntheirs');
+    const both = await write('ONE\nmine', 'ONE\ntwo');
+    expect([await read(), findWarnings()]).toEqual(['ONE\ntheirs\nmine', [...before, name]]);
+    expect(resourceHandlers[kind].get(optimisticState.getData(), identifiers)).toMatchObject({ description: 'ONE\ntheirs\nmine' });
+    expect(resourceHandlers[kind].get(optimisticState.getData(), identifiers)).not.toHaveProperty('textsOfBoth');
+    await changeElsewhere('ONE\ntheirs\nmine\nlater');
+    await revert(both);
+    expect(await read()).toBe('ONE\ntheirs\nlater');
+  }
+});
+
 test('an undo of several changes made in one step keeps later changes of other users', async () => {
   const [low, middle, high] = optionsOf('Priority');
   const entries = [await list.add('Oak', { [count]: 1 }), await list.add('Elm', { [count]: 1, [priority]: [low] })];

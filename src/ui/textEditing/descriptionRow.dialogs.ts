@@ -8,8 +8,8 @@ import type { TextEdit, TypedText } from '../contracts';
 
 interface Bindings {
   record$: ReadOnlyObservableValue<{ uuid: string; description?: string | null }>;
-  /** Only called if the user has changed the text. */
-  save(locals: { text: string }): PromiseLike<unknown>;
+  /** Only called if the user has changed the text. `former` is the stored text that it is based on. */
+  save(locals: { text: string; former: string }): PromiseLike<unknown>;
 }
 
 /**
@@ -32,10 +32,10 @@ lazyModule('tavrin.dialogs').component('tavrinDescriptionRow', {
       let isEnding = false;
       const findField = () => $element.find('.tavrin-ui-dynamic-input');
 
-      async function saveText({ text }: TypedText) {
+      async function saveText({ text }: TypedText, former: TypedText) {
         saved$.setValue(text);
         try {
-          await save({ text });
+          await save({ text, former: former.text });
         } catch {
           // The SDK has reported the failure. Keep the text, so that leaving the field again retries.
           const isUntouched = text$.getValue() === text;
@@ -53,7 +53,7 @@ lazyModule('tavrin.dialogs').component('tavrinDescriptionRow', {
             text$.setValue(text);
           },
           // the field may be left and used again before the server has responded
-          save: (text) => void saveText(text),
+          save: (text, former) => void saveText(text, former),
         });
         return edit;
       }

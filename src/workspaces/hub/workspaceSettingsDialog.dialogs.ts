@@ -170,7 +170,8 @@ lazyModule('tavrin.dialogs').factory(
               workspace$,
               canUpdate$: followPermission($scope, TavrinStore, { workspaceId }, 'updateWorkspace'),
               hasCustomIcon: appConfig.get('canWorkspaceHaveCustomIcon')({ workspace: workspace$.getValue() }),
-              updateWorkspaceDescription: (description: string) => TavrinStore.dispatch(model.update({ description })),
+              updateWorkspaceDescription: (description: string, former: string) =>
+                TavrinStore.dispatch(model.update({ description }), { formerValues: { description: former } }),
               supportsExport: appConfig.get('supportsWorkspaceJSONExport'),
               getExportDialog: () =>
                 $injector.get('tavrinLazyLoad').makeDialog('tavrin.dialogs', 'WorkspaceExportDialog')({

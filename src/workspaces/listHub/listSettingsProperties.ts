@@ -18,7 +18,8 @@ export function exposeListProperties(
 ) {
   const TavrinStore = $injector.get('TavrinStore');
   const { id: listId, defaultViewModus: initialViewType } = list$.getValue();
-  const update = (changes: Partial<List>) => TavrinStore.dispatch(TavrinStore.list({ id: listId }).update(changes));
+  const update = (changes: Partial<List>, formerValues?: Partial<List>) =>
+    TavrinStore.dispatch(TavrinStore.list({ id: listId }).update(changes), { formerValues });
   const editable = (key: 'itemName' | 'itemNamePlural') =>
     editableText(
       scope,
@@ -68,7 +69,7 @@ export function exposeListProperties(
   });
 
   expose(scope, {
-    updateListDescription: (description: string) => update({ description }),
+    updateListDescription: (description: string, former: string) => update({ description }, { description: former }),
     itemName$: singular.text$,
     itemNamePlural$: plural.text$,
     singular,

@@ -1,4 +1,4 @@
-import { difference, differenceBy, isEqual, isNil, maxBy, takeWhile } from 'lodash-es';
+import { difference, differenceBy, isEqual, isNil, maxBy, omit, takeWhile } from 'lodash-es';
 import { TavrinErrorCodes } from '../../../shared/errorCodes';
 import type { EntryChange, ListEntry, Uuid } from '../../../shared/records';
 import { passwordWasNotKept, revertErrors, waitsForOtherTab } from '../../../shared/sdkConstants';
@@ -67,6 +67,9 @@ interface Dependencies extends Pick<OptimisticStateTools, 'inMemoryDb' | 'resour
  */
 export const requestOf = (action: ActionObject, queue: readonly ActionObject[]): ActionObject[] =>
   action.transactionId ? queue.filter(({ transactionId }) => transactionId === action.transactionId) : [action];
+
+const hasTextsOfBoth = (response: unknown): response is Pick<EntryChange, 'textsOfBoth'> =>
+  Boolean((response as Partial<EntryChange> | null)?.textsOfBoth);
 
 /** Sends the queued actions to the server, ordered by priority and then by time. */
 export function makeFlush(dependencies: Dependencies) {
@@ -181,11 +184,14 @@ export function makeFlush(dependencies: Dependencies) {
   }
 
   /** The server keeps both versions of a paragraph that somebody else has changed in the meantime. */
-  function warnOfTextsOfBoth([{ identifiers }]: ActionObject[], response: unknown) {
-    if (!(response as Partial<EntryChange> | null)?.textsOfBoth) return;
+  function warnOfTextsOfBoth([{ action, identifiers }]: ActionObject[], response: unknown) {
+    if (!hasTextsOfBoth(response)) return;
     const { listId = 0, uuid = '' } = identifiers;
-    const entry = resourceHandlers.LIST_ENTRY.get(optimisticData.getData(), { listId, uuid });
-    warn({ type: 'TEXTS_OF_BOTH_WERE_KEPT', displayString: entry?.displayString });
+    const data = optimisticData.getData();
+    const entry = resourceHandlers.LIST_ENTRY.get(data, { listId, uuid });
+    const handler: ResourceHandler = resourceHandlers[getActionHandler(action).resource];
+    const place = identifiers.id ? (handler.get(data, identifiers) as { name?: string } | undefined) : undefined;
+    warn({ type: 'TEXTS_OF_BOTH_WERE_KEPT', displayString: entry?.displayString ?? place?.name });
   }
 
   /** Members with restricted access may add entries that they cannot see. These vanish once they are saved. */
@@ -241,7 +247,8 @@ export function makeFlush(dependencies: Dependencies) {
     if (wasCleared()) return;
     onSaved(action.uuid, response, isRepeated);
     const withheld = findWithheldByChange(members, response);
-    await mergeResponses([action], [response], wasCleared);
+    // the response to a change of a list or workspace is its record, to which the texts do not belong
+    await mergeResponses([action], [hasTextsOfBoth(response) ? omit(response, 'textsOfBoth') : response], wasCleared);
     if (withheld) warn(withheld);
     warnIfDifferent(action);
     warnOfTextsOfBoth(members, response);

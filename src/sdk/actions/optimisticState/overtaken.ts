@@ -2,7 +2,7 @@ import { isEmpty, isEqual, omit, omitBy, pick } from 'lodash-es';
 import { TavrinErrorCodes } from '../../../shared/errorCodes';
 import type { Stamp, Uuid } from '../../../shared/records';
 import { areSettingsOvertaken, mergeSettings } from '../../../shared/utils/entries/mergeChanges';
-import { revertTexts } from '../../../shared/utils/entries/mergeEntryTexts';
+import { isTextKey, revertTexts } from '../../../shared/utils/entries/mergeEntryTexts';
 import { errorOf } from '../../../shared/utils/errorOf';
 import { wait } from '../../../shared/utils/wait';
 import type { ActionHandler, ActionObject, Identifiers, NewAction, OptimisticStateTools, OwnValues, ResourceHandler } from '../../types';
@@ -151,7 +151,7 @@ export function makeOvertakenCheck(dependencies: Dependencies) {
       const isSameRecord = isEqual(change.identifiers, action.identifiers);
       const written = isSameRecord ? pick({ ...getOverwritingValues({ ...action, formerValues: undefined }), settings }, keys) : {};
       // texts that the server has merged contain the words of others, which the undo must not remove
-      const isMerged = (key: string) => /_text(Type)?$/.test(key) && key in (action.formerValues ?? {});
+      const isMerged = (key: string) => isTextKey(key.replace(/Type$/, '')) && key in (action.formerValues ?? {});
       const savedKeys = keys.filter((key) => !isMerged(key) && !(isRepeated && key in written));
       const saved = pick(findRecord(response, change.identifiers), savedKeys);
       return isEmpty(saved) && isEmpty(written) ? undefined : { saved, written };

@@ -56,7 +56,8 @@ function asRequested(held: ActionObject): NewAction {
 
 /** If the server has kept both versions of a paragraph, the undo restores the one of the other user instead of the former text. */
 function withTextsOfBoth({ request, own }: Change, response: unknown): Change {
-  const texts = (response as Partial<EntryChange> | null)?.textsOfBoth?.[request.identifiers.uuid ?? ''];
+  const { uuid, id = '' } = request.identifiers;
+  const texts = (response as Partial<EntryChange> | null)?.textsOfBoth?.[uuid ?? id];
   const payload = payloadValues(request);
   const before = pick(texts?.before, Object.keys(payload));
   if (!texts || isEmpty(before)) return { request, own };

@@ -8,7 +8,7 @@ import { now } from '../../../shared/utils/now';
 import { typed } from '../../../shared/utils/validateParameters';
 import type { UncheckedPayloads } from '../../contracts/actionPayloads';
 import type { ActionDefinitions, IdentifiersOf } from '../../types';
-import { action, actionWith, type FamilyTools, heldRecord } from '../actionHandler';
+import { action, actionWith, type FamilyTools, formerValuesHeaders, heldRecord } from '../actionHandler';
 import { presentValuesAndSettingsOf, withChangedSettings } from '../changes';
 
 const number = { type: 'number' } as const;
@@ -46,7 +46,10 @@ export default ({ resourceHandlers, tavrinFetch, isListCached }: FamilyTools) =>
         const settings = payload.settings ? { settings: withChangedSettings(list, payload) } : {};
         return LIST.set(data, identifiers, { ...list, ...payload, ...settings });
       },
-      save: (_data, identifiers, payload) => tavrinFetch.put(urlOf('lists/:listAllId', identifiers), pick(payload, changeableKeysOfLists)),
+      save: (_data, identifiers, payload, _updatePayload, { formerValues }) =>
+        tavrinFetch.put(urlOf('lists/:listAllId', identifiers), pick(payload, changeableKeysOfLists), {
+          headers: formerValuesHeaders(formerValues),
+        }),
       getUndoAction: (data, identifiers, payload) => ({
         action: 'UPDATE_LIST',
         identifiers,

@@ -12,7 +12,9 @@ const textIn = (values: Values, key: string, otherwise: unknown = textTypes.PLAI
   textType: (values[`${key}Type`] ?? otherwise) as TextType,
 });
 
-const isText = (values: Values, key: string) => key.endsWith('_text') && (values[key] === null || typeof values[key] === 'string');
+/** Includes the descriptions of lists and workspaces, which are merged in the same way. */
+export const isTextKey = (key: string) => key.endsWith('_text') || key === 'description';
+const isText = (values: Values, key: string) => isTextKey(key) && (values[key] === null || typeof values[key] === 'string');
 
 /**
  * Merges the values of a request with those of the stored entry, for all fields whose former values the sender includes. Of a paragraph
