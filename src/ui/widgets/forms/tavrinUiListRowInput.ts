@@ -46,8 +46,8 @@ module('tavrin.ui').component('tavrinUiListRowInput', {
   require: { form: '?^^tavrinForm' },
   templateUrl: '/templates/tavrinUi/tavrin-ui-list-row-input',
   controller: inject(
-    ['$scope', '$element', '$attrs', '$translate', 'tavgularComponentBindings'],
-    function (this: angular.IController, $scope, $element, $attrs, $translate, tavgularComponentBindings) {
+    ['$scope', '$element', '$attrs', '$translate', 'tavgularComponentBindings', 'tavrinIsOnMobile'],
+    function (this: angular.IController, $scope, $element, $attrs, $translate, tavgularComponentBindings, tavrinIsOnMobile) {
       const bindings = tavgularComponentBindings<Bindings>($scope, $attrs, {
         model$: '?=tavModel',
         placeholder$: '?$',
@@ -170,7 +170,8 @@ module('tavrin.ui').component('tavrinUiListRowInput', {
           },
           onEnter() {
             bindings.onEnter?.();
-            if (blurOnEnter) field().trigger('blur');
+            // screen keyboards have no Shift+Enter for a new line
+            if (blurOnEnter && !(tavrinIsOnMobile && multiline$.getValue())) field().trigger('blur');
           },
           onEsc() {
             bindings.onEsc?.();
