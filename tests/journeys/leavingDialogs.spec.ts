@@ -165,6 +165,33 @@ for (const [device, options] of Object.entries({ desktop: {}, phone }))
       else await expect(page).toHaveURL(new RegExp(list.path));
     });
 
+    test('a description has several lines, and Back on the question whether to save them continues the edit', async ({ page, service }) => {
+      const ada = await signUp(service, 'Ada');
+      const list = await makeList(ada, { titles: ['Boiler'] });
+      await openAs(page, ada, '/');
+      await press(page.getByText('Errands').last());
+      await expect(titles(page)).toHaveText('Boiler');
+      const settings = page.getByRole('button', { name: 'List settings' });
+      // on phones, the home screen slides out first
+      await expect(settings).toHaveCount(1);
+      await press(settings);
+      if (device === 'phone') await press(row(page, 'Settings'));
+      const description = topDialog(page).getByLabel('Description');
+      await press(description);
+      await page.keyboard.type('one');
+      await page.keyboard.press(device === 'phone' ? 'Enter' : 'Shift+Enter');
+      await page.keyboard.type('two');
+      // a keyboard that is connected to a phone has this key
+      await page.keyboard.press('Escape');
+      const question = page.getByRole('alertdialog', { name: 'Save your changes?' });
+      await expect(question).toBeVisible();
+      await page.goBack();
+      await expect(question).toHaveCount(0);
+      await expect(description).toBeFocused();
+      await expect(description).toHaveText('one\ntwo', { useInnerText: true });
+      await expect(page).toHaveURL(new RegExp(list.path));
+    });
+
     test('a pasted text of several lines is only discarded after one question', async ({ page, service }) => {
       await openHomeAfterList(page, service);
       await press(button(page, 'New list'));

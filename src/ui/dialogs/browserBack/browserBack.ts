@@ -10,9 +10,9 @@ interface Options {
 }
 
 /**
- * The browser's Back button asks before it discards a half-filled form. On phones, it closes the topmost dialog or its current page,
- * instead of leaving the page below. The dialog of a state closes with its state. Without a dialog, Back ends a mode of the page
- * (`endOnBack`). Returns the listener for `popstate`.
+ * The browser's Back button asks before it discards a half-filled form. It closes an alert like Escape, which chooses none of its
+ * answers. On phones, it closes the topmost dialog or its current page, instead of leaving the page below. The dialog of a state
+ * closes with its state. Without a dialog, Back ends a mode of the page (`endOnBack`). Returns the listener for `popstate`.
  */
 export function closeDialogsOnBack({ $injector, openDialogContainers$ }: Options) {
   const $browser = $injector.get('$browser');
@@ -108,10 +108,16 @@ export function closeDialogsOnBack({ $injector, openDialogContainers$ }: Options
     const pages = controller?.allDialogs$.getValue() ?? [];
     const page = pages.at(-1);
     const isHalfFilled = Boolean(controller?.getTypedTexts().length);
+    const isAlert = controller?.mode$.getValue() === 'alert';
     if (!isOnPhone) {
-      if (!controller || !isHalfFilled) return;
+      const isQuestion = isAlert && page !== undefined && page !== lastAsked;
+      if (!controller || !(isQuestion || isHalfFilled)) return;
       event.stopImmediatePropagation();
-      returning = { index: left.index, close: () => void leaveForm(controller) };
+      lastAsked = page;
+      returning = {
+        index: left.index,
+        close: () => void (isQuestion ? closePage(controller, page, controller.reasonsToClose.escKeyPress) : leaveForm(controller)),
+      };
       history.go(steps);
       return;
     }
@@ -121,8 +127,7 @@ export function closeDialogsOnBack({ $injector, openDialogContainers$ }: Options
       const hasRefused = page === lastAsked;
       lastAsked = page;
       const { escKeyPress, clickOutside } = controller.reasonsToClose;
-      // Going back from an alert does not choose one of its answers.
-      const reason = controller.mode$.getValue() === 'alert' ? escKeyPress : clickOutside;
+      const reason = isAlert ? escKeyPress : clickOutside;
       returning = {
         index: left.index,
         close() {
