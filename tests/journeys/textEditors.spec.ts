@@ -508,9 +508,10 @@ for (const [name, editor] of rows.filter(([, { isOneLine }]) => !isOneLine)) {
     const later = await endPage(page, 'two typed');
     if (editor.hasNoUrl) await editor.show(later);
     await expect(editor.find(later)).toContainText('two typed');
+    await later.keyboard.type(' on');
     expect(await stored.read()).toEqual(['one', 'two']);
     await editor.leave(later);
-    await expect.poll(stored.read).toEqual(['one', 'two typed']);
+    await expect.poll(stored.read).toEqual(['one', 'two typed on']);
     await later.reload();
     await editor.show(later);
     await expect(editor.find(later)).toHaveCount(0);

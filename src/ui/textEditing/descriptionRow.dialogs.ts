@@ -89,7 +89,13 @@ lazyModule('tavrin.dialogs').component('tavrinDescriptionRow', {
 
       expose($scope, {
         text$,
-        onFocus: () => text$.setValue(startEdit().getText().text),
+        onFocus() {
+          const { text } = startEdit().getText();
+          if (text === text$.getValue()) return;
+          text$.setValue(text);
+          // a draft has replaced the text, and with it the caret
+          utils.placeCaretAtEndOfContentEditableElement(findField());
+        },
         onBlur: () => edit && !isEnding && void end(edit.end()),
         async onEscape() {
           if (edit) await end(edit.escape());
