@@ -11,7 +11,7 @@ import { field, phone, signIn } from '../fixtures/screens';
 import { ask, signUp, type TestUser } from '../fixtures/service';
 
 /**
- * Prints the page. Returns the number of sheets and entries, whether "…" shows that rows follow, and the right edges of the elements on
+ * Prints the page. Returns the number of sheets, entries and labels, whether "…" shows that rows follow, and the right edges of the elements on
  * paper, as shares of its width. Hidden ones have 0.
  */
 async function print(page: Page, selectors: string[], landscape = false) {
@@ -23,12 +23,15 @@ async function print(page: Page, selectors: string[], landscape = false) {
       const entries = [...document.querySelectorAll('.tavrin-badge, .tavrin-outline-view__row')].filter((entry) => entry.checkVisibility());
       const view = document.querySelector('.tavrin-collection-view');
       const hasMore = view !== null && getComputedStyle(view, '::after').content === '"…"';
-      Object.assign(window, { onPaper: { edges, entries: entries.length, hasMore } });
+      const labels = [...document.querySelectorAll('.tavrin-badge-control-categories')].filter((label) => label.checkVisibility());
+      Object.assign(window, { onPaper: { edges, entries: entries.length, labels: labels.length, hasMore } });
     };
     matchMedia('print').addEventListener('change', measure, { once: true });
   }, selectors);
   const pdf = await page.pdf({ format: 'A4', landscape });
-  const onPaper: { edges: number[]; entries: number; hasMore: boolean } = await page.evaluate(() => Reflect.get(window, 'onPaper'));
+  const onPaper: { edges: number[]; entries: number; labels: number; hasMore: boolean } = await page.evaluate(() =>
+    Reflect.get(window, 'onPaper'),
+  );
   return { sheets: pdf.toString('latin1').match(/\/Type\s*\/Page\b/g)?.length ?? 0, ...onPaper };
 }
 
@@ -89,6 +92,28 @@ test('a scrolled list is printed from its first to its last entry, and stays whe
     if (type === CODES.viewTypes.HIERARCHY) expect(entries).toBeGreaterThan(50);
     await expect(entry(10)).not.toBeInViewport();
     await expect(entry(45)).toBeInViewport();
+  }
+});
+
+test('cards that are only in view on paper are printed with their labels', async ({ page, service }) => {
+  const ada = await signUp(service);
+  const list = await makeFilledList(ada, 70, 'Exhibition', () => new Date().toISOString().slice(0, 10));
+  const tree = await makeField(ada, list, 'Tree', 'Subentries');
+  const entries: { uuid: string }[] = await ask(ada, 'POST', `lists/${list.id}/entries/filter`, { limit: 70 });
+  for (const { uuid } of entries) await ask(ada, 'PUT', `lists/${list.id}/entries/${uuid}`, { [`${tree.uuid}_connected`]: true });
+  await signIn(page, ada);
+  const views: [type: number, labelsPerEntry: number, hasMore: boolean][] = [
+    [CODES.viewTypes.HIERARCHY, 2, true],
+    [CODES.viewTypes.CALENDAR, 1, false],
+    [CODES.viewTypes.BADGE, 2, true],
+  ];
+  for (const [type, labelsPerEntry, hasMore] of views) {
+    await page.goto(await makeView(ada, list, type, 'Printed', { view: 'week' }));
+    await expect(page.locator('.tavrin-badge-control-categories').first()).toBeVisible();
+    await print(page, []);
+    const onPaper = await print(page, []);
+    expect(onPaper.entries).toBeGreaterThan(40);
+    expect(onPaper).toMatchObject({ labels: onPaper.entries * labelsPerEntry, hasMore });
   }
 });
 

@@ -61,7 +61,9 @@ function measure({ target: content, contentRect }: ResizeObserverEntry) {
 
 // Runs after layout and before paint. All cards are measured before any is changed, so this causes only one more layout.
 const observer = new ResizeObserver((changes) => {
-  for (const { values, stays } of changes.map(measure)) {
+  // A card that has been taken out of the page has no width. It keeps its values, because it may be printed when it is back.
+  const visible = changes.filter(({ contentRect }) => contentRect.width > 0);
+  for (const { values, stays } of visible.map(measure)) {
     values.forEach((value, index) => void value.classList.toggle(droppedClass, !stays[index]));
   }
 });

@@ -10,8 +10,11 @@ const getScrolled = (page: Element) =>
     return left || top ? [{ element, left, top }] : [];
   });
 
-/** The parts of tables, timelines and hierarchies that scroll. */
-const scrollers = '.tavrin-table-view > .virtual-scroller-container, .tavrin-gantt-view__scroller, .tavrin-hierarchy-view__scroller';
+/** The parts of tables, timelines, hierarchies and galleries that scroll. */
+const scrollers =
+  '.tavrin-table-view > .virtual-scroller-container, .tavrin-gantt-view__scroller, .tavrin-hierarchy-view__scroller, .tavrin-badge-view__scroller';
+/** The button that loads further entries of a gallery. */
+const showMore = '.tavrin-badge-view__more';
 
 /**
  * Prepares the page for paper, whose size browsers do not tell. Views that place their content by pixels keep the width that they have on
@@ -62,7 +65,8 @@ runBlock(
     matchMedia('print').addEventListener('change', ({ matches }) => {
       if (matches) restore();
       const shown = matches ? document.querySelector(scrollers) : null;
-      root.classList.toggle('tavrin-has-rows-below', shown !== null && shown.scrollHeight > shown.clientHeight + 1);
+      const hasRowsBelow = shown !== null && (shown.scrollHeight > shown.clientHeight + 1 || shown.querySelector(showMore) !== null);
+      root.classList.toggle('tavrin-has-rows-below', hasRowsBelow);
       root.classList.toggle('tavrin-has-columns-beside', shown !== null && shown.scrollWidth > shown.clientWidth + 1);
     });
   }),

@@ -64,6 +64,13 @@ export function makeUpgradeQueue($rootScope: angular.IScope) {
     { scrollMargin: '30px' } as IntersectionObserverInit,
   );
 
+  // the observer would report what is only in view on paper after it has been printed
+  addEventListener('beforeprint', () =>
+    inDigest($rootScope, () => {
+      for (const element of document.querySelectorAll('.tavrin-calendar-event')) upgrades.get(element)?.upgrade();
+    }),
+  );
+
   return {
     add(element: Element, item: Upgradable) {
       if (upgrades.has(element)) return;
