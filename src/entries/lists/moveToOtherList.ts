@@ -1,3 +1,4 @@
+import { announceWhenSaved } from '../../binding/announceWhenSaved';
 import { startAttempt } from '../../binding/failureToast';
 import type { Injector } from '../../framework/injectables';
 import { jQuery } from '../../framework/jquery';
@@ -141,16 +142,23 @@ export function followMovesToOtherLists({ $injector, dragInstance, findEntry, ge
     const source = lists.find(({ id }) => id === entry.listId);
     if (!list || !source || list === source) return;
 
+    const flash = (state: 'success' | 'error') => {
+      element.classList.add(feedback(state));
+      setTimeout(() => element.classList.remove(feedback(state)), timeToSeeFeedback);
+    };
     element.classList.add(feedback('pending'));
     try {
       const { moveToList } = await $injector.get('$q').when(import('../dialogs/moveToList'));
-      if (await moveToList($injector, entry, source, list)) element.classList.add(feedback('success'));
+      await announceWhenSaved(
+        $injector,
+        () => moveToList($injector, entry, source, list),
+        (isMoved) => isMoved && flash('success'),
+      );
     } catch (error) {
       reportFailure(error);
-      element.classList.add(feedback('error'));
+      flash('error');
     } finally {
       element.classList.remove(feedback('pending'));
-      setTimeout(() => element.classList.remove(feedback('success'), feedback('error')), timeToSeeFeedback);
     }
   }
 
