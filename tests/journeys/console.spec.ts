@@ -229,6 +229,8 @@ test('every page of the console says when it could not load, and tries again', a
 });
 
 test('other users cannot open the console, but can open the developer pages', async ({ page, service }) => {
+  await page.goto('/admin/retention');
+  await expect(page.getByRole('heading', { name: 'Sign in to Tavrin' }), 'an operator may be signed out').toBeVisible();
   await signIn(page, await signUp(service));
   await page.goto('/admin/retention');
   await expect(page.getByText('No access')).toBeVisible();

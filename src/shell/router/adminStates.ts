@@ -61,9 +61,10 @@ function declareAdminStates($stateProvider: TypedStateProvider) {
       ),
     },
     resolve: {
-      checkSuperAdmin: inject(['$q', 'TavrinErrorCodes', 'authenticatedUser'], ($q, TavrinErrorCodes, authenticatedUser) =>
-        authenticatedUser?.isSuperAdmin === true ? true : $q.reject(TavrinErrorCodes.FORBIDDEN),
-      ),
+      checkSuperAdmin: inject(['$q', 'TavrinErrorCodes', 'authenticatedUser'], ($q, TavrinErrorCodes, authenticatedUser) => {
+        if (authenticatedUser?.isSuperAdmin === true) return true;
+        return $q.reject(authenticatedUser ? TavrinErrorCodes.FORBIDDEN : TavrinErrorCodes.UNAUTHENTICATED);
+      }),
       // the console is only loaded for operators
       lazyLoad: lazyLoad(adminModule, ['checkSuperAdmin']),
       navigationParams: inject(['NavigationBarParameterService', 'checkSuperAdmin'], (NavigationBarParameterService) =>
