@@ -26,6 +26,7 @@ function setUp({ roles = {} as Record<number, string>, listRoles = {} as Record<
   const currentUser$ = ObservableValue<any>({ id: 1, settings });
   const dispatch = vi.fn(async () => 'dispatched');
   const releaseSocketRoom = vi.fn();
+  let reportConnection!: (connection: { onLine: boolean }) => void;
   const getList = vi.fn(async (id) => list(id, 99, 1, { isPublic: true }));
   const instant = vi.fn((id: string) => id);
 
@@ -54,6 +55,9 @@ function setUp({ roles = {} as Record<number, string>, listRoles = {} as Record<
         list: (identifiers: object) => ({ deprecate: () => ({ action: 'DEPRECATE_LIST', identifiers }) }),
         dispatch,
         releaseSocketRoom,
+        onConnectionChanged(callback: typeof reportConnection) {
+          reportConnection = callback;
+        },
       },
     },
   });
@@ -69,7 +73,7 @@ function setUp({ roles = {} as Record<number, string>, listRoles = {} as Record<
     instant.mockReturnValue(text);
     sendEvent(injector.get('$rootScope'), '$translateChangeSuccess', { language: 'de' });
   }
-  return { cache, emit, shown, loads, isAuthenticated$, currentUser$, dispatch, releaseSocketRoom, getList, translate };
+  return { cache, emit, shown, loads, reportConnection, isAuthenticated$, currentUser$, dispatch, releaseSocketRoom, getList, translate };
 }
 
 test('no workspaces are requested for a visitor, until they sign in', async () => {
@@ -94,6 +98,29 @@ test('events before the first load are ignored; those during it are applied afte
   expect(cache.allWorkspacesById$.getValue()[2].name).toBe('Renamed');
   expect(loads).toHaveLength(1);
   await vi.waitFor(() => expect(cache.isLoading$.getValue()).toBe(false));
+});
+
+test('a failed load is no empty list: it is repeated by the user or after the next connection, and keeps what events have added', async () => {
+  const { cache, emit, shown, loads, reportConnection, isAuthenticated$ } = setUp();
+  const states = () => [cache.isLoading$.getValue(), cache.hasFailed$.getValue()];
+  isAuthenticated$.setValue(true);
+  loads[0].reject(new Error('refused'));
+  await vi.waitFor(() => expect(states()).toEqual([false, true]));
+  emit('workspace-added', workspace(3));
+  await vi.waitFor(() => expect(shown()).toBe('3:'));
+
+  void cache.retry();
+  expect(states()).toEqual([true, false]);
+  loads[1].reject(new Error('refused'));
+  await vi.waitFor(() => expect(states()).toEqual([false, true]));
+  expect(shown()).toBe('3:');
+
+  reportConnection({ onLine: true });
+  loads[2].resolve([workspace(1, [list(11, 1)]), workspace(3)]);
+  await vi.waitFor(() => expect(shown()).toBe('1: 11, 3:'));
+  await vi.waitFor(() => expect(states()).toEqual([false, false]));
+  reportConnection({ onLine: true });
+  expect(loads).toHaveLength(3);
 });
 
 test('a list is added to its workspace before lists with the same order; nothing is published without a change', async () => {

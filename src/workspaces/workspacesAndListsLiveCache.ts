@@ -39,6 +39,7 @@ module('kelbro.models').factory(
       let session = newSession();
 
       const isLoading$ = ObservableValue(false);
+      const hasFailed$ = ObservableValue(false);
       const workspaces$ = ObservableValue.withOptions<WorkspaceWithLists[]>([], { distinctUntilChanged: true });
       const allWorkspaces$ = ObservableValue.withOptions<WorkspaceWithLists[]>([], { distinctUntilChanged: true });
       /** Null until the accesses have been loaded. */
@@ -85,8 +86,8 @@ module('kelbro.models').factory(
         try {
           own.workspaces = (await TavrinStore.getWorkspacesWithListsForMe()) ?? [];
         } catch {
-          // keep an empty cache until the next sign-in, which events can still fill
-          own.workspaces = [];
+          // events can still add workspaces until the load is repeated
+          if (own === session) hasFailed$.setValue(true);
         }
       }
 
@@ -179,12 +180,23 @@ module('kelbro.models').factory(
 
       async function startSession() {
         session = newSession();
+        hasFailed$.setValue(false);
         rolesByWorkspaceId$.setValue(null);
         const own = session;
         isLoading$.setValue(true);
         await refresh();
         if (own === session) isLoading$.setValue(false);
       }
+
+      /** Repeats a failed load. */
+      async function retry() {
+        if (!hasFailed$.getValue()) return;
+        const { workspaces } = session;
+        const isRepeated = startSession();
+        session.workspaces = workspaces;
+        await isRepeated;
+      }
+      TavrinStore.onConnectionChanged(({ onLine }) => void (onLine && retry()));
 
       isAuthenticated$.onChange(startSession);
       if (isAuthenticated$.getValue()) void startSession();
@@ -294,6 +306,8 @@ module('kelbro.models').factory(
 
         workspaces$: workspaces$.readOnly(),
         isLoading$: isLoading$.readOnly(),
+        hasFailed$: hasFailed$.readOnly(),
+        retry,
         allWorkspaces$: allWorkspaces$.readOnly(),
         lists$,
         allLists$,

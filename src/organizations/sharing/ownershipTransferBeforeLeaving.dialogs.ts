@@ -20,8 +20,9 @@ function createDialog($injector: Injector, { title, explanationId, lists$, works
     const owned = lists.filter((list) => list.created_by === userId && isAffected(list, workspacesById[list.workspaceId], userId));
     return orderBy(owned, 'updated_at', 'desc');
   };
-  const isLoading = $injector.get('WorkspacesAndListsLiveCache').isLoading$.getValue();
-  if (!isLoading && !findAffected(lists$.getValue(), workspacesById$.getValue()).length) return null;
+  const { isLoading$, hasFailed$, retry } = $injector.get('WorkspacesAndListsLiveCache');
+  const areListsKnown = !isLoading$.getValue() && !hasFailed$.getValue();
+  if (areListsKnown && !findAffected(lists$.getValue(), workspacesById$.getValue()).length) return null;
 
   return $injector.get('TavrinUiDialogService').createDialog({
     title,
@@ -30,6 +31,9 @@ function createDialog($injector: Injector, { title, explanationId, lists$, works
     controller: inject(['$scope', 'TransferOwnershipDialog'], ($scope, TransferOwnershipDialog) => {
       expose($scope, {
         explanationId,
+        isLoading$,
+        hasFailed$,
+        retry,
         workspacesById$,
         lists$: computed($scope, [lists$, workspacesById$], findAffected),
         getTransferDialog: (list: List) => TransferOwnershipDialog({ list }),

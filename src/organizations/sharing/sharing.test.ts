@@ -44,11 +44,13 @@ test('before an account is deleted, the lists of its user can be transferred to 
   const list = (id: number, created_by: number, updated_at: string) => ({ id, name: `List ${id}`, workspaceId: 7, created_by, updated_at });
   const allLists$ = ObservableValue([list(1, 3, '2024-01-01'), list(2, 4, '2024-03-01'), list(3, 3, '2024-02-01')]);
   const TransferOwnershipDialog = vi.fn(() => null);
+  const hasFailed$ = ObservableValue(false);
   const kit = lazyDialogKit({
     AuthenticationService: { getCurrentUserId: () => 3 },
     TransferOwnershipDialog,
     WorkspacesAndListsLiveCache: {
       isLoading$: ObservableValue(false),
+      hasFailed$,
       allLists$,
       allWorkspacesById$: ObservableValue({ 7: { name: 'Museum' } }),
     },
@@ -64,4 +66,6 @@ test('before an account is deleted, the lists of its user can be transferred to 
   dialog.submit();
   await kit.until(() => expect(outcome).toHaveProperty('result'));
   expect(makeDialog(), 'for a user who owns no lists').toBeNull();
+  hasFailed$.setValue(true);
+  expect(makeDialog(), 'while the lists are unknown').not.toBeNull();
 });

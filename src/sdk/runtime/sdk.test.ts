@@ -305,6 +305,8 @@ test('guests load their lists again with every page, and without a connection se
   expect(await load()).toEqual(home);
   answers[path] = [];
   expect(await load()).toEqual([]);
+  answers[path] = Promise.reject(new Error('Network request failed'));
+  expect(await load(), 'without workspaces').toEqual([]);
 });
 
 test('a list stays visible when it is moved to a workspace that was unknown to the member', async () => {

@@ -45,6 +45,9 @@ export interface WorkspacesAndListsLiveCache {
   /** Only contains workspaces of the current edition, like every observable whose name does not begin with "all". */
   workspaces$: ReadOnlyObservableValue<WorkspaceWithLists[]>;
   isLoading$: ReadOnlyObservableValue<boolean>;
+  /** The workspaces could not be loaded, so some may be missing. The load is repeated by `retry`, and when there is a connection again. */
+  hasFailed$: ReadOnlyObservableValue<boolean>;
+  retry(): Promise<void>;
   allWorkspaces$: ReadOnlyObservableValue<WorkspaceWithLists[]>;
   lists$: ReadOnlyObservableValue<List[]>;
   allLists$: ReadOnlyObservableValue<List[]>;

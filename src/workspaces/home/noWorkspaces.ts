@@ -9,13 +9,15 @@ import { module } from '../../framework/modules';
 module('tavrin.workspaces').component('tavrinNoWorkspaces', {
   templateUrl: '/templates/workspaces/tavrin-no-workspaces',
   controller: inject(
-    ['$scope', 'SelectedOrganizationService', 'tavrinLazyLoad', 'TavrinStore', 'WorkspaceService'],
-    ($scope, { selectableOrganizations$ }, tavrinLazyLoad, TavrinStore, WorkspaceService) => {
+    ['$scope', 'SelectedOrganizationService', 'tavrinLazyLoad', 'TavrinStore', 'WorkspacesAndListsLiveCache', 'WorkspaceService'],
+    ($scope, { selectableOrganizations$ }, tavrinLazyLoad, TavrinStore, { hasFailed$, retry }, WorkspaceService) => {
       const isBlocked$ = ObservableValue(false);
       // If the request fails, show the plain text.
       TavrinStore.getCurrentIP().then(({ isBlocked }) => isBlocked$.setValue(isBlocked), noop);
       const makeSelectionDialog = tavrinLazyLoad.makeDialog('tavrin.dialogs', 'OrganizationSelectionDialog');
       expose($scope, {
+        hasFailed$,
+        retry,
         /** True if an organization of the user does not allow this IP address, so that its workspaces are missing. */
         isBlocked$,
         /** True for users who were invited by another organization and have no workspaces in their own. */

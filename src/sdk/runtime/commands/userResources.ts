@@ -280,11 +280,12 @@ export default (tools: CommandTools): Commands => {
     async getWorkspacesWithListsForMe() {
       // without a stored state, ask the server
       await inMemoryDb.initialLoad.catch(() => {});
-      const { currentUser, workspacesWithLists: stored = [] } = inMemoryDb.getData();
-      if (currentUser && stored.length) return stored;
+      const { currentUser, workspacesWithLists: stored } = inMemoryDb.getData();
+      if (currentUser && stored?.length) return stored;
       // guests with a password receive no pushes, so a stored list may have been archived
       return requestWorkspacesWithLists().catch((error) => {
-        if (stored.length && !error?.code) return stored;
+        // offline, users without workspaces still have none
+        if (stored && !error?.code) return stored;
         throw error;
       });
     },
