@@ -47,14 +47,18 @@ it('refuses filters and orders of an API key that are not understood, and answer
     ['and', { filter: { and: { TERMS: [] } } }],
     ['elementId', query([], { sort: { elementId: 999_999 } })],
     ['column', query([], { sort: { column: 'Group' } })],
+    ['filters', { filters: { AND: { TERMS: [] } } }],
+    ['orderBy', query([], { orderBy: { elementId: Count.id } })],
   ];
   for (const [named, body] of refused) {
     const { status, body: response } = await send(`${list.path}/entries/filter/list`, body);
     expect([status, response.error?.message], JSON.stringify(body)).toEqual([400, expect.stringContaining(`"${named}"`)]);
   }
   const [[, unclear]] = refused;
-  const wholeList = { ...unclear, listEntryUuids: [], shouldDeleteAll: true };
-  expect((await send(`${list.path}/entries/delete/filter`, wholeList)).status).toBe(400);
+  for (const wrong of [unclear, { filters: unclear }]) {
+    const wholeList = { ...wrong, listEntryUuids: [], shouldDeleteAll: true };
+    expect((await send(`${list.path}/entries/delete/filter`, wholeList)).status).toBe(400);
+  }
   expect((await send(`${list.path}/entries/filter/list`, unclear, {})).body.listEntries).toHaveLength(3);
 
   const accepted: [titles: string[], body: object][] = [

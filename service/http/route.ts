@@ -176,6 +176,16 @@ export interface Given {
   file?: Upload;
 }
 
+/**
+ * Reads the parameters. If there can be a filter, misspelt ones of API keys and OAuth clients are refused: without its filter, a request
+ * would return, archive or delete all entries.
+ */
+function read(known: Fields, given: unknown, name: string) {
+  const unknown = 'filter' in known && caller().holder.isDelegated && Object.keys(given ?? {}).find((key) => !Object.hasOwn(known, key));
+  if (unknown) throw failure('API_VALIDATION_FAILED', `"${unknown}" is unknown in the ${name}.`);
+  return fields(known)(given, name);
+}
+
 /** Runs a route for the caller, in the same way for a request and for a member of a transaction. */
 export function runRoute({ route, params }: Match, given: Given, findRoute: Router): unknown {
   const admitted = admit(route, params);
@@ -183,8 +193,8 @@ export function runRoute({ route, params }: Match, given: Given, findRoute: Rout
   const handle = route.handle as (call: object) => unknown;
   return handle({
     params,
-    query: fields(route.query)(given.query, 'query'),
-    body: typeof route.body === 'function' ? route.body(given.body, 'body') : fields(route.body)(given.body, 'body'),
+    query: read(route.query, given.query, 'query'),
+    body: typeof route.body === 'function' ? route.body(given.body, 'body') : read(route.body, given.body, 'body'),
     user: caller().user,
     formerValues: record(given.formerValues ?? {}, 'formerValues'),
     demandUnchanged({ updated_at }: { updated_at: Stamp }) {
