@@ -50,10 +50,14 @@ export const GanttViewUnconnectedEntriesDialog = ({ $injector, list, fields, row
         isBehind: isLaterInManualOrder,
       });
       const $translate = $injector.get('$translate');
+      const hint = $injector.get('tavrinIsOnMobilePhone') ? $translate.instant('MINDMAP_VIEW.UNCONNECTED_ENTRIES.DRAG_TO_TOP') : null;
 
       return {
         ...cardList,
         query$,
+        hint$: computed(panel.scope, [cardList.count$, fields.canUpdateListEntries$], (count, mayDrag) =>
+          count > 0 && mayDrag ? hint : null,
+        ),
         searchLabel$: computed(panel.scope, [cardList.count$], (count) =>
           $translate.instant('MINDMAP_VIEW.UNCONNECTED_ENTRIES.SEARCH_ENTRIES', { count }),
         ),

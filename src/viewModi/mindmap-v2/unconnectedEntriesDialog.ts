@@ -69,7 +69,9 @@ export function MindmapViewV2UnconnectedEntriesDialog({ $injector, map, canvas, 
         isBehind: (other, entry) => pathOfRow(other) > pathOfRow(entry),
         onRowsChanged: (rows) => scope.$applyAsync(() => listEntries$.setValue(compact(rows))),
       });
-      const hint = $injector.get('$translate').instant('MINDMAP_VIEW.VIEW_CONTENT.DRAG_HINT');
+      const isCovered = $injector.get('tavrinIsOnMobilePhone');
+      const hintId = isCovered ? 'MINDMAP_VIEW.UNCONNECTED_ENTRIES.DRAG_TO_TOP' : 'MINDMAP_VIEW.VIEW_CONTENT.DRAG_HINT';
+      const hint = $injector.get('$translate').instant(hintId);
 
       return {
         ...cardList,
