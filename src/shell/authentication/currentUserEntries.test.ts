@@ -10,6 +10,7 @@ function setUp(user: object | null) {
   let tell: (current: typeof connection) => void = () => {};
   const showSyncStatus$ = ObservableValue(false);
   const selectedOrganization$ = ObservableValue<{ name: string } | null>({ name: 'Harbour Museum' });
+  const dateLocale$ = ObservableValue('en 1');
   const injector = testInjector({
     provide: {
       appConfig: { get: () => true },
@@ -22,7 +23,7 @@ function setUp(user: object | null) {
       },
       SelectedOrganizationService: { selectedOrganization$, isLoading$: ObservableValue(false) },
       SynchronizationService: { showSyncStatus$ },
-      TavrinLanguageService: { isReady$: ObservableValue(true) },
+      TavrinLanguageService: { isReady$: ObservableValue(true), dateLocale$ },
       TavrinStore: {
         getConnection: () => connection,
         onConnectionChanged(callback: typeof tell) {
@@ -40,11 +41,15 @@ function setUp(user: object | null) {
     return page.element.find('.tavrin-navigation-bar-current-user__text').text();
   };
   const connect = (status: number) => tell(Object.assign(connection, { onLine: status === 200, status }));
-  return { page, text, connect, showSyncStatus$, selectedOrganization$, openProfileDialog };
+  function translate(translated: string) {
+    vi.spyOn(injector.get('$translate'), 'instant').mockReturnValue(translated);
+    dateLocale$.setValue('de 1');
+  }
+  return { page, text, connect, showSyncStatus$, selectedOrganization$, openProfileDialog, translate };
 }
 
 test('the line below the name shows the connection first, then long-running work, then the current place', () => {
-  const { page, text, connect, showSyncStatus$, selectedOrganization$, openProfileDialog } = setUp({ id: 1 });
+  const { page, text, connect, showSyncStatus$, selectedOrganization$, openProfileDialog, translate } = setUp({ id: 1 });
   expect(page.element.find('button').text()).toContain('Ada Lovelace');
   expect(text()).toBe('Harbour Museum');
   showSyncStatus$.setValue(true);
@@ -55,6 +60,8 @@ test('the line below the name shows the connection first, then long-running work
   showSyncStatus$.setValue(false);
   selectedOrganization$.setValue(null);
   expect(text()).toBe('ALL_ORGANIZATIONS');
+  translate('Alle Organisationen');
+  expect(text()).toBe('Alle Organisationen');
   page.element.find('button').trigger('click');
   expect(openProfileDialog).toHaveBeenCalledTimes(1);
   page.release();

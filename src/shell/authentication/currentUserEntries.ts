@@ -104,6 +104,8 @@ module('kelbro.authentication')
               TavrinLanguageService.isReady$,
               SelectedOrganizationService.selectedOrganization$,
               SelectedOrganizationService.isLoading$,
+              // changes with the language, also when the user's replaces that of the browser
+              TavrinLanguageService.dateLocale$,
             ],
             (connection, showSyncStatus, isReady, organization, isLoading) => {
               if (!connection.onLine && isReady) return utils.stringifyConnection(connection);

@@ -24,8 +24,8 @@ interface Bindings {
 module('tavrin.ui').component('tavrinDraggableEdge', {
   controllerAs: 'draggableEdgeController',
   controller: inject(
-    ['$attrs', '$element', '$scope', '$translate', 'TavrinGlobalEventService', 'tavgularComponentBindings'],
-    ($attrs, $element, $scope, $translate, TavrinGlobalEventService, tavgularComponentBindings) => {
+    ['$attrs', '$element', '$rootScope', '$scope', '$translate', 'TavrinGlobalEventService', 'tavgularComponentBindings'],
+    ($attrs, $element, $rootScope, $scope, $translate, TavrinGlobalEventService, tavgularComponentBindings) => {
       const { position, getCurrentSize, getMinSize, getMaxSize, onSizeChanged, onResizeStart, onResizeEnd } =
         tavgularComponentBindings<Bindings>($scope, $attrs, {
           position: '*',
@@ -99,9 +99,10 @@ module('tavrin.ui').component('tavrinDraggableEdge', {
         .on('keydown', resizeByKey)
         .on('focus keyup', describeSize);
       describeSize();
-      // panels that are docked at the start are rendered before the translations are loaded
-      void $translate.onReady().then(() => $element.attr('aria-label', $translate.instant('RESIZE')));
-      onScopeEnd($scope, end);
+      const setLabel = () => $element.attr('aria-label', $translate.instant('RESIZE'));
+      setLabel();
+      // panels that are docked at the start are rendered before the translations and the user's language are loaded
+      onScopeEnd($scope, end, $rootScope.$on('$translateChangeSuccess', setLabel));
     },
   ),
 });

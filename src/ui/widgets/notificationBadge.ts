@@ -13,10 +13,10 @@ const className = 'tavrin-ui-notification-badge';
  */
 module('tavrin.notifications').directive(
   'tavrinUiNotificationBadge',
-  inject(['$translate', 'NotificationService'], ($translate, NotificationService) => ({
+  inject(['NotificationService'], (NotificationService) => ({
     restrict: 'E',
     replace: true,
-    template: `<span class="${className}"><i aria-hidden="true"></i><span></span></span>`,
+    template: `<span class="${className}" translate-attr="::{ title: 'ENTRY_BADGE.NOTIFICATION_INFO' }"><i aria-hidden="true"></i><span></span></span>`,
     link(scope: angular.IScope, element: JQLite, attributes: angular.IAttributes) {
       const list$ = ObservableValue<List | undefined>(scope.$eval(attributes.list));
       const [workspaceId, listEntryId, activityType] = [attributes.workspaceId, attributes.listEntryId, attributes.activityType].map(
@@ -27,7 +27,6 @@ module('tavrin.notifications').directive(
       }
       const [icon, text] = element[0].children;
       icon.className = activityType === CODES.activityTypes.COMMENT ? 'tvi tvi-comments' : 'tvi tvi-notifications-o';
-      element.attr('title', $translate.instant('ENTRY_BADGE.NOTIFICATION_INFO'));
 
       function update() {
         const filter = omitBy({ listId: list$.getValue()?.id, workspaceId, listEntryId, activityType, isMuted: false }, isNil);
