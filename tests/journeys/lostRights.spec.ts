@@ -82,6 +82,9 @@ const places: Record<string, Place> = {
       return page.getByRole('dialog', { name: 'Number' }).getByRole('textbox', { name: 'Title' });
     },
   },
+  'the description of a list': {
+    open: async (page) => (await openListSettings(page)).getByRole('textbox', { name: 'Description' }),
+  },
   'the name of a list': { open: async (page) => (await openListSettings(page)).locator('.tavrin-hub__name') },
 };
 
@@ -133,4 +136,10 @@ test('automations and workspaces: what is typed can be copied if the right to sa
   await textbox(page, 'Name').pressSequentially('Harbour');
   await ask(ada, 'PUT', `workspaces/${list.workspaceId}/accesses/${access.id}`, { roleId: 'readOnlyWorkspaceUser' });
   await expectOffer(page, 'Harbour');
+  await dismiss();
+
+  await ask(ada, 'PUT', `workspaces/${list.workspaceId}/accesses/${access.id}`, { roleId: 'workspaceAdmin' });
+  await textbox(page, 'Description').pressSequentially('Boats and cranes');
+  await ask(ada, 'PUT', `workspaces/${list.workspaceId}/accesses/${access.id}`, { roleId: 'readOnlyWorkspaceUser' });
+  await expectOffer(page, 'Boats and cranes');
 });

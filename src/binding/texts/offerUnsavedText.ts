@@ -3,12 +3,16 @@ import type { ObservableValue, ReadOnlyObservableValue } from '../contracts';
 import { offerLostText } from '../offerLostText';
 import { onScopeEnd } from '../screen';
 
-/** Shows text that can no longer be saved, so that the user can copy it. `name` is the record or dialog where it was typed. */
-export function offerUnsavedText($injector: Injector, name: string, texts: readonly string[]) {
+/**
+ * Shows text that can no longer be saved, so that the user can copy it. `name` is the record or dialog where it was typed. Returns whether
+ * there was any.
+ */
+export function offerUnsavedText($injector: Injector, name: string, texts: readonly string[]): boolean {
   const text = texts.filter((typed) => typed.trim()).join('\n');
   // a sign-out ends all rights as well, and the next user must not see the text
-  if (text && $injector.get('AuthenticationService').isAuthenticated())
-    offerLostText($injector, $injector.get('$translate').instant('TEXT_CANNOT_BE_SAVED', { name }), text);
+  if (!text || !$injector.get('AuthenticationService').isAuthenticated()) return false;
+  offerLostText($injector, $injector.get('$translate').instant('TEXT_CANNOT_BE_SAVED', { name }), text);
+  return true;
 }
 
 /** Resets an input, and returns what the user has typed there. */
@@ -18,25 +22,38 @@ export function takeTyped(text$: ObservableValue<string>, stored: string): strin
   return typed === stored ? '' : typed;
 }
 
+const takeTextsEvent = 'tavrin-take-typed-texts';
+
+/** Lets a component that saves its text itself pass it on if the right to save it ends. `take` resets the field. */
+export const onTakeTexts = (scope: angular.IScope, take: () => string) =>
+  void scope.$on(takeTextsEvent, (_event, texts: string[]) => texts.push(take()));
+
+/** Returns what the user has typed into such components below the scope, and resets them. */
+export function takeTextsBelow(scope: angular.IScope): readonly string[] {
+  const texts: string[] = [];
+  scope.$broadcast(takeTextsEvent, texts);
+  return texts;
+}
+
 interface Options {
   $injector: Injector;
   scope: angular.IScope;
   /** Whether the user may save the text. */
   isAllowed$: ReadOnlyObservableValue<boolean | undefined>;
   getName(): string;
-  /** Returns what the user has typed and not saved, and resets it. */
-  takeTexts(): readonly string[];
+  /** Returns what the user has typed and not saved, and resets it. Descriptions are included anyway. */
+  takeTexts?(): readonly string[];
 }
 
 /**
  * Shows what the user has typed if they lose the right to save it. Call this in the controller, because the template then removes the
  * fields, which would save them.
  */
-export function offerTextWithoutRight({ $injector, scope, isAllowed$, getName, takeTexts }: Options) {
+export function offerTextWithoutRight({ $injector, scope, isAllowed$, getName, takeTexts = () => [] }: Options) {
   onScopeEnd(
     scope,
     isAllowed$.onChange((isAllowed, wasAllowed) => {
-      if (wasAllowed && !isAllowed) offerUnsavedText($injector, getName(), takeTexts());
+      if (wasAllowed && !isAllowed) offerUnsavedText($injector, getName(), [...takeTexts(), ...takeTextsBelow(scope)]);
     }),
   );
 }

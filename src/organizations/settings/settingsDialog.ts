@@ -1,7 +1,7 @@
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, onScopeEnd } from '../../binding/screen';
-import { offerUnsavedText } from '../../binding/texts/offerUnsavedText';
+import { offerUnsavedText, takeTextsBelow } from '../../binding/texts/offerUnsavedText';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { OrganizationResources } from '../../shared/records';
@@ -56,14 +56,18 @@ lazyModule('tavrin.organization.settings')
                 /** Closes the settings when the user loses the role that may see them. */
                 function followRole(canManage: boolean) {
                   if (couldManage && !canManage) {
-                    offerUnsavedText($injector, organization$.getValue().name, takeTypedTexts());
+                    const { name } = organization$.getValue();
+                    // the other pages are not below this scope
+                    const texts = [...takeTypedTexts(), ...takeTextsBelow($scope.$root)];
                     $dialog.cancel($dialog.reasonsToClose.stateChange);
-                    ToastService.create({
-                      type: ToastService.WARNING,
-                      title: organization$.getValue().name,
-                      message: $translate.instant('USER_TAGS_VIEW.LISTS.ACCESS_DENIED'),
-                      showOkayButton: true,
-                    });
+                    if (!offerUnsavedText($injector, name, texts)) {
+                      ToastService.create({
+                        type: ToastService.WARNING,
+                        title: name,
+                        message: $translate.instant('USER_TAGS_VIEW.LISTS.ACCESS_DENIED'),
+                        showOkayButton: true,
+                      });
+                    }
                   }
                   couldManage = canManage;
                 }

@@ -6,7 +6,10 @@ import { ignoreCancel } from '../../binding/ignoreCancel';
 
 const app = await startApp();
 
-test('the settings close when the user loses the role that may see them', async () => {
+test.each([
+  { typed: 'Surveys of wrecks', told: 'can no longer be saved' },
+  { typed: '', told: 'You no longer have access' },
+])('the settings close with one message when the user loses the role that may see them: $told', async ({ typed, told }) => {
   const grace = await signUp(app.server, 'Grace');
   const { organizationId } = await ask(grace, 'GET', 'users/me');
   await meet(grace, app.user);
@@ -16,10 +19,15 @@ test('the settings close when the user loses the role that may see them', async 
   void ignoreCancel(app.get('TavrinOrganizationService').openOrganizationSettingsDialog({ organizationId }));
   const dialog = page.getByRole('dialog', { name: 'Organization' });
   await expect.element(dialog.getByText('Audit log')).toBeVisible();
+  if (typed) await dialog.getByRole('textbox', { name: 'Description' }).fill(typed);
 
   await ask(grace, 'PUT', `${path}/${access.id}`, { roleId: 'organizationUser' });
-  await expect.element(page.getByText('You no longer have access')).toBeVisible();
+  const toasts = page.getByRole('log');
+  await expect.element(toasts.getByText(told)).toBeVisible();
   await expect.element(dialog).not.toBeInTheDocument();
+  if (!typed) return;
+  await expect.element(toasts.getByText(typed)).toBeVisible();
+  await expect.element(toasts).not.toHaveTextContent('You no longer have access');
 });
 
 test('a setting that could not be saved is reported, and keeps its value', async () => {

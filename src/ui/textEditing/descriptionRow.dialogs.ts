@@ -1,6 +1,7 @@
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, onScopeEnd } from '../../binding/screen';
+import { onTakeTexts } from '../../binding/texts/offerUnsavedText';
 import { replaceText } from '../../binding/texts/replaceText';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
@@ -74,6 +75,13 @@ lazyModule('tavrin.dialogs').component('tavrinDescriptionRow', {
         if (text !== before) text$.setValue(text);
       }
 
+      onTakeTexts($scope, () => {
+        const typed = edit?.isChanged() ? edit.getText().text : '';
+        edit?.discard();
+        edit = undefined;
+        text$.setValue(saved$.getValue());
+        return typed;
+      });
       text$.onChange((text) => (edit || text !== saved$.getValue()) && startEdit().setText({ text }));
       onScopeEnd(
         $scope,

@@ -4,6 +4,7 @@ import { startAttempt } from '../../binding/failureToast';
 import { ignoreCancel } from '../../binding/ignoreCancel';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, loadResource } from '../../binding/screen';
+import { offerTextWithoutRight } from '../../binding/texts/offerUnsavedText';
 import { type Injector, inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { accessTypes, resourceTypes } from '../../shared/constants/access';
@@ -165,10 +166,13 @@ lazyModule('tavrin.dialogs').factory(
               $state.go('index');
             }
 
+            const canUpdate$ = followPermission($scope, TavrinStore, { workspaceId }, 'updateWorkspace');
+            offerTextWithoutRight({ $injector, scope: $scope, isAllowed$: canUpdate$, getName: () => workspace$.getValue().name });
+
             exposeOrganization($scope, $injector, workspace$);
             expose($scope, {
               workspace$,
-              canUpdate$: followPermission($scope, TavrinStore, { workspaceId }, 'updateWorkspace'),
+              canUpdate$,
               hasCustomIcon: appConfig.get('canWorkspaceHaveCustomIcon')({ workspace: workspace$.getValue() }),
               updateWorkspaceDescription: (description: string, former: string) =>
                 TavrinStore.dispatch(model.update({ description }), { formerValues: { description: former } }),
