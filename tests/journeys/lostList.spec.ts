@@ -1,7 +1,8 @@
+import { listViewModi } from '../../src/shared/constants/views';
 import { expectAccessible } from '../fixtures/accessibility';
 import { openDialogs, row, topDialog } from '../fixtures/dialogs';
 import { expect, test } from '../fixtures/journey';
-import { makeList, shareList } from '../fixtures/lists';
+import { makeField, makeList, makeView, shareList } from '../fixtures/lists';
 import { addLine, openAs, signIn } from '../fixtures/screens';
 import { ask, meet, signUp } from '../fixtures/service';
 
@@ -61,6 +62,18 @@ test('a user who loses access to a list sees its name, and an open dialog keeps 
   // the server refuses the edit that was saved when the page closed, but a second message would be superfluous
   expect(await isRefusedAndDropped).toBe(true);
   await expect(page.getByRole('alertdialog')).toHaveCount(0);
+
+  const wiki = await makeList(ada, { name: 'Handbook' });
+  await makeField(ada, wiki, 'Text', 'Textfield');
+  await shareList(ada, wiki, ben);
+  await page.goto(await makeView(ada, wiki, listViewModi.WIKI, 'Wiki', { mainTextData: { text: 'Chapter', textType: 'plain' } }));
+  await page.locator('.tavrin-wiki-view__body').getByText('Chapter').click();
+  await expect(page.locator('.tavrin-wiki-view__editor').getByRole('textbox')).toBeFocused();
+  await page.keyboard.type('First ');
+  await ask(ada, 'DELETE', `lists/${wiki.id}`, {});
+  await expect(toast('Handbook')).toContainText('First');
+  await expect(page).toHaveURL(home);
+  await expect(openDialogs(page)).toHaveCount(0);
 
   await page.goto(own.path);
   await expect(page.getByText('Saw')).toBeVisible();

@@ -378,7 +378,7 @@ const editors: Record<string, Editor> = {
 
 async function start(page: Page, service: TestService, editor: Editor, url = '') {
   const [ada, ben] = [await signUp(service, 'Ada'), await signUp(service, 'Ben')];
-  if (editor.start) return { ben, ...(await editor.start(page, service, { ada, ben })) };
+  if (editor.start) return { ada, ben, ...(await editor.start(page, service, { ada, ben })) };
   const list = await makeList(ada);
   await shareList(ada, list, ben);
   const stored = await editor.prepare(ada, list);
@@ -387,7 +387,7 @@ async function start(page: Page, service: TestService, editor: Editor, url = '')
     : await makeSignal(ben, list, (title) => titles(page).filter({ hasText: title }));
   await openAs(page, ada, url + list.path);
   await editor.show(page);
-  return { ben, stored, receiveChanges };
+  return { ada, ben, stored, receiveChanges };
 }
 
 /** Ada types at the end of the line with the caret, which Ben changes too. */
@@ -770,6 +770,29 @@ test('what is typed when the session ends is there again, and saved, after the n
   await expect(titles(page)).toHaveText('Clock typed');
   await expect(comment).toHaveText('Half a comment');
 });
+
+for (const name of ['a page of the wiki', 'an item of a checklist', 'a title in the details']) {
+  test(`${name}: what is typed when the session ends is there after the next sign-in, and leaves no draft`, async ({ page, service }) => {
+    const editor = editors[name];
+    const { ada, ben, stored } = await start(page, service, editor);
+    const { body: user } = await ada.request('GET', '/api/v1/auth/currentuser');
+    await editor.open(page);
+    await page.keyboard.press('End');
+    await page.keyboard.type(' typed');
+    await ada.request('POST', '/api/v1/auth/logout', {});
+    await page.getByRole('button', { name: 'Sign in again' }).click();
+    await page.getByLabel('E-mail or user name').fill(user.emails[0].email);
+    await page.getByRole('textbox', { name: 'Password' }).fill(password);
+    await page.keyboard.press('Enter');
+    await expect(page.getByText('two typed').last()).toBeVisible();
+    if (name === 'a page of the wiki') await editor.leave(page);
+    await expect(editor.find(page)).toHaveCount(0);
+    await expect.poll(() => page.evaluate(() => JSON.stringify(localStorage))).not.toContain('two typed');
+    await stored.write(ben, editor.isOneLine ? ['by Ben'] : ['one', 'by Ben']);
+    await expect(page.getByText('by Ben').last()).toBeVisible();
+    await expect(page.locator('.tavrin-ui-toast')).toHaveCount(0);
+  });
+}
 
 for (const [name, editor] of Object.entries({ 'a text': textField('plain'), 'the description of a list': description }))
   test(`${name} that was changed offline has both versions of a line, and the user is told`, { tag: '@offline' }, async ({

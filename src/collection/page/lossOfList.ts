@@ -53,13 +53,16 @@ export function followLossOfList($injector: Injector, scope: angular.IScope, lis
     const typed = readTypedText();
     // after a sign-out, the user is asked to sign in again on the current page
     if (!$injector.get('AuthenticationService').isAuthenticated()) return;
-    const goHome = () => void $injector.get('$state').go('index');
-    if (Date.now() - lastOwnRemoval < OWN_REMOVAL_MS) return goHome();
+    const goHome = (isListLost: boolean) => void $injector.get('$state').go('index', {}, { custom: { isListLost } });
+    if (Date.now() - lastOwnRemoval < OWN_REMOVAL_MS) return goHome(false);
     // without a connection the explanation may fail to load
     await import('./lossOfList/explainLoss').then(({ explainLoss }) => explainLoss($injector, list$.getValue(), typed)).catch(console.warn);
     const isFree = () =>
       openDialogContainers$.getValue().every(({ controller }) => controller.mode$.getValue() === 'inline' || controller.docked$.getValue());
-    onScopeEnd(scope, ObservableValue.when(openDialogContainers$, isFree, goHome));
+    onScopeEnd(
+      scope,
+      ObservableValue.when(openDialogContainers$, isFree, () => goHome(true)),
+    );
   }
 
   onScopeEnd(

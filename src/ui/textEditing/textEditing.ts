@@ -41,6 +41,9 @@ module('tavrin.ui').factory(
   inject(['$injector', 'ShortcutService', 'TextDrafts'], ($injector, ShortcutService, TextDrafts): TextEditing => {
     function hasDraft(key: string, given: TypedText | string): boolean {
       const stored = toTypedText(given);
+      const draft = TextDrafts.get(key);
+      // The page ended while the text was being saved. The draft would replace later changes of others.
+      if (draft && isSame({ textType: stored.textType, ...draft }, stored)) TextDrafts.remove(key);
       const { former, current } = open(key, stored);
       return !isSame(former, current) && !isSame(current, stored);
     }

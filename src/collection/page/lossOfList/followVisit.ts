@@ -22,7 +22,9 @@ export function followVisit($injector: Injector, scope: angular.IScope, list$: {
     // other sites do not show our sign-in, and the page says itself that the list is not available
     if (isEmbedded && !typed) return location.reload();
     explainLoss($injector, list$.getValue(), typed);
-    void $injector.get('$state').go($injector.get('AuthenticationService').isGuest() ? 'login' : 'index');
+    void $injector
+      .get('$state')
+      .go($injector.get('AuthenticationService').isGuest() ? 'login' : 'index', {}, { custom: { isListLost: true } });
   }
 
   async function check() {

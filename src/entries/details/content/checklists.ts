@@ -136,8 +136,14 @@ lazyModule('tavrin.collection.entry').component('tavrinEntryDetailsDialogCheckli
         for (const key of drafts.getKeys()) {
           const name = key.slice(start.length);
           if (!key.startsWith(start) || items.some(({ text }) => text === name)) continue;
+          const typed = drafts.get(key)?.text ?? '';
+          // the page ended while the text was being saved
+          if (items.some(({ text }) => text === typed)) {
+            drafts.remove(key);
+            continue;
+          }
           const title = $injector.get('$translate').instant('DETAILS_VIEW.EDITED_PLACE_REMOVED', { name: shorten(name, 50) });
-          void offerLostText($injector, title, drafts.get(key)?.text ?? '', { uniqueKey: key, onClose: () => drafts.remove(key) });
+          void offerLostText($injector, title, typed, { uniqueKey: key, onClose: () => drafts.remove(key) });
         }
       }
       function followItem(place: Place, text: string): Observable<string> {
