@@ -1,5 +1,5 @@
 import { noop } from 'lodash-es';
-import { inject } from '../../framework/injectables';
+import { type Injectables, inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 import { describeError } from '../../shared/utils/errorOf';
 
@@ -10,13 +10,26 @@ module('tavrin.localization').factory(
     ($translate, TavrinLanguageService, TavrinStore, ToastService) => {
       // it is in the former language, or contradicts the next attempt
       let removeFormerMessage = () => {};
+      let newestAttempt = 0;
+
+      /** Resolves when the server has saved the language. Without a connection, the change is queued. */
+      async function saveOrQueue(save: Parameters<Injectables['reportLanguageChange']>[1]) {
+        if (!TavrinStore.isOnline()) return save();
+        let stop = noop;
+        const isLost = new Promise<true>((resolve) => {
+          stop = TavrinStore.onConnectionChanged(({ onLine }) => onLine || resolve(true));
+        });
+        return Promise.race([save({ waitForServerResponse: true, failSilently: true }), isLost]).finally(stop);
+      }
 
       return async (key, save) => {
+        const attempt = ++newestAttempt;
         removeFormerMessage();
         try {
-          // without a connection, the change is queued, and reported as failed if the server refuses it later
-          if (!(await save(TavrinStore.isOnline() ? { waitForServerResponse: true, failSilently: true } : undefined))) return;
+          if (!(await saveOrQueue(save)) || attempt !== newestAttempt) return;
         } catch (error) {
+          // the user has selected another language since
+          if (attempt !== newestAttempt) return;
           removeFormerMessage = ToastService.create({
             type: ToastService.ERROR,
             message: describeError(error) ?? $translate.instant('PROFILE.SETTINGS.LANGUAGE.ERROR'),

@@ -9,6 +9,7 @@ import './tavrinLanguagePicker';
 
 function open({ isGuest = false, fails = false, isOnline = true } = {}) {
   const changes = ChangeCallbackMixin<Language>();
+  const connections = ChangeCallbackMixin<{ onLine: boolean }>();
   const outcome = async () => (fails ? Promise.reject({ data: { error: { description: 'No.' } } }) : null);
   const selectLanguage = vi.fn(outcome);
   const updateUserSettings = vi.fn(outcome);
@@ -24,7 +25,7 @@ function open({ isGuest = false, fails = false, isOnline = true } = {}) {
         onChange: changes.onChange,
         selectLanguage,
       },
-      TavrinStore: { isOnline: () => isOnline },
+      TavrinStore: { isOnline: () => isOnline, onConnectionChanged: connections.onChange },
       ToastService: {
         SUCCESS: 'success',
         ERROR: 'error',
@@ -37,7 +38,7 @@ function open({ isGuest = false, fails = false, isOnline = true } = {}) {
   });
   const drawn = draw(injector, '<tavrin-language-picker></tavrin-language-picker>');
   const scope = drawn.element.find('button').scope() as any;
-  return { ...drawn, scope, changes, selectLanguage, updateUserSettings, toasts };
+  return { ...drawn, scope, changes, connections, selectLanguage, updateUserSettings, toasts };
 }
 
 test('the picker shows the current language and offers the others', () => {
@@ -86,5 +87,21 @@ test('the message about a language replaces the former one', async () => {
     await scope.selectLanguage(languages.de);
     expect(types()).toEqual([type]);
   }
+  release();
+});
+
+test('the last selected language counts, also if the connection is lost before the server responds', async () => {
+  const { scope, connections, selectLanguage, updateUserSettings, toasts, release } = open();
+  let respond!: (response: null) => void;
+  updateUserSettings.mockReturnValueOnce(new Promise<null>((resolve) => (respond = resolve)));
+  updateUserSettings.mockReturnValueOnce(new Promise<null>(() => {}));
+  const first = scope.selectLanguage(languages.de);
+  const second = scope.selectLanguage(languages.en);
+  respond(null);
+  await first;
+  expect(toasts).toEqual([]);
+  connections.triggerChange({ onLine: false });
+  await second;
+  expect([selectLanguage.mock.calls, toasts.length]).toEqual([[['en']], 1]);
   release();
 });
