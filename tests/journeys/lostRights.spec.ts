@@ -143,3 +143,17 @@ test('automations and workspaces: what is typed can be copied if the right to sa
   await ask(ada, 'PUT', `workspaces/${list.workspaceId}/accesses/${access.id}`, { roleId: 'readOnlyWorkspaceUser' });
   await expectOffer(page, 'Boats and cranes');
 });
+
+test('the description of a list: what is typed can be copied if the list is no longer shared', async ({ page, service }) => {
+  const [ada, ben] = [await signUp(service, 'Ada'), await signUp(service, 'Ben')];
+  const list = await makeList(ada);
+  const access = await shareList(ada, list, ben);
+  await openAs(page, ben, list.path);
+  await (await openListSettings(page)).getByRole('textbox', { name: 'Description' }).pressSequentially('Boats and cranes');
+  await ask(ada, 'DELETE', `lists/${list.id}/accesses/${access.uuid}`);
+  const lost = page.locator('.tavrin-ui-toast', { hasText: 'you no longer have access' });
+  await expect(lost).toContainText('Boats and cranes');
+  // a refused change would be reported shortly after
+  await page.waitForTimeout(2000);
+  await expect(page.getByRole('alertdialog')).toHaveCount(0);
+});

@@ -55,7 +55,9 @@ lazyModule('tavrin.dialogs').factory(
                 remove: appConfig.get('canListBeDeprecated')({ list }),
               },
             });
-            exposeListProperties($scope, $injector, list$, canUpdate$);
+            // the rows disappear with the list, which may be earlier than the right to change it
+            const canSave$ = computed($scope, [canUpdate$, isGone$], (canUpdate, isGone) => canUpdate && !isGone);
+            exposeListProperties($scope, $injector, list$, canSave$);
             exposeListActions($scope, $injector, list$, $dialog);
           }),
         })),

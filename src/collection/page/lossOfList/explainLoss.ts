@@ -35,7 +35,9 @@ export function explainLoss($injector: Injector, list: List, typed: string) {
   const { instant } = $injector.get('$translate');
   const ToastService = $injector.get('ToastService');
   const name = $injector.get('SharedAppLogic').getListName(list);
-  const texts = [...new Set([typed, ...findDrafts($injector, list)])].filter(Boolean);
+  // an open dialog may have offered the typed name or description already, and restored the stored one
+  const isStored = typed === list.name || typed === list.description;
+  const texts = [...new Set([isStored ? '' : typed, ...findDrafts($injector, list)])].filter(Boolean);
   const text = texts.join('\n\n');
   if (text) dropRefusedEdits($injector, list.id, texts);
   // an open dialog may have offered the same text already, because the right to save it has ended as well
