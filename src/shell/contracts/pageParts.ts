@@ -17,6 +17,8 @@ export interface TavrinTitleService {
   readonly currentTitle: string;
   /** The most specific part comes first. Without parts, only the name of the app is shown. */
   setTitle(...parts: string[]): void;
+  /** Shows a text of the app, which is translated again when the language changes. */
+  setTranslatedTitle(textId: string): void;
   /** Follows a change of the name that the screen has as its title. Any other title stays. */
   renameScreen(formerName: string, name: string): void;
   /** The title of entry details precedes that of the screen until they are closed. */

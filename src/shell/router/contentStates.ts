@@ -32,15 +32,15 @@ export function declareContentStates($stateProvider: TypedStateProvider, { isOnM
       params: { scrollDownToWorkspaceById: { value: null } },
       views: { '@': isOnMobilePhone ? { template: phoneHome } : screen('/templates/workspaces/workspacesAll', 'WorkspaceControllerAll') },
       onEnter: inject(
-        ['$state', '$translate', 'appConfig', 'NavigationBarParameterService', 'TavrinTitleService', 'tavrinIsOnMobile', 'isAuthenticated'],
-        ($state, $translate, appConfig, NavigationBarParameterService, TavrinTitleService, tavrinIsOnMobile, isAuthenticated) => {
+        ['$state', 'appConfig', 'NavigationBarParameterService', 'TavrinTitleService', 'tavrinIsOnMobile', 'isAuthenticated'],
+        ($state, appConfig, NavigationBarParameterService, TavrinTitleService, tavrinIsOnMobile, isAuthenticated) => {
           if (!isAuthenticated) {
             const landsOnMobilePage = tavrinIsOnMobile && appConfig.get('hasMobileAppLandingPage');
             $state.go(landsOnMobilePage ? 'mobileAppLandingPage' : appConfig.get('defaultState'), {}, { location: 'replace' });
             return;
           }
           NavigationBarParameterService.setParams({ title: 'Home' });
-          TavrinTitleService.setTitle($translate.instant('NAVIGATION.HOME'));
+          TavrinTitleService.setTranslatedTitle('NAVIGATION.HOME');
         },
       ),
     })

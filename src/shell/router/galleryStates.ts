@@ -106,9 +106,9 @@ export function declareGalleryStates($stateProvider: TypedStateProvider) {
         ),
       },
       onEnter: inject(
-        ['$state', '$state$', '$transition$', '$translate', 'TavrinTitleService', 'tavrinIsOnMobilePhone', 'initialTemplateData'],
-        ($state, $state$, $transition$, $translate, TavrinTitleService, tavrinIsOnMobilePhone, { categories, currentWorkspace }) => {
-          TavrinTitleService.setTitle($translate.instant('NAVIGATION.TEMPLATES'));
+        ['$state', '$state$', '$transition$', 'TavrinTitleService', 'tavrinIsOnMobilePhone', 'initialTemplateData'],
+        ($state, $state$, $transition$, TavrinTitleService, tavrinIsOnMobilePhone, { categories, currentWorkspace }) => {
+          TavrinTitleService.setTranslatedTitle('NAVIGATION.TEMPLATES');
           if (tavrinIsOnMobilePhone || $transition$.to().name !== $state$.name || categories.length === 0) return;
           $state.go('templates.categories', { categoryId: categories[0].id, currentWorkspace });
         },

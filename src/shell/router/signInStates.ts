@@ -171,7 +171,7 @@ function loginState(): Ng1StateDeclaration {
           void AuthenticationService.onAfterLogin({ nextState: passedUrlParams.nextState });
           return;
         }
-        TavrinTitleService.setTitle($translate.instant('NAVIGATION.LOGIN'));
+        TavrinTitleService.setTranslatedTitle('NAVIGATION.LOGIN');
         const dialog = makeSignInDialog($injector, {
           modules: ['tavrin.auth.login', 'tavrin.auth.passwordReset'],
           templateUrl: '/lazy-modules/tavrin.auth.login/login',
@@ -266,7 +266,7 @@ function registerState(): Ng1StateDeclaration {
     onEnter: inject(
       ['$injector', '$state', '$translate', 'AuthenticationService', 'TavrinTitleService', 'passedUrlParams'],
       ($injector, $state, $translate, AuthenticationService, TavrinTitleService, passedUrlParams) => {
-        TavrinTitleService.setTitle($translate.instant('NAVIGATION.REGISTER'));
+        TavrinTitleService.setTranslatedTitle('NAVIGATION.REGISTER');
         // after a sign-out elsewhere the user is still known here, and the home screen would redirect back to this state
         if (AuthenticationService.isRegistered() && AuthenticationService.isAuthenticated()) {
           const { verify, timestamp, hash } = passedUrlParams;

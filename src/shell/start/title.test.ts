@@ -1,14 +1,16 @@
-import { expect, test } from 'vitest';
-import { draw, testInjector } from '../../framework/testing';
+import { expect, test, vi } from 'vitest';
+import { draw, sendEvent, testInjector } from '../../framework/testing';
 import { ChangeCallbackMixin } from '../../shared/utils/changeCallback';
 import './title';
 
 test('the title contains the screen, the app and the number of notifications', () => {
   const notifications = ChangeCallbackMixin();
+  const translate = vi.fn(() => 'Home');
   let waiting = 3;
   const injector = testInjector({
     modules: ['tavrin.metaTags'],
     provide: {
+      $translate: { instant: translate },
       globals: { appType: 'fendra' },
       NotificationService: {
         getNewNotificationsCount: ({ isMuted }: any) => (isMuted === false ? waiting : 99),
@@ -16,7 +18,7 @@ test('the title contains the screen, the app and the number of notifications', (
       },
     },
   });
-  const { setTitle, appTitle } = injector.get('TavrinTitleService');
+  const { setTitle, setTranslatedTitle, appTitle } = injector.get('TavrinTitleService');
   const { element, digest, release } = draw(injector, '<b tavrin-title>Delivered</b>');
   const titleAfter = (change: () => void) => {
     change();
@@ -28,12 +30,16 @@ test('the title contains the screen, the app and the number of notifications', (
   waiting = 0;
   expect(titleAfter(notifications.triggerChange)).toBe(`R&D | Plan | ${appTitle}`);
   expect(titleAfter(() => setTitle())).toBe(appTitle);
+  expect(titleAfter(() => setTranslatedTitle('NAVIGATION.HOME'))).toBe(`Home | ${appTitle}`);
+  translate.mockReturnValue('Startseite');
+  const changeLanguage = () => sendEvent(injector.get('$rootScope'), '$translateChangeSuccess', { language: 'de' });
+  expect(titleAfter(changeLanguage)).toBe(`Startseite | ${appTitle}`);
   release();
   expect(notifications.getSubscriptionCount()).toBe(0);
 });
 
 test('the title is that of the entry details that were opened last, or that of the screen after all are closed', () => {
-  const injector = testInjector({ modules: ['tavrin.metaTags'], provide: { globals: { appType: 'fendra' } } });
+  const injector = testInjector({ modules: ['tavrin.metaTags'], provide: { $translate: {}, globals: { appType: 'fendra' } } });
   const service = injector.get('TavrinTitleService');
   service.setTitle('Errands');
   const first = service.openDetails();

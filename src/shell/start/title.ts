@@ -8,27 +8,31 @@ import { unescapeHtml } from '../../shared/utils/html';
 module('tavrin.metaTags')
   .factory(
     'TavrinTitleService',
-    inject(['globals'], ({ appType }) => {
+    inject(['$translate', 'globals'], ($translate, { appType }) => {
       const { onChange, triggerChange } = ChangeCallbackMixin();
       const appTitle: string = TavrinControlsShared.apps[appType].name;
       const join = (parts: string[]) => unescapeHtml(parts.join(' | '));
-      let screenTitle = appTitle;
+      let getScreenTitle = () => appTitle;
       /** The open details, newest last. When one entry replaces another, both are open for a moment. */
       const details: { title?: string }[] = [];
 
       function setTitle(...parts: string[]) {
-        screenTitle = join(parts);
+        getScreenTitle = () => join(parts);
         triggerChange();
       }
 
       return {
         appTitle,
         get currentTitle() {
-          return details.at(-1)?.title ?? screenTitle;
+          return details.at(-1)?.title ?? getScreenTitle();
         },
         setTitle,
+        setTranslatedTitle(textId) {
+          getScreenTitle = () => $translate.instant(textId);
+          triggerChange();
+        },
         renameScreen(formerName, name) {
-          if (screenTitle === join([formerName])) setTitle(name);
+          if (getScreenTitle() === join([formerName])) setTitle(name);
         },
         openDetails() {
           const own: (typeof details)[number] = {};
@@ -52,7 +56,7 @@ module('tavrin.metaTags')
   /** Updates the title of the page, with the current screen and the number of new notifications. */
   .directive(
     'tavrinTitle',
-    inject(['NotificationService', 'TavrinTitleService'], (NotificationService, TavrinTitleService) => ({
+    inject(['$rootScope', 'NotificationService', 'TavrinTitleService'], ($rootScope, NotificationService, TavrinTitleService) => ({
       restrict: 'A',
       link(scope, element) {
         let shown: string | undefined;
@@ -69,6 +73,7 @@ module('tavrin.metaTags')
 
         onScopeEnd(scope, NotificationService.onChange(show));
         onScopeEnd(scope, TavrinTitleService.onChange(show));
+        onScopeEnd(scope, $rootScope.$on('$translateChangeSuccess', show));
       },
     })),
   )
