@@ -1,7 +1,7 @@
 import type { Injector } from '../../../framework/injectables';
 import type { List } from '../../../shared/records';
 import type { QueuedAction } from '../../../shell/contracts';
-import { isGivenBack } from './givenBack';
+import { hasAllLines, isGivenBack } from './givenBack';
 
 /** Returns unsent drafts of entries and comments in the list. */
 function findDrafts($injector: Injector, { id }: List): string[] {
@@ -38,10 +38,15 @@ export function explainLoss($injector: Injector, list: List, typed: string) {
   // an open dialog may have offered the typed name or description already, and restored the stored one
   const isStored = typed === list.name || typed === list.description;
   const texts = [...new Set([isStored ? '' : typed, ...findDrafts($injector, list)])].filter(Boolean);
+  if (texts.length > 0) dropRefusedEdits($injector, list.id, texts);
+  // An open dialog may have offered the same text already, because the right to save it has ended as well. It knows all its fields.
+  for (const toast of ToastService.toasts$.getValue()) {
+    const at = texts.findIndex((offered) => hasAllLines(toast.message ?? '', offered));
+    if (at < 0) continue;
+    texts[at] = toast.message!;
+    toast.dismiss();
+  }
   const text = texts.join('\n\n');
-  if (text) dropRefusedEdits($injector, list.id, texts);
-  // an open dialog may have offered the same text already, because the right to save it has ended as well
-  for (const toast of ToastService.toasts$.getValue()) if (toast.message && texts.includes(toast.message)) toast.dismiss();
   return ToastService.create({
     type: ToastService.WARNING,
     title: instant('LIST_PAGE.LOST', { name }),

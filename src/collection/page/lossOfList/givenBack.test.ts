@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { isGivenBack } from './givenBack';
+import { hasAllLines, isGivenBack } from './givenBack';
 
 const texts = ['Lemons\n and limes', 'Half a thought'];
 
@@ -12,3 +12,9 @@ test.each<[payload: object, isGivenBack: boolean]>([
   [{ a_text: 'Lemons and limes', b_number: 5 }, false],
   [{ a_text: 'Lemons and limes', a_textType: 'markdown' }, false],
 ])('an edit of a lost list: %j', (payload, expected) => expect(isGivenBack(payload, texts)).toBe(expected));
+
+test('a message of a dialog repeats the text of its focused field', () => {
+  const message = 'Harbour\nTwo  days \nof thoughts';
+  for (const text of ['Harbour', 'Two days\n\nof thoughts']) expect(hasAllLines(message, text)).toBe(true);
+  for (const text of ['Harb', 'Harbour\nand more']) expect(hasAllLines(message, text)).toBe(false);
+});

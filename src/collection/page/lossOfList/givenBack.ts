@@ -15,3 +15,9 @@ export function isGivenBack(payload: object, texts: readonly string[]): boolean 
       : typeof value === 'string' && value.trim() !== '' && whole.includes(normalize(value)),
   );
 }
+
+/** Returns whether a message repeats every line of the text. */
+export function hasAllLines(message: string, text: string): boolean {
+  const lines = new Set(message.split('\n').map(normalize));
+  return text.split('\n').every((line) => !normalize(line) || lines.has(normalize(line)));
+}
