@@ -128,11 +128,12 @@ it('converts titles and names of files to valid names of folders and files', asy
   await add('../../up', 'plan.txt', 'plan.txt');
   await add('..', 'a.txt');
   await add('__proto__', `${'b'.repeat(120)}.txt`);
+  await add(`${'c'.repeat(99)}. Draft`, 'd.txt');
   const response = await ask(ada, 'POST', `${list.path}/export-files`, { filter: null });
   const names = Object.values<any>(response).flatMap(({ Files }) => Object.keys(Files));
   expect([Object.keys(response).sort(), names.sort()]).toEqual([
-    ['_', '_.._up', '_proto_'],
-    ['a.txt', `${'b'.repeat(100)}.txt`, 'plan (2).txt', 'plan.txt'],
+    ['_', '_.._up', '_proto_', 'c'.repeat(99)],
+    ['a.txt', `${'b'.repeat(100)}.txt`, 'd.txt', 'plan (2).txt', 'plan.txt'],
   ]);
 });
 

@@ -190,7 +190,8 @@ function nameFor(taken: object, wanted: string): string {
     safe
       .slice(0, safe.length - ending.length)
       .slice(0, 100)
-      .trimEnd()
+      // Windows removes dots at the end
+      .replace(ending ? / +$/ : /[. ]+$/, '')
       // an object cannot have this key
       .replace(/^__proto__$/, '_proto_') || '_';
   let name = stem + ending;
