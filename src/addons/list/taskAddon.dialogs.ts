@@ -1,5 +1,4 @@
 import { v4 as createUuid } from 'uuid';
-import { startAttempt } from '../../binding/failureToast';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
@@ -31,7 +30,6 @@ lazyModule('tavrin.dialogs').factory(
       'TavrinStore',
       'TavrinUiDialogService',
       'TavrinUiSelectDialog',
-      '$injector',
     ],
     (
       $translate,
@@ -42,7 +40,6 @@ lazyModule('tavrin.dialogs').factory(
       TavrinStore,
       TavrinUiDialogService,
       TavrinUiSelectDialog,
-      $injector,
     ) =>
       ({ list, addon }) => {
         const TavrinTaskAddonSettingsController = inject(['$dialog', '$scope'], ($dialog, $scope) => {
@@ -119,7 +116,7 @@ lazyModule('tavrin.dialogs').factory(
             if (current?.listElement.id === element.id && current.todo?.id === todo.id && current.done?.id === done.id) return resolve();
 
             const elementId = element.id;
-            const tellFailure = startAttempt($injector, { textId: 'ADD_ONS.ERRORS.SAVING_SETTINGS_FAILED' });
+            const tellFailure = logic.startAttempt('ADD_ONS.ERRORS.SAVING_SETTINGS_FAILED');
             try {
               await TavrinStore.addResourceTags([
                 { resourceType: LIST, tag: 'tasks', listId },
