@@ -51,16 +51,13 @@ lazyModule('tavrin.organization.settings')
                     [organization$],
                     ({ canUsersLoginWithPassword }) => canUsersLoginWithPassword !== false,
                   ),
-                  togglePasswords() {
-                    settings.clearError();
+                  togglePasswords: settings.withError(() => {
                     const { id, canUsersLoginWithPassword } = organization$.getValue();
-                    organizations
-                      .updatePermissions({
-                        organizationId: id,
-                        permissions: { canUsersLoginWithPassword: canUsersLoginWithPassword === false },
-                      })
-                      .catch((error) => settings.showError(describeError(error)));
-                  },
+                    return organizations.updatePermissions({
+                      organizationId: id,
+                      permissions: { canUsersLoginWithPassword: canUsersLoginWithPassword === false },
+                    });
+                  }),
                   providerSummary$: computed($scope, [organization$], (organization) => {
                     const enabled = providerFlags.filter(([, flag]) => organization[flag] === true);
                     return (

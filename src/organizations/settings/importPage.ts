@@ -1,9 +1,9 @@
+import { startAttempt } from '../../binding/failureToast';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { OrganizationUser, UserImportResult } from '../../shared/records';
-import { describeError } from '../../shared/utils/errorOf';
 import { paginate } from './pageHelpers';
 import { type Column, findColumns, findImportMistake, guessColumns, type ParsedFile, readUsers } from './userImport';
 
@@ -22,6 +22,7 @@ lazyModule('tavrin.organization.settings').factory(
           controller: inject(
             [
               '$dialog',
+              '$injector',
               '$scope',
               '$translate',
               'TavrinCSVService',
@@ -29,7 +30,7 @@ lazyModule('tavrin.organization.settings').factory(
               'TavrinUiSelectDialog',
               'TavrinOrganizationService',
             ],
-            ($dialog, $scope, $translate, TavrinCSVService, TavrinFileService, TavrinUiSelectDialog, organizations) => {
+            ($dialog, $injector, $scope, $translate, TavrinCSVService, TavrinFileService, TavrinUiSelectDialog, organizations) => {
               const file$ = ObservableValue<{ name: string; info: string } | null>(null);
               const parsed$ = ObservableValue<ParsedFile | null>(null);
               const isReading$ = ObservableValue(false);
@@ -116,7 +117,7 @@ lazyModule('tavrin.organization.settings').factory(
                 },
                 async importUsers() {
                   if (!canImport$.getValue()) return;
-                  settings.clearError();
+                  const tellFailure = startAttempt($injector, { textId: 'ORGANIZATION_USER_IMPORT_FAILED' });
                   isImporting$.setValue(true);
                   try {
                     importResults$.setValue(
@@ -127,7 +128,7 @@ lazyModule('tavrin.organization.settings').factory(
                     );
                     hasImported = true;
                   } catch (error) {
-                    settings.showError(describeError(error) ?? $translate.instant('ORGANIZATION_USER_IMPORT_FAILED'));
+                    tellFailure(error);
                   }
                   isImporting$.setValue(false);
                 },

@@ -4,7 +4,7 @@ import { isCancel } from '../../binding/ignoreCancel';
 import { onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
-import { describedError, describeError } from '../../shared/utils/errorOf';
+import { describedError } from '../../shared/utils/errorOf';
 import { findRole } from '../sharing/accessRules';
 import type { OrganizationSettingsService, SettingsState } from './types';
 
@@ -41,9 +41,9 @@ lazyModule('tavrin.organization.settings').factory(
       TavrinUiDialogService,
       $injector,
     ) => {
+      const failure = makeFailureToast($injector);
       let lastRequest = 0;
       /** The number of the request from which each snapshot comes. A response that arrives after that of a later request is ignored. */
-      const failure = makeFailureToast($injector);
       const shownRequests = new WeakMap<SettingsState['resources$'], number>();
 
       const service: OrganizationSettingsService = {
@@ -58,7 +58,7 @@ lazyModule('tavrin.organization.settings').factory(
             shownRequests.set(resources$, request);
             resources$.setValue(resources);
           } catch {
-            service.showError($translate.instant('ORGANIZATION_SETTINGS.RESOURCES_NOT_LOADED'));
+            failure.show(describedError($translate.instant('ORGANIZATION_SETTINGS.RESOURCES_NOT_LOADED')));
           }
         },
 
@@ -85,8 +85,7 @@ lazyModule('tavrin.organization.settings').factory(
           failure.clear();
         },
 
-        showError: (message) => failure.show(message ? describedError(message) : undefined),
-        clearError: failure.clear,
+        showError: failure.show,
 
         withError:
           (action) =>
@@ -95,7 +94,7 @@ lazyModule('tavrin.organization.settings').factory(
             void action(...parameters).then(undefined, (error) => {
               if (isCancel(error)) return;
               if (error instanceof Error) console.error(error);
-              service.showError(describeError(error));
+              failure.show(error);
             });
           },
 

@@ -7,7 +7,6 @@ import { lazyModule } from '../../framework/modules';
 import { apps } from '../../shared/editions';
 import type { AppType, OrganizationGroup, User } from '../../shared/records';
 import type { Role } from '../../shared/roles';
-import { describeError } from '../../shared/utils/errorOf';
 import { findRole, rolesOfScope } from '../sharing/accessRules';
 import { followRights } from '../sharing/memberRows';
 import { followRecord, handled, paginate } from './pageHelpers';
@@ -130,7 +129,7 @@ lazyModule('tavrin.organization.settings').factory(
                   if (appTypeWithRunningAction$.getValue()) return;
                   await settings.confirm(textIds, { values: { app: name }, isDanger });
                   appTypeWithRunningAction$.setValue(type);
-                  await send({ ...target, appType: type }).then(reload, (error) => settings.showError(describeError(error)));
+                  await send({ ...target, appType: type }).then(reload, settings.showError);
                   appTypeWithRunningAction$.setValue(null);
                 });
 
@@ -215,7 +214,7 @@ lazyModule('tavrin.organization.settings').factory(
                   if (isDeletingUser$.getValue()) return;
                   await settings.confirm(['DELETE_ORGANIZATION_USER', 'DELETE_ORGANIZATION_USER_MESSAGE', 'BUTTONS.DELETE'], aboutUser());
                   isDeletingUser$.setValue(true);
-                  await TavrinStore.deleteOrganizationUser(target).then(reload, (error) => settings.showError(describeError(error)));
+                  await TavrinStore.deleteOrganizationUser(target).then(reload, settings.showError);
                   isDeletingUser$.setValue(false);
                 }),
                 sendInvitation: handled(async () => {
