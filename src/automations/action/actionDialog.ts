@@ -1,11 +1,12 @@
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose } from '../../binding/screen';
 import { offerUnsavedText } from '../../binding/texts/offerUnsavedText';
+import { readValueDraft } from '../../binding/texts/valueDraft';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { actionTypes, isValidAction, type Step } from '../../shared/automations/steps';
 import type { TypeOption } from '../contracts';
-import { keepEditDraft, readEditDraft } from '../model/editDraft';
+import { keepEditDraft } from '../model/editDraft';
 import { cancelStepDialog, changeType, flushEditsEvent, makeSelectDialog } from '../model/editing';
 import { findChangedTexts, mergeAction, tellBothVersions } from '../model/mergeActions';
 
@@ -36,8 +37,8 @@ lazyModule('tavrin.automations')
             templateUrl: '/lazy-modules/tavrin.automations/automation-action-dialog',
             controller: inject(['$dialog', '$scope'], ($dialog, $scope) => {
               const key = `automation-action-${organizationId}-${draftKey}-${initialAction.uuid ?? initialAction.type}`;
-              const earlier = readEditDraft($injector, key, initialAction);
-              const { merged, hasBothVersions } = mergeAction(earlier.former, earlier.edited, initialAction);
+              const earlier = readValueDraft($injector, key, initialAction);
+              const { merged, hasBothVersions } = mergeAction(earlier.former, earlier.value, initialAction);
               if (hasBothVersions) tellBothVersions($injector, AutomationService.getActionTitle(initialAction));
               const action$ = ObservableValue<Step>(merged);
               const draft = keepEditDraft($injector, $scope, { key, edited$: action$, getFormer: () => initialAction });

@@ -4,13 +4,14 @@ import { ObservableValue } from '../../binding/observableValue';
 import { offerLostText } from '../../binding/offerLostText';
 import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { offerUnsavedText } from '../../binding/texts/offerUnsavedText';
+import { readValueDraft } from '../../binding/texts/valueDraft';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { didAutomationExceededConsecutiveErrorCount, hasValidSteps } from '../../shared/automations/steps';
 import { TavrinErrorCodes } from '../../shared/errorCodes';
 import type { Automation } from '../../shared/records';
 import { errorOf } from '../../shared/utils/errorOf';
-import { keepEditDraft, readEditDraft } from '../model/editDraft';
+import { keepEditDraft } from '../model/editDraft';
 import { findChangedTexts, mergeAutomation, tellBothVersions } from '../model/mergeActions';
 import { makeStepsEditor } from './stepsEditor';
 
@@ -40,8 +41,8 @@ lazyModule('tavrin.automations').factory(
             let isDeleting = false;
             const saved = stored.uuid ? { organizationId, automationUUID: stored.uuid } : null;
             const draftKey = `automation-${organizationId}-${opened.uuid ?? 'new'}`;
-            const earlier = readEditDraft($injector, draftKey, toEdited(opened));
-            const { merged: initial, hasBothVersions } = mergeAutomation(earlier.former, earlier.edited, toEdited(opened));
+            const earlier = readValueDraft($injector, draftKey, toEdited(opened));
+            const { merged: initial, hasBothVersions } = mergeAutomation(earlier.former, earlier.value, toEdited(opened));
             if (hasBothVersions) tellBothVersions($injector, opened.name ?? '');
             const steps = makeStepsEditor($scope, $injector, organizationId, { ...stored, ...initial });
             const { trigger$, actions$ } = steps;

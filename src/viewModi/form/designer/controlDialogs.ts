@@ -2,11 +2,12 @@ import type { ReadOnlyObservableValue } from '../../../binding/contracts';
 import { ignoreCancel } from '../../../binding/ignoreCancel';
 import { ObservableValue } from '../../../binding/observableValue';
 import { expose } from '../../../binding/screen';
+import { readValueDraft } from '../../../binding/texts/valueDraft';
 import type { ControlElement, FormControl, FormControlDefinition, FormPage } from '../../../forms/contracts';
 import { type Injector, inject } from '../../../framework/injectables';
 import type { List, ListElement } from '../../../shared/records';
 import { bindControl, saveElementOfControl } from './controlElement';
-import { keepDialogDraft, readDialogDraft } from './dialogDraft';
+import { keepDialogDraft } from './dialogDraft';
 
 interface ControlDialogInput {
   /** The page as it was when the dialog opened. */
@@ -169,7 +170,7 @@ export function CreateFormControlDialog($injector: Injector, input: ControlDialo
 
       async function openEditStep() {
         isEditing = true;
-        const { value: control } = readDialogDraft($injector, input.draftKey, FormService.buildControlPrototype(selectedType$.getValue()));
+        const { value: control } = readValueDraft($injector, input.draftKey, FormService.buildControlPrototype(selectedType$.getValue()));
         const step = EditFormControlDialog($injector, { ...input, control });
         // a result of the wizard step also closes this dialog; cancelling the step returns to it
         await ignoreCancel(step.open({ containerKey: $dialog.containerKey, isWizard: true, dialogClassNames: medium }));

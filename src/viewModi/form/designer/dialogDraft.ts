@@ -2,22 +2,14 @@ import { isEqual } from 'lodash-es';
 import type { ReadOnlyObservableValue } from '../../../binding/contracts';
 import { onScopeEnd } from '../../../binding/screen';
 import { offerUnsavedText } from '../../../binding/texts/offerUnsavedText';
+import { toDraftText } from '../../../binding/texts/valueDraft';
 import { followTypedText } from '../../../binding/utils/typedText';
 import type { Injector } from '../../../framework/injectables';
-import { textTypes } from '../../../shared/constants/texts';
 import type { DialogPage } from '../../../ui/contracts';
-
-const toText = (value: object) => ({ text: JSON.stringify(value), textType: textTypes.PLAIN });
-
-/** Returns what the user has typed in an earlier dialog and not saved, and the version that it is based on. */
-export function readDialogDraft<Value extends object>($injector: Injector, key: string, stored: Value): Record<'former' | 'value', Value> {
-  const draft = $injector.get('TextDrafts').get(key);
-  return draft?.former ? { former: JSON.parse(draft.former.text), value: JSON.parse(draft.text) } : { former: stored, value: stored };
-}
 
 /** Opens the dialog of a question or page by its button, if the page has ended while the user was typing there. */
 export function resumeDialog($injector: Injector, key: string, stored: object, findButton: () => HTMLElement | null) {
-  $injector.get('TextEditing').resume(key, toText(stored), () => findButton()?.click());
+  $injector.get('TextEditing').resume(key, toDraftText(stored), () => findButton()?.click());
 }
 
 interface Options<Value> {
@@ -46,7 +38,9 @@ export function keepDialogDraft<Value extends object>({ $injector, scope, dialog
   element[0].addEventListener('input', noteInput, { capture: true });
   const readTypedTexts = followTypedText(element[0]);
   const remove = () => TextDrafts.remove(key);
-  const stop = value$.onChange((value) => (isChanged() ? TextDrafts.set(key, { ...toText(value), former: toText(former) }) : remove()));
+  const stop = value$.onChange((value) =>
+    isChanged() ? TextDrafts.set(key, { ...toDraftText(value), former: toDraftText(former) }) : remove(),
+  );
   onScopeEnd(scope, stop);
 
   return {

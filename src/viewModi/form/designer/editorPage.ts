@@ -2,6 +2,7 @@ import { isEqual, pick, pickBy } from 'lodash-es';
 import type { ReadOnlyObservableValue } from '../../../binding/contracts';
 import { followRight } from '../../../binding/followRight';
 import { computed, expose, onScopeEnd } from '../../../binding/screen';
+import { readValueDraft } from '../../../binding/texts/valueDraft';
 import type { FormControl, FormPage, FormProgress } from '../../../forms/contracts';
 import { inject } from '../../../framework/injectables';
 import { lazyModule } from '../../../framework/modules';
@@ -9,7 +10,7 @@ import type { List, ListElement } from '../../../shared/records';
 import type { TavrinStore } from '../../../shell/contracts';
 import type { DragAndDropConfiguration } from '../../../ui/contracts';
 import { CreateFormControlDialog, EditFormControlDialog } from './controlDialogs';
-import { readDialogDraft, resumeDialog } from './dialogDraft';
+import { resumeDialog } from './dialogDraft';
 import { mergeEdit } from './mergeEdit';
 import { FormViewPageSettingsDialog } from './pageSettingsDialog';
 
@@ -122,7 +123,7 @@ lazyModule('tavrin.viewModi.form.designer')
             FormService.getSubmitButtonText({ page, pages, isSubmitPage: page.isSubmitPage }),
           ),
           getPageSettingsDialog() {
-            const { former, value } = readDialogDraft($injector, settingsKey, getPage());
+            const { former, value } = readValueDraft($injector, settingsKey, getPage());
             pageInSettings = former;
             return FormViewPageSettingsDialog($injector, {
               page: former,
@@ -186,7 +187,7 @@ lazyModule('tavrin.viewModi.form.designer')
           errorMessage$,
           getEditDialog() {
             const stored = control$.getValue();
-            const { former, value } = readDialogDraft($injector, draftKey, stored);
+            const { former, value } = readValueDraft($injector, draftKey, stored);
             formerControl = former;
             // others may have changed the field of the question since the draft was written
             const hasSameField = value.elementId === stored.elementId && isEqual(value.element, former.element);

@@ -1,0 +1,11 @@
+import type { Injector } from '../../framework/injectables';
+import { textTypes } from '../../shared/constants/texts';
+
+/** Drafts are texts, so values such as a question of a form or an automation are kept as JSON. */
+export const toDraftText = (value: object) => ({ text: JSON.stringify(value), textType: textTypes.PLAIN });
+
+/** Returns what the user has edited in an earlier dialog and not saved, and the version that it is based on. */
+export function readValueDraft<Value extends object>($injector: Injector, key: string, stored: Value): Record<'former' | 'value', Value> {
+  const draft = $injector.get('TextDrafts').get(key);
+  return draft?.former ? { former: JSON.parse(draft.former.text), value: JSON.parse(draft.text) } : { former: stored, value: stored };
+}
