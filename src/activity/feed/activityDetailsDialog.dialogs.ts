@@ -1,6 +1,5 @@
-import { startAttempt } from '../../binding/failureToast';
-import { describedError } from '../../shared/utils/errorOf';
 import './activityRows.dialogs';
+import { startAttempt } from '../../binding/failureToast';
 import { ignoreCancel } from '../../binding/ignoreCancel';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose } from '../../binding/screen';
@@ -9,6 +8,7 @@ import { lazyModule } from '../../framework/modules';
 import { activityTypes, originProviders } from '../../shared/constants/activities';
 import type { Activity } from '../../shared/records';
 import type { Permission } from '../../shared/roles';
+import { describedError } from '../../shared/utils/errorOf';
 import { unescapeHtml } from '../../shared/utils/html';
 import { makeCommentTools } from '../chat/comments';
 import { getTranslateIdHead, isComment } from '../chat/place';

@@ -1,8 +1,7 @@
-import { startAttempt } from '../../binding/failureToast';
-import { describedError } from '../../shared/utils/errorOf';
 import '/templates/workspaces/hub.css';
 import type { ListAddon } from '../../addons/contracts';
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
+import { startAttempt } from '../../binding/failureToast';
 import { makeToggle } from '../../binding/makeToggle';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, loadResource, onScopeEnd } from '../../binding/screen';
@@ -11,6 +10,7 @@ import { offerTextWithoutRight } from '../../binding/texts/offerUnsavedText';
 import { type Injector, inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { Access, List } from '../../shared/records';
+import { describedError } from '../../shared/utils/errorOf';
 import { validateParameters } from '../../shared/utils/validateParameters';
 import { followPermission } from '../followPermission';
 import { getEffectiveAccesses } from './listAccesses';
