@@ -1,5 +1,6 @@
 import Bowser from 'bowser';
 import { announceWhenSaved } from '../../binding/announceWhenSaved';
+import { startAttempt } from '../../binding/failureToast';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose } from '../../binding/screen';
 import { inject, local } from '../../framework/injectables';
@@ -36,8 +37,8 @@ const generalController = inject(
 const locals = {} as { isSupported: boolean };
 
 const offlineController = inject(
-  ['$scope', '$translate', '$window', 'TavrinConfirmService', 'TavrinStore', 'ToastService', local(locals, 'isSupported')],
-  ($scope, $translate, $window, TavrinConfirmService, TavrinStore, ToastService, isSupported) => {
+  ['$injector', '$scope', '$translate', '$window', 'TavrinConfirmService', 'TavrinStore', local(locals, 'isSupported')],
+  ($injector, $scope, $translate, $window, TavrinConfirmService, TavrinStore, isSupported) => {
     const t = (id: string) => $translate.instant(id);
     const { name, version } = Bowser.parse($window.navigator.userAgent).os;
     const size$ = ObservableValue(t('PROFILE.OFFLINE.SIZE_STRING.LOADING'));
@@ -75,13 +76,14 @@ const offlineController = inject(
           !(await TavrinConfirmService.confirmAsBoolean({ title, text, okButtonText: title, okButtonClass: 'tavrin-button-danger' }))
         )
           return;
+        const tellFailure = startAttempt($injector, { textId: 'PROFILE.OFFLINE.CLEAR_STORAGE.ERROR' });
         try {
           await TavrinStore.clearOfflineStorage();
           setTimeout(() => $window.location.reload(), 500);
           cleared$.setValue(true);
         } catch (error) {
           console.warn(error);
-          ToastService.create({ type: 'error', message: t('PROFILE.OFFLINE.CLEAR_STORAGE.ERROR'), showOkayButton: true });
+          tellFailure();
         }
       },
     });
