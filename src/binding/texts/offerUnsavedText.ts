@@ -24,11 +24,11 @@ export function takeTyped(text$: ObservableValue<string>, stored: string): strin
 
 const takeTextsEvent = 'tavrin-take-typed-texts';
 
-/** Lets a component that saves its text itself pass it on if the right to save it ends. `take` resets the field. */
+/** Lets a field that saves its text itself pass it on if the right to save it ends. `take` resets the field. */
 export const onTakeTexts = (scope: angular.IScope, take: () => string) =>
   void scope.$on(takeTextsEvent, (_event, texts: string[]) => texts.push(take()));
 
-/** Returns what the user has typed into such components below the scope, and resets them. */
+/** Returns what the user has typed into such fields below the scope, and resets them. */
 export function takeTextsBelow(scope: angular.IScope): readonly string[] {
   const texts: string[] = [];
   scope.$broadcast(takeTextsEvent, texts);

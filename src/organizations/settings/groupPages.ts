@@ -138,7 +138,6 @@ lazyModule('tavrin.organization.settings')
                   scope: $scope,
                   isAllowed$: canUpdate$,
                   getName: () => group$.getValue().name,
-                  takeTexts: () => [name.take()],
                 });
 
                 expose($scope, {

@@ -1,7 +1,8 @@
 import type { ObservableValue as Observable, ReadOnlyObservableValue } from '../../binding/contracts';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, onScopeEnd } from '../../binding/screen';
-import { type EditableText, editableText } from '../../binding/texts/editableText';
+import { editableText } from '../../binding/texts/editableText';
+import { onTakeTexts } from '../../binding/texts/offerUnsavedText';
 import { mergeChanges } from '../../shared/utils/entries/mergeChanges';
 import type { DialogPage } from '../../ui/contracts';
 
@@ -35,8 +36,6 @@ export function makeDraft<Value>(scope: angular.IScope, stored$: ReadOnlyObserva
   return draft$;
 }
 
-const openFields = new Set<EditableText>();
-
 /** A text field for the name of a record. It is saved when editing ends, but never empty. */
 export function editableName(
   scope: angular.IScope,
@@ -50,13 +49,9 @@ export function editableName(
     (name) => (name ? save({ name }) : null),
     { isTrimmed: true },
   );
-  openFields.add(field);
-  onScopeEnd(scope, () => openFields.delete(field));
+  onTakeTexts(scope, field.take);
   return field;
 }
-
-/** Returns the texts that the user has typed on any page and not saved, and resets them. */
-export const takeTypedTexts = () => [...openFields].map((field) => field.take());
 
 /** Follows a record when its collection is reloaded, and closes the page when the record is gone. */
 export function followRecord<Item extends { id: number }>(

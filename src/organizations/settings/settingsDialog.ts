@@ -6,7 +6,6 @@ import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { OrganizationResources } from '../../shared/records';
 import type { ManagedOrganization } from '../contracts';
-import { takeTypedTexts } from './pageHelpers';
 import type { SettingsState } from './types';
 
 lazyModule('tavrin.organization.settings')
@@ -58,7 +57,7 @@ lazyModule('tavrin.organization.settings')
                   if (couldManage && !canManage) {
                     const { name } = organization$.getValue();
                     // the other pages are not below this scope
-                    const texts = [...takeTypedTexts(), ...takeTextsBelow($scope.$root)];
+                    const texts = takeTextsBelow($scope.$root);
                     $dialog.cancel($dialog.reasonsToClose.stateChange);
                     if (!offerUnsavedText($injector, name, texts)) {
                       ToastService.create({

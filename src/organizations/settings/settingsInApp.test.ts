@@ -7,9 +7,10 @@ import { ignoreCancel } from '../../binding/ignoreCancel';
 const app = await startApp();
 
 test.each([
-  { typed: 'Surveys of wrecks', told: 'can no longer be saved' },
-  { typed: '', told: 'You no longer have access' },
-])('the settings close with one message when the user loses the role that may see them: $told', async ({ typed, told }) => {
+  { field: 'Name', typed: 'Wreck Divers', told: 'can no longer be saved' },
+  { field: 'Description', typed: 'Surveys of wrecks', told: 'can no longer be saved' },
+  { field: '', typed: '', told: 'You no longer have access' },
+])('the settings close with one message when the user loses the role that may see them: $field $told', async ({ field, typed, told }) => {
   const grace = await signUp(app.server, 'Grace');
   const { organizationId } = await ask(grace, 'GET', 'users/me');
   await meet(grace, app.user);
@@ -19,7 +20,7 @@ test.each([
   void ignoreCancel(app.get('TavrinOrganizationService').openOrganizationSettingsDialog({ organizationId }));
   const dialog = page.getByRole('dialog', { name: 'Organization' });
   await expect.element(dialog.getByText('Audit log')).toBeVisible();
-  if (typed) await dialog.getByRole('textbox', { name: 'Description' }).fill(typed);
+  if (typed) await dialog.getByRole('textbox', { name: field }).fill(typed);
 
   await ask(grace, 'PUT', `${path}/${access.id}`, { roleId: 'organizationUser' });
   const toasts = page.getByRole('log');
