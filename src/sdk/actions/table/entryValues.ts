@@ -2,7 +2,6 @@ import { difference, groupBy, isEmpty, isPlainObject, mapValues, pick, pickBy } 
 import { textTypes } from '../../../shared/constants/texts';
 import { moment } from '../../../shared/dateTime';
 import type { EntryChange, ListElement, ListEntry, TransactionResponse, Uuid } from '../../../shared/records';
-import { toPlainText } from '../../../shared/utils/plainText';
 import { shorten } from '../../../shared/utils/text';
 import type { UncheckedPayloads } from '../../contracts/actionPayloads';
 import type { ActionDefinitions, EntryIdentifiers, ErrorMessage, MarkResourceAsUpdated, NewAction, StateTree } from '../../types';
@@ -11,20 +10,13 @@ import { type Entry, getMinimalEntryForReferencesSort, splitValueKey, type Value
 import { makeEntryRoutines } from '../entryRoutines/makeEntryRoutines';
 import { withoutReference } from '../entryRoutines/mirrorReferences';
 import { treeKeysOf } from '../entryRoutines/subentryPaths';
+import { htmlToLines } from '../htmlToLines';
 
 const isoDate = /^\d{4}-\d\d-\d\d/;
 
 /** If the user has both removed and added items, the new value replaces the whole list. */
 const isChosenAnew = (former: unknown, chosen: unknown) =>
   Array.isArray(former) && Array.isArray(chosen) && difference(former, chosen).length > 0 && difference(chosen, former).length > 0;
-
-/** Returns the text of HTML, with its lines. */
-const toLines = (html: string) =>
-  html
-    .split(/<br\s*\/?>|<\/(?:div|p|li|h\d|tr|blockquote|pre)>/i)
-    .map((line) => toPlainText(line, textTypes.HTML))
-    .join('\n')
-    .trim();
 
 const emptyValueLike = (value: unknown) => (Array.isArray(value) ? [] : null);
 
@@ -123,7 +115,7 @@ export default (tools: FamilyTools) => {
     if (!message) return null;
     const changed = Object.entries(payload ?? {}).find(([key, candidate]) => splitValueKey(key) && !key.endsWith('_textType') && candidate);
     const isFormatted = changed && payload[`${changed[0]}Type`] === textTypes.HTML;
-    const value = isFormatted ? toLines(changed[1] as string) : readable(data, changed?.[1]);
+    const value = isFormatted ? htmlToLines(changed[1] as string) : readable(data, changed?.[1]);
     // the entry is already called by the refused title
     const isTitle = typeof value === 'string' && shorten(value, 100) === message.translateValues?.displayString;
     if (isTitle) return (confirmed && withValue(titleMessage(confirmed, identifiers), value)) ?? message;

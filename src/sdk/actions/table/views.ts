@@ -1,4 +1,5 @@
 import { isEmpty, omit, pick, sortBy } from 'lodash-es';
+import { textTypes } from '../../../shared/constants/texts';
 import type { ListElement, Uuid, View } from '../../../shared/records';
 import type { ActionName } from '../../../shared/sdkConstants';
 import { moveObjectInArrayInFrontOfAnchor } from '../../../shared/utils/arrays';
@@ -8,6 +9,7 @@ import type { UncheckedPayloads } from '../../contracts/actionPayloads';
 import type { ActionDefinition, ActionDefinitions, Identifiers, ResourceHandler } from '../../types';
 import { action, actionWith, type FamilyTools, formerValuesHeaders, heldRecord, isOverwrittenByLaterAction } from '../actionHandler';
 import { presentValuesOf } from '../changes';
+import { htmlToLines } from '../htmlToLines';
 
 const text = { type: 'string' } as const;
 const optionalText = { type: ['string', 'undefined'] } as const;
@@ -41,10 +43,12 @@ const moveBack = (views: Record<Uuid, View> | undefined, { toSortUuid }: Move): 
   return { toSortUuid, beforeAnchorUuid: sorted[index - 1]?.uuid ?? null };
 };
 
-/** Returns the texts in the settings of a view. Keys and types contain no blanks. */
+/** Returns the texts in the settings of a view. Keys and types consist of ASCII characters without blanks. */
 const textsIn = (value: unknown): string[] => {
-  if (typeof value === 'string') return value.trim().includes(' ') ? [value] : [];
-  return value && typeof value === 'object' ? Object.values(value).flatMap(textsIn) : [];
+  if (typeof value === 'string') return /[^!-~]/.test(value.trim()) ? [value] : [];
+  if (!value || typeof value !== 'object') return [];
+  const isFormatted = 'textType' in value && value.textType === textTypes.HTML;
+  return Object.entries(value).flatMap(([key, item]) => textsIn(isFormatted && key === 'text' ? htmlToLines(item ?? '') : item));
 };
 
 /** Actions on the views of lists, workspaces and users, and on the saved filters of a list. */
