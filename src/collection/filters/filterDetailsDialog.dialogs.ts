@@ -1,4 +1,5 @@
 import { isEmpty, isEqual, pickBy } from 'lodash-es';
+import { followRight } from '../../binding/followRight';
 import { makeToggle } from '../../binding/makeToggle';
 import { ObservableValue } from '../../binding/observableValue';
 import { expose, onScopeEnd } from '../../binding/screen';
@@ -95,19 +96,15 @@ lazyModule('tavrin.dialogs').factory(
 
           let former = filter.clone();
           let formerRecord = former.serializeToJSON();
-          offerTextWithoutRight({
-            $injector,
-            scope: $scope,
-            // users need no right for their own filters
-            isAllowed$:
-              filter.userId === $injector.get('AuthenticationService').getCurrentUserId()
-                ? ObservableValue(true)
-                : $scope.setupObservableValue<boolean>(
-                    TavrinStore.currentUser().setupObservablePermissions({ ...place, permissions: ['updateListFilters'] }),
-                  ),
-            getName: () => former.name,
-            takeTexts: () => [takeTyped(name$, former.name)],
-          });
+          // users need no right for their own filters
+          if (filter.userId !== $injector.get('AuthenticationService').getCurrentUserId())
+            offerTextWithoutRight({
+              $injector,
+              scope: $scope,
+              isAllowed$: followRight($scope, TavrinStore, ObservableValue(place), 'updateListFilters'),
+              getName: () => former.name,
+              takeTexts: () => [takeTyped(name$, former.name)],
+            });
           const findChanges = () =>
             pickBy(filter.serializeToJSON(), (value, key) => !isEqual(value, formerRecord[key as keyof typeof formerRecord]));
           /** Shows what others change while nothing is edited here. */

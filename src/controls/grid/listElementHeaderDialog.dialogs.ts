@@ -1,4 +1,5 @@
 import { pick } from 'lodash-es';
+import { followRight } from '../../binding/followRight';
 import { ignoreCancel } from '../../binding/ignoreCancel';
 import { ObservableValue } from '../../binding/observableValue';
 import { expose, followResource, onScopeEnd } from '../../binding/screen';
@@ -51,12 +52,11 @@ lazyModule('tavrin.dialogs').factory(
               }),
             );
 
-            const canRename$ = $scope.setupObservableValue<boolean>(
-              TavrinStore.currentUser().setupObservablePermissions({
-                listId,
-                workspaceId: list.workspaceId,
-                permissions: ['updateListElements'],
-              }),
+            const canRename$ = followRight(
+              $scope,
+              TavrinStore,
+              ObservableValue({ listId, workspaceId: list.workspaceId }),
+              'updateListElements',
             );
             offerTextWithoutRight({
               $injector,
