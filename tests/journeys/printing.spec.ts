@@ -11,8 +11,8 @@ import { field, phone, signIn } from '../fixtures/screens';
 import { ask, signUp, type TestUser } from '../fixtures/service';
 
 /**
- * Prints the page. Returns the number of sheets, entries and labels, whether "…" shows that rows follow, and the right edges of the elements on
- * paper, as shares of its width. Hidden ones have 0.
+ * Prints the page. Returns the number of sheets, entries and labels, whether "…" shows that rows follow, and the right edges of the
+ * elements on paper, as shares of its width. Hidden ones have 0.
  */
 async function print(page: Page, selectors: string[], landscape = false) {
   await page.evaluate((wanted) => {

@@ -144,8 +144,8 @@ export type NewEntry = Partial<Pick<EntryColumns, 'created_at' | 'checklists'>> 
 } & { [valueKey: `${string}_${string}`]: unknown };
 
 /**
- * By the uuid of an entry, or the id of a list or workspace, the values of texts with both versions of a paragraph: before and after the caller's change. An undo
- * restores the version of the other user.
+ * By the uuid of an entry, or the id of a list or workspace, the values of texts with both versions of a paragraph: before and after the
+ * caller's change. An undo restores the version of the other user.
  */
 export type TextsOfBoth = Record<Uuid, Record<'before' | 'saved', Record<string, unknown>>>;
 
