@@ -3,13 +3,13 @@ import { describeError } from '../shared/utils/errorOf';
 import type { Toast } from '../ui/contracts';
 
 /** The message about the last failure of each action. It outlives the dialog of the action. */
-const messages = new Map<unknown, Toast>();
+const messages = new Map<string | undefined, Toast>();
 
 /**
  * Tells the user why the latest attempt of a form or button has failed. Call `clear` before the next attempt, because toasts stay until
  * they are clicked, and would contradict its result. The text identifies the action, unless there is a more exact `action`.
  */
-export function makeFailureToast($injector: Injector, fallbackId?: string, action: unknown = fallbackId ?? {}) {
+export function makeFailureToast($injector: Injector, fallbackId: string | undefined, action = fallbackId) {
   function clear() {
     messages.get(action)?.dismiss();
     messages.delete(action);

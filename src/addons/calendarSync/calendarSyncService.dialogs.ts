@@ -59,7 +59,7 @@ lazyModule('tavrin.dialogs').factory(
   inject(
     ['$injector', '$q', '$translate', 'globals', 'TavrinRest', 'TavrinStore', 'TavrinUrlService', 'utils'],
     ($injector, $q, $translate, globals, TavrinRest, TavrinStore, TavrinUrlService, utils): TavrinCalendarSyncAddonService => {
-      const failureToast = makeFailureToast($injector);
+      const failureToast = makeFailureToast($injector, undefined, 'calendar sync');
       function report(error: ServerError, message: string) {
         failureToast.show(describedError(message));
         return $q.reject(error);

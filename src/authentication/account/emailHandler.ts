@@ -21,7 +21,7 @@ export function makeEmailHandler($injector: Injector, scope: angular.IScope) {
 
   const verifyPassword = async () =>
     (await $injector.get('tavrinLazyLoad').makeDialog('tavrin.dialogs', 'PasswordVerificationDialog')()).open();
-  const failure = makeFailureToast($injector);
+  const failure = makeFailureToast($injector, undefined, 'emails');
 
   async function addNewEmail() {
     const email = newEmailAddress$.getValue().trim();

@@ -22,7 +22,7 @@ const controller = inject(
   ],
   ($injector, $scope, $state, $translate, AuthenticationService, isOnMobile, TavrinStore, { createDialog }, TavrinUrlService, utils) => {
     const { currentUser$ } = AuthenticationService;
-    const failure = makeFailureToast($injector);
+    const failure = makeFailureToast($injector, undefined, 'integrations');
     const generatingApiKey$ = ObservableValue(false);
     const externalApps$ = ObservableValue<ConnectedApp[]>([]);
     const loadExternalApps = () =>

@@ -57,7 +57,7 @@ const rights = [
 const privacyController = inject(
   ['$injector', '$scope', 'tavrinLazyLoad', 'TavrinRest', 'TavrinUrlService', 'utils'],
   ($injector, $scope, { makeDialog }, TavrinRest, TavrinUrlService, utils) => {
-    const failure = makeFailureToast($injector);
+    const failure = makeFailureToast($injector, undefined, 'profile');
     const right$ = ObservableValue(rights[0]);
     const personalData$ = ObservableValue<object | null>(null);
     const isLoading$ = ObservableValue(false);

@@ -17,7 +17,7 @@ const makeController = ({ requestKey, client, hasExistingToken, redirectUri = ''
   inject(
     ['$dialog', '$injector', '$scope', '$translate', '$window', 'AuthenticationService', 'TavrinStore', 'TavrinUiActionSheet'],
     ($dialog, $injector, $scope, $translate, $window, AuthenticationService, TavrinStore, TavrinUiActionSheet) => {
-      const failureToast = makeFailureToast($injector);
+      const failureToast = makeFailureToast($injector, undefined, 'authorization');
       const loadInProgress$ = ObservableValue(false);
       const [privacyLink, termsLink] = [toWebLink(client?.privacyPolicyUrl), toWebLink(client?.termsOfServiceUrl)];
       const isTrustedClient = isTrusted(client);

@@ -19,7 +19,7 @@ lazyModule('tavrin.auth.passwordReset').factory(
         controller: inject(
           ['$dialog', '$injector', '$state', 'AuthenticationService', 'TavrinRest'],
           function (this: object, $dialog, $injector, $state, AuthenticationService, TavrinRest) {
-            const failure = makeFailureToast($injector);
+            const failure = makeFailureToast($injector, undefined, 'forgotten password');
             const errorMessage$ = ObservableValue<string | null>('');
             const primaryAddress = AuthenticationService.currentUser?.emails.find(({ isPrimary }) => isPrimary)?.email;
             const screen = Object.assign(this, {

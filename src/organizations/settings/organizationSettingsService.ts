@@ -41,7 +41,7 @@ lazyModule('tavrin.organization.settings').factory(
       TavrinUiDialogService,
       $injector,
     ) => {
-      const failure = makeFailureToast($injector);
+      const failure = makeFailureToast($injector, undefined, 'organization');
       let lastRequest = 0;
       /** The number of the request from which each snapshot comes. A response that arrives after that of a later request is ignored. */
       const shownRequests = new WeakMap<SettingsState['resources$'], number>();
