@@ -308,7 +308,7 @@ const formTitle: Editor = {
     await shareList(ada, list, ben);
     const form = await makeForm(ada, list, { pages: [{ key: 'first', title: 'two', controls: [] }] });
     async function change(values: { title?: string; text?: string }) {
-      const { pages, ...settings } = await form.readSettings();
+      const { pages, ...settings } = await form.readSettings(ben);
       await ask(ben, 'PUT', `lists/${list.id}/views/${form.uuid}`, { settings: { ...settings, pages: [{ ...pages[0], ...values }] } });
     }
     await openAs(page, ada, form.path);
@@ -771,7 +771,13 @@ test('what is typed when the session ends is there again, and saved, after the n
   await expect(comment).toHaveText('Half a comment');
 });
 
-for (const name of ['a page of the wiki', 'an item of a checklist', 'a title in the details']) {
+for (const name of [
+  'a page of the wiki',
+  'an item of a checklist',
+  'a title in the details',
+  'the title of a form',
+  'the description of a list',
+]) {
   test(`${name}: what is typed when the session ends is there after the next sign-in, and leaves no draft`, async ({ page, service }) => {
     const editor = editors[name];
     const { ada, ben, stored } = await start(page, service, editor);
@@ -784,12 +790,15 @@ for (const name of ['a page of the wiki', 'an item of a checklist', 'a title in 
     await page.getByLabel('E-mail or user name').fill(user.emails[0].email);
     await page.getByRole('textbox', { name: 'Password' }).fill(password);
     await page.keyboard.press('Enter');
-    await expect(page.getByText('two typed').last()).toBeVisible();
+    // the description is only shown in the settings of the list
+    if (name === 'the description of a list') await editor.show(page);
+    const findText = (text: string) => page.getByText(text).filter({ visible: true }).last();
+    await expect(findText('two typed')).toBeVisible();
     if (name === 'a page of the wiki') await editor.leave(page);
     await expect(editor.find(page)).toHaveCount(0);
     await expect.poll(() => page.evaluate(() => JSON.stringify(localStorage))).not.toContain('two typed');
     await stored.write(ben, editor.isOneLine ? ['by Ben'] : ['one', 'by Ben']);
-    await expect(page.getByText('by Ben').last()).toBeVisible();
+    await expect(findText('by Ben')).toBeVisible();
     await expect(page.locator('.tavrin-ui-toast')).toHaveCount(0);
   });
 }

@@ -58,7 +58,7 @@ lazyModule('tavrin.forms.viewSettings').component('tavrinFormViewSettings', {
 
       function save(changes: FormViewSettings) {
         view$.getValue().extendSettings<FormViewSettings>(changes);
-        return view$.getValue().save();
+        return view$.getValue().save({ isPermitted: true });
       }
 
       /* ------------------------------------------------------------ duplicates and captcha */

@@ -34,6 +34,11 @@ export type ViewSettings = {
 export interface SaveOptions extends DispatchOptions {
   /** The displayed values of settings that the view did not have yet. */
   formerSettings?: object;
+  /**
+   * Set this if the user has edited the view, and may do so. Once the session has ended, the view cannot check the right itself, and
+   * would not save the change for the user's next sign-in.
+   */
+  isPermitted?: boolean;
 }
 
 /** A saved view of a list, a workspace or the user. Has all properties of its record. */

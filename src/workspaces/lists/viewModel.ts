@@ -183,7 +183,7 @@ module('kelbro.models').factory(
         return !(isPublic && (await isVisitorOf(listId))) && mayUpdateViewsOf(listId);
       }
 
-      async save({ formerSettings, ...options }: SaveOptions = {}) {
+      async save({ formerSettings, isPermitted, ...options }: SaveOptions = {}) {
         const values = this.#storedValues();
         this.#settledValues = values;
         if (AuthenticationService.isGuest()) return this;
@@ -194,7 +194,8 @@ module('kelbro.models').factory(
         this.#savedValues = values;
         this.#runningSaves++;
         try {
-          const check = Promise.all([this.#mayStore(), this.#lastCheck.catch(() => {})]);
+          const mayStoreNow = (isPermitted && TavrinStore.accessToken().hasEnded()) || this.#mayStore();
+          const check = Promise.all([mayStoreNow, this.#lastCheck.catch(() => {})]);
           this.#lastCheck = check;
           const [mayStore] = await check;
           if (!mayStore) {

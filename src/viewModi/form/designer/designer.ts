@@ -81,7 +81,7 @@ lazyModule('tavrin.viewModi.form.designer').component('tavrinFormViewDesigner', 
         // the dialog for failed actions reports a failure
         view$
           .getValue()
-          .save()
+          .save({ isPermitted: true })
           .catch(() => {});
       }
 
