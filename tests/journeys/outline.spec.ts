@@ -269,6 +269,40 @@ test('the menu of a block opens by keyboard while its text is edited', async ({ 
   await expect(main(page)).toContainText('Crane 7');
 });
 
+test('Escape marks the edited block, the arrow keys go on from there, and Tab leaves the blocks', async ({ page, service }) => {
+  await openPage(page, service, ['alpha', 'beta', 'gamma', 'omega']);
+  const list = main(page).getByRole('list', { name: 'Blocks' });
+  await row(page, 'beta').click();
+  await write(page, '{Escape}');
+  await expect(row(page, 'beta')).toBeFocused();
+  await expect(row(page, 'beta')).not.toHaveCSS('outline-style', 'none');
+  await expect(list).toHaveCSS('outline-style', 'none');
+  await write(page, '{ArrowDown}{ArrowDown}{ArrowUp}');
+  await expect(row(page, 'gamma')).toBeFocused();
+  await write(page, '{Enter}!{ArrowUp}{Escape}');
+  await expect(row(page, 'beta')).toBeFocused();
+  await expectRows(page, ['alpha', 'beta', 'gamma!', 'omega']);
+
+  await write(page, '{Shift+Tab}');
+  const title = main(page).getByRole('heading', { name: 'Harbour' }).locator('[tabindex]');
+  await expect(title).toBeFocused();
+  await write(page, '{Enter}{Escape}');
+  await expect(title).toBeFocused();
+  await write(page, '{Tab}');
+  await expect(row(page, 'beta')).toBeFocused();
+  await write(page, '{Tab}');
+  await expect(main(page).locator(':focus')).toHaveCount(0);
+
+  // after a deletion, the arrow keys go on from the block that has taken its place
+  await row(page, 'beta').click();
+  await row(page, 'gamma').click({ modifiers: ['Shift'] });
+  await write(page, '{Delete}');
+  await expectRows(page, ['alpha', 'omega']);
+  await expect(page.getByText('2 selected')).toHaveCount(0);
+  await write(page, '{ArrowDown}');
+  await expect(row(page, 'omega')).toBeFocused();
+});
+
 test('a key pressed immediately after the click that selects blocks applies to them', async ({ page, service }) => {
   await openPage(page, service, ['alpha', 'beta', 'gamma', 'omega']);
   await row(page, 'beta').click();
@@ -291,7 +325,7 @@ test('"Next" leads to the last page, where it is disabled, without losing the fo
   await button(page, 'Next').press('Enter');
   await expect(main(page).getByRole('heading', { name: 'Yard' })).toBeVisible();
   await expect(button(page, 'Next')).toBeDisabled();
-  await expect(main(page).getByRole('list', { name: 'Blocks' })).toBeFocused();
+  await expect(row(page, 'wood')).toBeFocused();
 });
 
 test('the dialogs of a block and of a page, and the table of pages', async ({ page, service }) => {

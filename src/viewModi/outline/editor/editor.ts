@@ -9,7 +9,7 @@ export interface Editor {
   $injector: Injector;
   scope: angular.IScope;
   element: HTMLElement;
-  /** Contains the rows. Has the focus while no block is edited. */
+  /** Contains the rows. While no block is edited, it has the focus, or passes it on to a row. */
   container: HTMLElement;
   listId: number;
   blocks: Blocks;

@@ -1,4 +1,4 @@
-import { isForInputMethod } from '../../../binding/utils/focus';
+import { focusWithoutScrolling, isForInputMethod } from '../../../binding/utils/focus';
 import { hasCommandKey, holdKeysDuring, runEditCommand } from '../../../binding/utils/typeAhead';
 import { jQuery } from '../../../framework/jquery';
 import { openBlockMenu } from './blockMenu';
@@ -93,7 +93,10 @@ export function setupKeyListenersForBlock(editor: Editor, edit: Edit) {
   }
 
   function onEscape() {
-    void edit.escape().then((hasEnded) => hasEnded && container.focus({ preventScroll: true }));
+    void edit.escape().then((hasEnded) => {
+      const title = edit.isPage && editor.element.querySelector<HTMLElement>(`.${names.pageTitle} > [tabindex]`);
+      if (hasEnded) focusWithoutScrolling(title || container);
+    });
     return true;
   }
 

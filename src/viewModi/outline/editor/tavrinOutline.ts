@@ -12,6 +12,8 @@ import { makeDragAndDrop } from './dragAndDrop';
 import type { Editor } from './editor';
 import { type Edit, makeInlineEdits } from './inlineEdit';
 import { setupKeyListenersForBlock } from './keys';
+import { markBlock } from './markedBlock';
+import { names } from './names';
 import { setupPaste } from './paste';
 import { followPointer } from './pointer';
 import { makeRows } from './rows';
@@ -96,6 +98,7 @@ lazyModule('tavrin.viewModi.outline').component('tavrinOutline', {
       /** The accessory bar of the edited block on mobile devices. */
       const accessoryBar$ = ObservableValue<ReturnType<typeof setupKeyListenersForBlock> | null>(null);
       followPointer(editor);
+      const findMarkedBlock = markBlock({ ...editor, rootEntryUuid$, focusedListEntryUuid$, selectedUuids$ });
 
       function onStart(edit: Edit) {
         const commands = setupKeyListenersForBlock(editor, edit);
@@ -115,11 +118,12 @@ lazyModule('tavrin.viewModi.outline').component('tavrinOutline', {
 
       /** Makes the title and the rows one tab stop each. Enter starts to edit the text. */
       element.addEventListener('keydown', (event) => {
-        const isOnTitle = (event.target as Element).matches('.tavrin-outline-view__page-title > [tabindex]');
-        if (event.key !== 'Enter' || (!isOnTitle && event.target !== container)) return;
+        const target = event.target as Element;
+        const isOnTitle = target.matches(`.${names.pageTitle} > [tabindex]`);
+        if (event.key !== 'Enter' || (!isOnTitle && target !== container && !target.matches(`.${names.row}`))) return;
         event.preventDefault();
         event.stopPropagation();
-        const candidates = [...selectedUuids$.getValue(), blocks.keptUuid$.getValue(), blocks.visibleListEntries$.getValue()[0]?.uuid];
+        const candidates = [...selectedUuids$.getValue(), findMarkedBlock()?.uuid];
         const uuid = isOnTitle ? rootEntryUuid$.getValue() : candidates.find((candidate) => candidate && blocks.indexOf(candidate) >= 0);
         selection.resetSelection({ listId });
         if (uuid) edits.startInlineEditForBlock(uuid);
