@@ -1,16 +1,16 @@
+import { startAttempt } from '../../binding/failureToast';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { FileRecord } from '../../shared/records';
-import { describeError } from '../../shared/utils/errorOf';
 import { downloadFiles, fillListing, flattenListing, toFolder } from './fileArchive';
 
 lazyModule('tavrin.dialogs').factory(
   'ExportFilesDialog',
   inject(
-    ['$translate', 'TavrinFileService', 'TavrinStore', 'TavrinUiDialogService', 'TavrinZipService', 'ToastService'],
-    ($translate, TavrinFileService, TavrinStore, TavrinUiDialogService, TavrinZipService, ToastService) =>
+    ['$injector', '$translate', 'TavrinFileService', 'TavrinStore', 'TavrinUiDialogService', 'TavrinZipService', 'ToastService'],
+    ($injector, $translate, TavrinFileService, TavrinStore, TavrinUiDialogService, TavrinZipService, ToastService) =>
       ({ listId, filter, includeDeprecatedEntries, includedFiles = {} }) =>
         TavrinUiDialogService.createDialog<Blob>({
           title: $translate.instant('EXPORT_FILES'),
@@ -22,18 +22,22 @@ lazyModule('tavrin.dialogs').factory(
             const done$ = ObservableValue<number>(0);
             const failedFiles$ = ObservableValue<FileRecord[]>([]);
             const archive$ = ObservableValue<Blob | null>(null);
+            const tellFailure = startAttempt($injector, { textId: 'EXPORT_FILES_FAILED' });
             let isCancelled = false;
 
-            function giveUp(type: 'warning' | 'error', message: string) {
+            function giveUp(tellReason: () => void) {
               if (isCancelled) return;
-              ToastService.create({ type, message, showOkayButton: true });
+              tellReason();
               $dialog.cancel();
             }
 
             async function run() {
               const listing = await TavrinStore.list({ id: listId }).loadExportedListFiles({ filter, includeDeprecatedEntries });
               const files = flattenListing(listing);
-              if (files.length === 0) return giveUp('warning', $translate.instant('EXPORT_FILES_EMPTY'));
+              if (files.length === 0) {
+                const message = $translate.instant('EXPORT_FILES_EMPTY');
+                return giveUp(() => ToastService.create({ type: 'warning', message, showOkayButton: true }));
+              }
               total$.setValue(files.length);
               const bytesById = await downloadFiles(files, {
                 download: (file) => TavrinFileService.downloadFileAsArraybuffer({ file }),
@@ -79,7 +83,7 @@ lazyModule('tavrin.dialogs').factory(
 
             run().catch((error) => {
               console.error('The files could not be exported:', error);
-              giveUp('error', describeError(error) ?? $translate.instant('EXPORT_FILES_FAILED'));
+              giveUp(() => tellFailure(error));
             });
           }),
         }),
