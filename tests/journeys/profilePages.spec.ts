@@ -173,6 +173,7 @@ test('signs in with a 2FA code and disables 2FA, and a wrong password does not d
   await button(page, 'Delete my account').click();
   await expect(page.getByText(/could not be deleted/)).toBeVisible();
   await expectAccessible(page);
+  await page.getByRole('alertdialog').getByRole('button', { name: 'OK' }).click();
   await page.reload();
   await expect(text(page, 'Errands')).toBeVisible();
 });

@@ -7,7 +7,7 @@ import { TavrinErrorCodes } from '../../shared/errorCodes';
 import { passwordWasNotKept } from '../../shared/sdkConstants';
 import type { ActionErrorDetails } from '../contracts';
 
-const { FORBIDDEN, MISSING_PERMISSIONS, UNKNOWN_ERROR } = TavrinErrorCodes;
+const { FORBIDDEN, MISSING_PERMISSIONS, PASSWORD_MISMATCH, UNKNOWN_ERROR } = TavrinErrorCodes;
 
 /** What the data SDK cannot name is called by the words of the user's language. */
 const namesOfUnnamed: Readonly<Record<string, string>> = {
@@ -16,9 +16,9 @@ const namesOfUnnamed: Readonly<Record<string, string>> = {
   entryNamePlural: 'LIST_ENTRIES.DEFAULT_ENTRY_NAME_PLURAL',
 };
 
-/** Whether the server will always reject the change, because the user lacks a permission or a password. */
+/** Whether the server will always reject the change, because the user lacks a permission or a password, or has typed a wrong one. */
 const isRefusal = (details?: ActionErrorDetails | null) =>
-  [FORBIDDEN.code, MISSING_PERMISSIONS.code, passwordWasNotKept.code].some((code) => code === details?.code);
+  [FORBIDDEN.code, MISSING_PERMISSIONS.code, passwordWasNotKept.code, PASSWORD_MISMATCH.code].some((code) => code === details?.code);
 
 module('tavrin.sdk')
   .factory(
@@ -36,7 +36,8 @@ module('tavrin.sdk')
       }
       if (!serverSideErrorMessage || code === UNKNOWN_ERROR.code) return sentence;
       // the server returns the name of the permission in the API, which users do not understand
-      if (isRefusal(details) && !translation.descriptionId) return `${sentence}\n${$translate.instant('ACTION_FAILED_DIALOG.FORBIDDEN')}`;
+      if (isRefusal(details) && code !== PASSWORD_MISMATCH.code && !translation.descriptionId)
+        return `${sentence}\n${$translate.instant('ACTION_FAILED_DIALOG.FORBIDDEN')}`;
       const { description } = translateError($translate, { ...translation, code, description: serverSideErrorMessage });
       return `${sentence}\n${labelled($translate.instant('ACTION_FAILED_DIALOG.SERVER_ERROR_HEADING'), '').trimEnd()}\n${description}`;
     }),

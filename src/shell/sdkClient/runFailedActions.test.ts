@@ -127,15 +127,18 @@ test('waits for the texts of the language', async () => {
   await vi.waitFor(() => expect([dialogs.length, toasts.length]).toEqual([1, 1]));
 });
 
-test('a change that is rejected because of missing rights is shown once, and not retried', async () => {
-  const { setQueue, failed, dialogs, calls } = start({ errorCode: TavrinErrorCodes.MISSING_PERMISSIONS.code });
-  setQueue([failed('a')]);
-  await settle();
-  expect(dialogs[0]).toMatchObject({ okButtonText: 'BUTTONS.OK', showCancelButton: false });
-  dialogs[0].confirm();
-  await settle();
-  expect(calls.at(-1)).toEqual(['dropAction', { uuid: 'a' }]);
-});
+test.each(['MISSING_PERMISSIONS', 'PASSWORD_MISMATCH'] as const)(
+  'a change that the server will always reject (%s) is shown once, and not retried',
+  async (key) => {
+    const { setQueue, failed, dialogs, calls } = start({ errorCode: TavrinErrorCodes[key].code });
+    setQueue([failed('a')]);
+    await settle();
+    expect(dialogs[0]).toMatchObject({ okButtonText: 'BUTTONS.OK', showCancelButton: false });
+    dialogs[0].confirm();
+    await settle();
+    expect(calls.at(-1)).toEqual(['dropAction', { uuid: 'a' }]);
+  },
+);
 
 test('a change that another tab has retried, and that has failed again, is shown and not discarded', async () => {
   const { setQueue, failed, dialogs, calls } = start();
@@ -181,7 +184,7 @@ test('does not discard a change that another tab has handled', async () => {
   expect(calls.filter(([name]: any) => name === 'dropAction')).toEqual([]);
 });
 
-const { FORBIDDEN, MISSING_PERMISSIONS, UNKNOWN_ERROR, NOT_FOUND } = TavrinErrorCodes;
+const { FORBIDDEN, MISSING_PERMISSIONS, NOT_FOUND, PASSWORD_MISMATCH, UNKNOWN_ERROR } = TavrinErrorCodes;
 const id = (name: string) => `ACTION_FAILED_DIALOG.${name}`;
 test.each<[string, ActionErrorDetails, boolean, string]>([
   ['nothing known', {}, true, ''],
@@ -205,6 +208,12 @@ test.each<[string, ActionErrorDetails, boolean, string]>([
   [
     'a refusal with a reason',
     { code: MISSING_PERMISSIONS.code, translateId: 'A', serverSideErrorMessage: 'b', descriptionId: 'ERRORS.CSV_EMPTY' },
+    true,
+    `A.\n${id('SERVER_ERROR_HEADING')}:\nb`,
+  ],
+  [
+    'a wrong password',
+    { code: PASSWORD_MISMATCH.code, translateId: 'A', serverSideErrorMessage: 'b' },
     true,
     `A.\n${id('SERVER_ERROR_HEADING')}:\nb`,
   ],

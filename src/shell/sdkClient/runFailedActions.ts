@@ -79,8 +79,8 @@ runBlock(
 const isLongText = (value: unknown): value is string => typeof value === 'string' && (value.length > 100 || value.includes('\n'));
 
 /**
- * Handles failed changes, the oldest first. The user can retry or discard it, and then the next one is shown. If a permission is
- * missing, it can only be discarded.
+ * Handles failed changes, the oldest first. The user can retry or discard it, and then the next one is shown. If the server will always
+ * reject it, it can only be discarded.
  */
 runBlock(
   'tavrin.sdk',
