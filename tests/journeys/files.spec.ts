@@ -9,7 +9,7 @@ import { expect, test } from '../fixtures/journey';
 import { makeEntry, makeField, makeList } from '../fixtures/lists';
 import { goOffline, startNetwork } from '../fixtures/network';
 import { details, openAs, titles } from '../fixtures/screens';
-import { ask, signUp } from '../fixtures/service';
+import { ask, disturb, signUp } from '../fixtures/service';
 
 type Upload = [name: string, type: string, content: string | Uint8Array];
 
@@ -166,9 +166,15 @@ test('exports a list as CSV, JSON and PDF, and as an archive with its files', { 
 
   await row(page, /^Back$/).click();
   await row(page, 'Export files').click();
+  const failure = page.getByText('This did not work.');
+  await disturb(service, [{ request: `/api/v1/lists/${list.id}/`, kind: 'refuse' }]);
+  await row(page, 'Generate ZIP').click();
+  await expect(failure).toBeVisible();
+  await disturb(service, []);
   await row(page, 'Generate ZIP').click();
   const files = await download(page, page.getByRole('button', { name: 'Download', exact: true }));
   expect([files.name, Object.keys(unzipSync(files.bytes)).filter((path) => path.endsWith('.txt')).length]).toEqual(['Errands.zip', 2]);
+  await expect(failure).toHaveCount(0);
 
   await row(page, /^Back$/).click();
   await row(page, 'Export as CSV').click();
