@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { listViewModi } from '../../src/shared/constants/views';
 import { boardCard, boardCell, makeBoard } from '../fixtures/board';
 import { expect, test } from '../fixtures/journey';
-import { makeField, makeList } from '../fixtures/lists';
+import { makeEntry, makeField, makeList } from '../fixtures/lists';
 import { startNetwork } from '../fixtures/network';
 import { addLine, details, field, openAs, phone, titles, typeEntries } from '../fixtures/screens';
 import { ask, password, signUp } from '../fixtures/service';
@@ -76,6 +76,38 @@ test('text whose field a colleague deletes can still be copied', async ({ page, 
   const message = page.locator('.tavrin-ui-toasts-container', { hasText: '“Notes” was removed' });
   await expect(message).toContainText('Serviced in May');
   await expect(message.getByRole('button', { name: 'Copy' })).toBeVisible();
+});
+
+test('text can still be copied if a colleague deletes its entry for good', async ({ page, service }) => {
+  const ada = await signUp(service);
+  const list = await makeList(ada);
+  await makeField(ada, list, 'Notes', 'Textfield');
+  await openAs(page, ada, list.path);
+  const places = {
+    'in the large editor': async () => {
+      await field(page, 'Notes').hover();
+      await field(page, 'Notes').getByTitle('Edit in a large window').click();
+      await expect(page.locator('.tavrin-rich-text-dialog [contenteditable="true"]')).toBeFocused();
+    },
+    'in the field': async () => {
+      await field(page, 'Notes').locator('.tavrin-control').click();
+      await expect(field(page, 'Notes').getByRole('textbox')).toBeFocused();
+    },
+    'as a comment': () => page.getByRole('textbox', { name: 'Write a comment' }).click(),
+    'as a title': () => details(page).getByRole('heading').click(),
+  };
+  for (const [place, open] of Object.entries(places)) {
+    const { uuid } = await makeEntry(ada, list, `Boiler ${place}`);
+    await titles(page).filter({ hasText: place }).click();
+    await open();
+    await page.keyboard.type(`Typed ${place}`);
+    await ask(ada, 'DELETE', `lists/${list.id}/entries/${uuid}`);
+    await ask(ada, 'DELETE', `lists/${list.id}/deprecated-entries/${uuid}`);
+    const message = page.locator('.tavrin-ui-toast', { hasText: `Typed ${place}` });
+    await expect(message).toHaveCount(1);
+    await expect(message.getByRole('button', { name: 'Copy' })).toBeVisible();
+    await expect(details(page)).toHaveCount(0);
+  }
 });
 
 test('changes that the data SDK could not receive before a reload are saved afterwards', async ({ page, service }) => {

@@ -2,11 +2,13 @@ import '/templates/shared/chat/attachments.css';
 import { noop, throttle } from 'lodash-es';
 import { ignoreCancel } from '../../binding/ignoreCancel';
 import { ObservableValue } from '../../binding/observableValue';
+import { offerLostText } from '../../binding/offerLostText';
 import { computed, expose, onScopeEnd } from '../../binding/screen';
 import type { PickedFile } from '../../files/contracts';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { broadcastTypes } from '../../shared/constants/activities';
+import type { ListEntry } from '../../shared/records';
 import type { ChatInput, PendingEnrichment } from '../contracts';
 import { toLinkCard } from './linkCard';
 import { makePendingEnrichments } from './pendingEnrichments';
@@ -74,6 +76,14 @@ lazyModule('tavrin.dialogs').component('tavrinChatCommentInput', {
         input.replyTo$.stream((comment) => comment && setTimeout(focus)),
         files.onFilesPasted((pasted) => document.activeElement === commentInputElement$.getValue()?.[0] && selectFiles(pasted)),
       );
+
+      // the conversation has been removed with its entry
+      $scope.$on('tavrin-entry-details-entry-deleted', (_event, { displayString: name = '' }: ListEntry) => {
+        const text = input.message$.getValue();
+        if (!text) return;
+        offerLostText($injector, $injector.get('$translate').instant('DETAILS_VIEW.EDITED_PLACE_REMOVED', { name }), text);
+        input.message$.setValue('');
+      });
 
       function createComment(event?: Event) {
         // otherwise Enter would start the next comment with a line break

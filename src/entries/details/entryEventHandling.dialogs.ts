@@ -110,7 +110,8 @@ lazyModule('tavrin.dialogs').directive(
         function offerUnsavedInput(selected: JQLite, name: string) {
           const isEdited = scopeOf(selected)?.controlMode$.getValue() === EDIT && ending?.selected !== selected[0];
           const text = isEdited ? readTypedTexts(selected[0]).join('\n') : '';
-          if (text) offerLostText($injector, $injector.get('$translate').instant('DETAILS_VIEW.EDITED_PLACE_REMOVED', { name }), text);
+          const title = $injector.get('$translate').instant('DETAILS_VIEW.EDITED_PLACE_REMOVED', { name });
+          if (text) offerLostText($injector, title, text, { uniqueKey: title });
         }
 
         async function discardEdit(selected: JQLite, event: unknown) {

@@ -5,6 +5,7 @@ import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 import { reasonsToCloseDialog } from '../../shared/constants/dialogs';
 import { textTypes } from '../../shared/constants/texts';
+import type { ListEntry } from '../../shared/records';
 import type { TypedText } from '../../shared/utils/texts/mergeTexts';
 import type { TextEditing } from '../contracts';
 
@@ -69,10 +70,12 @@ module('tavrin.ui').factory(
       );
     }
 
-    function offerText(title: string, { text, textType }: TypedText) {
+    function offerText(title: string, { text, textType }: TypedText, uniqueKey?: string) {
       const { convertRichText } = $injector.get('TextfieldControlService');
-      void offerLostText($injector, title, textType === textTypes.HTML ? convertRichText(text, textType, textTypes.PLAIN) : text);
+      const plain = textType === textTypes.HTML ? convertRichText(text, textType, textTypes.PLAIN) : text;
+      void offerLostText($injector, title, plain, { uniqueKey });
     }
+    const describeRemoval = (name = '') => $injector.get('$translate').instant('DETAILS_VIEW.EDITED_PLACE_REMOVED', { name });
 
     /** Resolves to true if the user's own version is to be kept. Rejects if the user continues writing. */
     async function chooseVersion(own: TypedText, present: TypedText): Promise<boolean> {
@@ -108,8 +111,7 @@ module('tavrin.ui').factory(
           .load()
           .catch(() => undefined);
         if (!entry?.deprecated_at || entry.deprecated_by === $injector.get('AuthenticationService').getCurrentUserId()) return;
-        const title = $injector.get('$translate').instant('DETAILS_VIEW.EDITED_PLACE_REMOVED', { name: entry.displayString ?? '' });
-        offerText(title, text);
+        offerText(describeRemoval(entry.displayString), text);
       },
       resume(key, stored, openEditor) {
         if (!hasDraft(key, stored)) return;
@@ -228,6 +230,14 @@ module('tavrin.ui').factory(
         };
         // the owner may still save the text
         onScopeEnd(scope, stopFollowing);
+        // there is no entry left to save the text in, also if it is edited in a window of its own
+        scope.$on('tavrin-entry-details-entry-deleted', (_event, { displayString }: ListEntry) => {
+          if (hasEnded) return;
+          const title = describeRemoval(displayString);
+          // the details offer the text of a field as well
+          if (isChanged()) offerText(title, current, title);
+          discard();
+        });
 
         return {
           getText: () => current,
