@@ -389,21 +389,6 @@ test('HTML: list items copied from Word become nested lists without their typed 
   );
 });
 
-test('plain text: pasted pictures become links at their place, and text that comes with them stays', async () => {
-  const upload = vi.fn(async (file: File) => {
-    if (file.name === 'bad.png') throw new Error('refused');
-    return { id: 1, shortId: file.name, listId: 1, fileName: file.name, mimetype: file.type };
-  });
-  const editor = await edit('plain', 'one', upload);
-  const input = editor.find('.tavrin-ui-dynamic-input');
-  getSelection()!.selectAllChildren(input);
-  getSelection()!.collapseToEnd();
-  const pictures = ['a.png', 'bad.png', 'b.png'].map((name) => new File(['x'], name, { type: 'image/png' }));
-  paste(input, { 'text/plain': ' Caption' }, pictures);
-  await userEvent.keyboard('typed');
-  await vi.waitFor(() => expect(editor.host.text.replace(/\s+/g, ' ')).toBe('one Caption /files/a.png /files/b.png typed'));
-});
-
 test('Markdown: files, embedded images and spreadsheet cells are pasted in different formats', async () => {
   const upload = vi.fn(async (file: File) => {
     if (file.name === 'bad.png') throw new Error('refused');

@@ -11,7 +11,6 @@ import { validateParameters } from '../../shared/utils/validateParameters';
 import type { TypedText } from '../contracts';
 import type { RichTextButtonApi, UploadFile } from './buttonApi';
 import { buttonsOf } from './buttons';
-import { pasteIntoPlainText } from './plainTextFiles';
 // registers the conversion to Markdown for TextfieldControlService
 import '../htmlToMarkdown.dialogs';
 
@@ -54,11 +53,9 @@ lazyModule('tavrin.controls.richTextEditor').directive(
       'ShortcutService',
       'tavgularComponentBindings',
       'TavrinConfirmService',
-      'TavrinFileService',
       'TavrinGlobalEventService',
       'tavrinIsOnMobile',
       'tavrinLazyLoad',
-      'TavrinUrlService',
       'TextfieldControlService',
       'openMarkdownHelp',
       'utils',
@@ -68,11 +65,9 @@ lazyModule('tavrin.controls.richTextEditor').directive(
       ShortcutService,
       tavgularComponentBindings,
       TavrinConfirmService,
-      TavrinFileService,
       TavrinGlobalEventService,
       tavrinIsOnMobile,
       tavrinLazyLoad,
-      TavrinUrlService,
       TextfieldControlService,
       openMarkdownHelp,
       utils,
@@ -191,29 +186,6 @@ lazyModule('tavrin.controls.richTextEditor').directive(
           if (autofocus) setTimeout(api.focus);
         }
         if (selectedTextType$.getValue()?.type === textTypes.PLAIN) initializePlainButtonApi();
-
-        element[0].addEventListener(
-          'paste',
-          (event: ClipboardEvent) => {
-            const { clipboardData } = event;
-            if (selectedTextType$.getValue()?.type !== textTypes.PLAIN) return;
-            if (!clipboardData || !TavrinFileService.shouldPastedTextBeIgnored(clipboardData)) return;
-            // pasted files belong to this text, so no other listener must handle them
-            event.preventDefault();
-            event.stopPropagation();
-            void pasteIntoPlainText(clipboardData, {
-              findInput: () => findPlainInput()[0],
-              insertText: utils.insertTextAtCaretPosition,
-              upload: (file) => bindings.uploadFile?.({ file }),
-              getUrl: ({ id, shortId, listId, mimetype }) =>
-                mimetype?.startsWith('image/')
-                  ? TavrinFileService.imageUrl({ fileId: shortId as string, listId: listId ?? undefined })
-                  : TavrinUrlService.fileUrl({ listId, fileId: id as number }),
-              addLateText: (markdown) => textApi.addText?.(markdown),
-            });
-          },
-          { capture: true },
-        );
 
         const delegateFocus = () => buttonApi$.getValue()?.focus(true);
         /** Clicking on the free space around the text keeps or sets its focus. */

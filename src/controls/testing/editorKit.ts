@@ -34,7 +34,7 @@ export async function editorKit(
     TavrinUiDialogService: { createDialog: (options: any) => ({ open: async () => opened.push(options) }) },
     TavrinFileService: {
       shouldPastedFilesBeIgnored: () => false,
-      shouldPastedTextBeIgnored: ({ files }: DataTransfer) => files.length > 0,
+      shouldPastedTextBeIgnored: () => false,
       imageUrl: ({ fileId }: any) => `/files/${fileId}`,
     },
     ClipboardService: { wasPastedFromMSExcel: ({ clipboardData }: any) => clipboardData.getData('text/html').includes('ProgId') },
