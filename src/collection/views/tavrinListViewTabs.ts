@@ -89,8 +89,11 @@ module('tavrin.viewModi').component('tavrinListViewTabs', {
       function switchToView({ uuid, shortId: viewShortId }: View) {
         if (uuid === selectedView$.getValue()?.uuid) return;
         optimisticSelectedView$.setValue(views$.getValue().find((view) => view.uuid === uuid) ?? null);
-        if (isEntryOpen()) TavrinUrlService.goToEntryState({ viewShortId });
-        else TavrinUrlService.goToViewState({ viewShortId });
+        const opening = isEntryOpen() ? TavrinUrlService.goToEntryState({ viewShortId }) : TavrinUrlService.goToViewState({ viewShortId });
+        opening.catch(() => {
+          // the user has stayed to finish a text
+          if (optimisticSelectedView$.getValue()?.uuid === uuid) optimisticSelectedView$.setValue(selectedView$.getValue());
+        });
       }
 
       function openInNewTab(event: JQuery.TriggeredEvent, { shortId: viewShortId }: View) {

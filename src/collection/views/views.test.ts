@@ -71,8 +71,11 @@ test("the user's own views come first; clicking a tab switches the view, adds on
       TavrinUrlService: {
         state$,
         getEntryStateName: () => 'list.entry',
-        goToViewState: call('view'),
-        goToEntryState: call('entry'),
+        goToViewState: async (target: object) => call('view')(target),
+        async goToEntryState(target: object) {
+          call('entry')(target);
+          throw new Error('The user stays to finish a text.');
+        },
         getViewHref: () => '/href',
         openInNewTab: call('tab'),
       },
@@ -103,6 +106,7 @@ test("the user's own views come first; clicking a tab switches the view, adds on
   state$.setValue({ name: 'list.entry', params: {} });
   tab('Own').click();
   expect(calls.pop()).toEqual(['entry', { viewShortId: 's2' }]);
+  await vi.waitFor(() => expect(scope.optimisticSelectedView$.getValue()).toBe(board));
   tab('Board').click();
   await vi.waitFor(() => expect(settings).toHaveBeenCalledTimes(1));
   expect(calls).toHaveLength(1);
