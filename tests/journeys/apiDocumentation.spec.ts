@@ -25,8 +25,9 @@ test('the API documentation can be browsed, searched and opened at a section', a
   await page.getByPlaceholder('Search API...').fill('watermark');
   await expect(page.locator('.tavrin-api-documentation-menu a')).toHaveCount(1);
   await page.getByRole('link', { name: 'Get list activities from watermark' }).click();
-  await page.getByPlaceholder('Search API...').fill('');
+  // the page that opens takes the focus
   await expect(row(page, 'POST Request')).toBeVisible();
+  await page.getByPlaceholder('Search API...').fill('');
   await row(page, 'POST Request').click();
   await expect(page.getByText('Data Structure (object)')).toBeVisible();
   await expectAccessible(page);
