@@ -752,9 +752,18 @@ test('typed texts that were not sent are kept for the same user, until they sign
   await expect(addLine(later)).toHaveText('');
 });
 
+/** Ends the session on the server. The same user signs in again on the page that says so. */
+async function endSession(page: Page, user: TestUser) {
+  const { body } = await user.request('GET', '/api/v1/auth/currentuser');
+  await user.request('POST', '/api/v1/auth/logout', {});
+  await page.getByRole('button', { name: 'Sign in again' }).click();
+  await page.getByLabel('E-mail or user name').fill(body.emails[0].email);
+  await page.getByRole('textbox', { name: 'Password' }).fill(password);
+  await page.keyboard.press('Enter');
+}
+
 test('what is typed when the session ends is there again, and saved, after the next sign-in', async ({ page, service }) => {
   const ada = await signUp(service, 'Ada');
-  const { body: user } = await ada.request('GET', '/api/v1/auth/currentuser');
   const list = await makeList(ada, { titles: ['Clock'] });
   await openAs(page, ada, list.path);
   await titles(page).first().click();
@@ -762,11 +771,7 @@ test('what is typed when the session ends is there again, and saved, after the n
   await comment.fill('Half a comment');
   await details(page).getByRole('heading').click();
   await page.keyboard.type(' typed');
-  await ada.request('POST', '/api/v1/auth/logout', {});
-  await page.getByRole('button', { name: 'Sign in again' }).click();
-  await page.getByLabel('E-mail or user name').fill(user.emails[0].email);
-  await page.getByRole('textbox', { name: 'Password' }).fill(password);
-  await page.keyboard.press('Enter');
+  await endSession(page, ada);
   await expect(titles(page)).toHaveText('Clock typed');
   await expect(comment).toHaveText('Half a comment');
 });
@@ -781,15 +786,10 @@ for (const name of [
   test(`${name}: what is typed when the session ends is there after the next sign-in, and leaves no draft`, async ({ page, service }) => {
     const editor = editors[name];
     const { ada, ben, stored } = await start(page, service, editor);
-    const { body: user } = await ada.request('GET', '/api/v1/auth/currentuser');
     await editor.open(page);
     await page.keyboard.press('End');
     await page.keyboard.type(' typed');
-    await ada.request('POST', '/api/v1/auth/logout', {});
-    await page.getByRole('button', { name: 'Sign in again' }).click();
-    await page.getByLabel('E-mail or user name').fill(user.emails[0].email);
-    await page.getByRole('textbox', { name: 'Password' }).fill(password);
-    await page.keyboard.press('Enter');
+    await endSession(page, ada);
     // the description is only shown in the settings of the list
     if (name === 'the description of a list') await editor.show(page);
     const findText = (text: string) => page.getByText(text).filter({ visible: true }).last();
