@@ -776,6 +776,18 @@ test('what is typed when the session ends is there again, and saved, after the n
   await expect(comment).toHaveText('Half a comment');
 });
 
+test('a name of a view that is typed when the session ends is saved after the next sign-in', async ({ page, service }) => {
+  const ada = await signUp(service, 'Ada');
+  const list = await makeList(ada);
+  await openAs(page, ada, await makeView(ada, list, listViewModi.TABLE, 'Stock'));
+  await page.getByRole('button', { name: 'View options' }).click();
+  await topDialog(page).getByRole('textbox').first().fill('Stock in May');
+  await endSession(page, ada);
+  await expect(page.getByRole('button', { name: 'Stock in May' })).toBeVisible();
+  await page.reload();
+  await expect(page.getByRole('button', { name: 'Stock in May' })).toBeVisible();
+});
+
 for (const name of [
   'a page of the wiki',
   'an item of a checklist',

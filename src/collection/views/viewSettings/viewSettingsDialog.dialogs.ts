@@ -94,7 +94,7 @@ const makeController = ({ view, workspaceId, showName, offerDelete }: Options) =
         } else {
           // An update by another user may have replaced the name in the meantime.
           if (name$.getValue() !== nameAtOpening) writeName();
-          await view.save();
+          await view.save({ isPermitted: canRename$.getValue() });
           resolve(view);
         }
       });
