@@ -147,6 +147,9 @@ test('Today and Agenda that stay open overnight show the next day', async ({ pag
   await expect(rows(page)).toHaveText(['Overdue', 'Water the roses', /^\s*Today, /, 'Plant tulips']);
   await goToNextDay();
   await expect(rows(page)).toHaveText(['Overdue', 'Water the roses', 'Plant tulips'], { timeout: 20_000 });
+  // the group "Today" does not show the date
+  for (const title of ['Water the roses', 'Plant tulips'])
+    await expect(page.locator('.tavrin-badge', { hasText: title }).locator('.tavrin-badge-control-date')).toBeVisible();
 });
 
 test('Today remembers the list for new tasks', async ({ page, service }) => {

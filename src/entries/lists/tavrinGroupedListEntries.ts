@@ -237,6 +237,10 @@ module('tavrin.viewModi').component('tavrinGroupedListEntries', {
         follow(bound.view.onChange(followView));
       }
 
+      // The host's choice of fields may depend on them: a task that becomes overdue also shows its date.
+      for (const dependency$ of bound.splitElementsFilter ? [bound.filterDependencies$, bound.groupByDependencies$] : [])
+        if (dependency$) follow(dependency$.onChange(() => badgeConfig$.setValue({ ...badgeConfig$.getValue() })));
+
       const addLine = makeAddLineConfig({
         scope: $scope,
         $injector,
