@@ -6,7 +6,7 @@ import { expect, test } from '../fixtures/journey';
 import { makeEntry, makeField, makeList, shareList } from '../fixtures/lists';
 import { startNetwork } from '../fixtures/network';
 import { openAs, phone } from '../fixtures/screens';
-import { ask, signUp, type TestUser } from '../fixtures/service';
+import { ask, disturb, signUp, type TestUser } from '../fixtures/service';
 
 async function makeWiki(user: TestUser) {
   const list = await makeList(user, { name: 'Handbook' });
@@ -210,40 +210,49 @@ test('a page shows the changes of a second user, and can be edited offline', { t
   network.close();
 });
 
-test('pasted pictures arrive in the text, also if it was saved before the upload has ended', { tag: '@offline' }, async ({
+test('pasted pictures arrive in the text, also if it was saved before the upload has ended; a refused upload is reported', async ({
   page,
   service,
 }) => {
   const ada = await signUp(service);
   const wiki = await makeWiki(ada);
   await makeField(ada, wiki.list, 'Pictures', 'Files');
-  const network = await startNetwork(service.url);
   const pastePicture = (name: string) =>
     editor(page).evaluate((element, fileName) => {
       const clipboardData = new DataTransfer();
       clipboardData.items.add(new File(['x'], fileName, { type: 'image/png' }));
       element.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }));
     }, name);
-  await openAs(page, ada, network.url + wiki.path);
+  await openAs(page, ada, wiki.path);
   await body(page).getByText('This is the start page').click();
   await pastePicture('map.png');
   await expect(editor(page)).toContainText('![map.png](');
   await page.getByRole('button', { name: 'Save' }).click();
   await expect(body(page).getByAltText('map.png')).toBeAttached();
 
+  const upload = `POST /api/v1/lists/${wiki.list.id}/elements`;
   await navigation(page).getByText('Harbour').click();
   await body(page).getByText('Before opening').click();
-  network.cut();
+  await disturb(service, [{ request: upload, kind: 'late', delay: 5000 }]);
   await pastePicture('quay.png');
   await page.getByRole('button', { name: 'Save' }).click();
   await navigation(page).getByText('Tours').click();
   await expect(body(page)).toHaveText('At noon');
-  network.mend();
   await navigation(page).getByText('Harbour').click();
   await expect(body(page).getByAltText('quay.png')).toBeAttached();
   await expect(body(page)).toContainText('Before opening');
   expect(await wiki.readTours()).toBe('At noon');
-  network.close();
+
+  await body(page).getByText('Before opening').click();
+  await page.keyboard.type('At the quay: ');
+  await disturb(service, [{ request: upload, kind: 'refuse', error: 'BAD_REQUEST' }]);
+  await pastePicture('crane.png');
+  const refusal = page.getByRole('alertdialog', { name: 'A change could not be saved' });
+  await expect(refusal).toContainText('“crane.png” could not be uploaded.');
+  await disturb(service, []);
+  await refusal.getByRole('button', { name: 'Try again' }).click();
+  await expect(editor(page)).toContainText('![crane.png](');
+  await expect(editor(page)).toContainText('At the quay: ');
 });
 
 test('a text that another user has changed meanwhile is shown before it is replaced', async ({ page, service }) => {

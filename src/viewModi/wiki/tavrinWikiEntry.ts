@@ -104,7 +104,7 @@ lazyModule('tavrin.viewModi.wiki').component('tavrinWikiEntry', {
         const filesElement = elements$.getValue().find((element) => categoryOf(element).name === 'Files');
         if (!filesElement) throw $injector.get('TextfieldControlService').reportMissingFilesField();
         const target = { listId, entryUUID, elementUUID: filesElement.uuid };
-        const upload = { ...target, files: [file], showToast: true, returnUploadedFiles: true } as const;
+        const upload = { ...target, files: [file], manualErrorHandling: false, showToast: true, returnUploadedFiles: true } as const;
         return (await $injector.get('TavrinFileUploadService').uploadFilesForEntry(upload)).at(-1);
       }
 
