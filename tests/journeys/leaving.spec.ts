@@ -95,6 +95,11 @@ test('text can still be copied if a colleague deletes its entry for good', async
     },
     'as a comment': () => page.getByRole('textbox', { name: 'Write a comment' }).click(),
     'as a title': () => details(page).getByRole('heading').click(),
+    'as a new item': async () => {
+      await details(page).getByText('Add a checklist').click();
+      await details(page).getByPlaceholder('Add an item').click();
+    },
+    'on the card': () => titles(page).filter({ hasText: 'on the card' }).click({ button: 'right' }),
   };
   for (const [place, open] of Object.entries(places)) {
     const { uuid } = await makeEntry(ada, list, `Boiler ${place}`);

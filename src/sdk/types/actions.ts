@@ -228,4 +228,6 @@ export interface ActionErrorDetails extends ErrorMessage {
   descriptionId?: string;
   descriptionValues?: DescriptionValues;
   actionIsAvailableOffline?: boolean;
+  /** The texts in the change. The message does not contain them if the record no longer exists. */
+  typedText?: string;
 }

@@ -22,6 +22,9 @@ interface Surroundings {
   isOnline?: boolean;
   dropOutcome?: string;
   errorCode?: string;
+  errorDetails?: Partial<ActionErrorDetails>;
+  /** The message of a toast that is already shown. */
+  shownMessage?: string;
   whenLanguageIsReady?: Promise<true>;
 }
 
@@ -81,14 +84,19 @@ function start(surroundings: Surroundings = {}) {
         getQueue: () => [],
         onQueueChange: queues.onChange,
         onWorkerError: workerErrors.onChange,
-        getActionErrorDetails: ({ uuid }: { uuid: string }) => $q.resolve({ translateId: uuid, code: surroundings.errorCode }),
+        getActionErrorDetails: ({ uuid }: { uuid: string }) =>
+          $q.resolve({ translateId: uuid, code: surroundings.errorCode, ...surroundings.errorDetails }),
         retryAction: command('retryAction'),
         dropAction: command('dropAction', () => surroundings.dropOutcome),
         getReleaseNotes: command('getReleaseNotes', () => release),
         isSocketRoomActive: (room: string) => $q.resolve(activeRooms.includes(room)),
         requestSocketRoom: command('requestSocketRoom'),
       },
-      ToastService: { ERROR: 'error', create: (options: object) => toasts.push(options) },
+      ToastService: {
+        ERROR: 'error',
+        create: (options: object) => toasts.push(options),
+        toasts$: { getValue: () => [{ message: surroundings.shownMessage }] },
+      },
     },
   });
   const failed = (uuid: string, more = {}) => ({ uuid, error: {}, manualErrorHandling: false, ...more }) as QueuedAction;
@@ -139,6 +147,18 @@ test.each(['MISSING_PERMISSIONS', 'PASSWORD_MISMATCH'] as const)(
     expect(calls.at(-1)).toEqual(['dropAction', { uuid: 'a' }]);
   },
 );
+
+test.each([
+  ['the text is offered', {}, ['Long walk']],
+  ['nothing is shown if the text is offered already', { shownMessage: 'One\nLong walk' }, []],
+])('if the record of a typed text no longer exists, %s', async (_, surroundings, messages) => {
+  const errorDetails = { code: TavrinErrorCodes.NOT_FOUND.code, translateId: 'ERRORS.UNKNOWN_ERROR.NAME', typedText: 'Long walk' };
+  const { setQueue, failed, dialogs, toasts, calls } = start({ errorDetails, ...surroundings });
+  setQueue([failed('a')]);
+  await settle();
+  expect([dialogs, toasts.map(({ message }) => message)]).toEqual([[], messages]);
+  expect(calls.at(-1)).toEqual(['dropAction', { uuid: 'a' }]);
+});
 
 test('a change that another tab has retried, and that has failed again, is shown and not discarded', async () => {
   const { setQueue, failed, dialogs, calls } = start();

@@ -104,6 +104,20 @@ runBlock(
       await $injector.get('TavrinLanguageService').isReady();
       // it was retried or discarded elsewhere in the meantime
       if (!isCurrent()) return;
+      const offerText = (text: string) =>
+        offerLostText($injector, $translate.instant('ACTION_FAILED_DIALOG.HEADING.AN_ERROR_OCCURRED'), text);
+      const isGone = details.code === TavrinErrorCodes.NOT_FOUND.code;
+      const { typedText, translateId } = details;
+      if (isGone && typedText) {
+        const isOffered = $injector
+          .get('ToastService')
+          .toasts$.getValue()
+          .some(({ message }) => message?.includes(typedText));
+        // the store has already removed the record, so a dialog could not even name it
+        const isUnnamed = translateId === 'ERRORS.UNKNOWN_ERROR.NAME';
+        if (isUnnamed && !isOffered) offerText(typedText);
+        if (isUnnamed || isOffered) return void (await $injector.get('discardAction')(uuid));
+      }
       const isFinal = $injector.get('isRefusal')(details);
       const opened = $injector.get('ActionFailedDialog')(
         details,
@@ -121,8 +135,7 @@ runBlock(
       // Only discard the change if the user has cancelled the dialog, not if the handler below has closed it.
       else if (isCurrent()) {
         const text = details.translateValues?.value;
-        if (isFinal && isLongText(text))
-          void offerLostText($injector, $translate.instant('ACTION_FAILED_DIALOG.HEADING.AN_ERROR_OCCURRED'), text);
+        if ((isFinal || isGone) && isLongText(text)) offerText(text);
         await $injector.get('discardAction')(uuid);
       }
     }

@@ -1,8 +1,11 @@
+import { difference } from 'lodash-es';
+import { textTypes } from '../../../shared/constants/texts';
 import { TavrinErrorCodes } from '../../../shared/errorCodes';
 import type { Uuid } from '../../../shared/records';
 import { passwordWasNotKept, waitsForOtherTab } from '../../../shared/sdkConstants';
-import type { ActionHandler, ActionObject, DropOutcome, OptimisticState, OptimisticStateTools } from '../../types';
+import type { ActionErrorDetails, ActionHandler, ActionObject, DropOutcome, OptimisticState, OptimisticStateTools } from '../../types';
 import type { SerializedError } from '../../types/messages';
+import { htmlToLines } from '../htmlToLines';
 import type { ActionQueue } from './actionQueue';
 import type { Flush } from './flush';
 import type { OptimisticData } from './optimisticData';
@@ -15,6 +18,18 @@ interface Dependencies extends Pick<OptimisticStateTools, 'inMemoryDb'> {
   getActionHandler(name: string): ActionHandler;
   discard(actions: readonly ActionObject[], error: unknown): Promise<void>;
   flushInTheBackground(): void;
+}
+
+const isKeyOfText = (key: string) => /(^|_)(text|name|title|description|message)$/.test(key);
+
+/** Returns all texts that users have typed into a payload. */
+function textsIn(payload: unknown): string[] {
+  if (!payload || typeof payload !== 'object') return [];
+  return Object.entries(payload).flatMap(([key, value]) => {
+    if (typeof value !== 'string') return textsIn(value);
+    if (!isKeyOfText(key) || !value.trim()) return [];
+    return Reflect.get(payload, `${key}Type`) === textTypes.HTML ? htmlToLines(value) : value;
+  });
 }
 
 /** Explains actions that the server has refused, and retries or discards them. */
@@ -47,7 +62,7 @@ export function makeFailedActions({
     const { code, message, description, descriptionId, descriptionValues }: SerializedError = error.code
       ? error
       : TavrinErrorCodes.UNKNOWN_ERROR;
-    const details = {
+    const details: ActionErrorDetails = {
       translateId: 'ERRORS.UNKNOWN_ERROR.NAME',
       code: code as string,
       // the message is for developers
@@ -56,6 +71,8 @@ export function makeFailedActions({
       descriptionValues,
       actionIsAvailableOffline: isActionAvailableOffline(action),
     };
+    const typedText = difference(textsIn(payload), textsIn(action.formerValues)).join('\n');
+    if (typedText) details.typedText = typedText;
     try {
       const { getErrorMessage } = getActionHandler(action.action);
       return { ...details, ...getErrorMessage(optimisticData.getData(), identifiers, payload, error, inMemoryDb.getData()) };

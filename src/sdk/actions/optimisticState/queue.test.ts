@@ -153,6 +153,7 @@ describe('sending', () => {
       code: 'S1',
       serverSideErrorMessage: TavrinErrorCodes.UNKNOWN_ERROR.description,
       actionIsAvailableOffline: false,
+      typedText: 'New',
     });
     await expect(state.getActionErrorDetails({ uuid: 'u2' })).rejects.toThrow('does not have an error');
 
