@@ -3,6 +3,7 @@ import type { AudioRecorder } from '../../files/contracts';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { activityModes } from '../../shared/constants/activities';
+import { textTypes } from '../../shared/constants/texts';
 import type { Activity } from '../../shared/records';
 import { ChangeCallbackMixin } from '../../shared/utils/changeCallback';
 import type { ChatInput, PendingEnrichment } from '../contracts';
@@ -60,6 +61,10 @@ lazyModule('tavrin.dialogs').factory(
         });
         if (!comment) return undefined;
         triggerChange(comment);
+        // nobody reads comments of the former place
+        const entryOfComment = listEntry$.getValue();
+        if (entryOfComment?.isMoved && message)
+          void $injector.get('TextEditing').offerIfArchived(entryOfComment, { text: message, textType: textTypes.PLAIN });
         return comment;
       },
     };

@@ -3,6 +3,7 @@
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
 import { ignoreCancel } from '../../binding/ignoreCancel';
 import { ObservableValue } from '../../binding/observableValue';
+import { offerLostText } from '../../binding/offerLostText';
 import { computed, onScopeEnd } from '../../binding/screen';
 import { getCurrentKey } from '../../binding/utils/focus';
 import { type Injectables, type Injector, inject } from '../../framework/injectables';
@@ -131,13 +132,28 @@ export function setUpDetails({
 
   const $rootScope = $injector.get('$rootScope');
   const { listId, uuid } = listEntry$.getValue();
+  /** Offers new items and subentries that are typed but not added, because their inputs disappear with the entry. */
+  function offerNewItems({ displayString: name = '', checklists }: ListEntry) {
+    const { get, getKeys } = $injector.get('TextDrafts');
+    const owners = [uuid, ...(checklists ?? []).map((checklist) => checklist.uuid)];
+    const isOwn = (key: string) => key.startsWith('tavrin-new-') && owners.some((owner) => key.includes(owner));
+    const text = getKeys()
+      .flatMap((key) => (isOwn(key) && get(key)?.text.trim()) || [])
+      .join('\n');
+    if (text) offerLostText($injector, $injector.get('$translate').instant('DETAILS_VIEW.EDITED_PLACE_REMOVED', { name }), text);
+  }
   const closeIf = (isGone: (entry: ListEntry) => boolean) => (_event: unknown, entries: readonly ListEntry[] | null) => {
     if (!entries?.some((entry) => entry.uuid === uuid && entry.listId === listId && isGone(entry))) return;
+    offerNewItems(listEntry$.getValue());
     $scope.$broadcast('tavrin-entry-details-entry-deleted', listEntry$.getValue());
     $dialog.cancel();
   };
   onScopeEnd(
     $scope,
+    listEntry$.onChange((entry, former) => {
+      const isArchived = entry.deprecated_at && !former?.deprecated_at;
+      if (isArchived && entry.deprecated_by !== AuthenticationService.getCurrentUserId()) offerNewItems(entry);
+    }),
     $rootScope.$on(
       'tavrin-collection-listentries-deleted',
       closeIf(() => true),
