@@ -3,7 +3,7 @@ import { expectAccessible } from '../fixtures/accessibility';
 import { topDialog } from '../fixtures/dialogs';
 import { expect, test } from '../fixtures/journey';
 import { makeEntry, makeField, makeList, shareList } from '../fixtures/lists';
-import { details, openAs, phone, signIn } from '../fixtures/screens';
+import { details, field, openAs, phone, signIn } from '../fixtures/screens';
 import { ask, signUp } from '../fixtures/service';
 
 const toasts = (page: Page) => page.locator('.tavrin-ui-toast');
@@ -119,6 +119,7 @@ test('an assignment is announced in every tab, and reading it in one tab clears 
 test('shows at most five reminders at a time, which can be snoozed or marked as done', async ({ page, service }) => {
   const ada = await signUp(service);
   const list = await makeList(ada);
+  await makeField(ada, list, 'Due', 'Date');
   const remind = async (title: string, alarmDate: string) => {
     const reminder = { uuid: crypto.randomUUID(), listId: list.id, entryId: (await makeEntry(ada, list, title)).id, alarmDate };
     await ask(ada, 'POST', 'users/me/reminders', { reminders: [reminder] });
@@ -146,6 +147,13 @@ test('shows at most five reminders at a time, which can be snoozed or marked as 
     Boolean(document.elementFromPoint(x / 2, y + 10)?.closest('.tavrin-ui-toasts-container'));
   expect(await page.evaluate(isCovered, showMore)).toBe(false);
   await page.setViewportSize({ width: 1440, height: 900 });
+
+  // the date picker lies above the toasts in the same corner
+  await page.locator('#tavrin-main').getByText('Call the plumber').click();
+  await field(page, 'Due').locator('.tavrin-control-date').click();
+  await topDialog(page).getByText('Today', { exact: true }).click();
+  await topDialog(page).getByRole('button', { name: 'Done' }).click();
+  await expect(field(page, 'Due')).toContainText(/\d{4}/);
 
   const more = toasts(page).filter({ hasText: 'more reminder' });
   await chores.first().getByTitle('Mark the reminder as done').click();
