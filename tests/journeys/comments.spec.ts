@@ -129,6 +129,25 @@ test('mentions, replies, reactions, edits and attachments appear live for a seco
   await bobs.context().close();
 });
 
+test('a long comment can be scrolled while it is edited, and does not cover who wrote it', async ({ page, service }) => {
+  const { ada, comment, url } = await makeConversation(service);
+  await ask(ada, 'PUT', 'users/me/settings', { listEntryActivityFilter: 0 });
+  await comment(ada, Array.from({ length: 60 }, (_, number) => `Line ${number}`).join('\n'));
+  await openAs(page, ada, url);
+  await details(page).getByRole('button', { name: 'Actions of the comment' }).click();
+  await menu(page).getByText('Edit', { exact: true }).click();
+  const editor = page.locator('.tavrin-inline-edit-input');
+  await expect(editor).toBeInViewport({ ratio: 1 });
+  const getScrollTop = () => editor.evaluate(({ scrollTop }) => scrollTop);
+  expect(await getScrollTop()).toBeGreaterThan(500);
+  await editor.hover();
+  await page.mouse.wheel(0, -600);
+  await expect.poll(getScrollTop).toBeLessThan(500);
+  const header = await details(page).locator('.tavrin-activities__row', { has: editor }).locator('.tavrin-activity-header').boundingBox();
+  const frame = 6;
+  expect((await editor.boundingBox())!.y - frame).toBeGreaterThanOrEqual(header!.y + header!.height);
+});
+
 test('loading older comments neither scrolls the page nor skips a comment, even if new ones arrive meanwhile', async ({
   page,
   service,

@@ -158,3 +158,12 @@ test.each([false, true])('pastes plain text, and asks before the page ends unles
   await vi.waitFor(() => expect(onEdit).toHaveBeenLastCalledWith('ab<b>c</b>'));
   expect(leave()).toBe(!hasDraft);
 });
+
+test('a long text opens at the caret', async () => {
+  const lines = Array.from({ length: 60 }, (_, index) => `Line ${index}`).join('\n');
+  const { open, input, text } = start('multiline', { markup: lines });
+  text[0].style.whiteSpace = 'pre-wrap';
+  await open();
+  expect(input().scrollTop).toBe(input().scrollHeight - input().clientHeight);
+  expect(input().scrollTop).toBeGreaterThan(0);
+});

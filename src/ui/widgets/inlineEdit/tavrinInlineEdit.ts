@@ -30,6 +30,14 @@ const page = () => jQuery(window);
 /** Loaded with the first edit. Until then, the changes of others are merged when the edit ends. */
 let replacing: typeof import('../../../binding/texts/replaceText') | undefined;
 
+/** Scrolls a long text to the caret, which the browser only does when the user types. */
+function showCaret(input: HTMLElement) {
+  // at the end of a text, the caret may have no box
+  const caret = document.getSelection()?.getRangeAt(0).getClientRects()[0];
+  const hidden = caret ? caret.bottom - input.getBoundingClientRect().bottom : input.scrollHeight;
+  if (hidden > 0) input.scrollTop += hidden;
+}
+
 /** Edits text in place: an editable copy replaces the text until the edit ends. */
 module('tavrin.ui').directive(
   'tavrinInlineEdit',
@@ -186,7 +194,11 @@ module('tavrin.ui').directive(
           if (caretPosition !== undefined && Number.isFinite(caretPosition) && caretPosition < oldValue.length) {
             input[0].focus();
             utils.setCaretPositionInContentEditableElement(input, caretPosition);
-          } else utils.placeCaretAtEndOfContentEditableElement(input);
+          } else {
+            utils.placeCaretAtEndOfContentEditableElement(input);
+            if (isMultiline) input[0].scrollIntoView({ block: 'nearest' });
+          }
+          if (isMultiline) showCaret(input[0]);
           if (selectText) utils.selectTextOfContentEditableElement(input);
           findContainer().addClass(classes.inProgress);
           listen(input);
