@@ -1,5 +1,5 @@
-import { expect, test } from 'vitest';
-import { chooseFitting } from './fitValues';
+import { expect, test, vi } from 'vitest';
+import { chooseFitting, droppedClass, fitValues, stopFittingValues } from './fitValues';
 
 // category, date, person, note, second category
 const values = [
@@ -19,4 +19,22 @@ test.each([
   [5, []],
 ])('chooseFitting keeps whole values by importance in %i px', (room, kept) => {
   expect(chooseFitting(values, room).flatMap((stays, index) => (stays ? index : []))).toEqual(kept);
+});
+
+test('fitValues drops a value if the title would be cut because of the margin for the buttons', async () => {
+  document.body.innerHTML = `<div class="tavrin-badge--one-line" style="width: 300px; font: 10px monospace">
+    <div style="display: flex; gap: 8px">
+      <b style="flex: 1 1 0; overflow: hidden; white-space: nowrap">Anchor</b>
+      <div style="display: flex; flex-shrink: 0; gap: 4px; margin: 0 28px 0 auto">
+        <i class="tavrin-badge-control-date" style="width: 100px"></i>
+        <i class="tavrin-badge-control-textfield" style="width: 135px"></i>
+      </div>
+    </div>
+  </div>`;
+  const content = document.body.firstElementChild!.firstElementChild!;
+  const isDropped = () => [...content.querySelectorAll('i')].map(({ classList }) => classList.contains(droppedClass));
+  fitValues(content);
+  await vi.waitFor(() => expect(isDropped()).toEqual([false, true]));
+  stopFittingValues(content);
+  document.body.replaceChildren();
 });

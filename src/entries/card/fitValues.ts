@@ -53,8 +53,10 @@ function measure({ target: content, contentRect }: ResizeObserverEntry) {
   const values = [...container.children];
   if (!content.parentElement?.classList.contains('tavrin-badge--one-line')) return { values, stays: values.map(() => true) };
   range.selectNodeContents(title);
+  // the buttons of the card are in the margin
+  const width = contentRect.width - Number.parseFloat(getComputedStyle(container).marginRight);
   // a long title gets at most half of the card
-  const room = Math.max(contentRect.width / 2, contentRect.width - range.getBoundingClientRect().width - titleGap);
+  const room = Math.max(width / 2, width - range.getBoundingClientRect().width - titleGap);
   const measured = values.map((value) => ({ width: value.getBoundingClientRect().width, importance: getImportance(value) }));
   return { values, stays: chooseFitting(measured, room) };
 }
