@@ -99,7 +99,7 @@ function start(surroundings: Surroundings = {}) {
       },
     },
   });
-  const failed = (uuid: string, more = {}) => ({ uuid, error: {}, manualErrorHandling: false, ...more }) as QueuedAction;
+  const failed = (uuid: string, more = {}) => ({ uuid, action: 'UPDATE', error: {}, manualErrorHandling: false, ...more }) as QueuedAction;
   return { injector, calls, dialogs, toasts, failed, setQueue: queues.triggerChange, report: workerErrors.triggerChange };
 }
 
@@ -154,7 +154,9 @@ test.each([
 ])('if the record of a typed text no longer exists, %s', async (_, surroundings, messages) => {
   const errorDetails = { code: TavrinErrorCodes.NOT_FOUND.code, translateId: 'ERRORS.UNKNOWN_ERROR.NAME', typedText: 'Long walk' };
   const { setQueue, failed, dialogs, toasts, calls } = start({ errorDetails, ...surroundings });
-  setQueue([failed('a')]);
+  // comments report their failures themselves, as long as their entry exists
+  const comment = { action: 'CREATE_LIST_ENTRY_COMMENT', manualErrorHandling: true };
+  setQueue([failed('other', comment), failed('a', { ...comment, error: { code: errorDetails.code } })]);
   await settle();
   expect([dialogs, toasts.map(({ message }) => message)]).toEqual([[], messages]);
   expect(calls.at(-1)).toEqual(['dropAction', { uuid: 'a' }]);

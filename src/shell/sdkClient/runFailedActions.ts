@@ -86,7 +86,11 @@ runBlock(
   'tavrin.sdk',
   'failedActions',
   inject(['$injector', '$translate', 'TavrinStore'], ($injector, $translate, TavrinStore) => {
-    const findFailed = (queue: readonly QueuedAction[]) => queue.find(({ error, manualErrorHandling }) => error && !manualErrorHandling);
+    /** A comment shows its failure itself, but the conversation may have been removed with its entry. */
+    const isLostComment = ({ action, error }: QueuedAction) =>
+      /^CREATE_.*_COMMENT$/.test(action) && error?.code === TavrinErrorCodes.NOT_FOUND.code;
+    const findFailed = (queue: readonly QueuedAction[]) =>
+      queue.find((action) => action.error && (!action.manualErrorHandling || isLostComment(action)));
     const failed$ = ObservableValue(findFailed(TavrinStore.getQueue()));
     TavrinStore.onQueueChange((queue) => failed$.setValue(findFailed(queue)));
 
@@ -94,7 +98,7 @@ runBlock(
     /** Counts errors instead of actions, because an action that was retried in another tab may have failed again. */
     let currentFailure = 0;
 
-    async function ask({ uuid, error }: QueuedAction, failure: number) {
+    async function ask({ action, uuid, error }: QueuedAction, failure: number) {
       const isCurrent = () => failure === currentFailure;
       // only the session has ended, and the changes are kept for the next one
       if (error?.code === TavrinErrorCodes.UNAUTHENTICATED.code && (await $injector.get('AuthenticationService').hasSessionEnded())) return;
@@ -107,16 +111,17 @@ runBlock(
       const offerText = (text: string) =>
         offerLostText($injector, $translate.instant('ACTION_FAILED_DIALOG.HEADING.AN_ERROR_OCCURRED'), text);
       const isGone = details.code === TavrinErrorCodes.NOT_FOUND.code;
-      const { typedText, translateId } = details;
+      const { typedText = '' } = details;
+      const isComment = action.endsWith('_COMMENT');
+      const isTextShown = !isComment && $injector.get('getTranslatedErrorMessage')(details).includes(typedText);
       if (isGone && typedText) {
         const isOffered = $injector
           .get('ToastService')
           .toasts$.getValue()
           .some(({ message }) => message?.includes(typedText));
-        // the store has already removed the record, so a dialog could not even name it
-        const isUnnamed = translateId === 'ERRORS.UNKNOWN_ERROR.NAME';
-        if (isUnnamed && !isOffered) offerText(typedText);
-        if (isUnnamed || isOffered) return void (await $injector.get('discardAction')(uuid));
+        // Trying again would not help, and a dialog that does not show the text could only lose it. Comments can be long.
+        if (!isTextShown && !isOffered) offerText(typedText);
+        if (!isTextShown || isOffered) return void (await $injector.get('discardAction')(uuid));
       }
       const isFinal = $injector.get('isRefusal')(details);
       const opened = $injector.get('ActionFailedDialog')(
@@ -136,6 +141,7 @@ runBlock(
       else if (isCurrent()) {
         const text = details.translateValues?.value;
         if ((isFinal || isGone) && isLongText(text)) offerText(text);
+        else if (isFinal && isComment && typedText) offerText(typedText);
         await $injector.get('discardAction')(uuid);
       }
     }
