@@ -132,8 +132,6 @@ lazyModule('tavrin.controls.grid').factory(
               save(typed, former) {
                 const formerValues = isOneLine ? undefined : toEntryValues(listElement, former);
                 save(target, toEntryValues(listElement, typed), formerValues).then(undefined, noop);
-                // the dialog closes with its cell
-                void $injector.get('TextEditing').offerIfArchived(listEntry, typed);
               },
               reopen: () => void dialogs.text({ ...target, text: stored.text, textType, isQuickEdit }),
             });

@@ -122,7 +122,6 @@ lazyModule('tavrin.controls.values').directive(
             show: (text) => edit === started && (showInDialog ?? showMerged)(text),
             save({ text, textType }, former) {
               isDiscarded = false;
-              void TextEditing.offerIfArchived({ listId, uuid }, { text, textType });
               return TavrinStore.dispatch(
                 TavrinStore.entry({ listId, uuid }).update({ [keyOf('text')]: text, [keyOf('textType')]: textType }),
                 {

@@ -245,7 +245,6 @@ export function makeTitleEdit({ $injector, scope, badgeIsInEditMode$ }: Options)
       setEditState(false);
       scope.$emit(events.titleEditModeChanged, false);
       if (newText === oldText) return undefined;
-      void $injector.get('TextEditing').offerIfArchived(listEntry$.getValue(), { text: newText, textType: textTypes.PLAIN });
       const values = $injector.get('CollectionService').getListEntryUpdateOrCreateParams({
         text: newText,
         list: list$.getValue(),

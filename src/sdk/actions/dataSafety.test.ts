@@ -417,6 +417,42 @@ const stories: Record<string, (world: World) => Promise<void>> = {
     expect(saved).toMatchObject({ Two: expect.stringMatching(/^\d+\.\d+$/), Three: expect.stringMatching(/^\d+\.\d+\.\d+$/) });
   },
 
+  async 'texts written offline in entries that somebody else has archived or deleted are reported, and later changes are sent'({
+    tab,
+    list,
+    fern,
+    moss,
+    byBen,
+  }) {
+    const tree = (await byBen('POST', 'elements', [{ name: 'Tree', elementcategory: 18 }])).find(({ name }: any) => name === 'Tree');
+    const [oak, own] = [await list.add('Oak'), await list.add('Own')];
+    await tab.synchronize();
+    const below = (title: string) => ({
+      subentry: { uuid: uuid(), listId: list.id, [list.title]: title },
+      listElementUuid: tree.uuid,
+    });
+    await tab.setOnline(false);
+    await tab.rename(fern, 'Tall fern');
+    await tab.rename(moss, 'Soft moss');
+    await tab.dispatch('CREATE_SUBENTRY', moss.uuid, below('New'));
+    await tab.inTransaction(async (membership) => {
+      await tab.rename(moss, 'Moss, first half', membership);
+      return tab.dispatch('CREATE_SUBENTRY', moss.uuid, below('second half'), membership);
+    });
+    await tab.rename(own, 'Removed by Ada');
+    await tab.rename(oak, 'Old oak');
+    for (const { uuid } of [fern, moss]) await byBen('DELETE', `entries/${uuid}`, {});
+    await byBen('DELETE', `deprecated-entries/${moss.uuid}`);
+    await ask(ada, 'DELETE', `${list.path}/entries/${own.uuid}`, {});
+    await tab.setOnline(true);
+    await tab.whenSent();
+    expect(tab.sdk.events.flatMap(({ error }) => error ?? [])).toEqual([
+      { type: 'PLACE_OF_TEXT_WAS_ARCHIVED', displayString: 'Tall fern', text: 'Tall fern' },
+      ...['Soft moss', 'New', 'Moss, first half', 'second half'].map((text) => ({ type: 'PLACE_OF_TEXT_WAS_DELETED', text })),
+    ]);
+    expect(await list.byTitle()).toHaveProperty('Old oak');
+  },
+
   async 'a move next to an entry that somebody has removed ends as near as possible, and later changes are sent'({
     tab,
     list,

@@ -1,10 +1,10 @@
 /** Queued changes, and the definitions of the actions that make them. */
 import type { DescriptionValues, Uuid } from '../../shared/records';
-import type { WorkerErrorType } from '../../shared/sdkConstants';
 import type { Renumbering } from '../../shared/utils/entries/renumbering';
 import type { ParameterDescriptions } from '../../shared/utils/validateParameters';
 import type { Identifiers } from './common';
 import type { TavrinFetch } from './connection';
+import type { WorkerError } from './events';
 import type { InMemoryDb } from './inMemoryDb';
 import type { BuildConstants, SerializedError } from './messages';
 import type { HeldKind } from './resources';
@@ -161,12 +161,11 @@ export interface ActionDefinition<Ids = Identifiers, Payload = unknown, Response
   getUndoAction?(data: StateTree, identifiers: Ids, payload: Payload, formerValues?: Record<string, unknown>): UndoAction | null;
   /** Returns the values of the record that the action overwrites. Lists that are merged with the changes of others are not included. */
   getOverwritingValues?(data: StateTree, identifiers: Ids, payload: Payload, formerValues?: Record<string, unknown>): object;
-  /** Returns a warning if a change was saved, but with a different result than the user has seen. `data` is the tree without the queue. */
-  getWarning?(
-    data: StateTree,
-    identifiers: Ids,
-    payload: Payload,
-  ): { type: WorkerErrorType; displayString?: string; count?: number } | null;
+  /**
+   * Returns a warning if a change was saved, but with a different result than the user has seen. `data` is the tree without the queue. The
+   * response may be that of a whole transaction.
+   */
+  getWarning?(data: StateTree, identifiers: Ids, payload: Payload, response: unknown): WorkerError | null;
   /**
    * Returns the warning that is shown if the server refuses the change and it is reverted immediately. If absent or null, the change
    * stays queued and the user is asked what to do, while all later changes wait.
@@ -176,7 +175,7 @@ export interface ActionDefinition<Ids = Identifiers, Payload = unknown, Response
     identifiers: Ids,
     payload: Payload,
     error: unknown,
-  ): { type: WorkerErrorType; displayString?: string } | null;
+  ): WorkerError | null | Promise<WorkerError | null>;
   isActionObsolete?(params: { actionObject: ActionObject; queue: readonly ActionObject[] }): boolean;
   /**
    * Set if the identifiers are those of the record that the action creates. If the server then reports that it already exists, an

@@ -15,6 +15,8 @@ export interface WorkerError {
   /** The record that the failed change belongs to. */
   displayString?: string;
   count?: number;
+  /** What the user has typed. */
+  text?: string;
 }
 
 /** The fields of every event, by its name. */

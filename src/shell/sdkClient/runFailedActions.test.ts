@@ -94,8 +94,11 @@ function start(surroundings: Surroundings = {}) {
       },
       ToastService: {
         ERROR: 'error',
-        create: (options: object) => toasts.push(options),
-        toasts$: { getValue: () => [{ message: surroundings.shownMessage }] },
+        toasts$: { getValue: () => [...toasts, { message: surroundings.shownMessage }] },
+        create(options: object) {
+          const toast = { ...options, dismiss: () => void toasts.splice(toasts.indexOf(toast), 1) };
+          toasts.push(toast);
+        },
       },
     },
   });
@@ -119,6 +122,19 @@ test('asks the user about one failed change at a time', async () => {
   dialogs[1].confirm();
   await settle();
   expect(calls.at(-1)).toEqual(['retryAction', { uuid: 'b' }]);
+});
+
+test('texts of removed entries can be copied from one message', async () => {
+  const { report, toasts } = start();
+  report({ type: 'PLACE_OF_TEXT_WAS_DELETED', text: 'one' });
+  report({ type: 'PLACE_OF_TEXT_WAS_DELETED', text: '' });
+  report({ type: 'PLACE_OF_TEXT_WAS_ARCHIVED', displayString: 'Fern', text: 'three' });
+  report({ type: 'PLACE_OF_TEXT_WAS_DELETED', text: 'two' });
+  await vi.waitFor(() => expect(toasts.map(({ message }) => message)).toEqual(['three', 'one\ntwo']));
+  expect(toasts.map(({ title }) => title)).toEqual([
+    'DETAILS_VIEW.EDITED_PLACE_REMOVED{"name":"Fern"}',
+    'TEXT_CANNOT_BE_SAVED{"name":"one"}',
+  ]);
 });
 
 test('waits for the texts of the language', async () => {

@@ -4,6 +4,7 @@ import { inject } from '../../framework/injectables';
 import { runBlock } from '../../framework/runBlocks';
 import { TavrinErrorCodes } from '../../shared/errorCodes';
 import { tavrinSDKConstants } from '../../shared/sdkConstants';
+import { shorten } from '../../shared/utils/text';
 import type { DialogHandle, ToastOptions } from '../../ui/contracts';
 import type { ActionErrorDetails, QueuedAction } from '../contracts';
 import { whenTypingPauses } from './typingPause';
@@ -15,6 +16,8 @@ const {
   SHARED_WORKER_ALIVE_REQUEST_FAILED,
   PLACE_WAS_ARCHIVED,
   MOVE_WAS_DROPPED,
+  PLACE_OF_TEXT_WAS_ARCHIVED,
+  PLACE_OF_TEXT_WAS_DELETED,
   NEWER_VALUES_WERE_KEPT,
   TEXTS_OF_BOTH_WERE_KEPT,
   ADDED_ENTRIES_ARE_WITHHELD,
@@ -36,8 +39,26 @@ runBlock(
           : translate('STORE.ERROR_MESSAGES.INDEXED_DB_INVALID_STATE_SUGGESTION_WEB');
       }
 
-      TavrinStore.onWorkerError(async ({ type, name, message, displayString, count }) => {
+      /** Shows all texts in one message, because a whole page may have been removed. */
+      function offerText(type: string, title: string, text: string) {
+        const shown = ToastService.toasts$.getValue().find(({ uniqueKey }) => uniqueKey === type);
+        if (shown?.message?.includes(text)) return;
+        shown?.dismiss();
+        offerLostText($injector, shown?.title ?? title, shown ? `${shown.message}\n${text}` : text, { uniqueKey: type });
+      }
+
+      TavrinStore.onWorkerError(async ({ type, name, message, displayString, count, text }) => {
         await $injector.get('TavrinLanguageService').isReady();
+        if (type === PLACE_OF_TEXT_WAS_ARCHIVED || type === PLACE_OF_TEXT_WAS_DELETED) {
+          // a new block without a text has nothing to offer
+          if (!text) return;
+          const isArchived = type === PLACE_OF_TEXT_WAS_ARCHIVED;
+          const title = isArchived
+            ? translate('DETAILS_VIEW.EDITED_PLACE_REMOVED', { name: displayString })
+            : translate('TEXT_CANNOT_BE_SAVED', { name: shorten(text, 50) });
+          offerText(type, title, text);
+          return $rootScope.$applyAsync();
+        }
         const warnOf = (text: string): ToastOptions => ({
           type: ToastService.WARNING,
           message: translate(`STORE.ERROR_MESSAGES.${text}`, { displayString, count }),

@@ -75,7 +75,10 @@ export interface TextEditing {
   resume(key: string, stored: TypedText | string, open: () => void): void;
   /** Shows a text that could not be saved, so that the user can copy it. */
   offerLostText(title: string, text: TypedText): void;
-  /** Call this when the text of an entry is saved. If somebody else has archived or moved the entry, the user can copy the text. */
+  /**
+   * Call this when a comment or checklist item is saved. If somebody else has archived or moved the entry, the user can copy the text. The
+   * SDK reports this for the values of an entry.
+   */
   offerIfArchived(entry: Pick<ListEntry, 'listId' | 'uuid'>, text: TypedText): Promise<void>;
   /** Calls back if the next key undoes the last action, for inputs that Escape has restored. */
   onUndo(callback: () => void): void;

@@ -126,7 +126,6 @@ lazyModule('tavrin.viewModi.wiki').component('tavrinWikiEntry', {
           return {
             load: async () => readText(await TavrinStore.entry({ uuid: entry.uuid, listId: entry.listId }).load(), element),
             save(text, former) {
-              void $injector.get('TextEditing').offerIfArchived(entry, text);
               return update(entry, element ? toEntryValues(element, text) : {}, element && toEntryValues(element, former));
             },
           };
@@ -224,7 +223,6 @@ lazyModule('tavrin.viewModi.wiki').component('tavrinWikiEntry', {
           const primary = findPrimary();
           if (!primary || newValue === oldValue) return;
           void update(listEntry$.getValue(), toEntryValues(primary, { text: hasFormattedTitle() ? escapeMarkup(newValue) : newValue }));
-          void $injector.get('TextEditing').offerIfArchived(listEntry$.getValue(), { text: newValue, textType: textTypes.PLAIN });
         },
       });
     },

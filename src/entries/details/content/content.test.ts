@@ -38,7 +38,7 @@ beforeAll(async () => {
       $sanitize: (html: string) => html,
       $translate: { instant: (id: string) => id },
       AuthenticationService: {},
-      TextEditing: { resume: () => {}, offerIfArchived: () => {}, start: (_scope: unknown, options: object) => options },
+      TextEditing: { resume: () => {}, start: (_scope: unknown, options: object) => options },
       CollectionService: {
         getDisplayString: () => 'Entry 7',
         getListEntryUpdateOrCreateParams: ({ text }: any) => ({ title_text: text.trim() }),

@@ -156,7 +156,6 @@ lazyModule('tavrin.collection.entry').component('tavrinEntryDetailsDialogDisplay
         },
         onPrimaryValueInlineEditEnd({ newText, oldText }: { newText: string; oldText: string }) {
           if (newText === oldText) return undefined;
-          void TextEditing.offerIfArchived(listEntry$.getValue(), { text: newText, textType: textTypes.PLAIN });
           return update(
             CollectionService.getListEntryUpdateOrCreateParams({
               text: newText,

@@ -1,11 +1,10 @@
 import { difference } from 'lodash-es';
-import { textTypes } from '../../../shared/constants/texts';
 import { TavrinErrorCodes } from '../../../shared/errorCodes';
 import type { Uuid } from '../../../shared/records';
 import { passwordWasNotKept, waitsForOtherTab } from '../../../shared/sdkConstants';
 import type { ActionErrorDetails, ActionHandler, ActionObject, DropOutcome, OptimisticState, OptimisticStateTools } from '../../types';
 import type { SerializedError } from '../../types/messages';
-import { htmlToLines } from '../htmlToLines';
+import { textsIn } from '../typedTexts';
 import type { ActionQueue } from './actionQueue';
 import type { Flush } from './flush';
 import type { OptimisticData } from './optimisticData';
@@ -18,18 +17,6 @@ interface Dependencies extends Pick<OptimisticStateTools, 'inMemoryDb'> {
   getActionHandler(name: string): ActionHandler;
   discard(actions: readonly ActionObject[], error: unknown): Promise<void>;
   flushInTheBackground(): void;
-}
-
-const isKeyOfText = (key: string) => /(^|_)(text|name|title|description|message)$/.test(key);
-
-/** Returns all texts that users have typed into a payload. */
-function textsIn(payload: unknown): string[] {
-  if (!payload || typeof payload !== 'object') return [];
-  return Object.entries(payload).flatMap(([key, value]) => {
-    if (typeof value !== 'string') return textsIn(value);
-    if (!isKeyOfText(key) || !value.trim()) return [];
-    return Reflect.get(payload, `${key}Type`) === textTypes.HTML ? htmlToLines(value) : value;
-  });
 }
 
 /** Explains actions that the server has refused, and retries or discards them. */

@@ -178,8 +178,8 @@ export function makeFlush(dependencies: Dependencies) {
     publishResourceUpdates(optimisticData.getData(), consolidateResourceUpdates(optimisticData.getUpdates(uuid)), resourceHandlers);
   }
 
-  function warnIfDifferent({ action, identifiers, payload }: ActionObject) {
-    const warning = getActionHandler(action).getWarning(inMemoryDb.getData(), identifiers, payload);
+  function warnIfDifferent({ action, identifiers, payload }: ActionObject, response: unknown) {
+    const warning = getActionHandler(action).getWarning(inMemoryDb.getData(), identifiers, payload, response);
     if (warning) warn(warning);
   }
 
@@ -235,7 +235,7 @@ export function makeFlush(dependencies: Dependencies) {
         const withheld = findWithheldByChange(members, response);
         await transactions.mergeResponse(members, response);
         if (withheld) warn(withheld);
-        members.forEach(warnIfDifferent);
+        for (const member of members) warnIfDifferent(member, response);
         warnOfTextsOfBoth(members, response);
       }
       for (const { uuid } of members) queue.fulfil(uuid, null);
@@ -250,7 +250,7 @@ export function makeFlush(dependencies: Dependencies) {
     // the response to a change of a list or workspace is its record, to which the texts do not belong
     await mergeResponses([action], [hasTextsOfBoth(response) ? omit(response, 'textsOfBoth') : response], wasCleared);
     if (withheld) warn(withheld);
-    warnIfDifferent(action);
+    warnIfDifferent(action, response);
     warnOfTextsOfBoth(members, response);
     queue.fulfil(action.uuid, response);
   }
@@ -400,9 +400,13 @@ export function makeFlush(dependencies: Dependencies) {
     if (connectionChecker.isOnline() && (await resolveDoubt(action)) === 'saved') return;
     const held = queue.find(action.uuid);
     if (!held) return;
-    const warnings = requestOf(held, queue.getQueue()).map((member) =>
-      getActionHandler(member.action).getWarningOfRefusal(inMemoryDb.getData(), member.identifiers, member.payload, error),
+    const wasCleared = makeClearedTest();
+    const warnings = await Promise.all(
+      requestOf(held, queue.getQueue()).map((member) =>
+        getActionHandler(member.action).getWarningOfRefusal(inMemoryDb.getData(), member.identifiers, member.payload, error),
+      ),
     );
+    if (wasCleared()) return;
     if (warnings.every(Boolean)) {
       await discard(action, error);
       for (const warning of warnings) warn(warning!);

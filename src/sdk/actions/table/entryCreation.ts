@@ -17,6 +17,7 @@ import {
 import { makeEntryRoutines } from '../entryRoutines/makeEntryRoutines';
 import { treeKeysOf } from '../entryRoutines/subentryPaths';
 import { isUnknownKey } from '../idempotency';
+import { textsIn, warnOfDeletedPlace } from '../typedTexts';
 
 const { defaultStart, step } = listEntryReorderConfig;
 const { RESOURCE_ALREADY_EXISTS } = TavrinErrorCodes;
@@ -320,6 +321,8 @@ export default (tools: FamilyTools) => {
         }),
       ...publishesFamily<WithSubentry>(({ subentry }) => [subentry]),
       getUndoAction: (_data, { listId }, { subentry }) => undoByRemoving(listId, subentry.uuid),
+      getWarningOfRefusal: (_data, { listId }, { subentry }, error) =>
+        warnOfDeletedPlace(tavrinFetch, listId, error, textsIn(subentry).join('\n')),
       getErrorMessage: (_data, _identifiers, { subentry }, error) => creationMessage(error, subentry.displayString),
     }),
 
@@ -382,6 +385,8 @@ export default (tools: FamilyTools) => {
           listId,
           subentryWrappers.map(({ entry }) => entry),
         ),
+      getWarningOfRefusal: (_data, { listId }, { subentryWrappers }, error) =>
+        warnOfDeletedPlace(tavrinFetch, listId, error, textsIn(subentryWrappers).join('\n')),
     }),
   } satisfies ActionDefinitions;
 };

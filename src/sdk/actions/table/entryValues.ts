@@ -11,6 +11,7 @@ import { makeEntryRoutines } from '../entryRoutines/makeEntryRoutines';
 import { withoutReference } from '../entryRoutines/mirrorReferences';
 import { treeKeysOf } from '../entryRoutines/subentryPaths';
 import { htmlToLines } from '../htmlToLines';
+import { findChanged, textsIn, warnOfDeletedPlace } from '../typedTexts';
 
 const isoDate = /^\d{4}-\d\d-\d\d/;
 
@@ -271,6 +272,17 @@ export default (tools: FamilyTools) => {
       },
       getOverwritingValues: (_data, _identifiers, payload, formerValues = {}) =>
         pickBy(payload, (_value, key) => splitValueKey(key) && !(key in formerValues)),
+      /** Somebody else has archived the entry or moved it to another list, so the user can only find the text in the archive. */
+      getWarning(data, identifiers, payload, response) {
+        const entry = findChanged(response, identifiers);
+        const text = textsIn(payload).join('\n');
+        if (!text || !entry?.deprecated_at || entry.deprecated_by === CURRENT_USER.get(data, {})?.id) return null;
+        return { type: 'PLACE_OF_TEXT_WAS_ARCHIVED', displayString: shorten(entry.displayString, 100), text };
+      },
+      getWarningOfRefusal(_data, { listId }, payload, error) {
+        const text = textsIn(payload).join('\n');
+        return text ? warnOfDeletedPlace(tavrinFetch, listId, error, text) : null;
+      },
       getErrorMessage: valueMessage,
     }),
 

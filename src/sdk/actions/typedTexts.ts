@@ -1,0 +1,42 @@
+import { textTypes } from '../../shared/constants/texts';
+import { TavrinErrorCodes } from '../../shared/errorCodes';
+import type { ListEntry, TransactionResponse } from '../../shared/records';
+import { errorOf } from '../../shared/utils/errorOf';
+import type { EntryIdentifiers, TavrinFetch, WorkerError } from '../types';
+import { htmlToLines } from './htmlToLines';
+
+const isKeyOfText = (key: string) => /(^|_)(text|name|title|description|message)$/.test(key);
+
+/** Returns all texts that users have typed into a payload. */
+export function textsIn(payload: unknown): string[] {
+  if (!payload || typeof payload !== 'object') return [];
+  return Object.entries(payload).flatMap(([key, value]) => {
+    if (typeof value !== 'string') return textsIn(value);
+    if (!isKeyOfText(key) || !value.trim()) return [];
+    return Reflect.get(payload, `${key}Type`) === textTypes.HTML ? htmlToLines(value) : value;
+  });
+}
+
+type Response = Partial<{ entry: ListEntry | null } & TransactionResponse> | null | undefined;
+
+/** Finds the changed entry in the response to its own request, or to that of a transaction. */
+export const findChanged = (response: unknown, { listId, uuid }: EntryIdentifiers): ListEntry | null | undefined =>
+  (response as Response)?.entry ?? (response as Response)?.entriesPerList?.[listId]?.find((entry) => entry.uuid === uuid);
+
+/**
+ * Warns if the entry no longer exists, so that the change can never be saved. Asking the user would only delay later changes, but the text
+ * can still be copied. If the whole list is gone, the user may get it back, and its page offers the text itself.
+ */
+export async function warnOfDeletedPlace(
+  { get, buildUrl }: Pick<TavrinFetch, 'get' | 'buildUrl'>,
+  listId: number,
+  error: unknown,
+  text: string,
+): Promise<WorkerError | null> {
+  if (errorOf(error)?.code !== TavrinErrorCodes.NOT_FOUND.code) return null;
+  const hasList = await get(buildUrl('lists/:listAllId', { listAllId: listId })).then(
+    () => true,
+    () => false,
+  );
+  return hasList ? { type: 'PLACE_OF_TEXT_WAS_DELETED', text } : null;
+}
