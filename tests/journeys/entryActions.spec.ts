@@ -6,7 +6,7 @@ import { makeFilledList } from '../fixtures/filledList';
 import { expect, test } from '../fixtures/journey';
 import { makeField } from '../fixtures/lists';
 import { details, openAs, phone, titles } from '../fixtures/screens';
-import { ask, signUp, type TestService, type TestUser } from '../fixtures/service';
+import { ask, disturb, signUp, type TestService, type TestUser } from '../fixtures/service';
 import { dayFromToday, makeTaskList } from '../fixtures/taskLists';
 
 async function openList(page: Page, service: TestService, count: number) {
@@ -160,9 +160,18 @@ test("turns selected entries into subentries through a card's menu, and filters 
   await openAs(page, ada, list.path);
 
   await card(page, 'Entry 3').click({ modifiers: ['Alt'] });
-  await card(page, 'Entry 1').click({ button: 'right' });
-  await page.locator('.tavrin-badge-edit-shadow__control .tvi-subitems').click();
+  async function addSelected() {
+    await card(page, 'Entry 1').click({ button: 'right' });
+    await page.locator('.tavrin-badge-edit-shadow__control .tvi-subitems').click();
+  }
+  await disturb(service, [{ request: `PUT /api/v1/lists/${list.id}/entries/`, kind: 'refuse', error: 'MISSING_PERMISSIONS' }]);
+  await addSelected();
+  await page.getByRole('alertdialog').getByRole('button', { name: 'OK' }).click();
+  await expect(page.getByRole('row', { selected: true })).toContainText('Entry 3');
+  await disturb(service, []);
+  await addSelected();
   await expect(page.getByText('One entry now stands below')).toBeVisible();
+  await expect(page.getByRole('row', { selected: true })).toHaveCount(0);
   await card(page, 'Entry 1').click({ button: 'right' });
   await button(page, 'Show only it and its subentries').click();
   await expect(titles(page)).toHaveText(['Entry 1', 'Entry 3']);

@@ -1,4 +1,4 @@
-import { union } from 'lodash-es';
+import { isEqual, union } from 'lodash-es';
 import { announceWhenSaved } from '../../binding/announceWhenSaved';
 import { startAttempt } from '../../binding/failureToast';
 import { ignoreCancel } from '../../binding/ignoreCancel';
@@ -101,6 +101,7 @@ export function makeCardActions({ $injector, list, listEntry, endTitleEdit }: Op
       const [current = listEntry] = await Promise.resolve(stored).catch((): ListEntry[] => []);
       const added = getChildrenToAdd(current);
       if (!subentriesElement || added.length === 0) return;
+      const selected = selection.getSelectedListEntryUuids({ listId });
       const update = model.update(toEntryValues(subentriesElement, { references: union(getChildren(current), added) }));
       await announceWhenSaved(
         $injector,
@@ -109,9 +110,10 @@ export function makeCardActions({ $injector, list, listEntry, endTitleEdit }: Op
           const entry = CollectionService.getDisplayString({ listEntry, list, maxLength: 100, escapeHtmlAndAngular: false });
           const message = instant('ADDDED_SELECTION_AS_SUBENTRIES_SUCCESS', { count: added.length, entry });
           ToastService.create({ type: 'success', message, showOkayButton: true, timeout: 3000 });
+          // the user may have selected others in the meantime
+          if (isEqual(selection.getSelectedListEntryUuids({ listId }), selected)) selection.resetSelection({ listId });
         },
       );
-      selection.resetSelection({ listId });
     },
 
     async openUserTagsDialog() {
