@@ -146,6 +146,30 @@ test('a move is reported as done when the server has saved it, and not if it ref
   await expect(messages).toContainText('Moved 2 entries to “Archive room”.');
 });
 
+test('nothing is moved before the dialog shows where the values go', async ({ page, service }) => {
+  const ada = await signUp(service);
+  const from = await makeList(ada, { name: 'Fair', titles: ['Stand', 'Posters'] });
+  const to = await makeList(ada, { name: 'Archive room' });
+  await openAs(page, ada, from.path);
+  for (const title of ['Stand', 'Posters'])
+    await titles(page)
+      .getByText(title)
+      .click({ modifiers: ['Alt'] });
+  await disturb(service, [{ request: 'elementMappingSuggestions', kind: 'refuse' }]);
+  await page.getByRole('button', { name: 'selected' }).click();
+  await topDialog(page).getByRole('button', { name: 'Move entries to another list' }).click();
+  const move = topDialog(page).getByRole('button', { name: 'Move', exact: true });
+  await expect(topDialog(page).getByRole('alert')).toContainText('The fields could not be loaded.');
+  await expect(move).toBeDisabled();
+  await expectAccessible(page);
+  await disturb(service, []);
+  await topDialog(page).getByRole('button', { name: 'Try again' }).click();
+  await expect(topDialog(page).getByRole('alert')).toHaveCount(0);
+  await move.click();
+  await expect(titles(page)).toHaveCount(0);
+  await expect.poll(() => readEntries(ada, to)).toHaveLength(2);
+});
+
 test('whoever has an entry open that is moved to another list learns that, and is not offered to restore it', async ({ page, service }) => {
   const [ada, ben] = [await signUp(service, 'Ada'), await signUp(service, 'Ben')];
   const [from, to] = [await makeList(ada, { name: 'Fair' }), await makeList(ada, { name: 'Archive room' })];

@@ -107,7 +107,12 @@ const makeController = (move: Move, submitButtonText: string) =>
       /** The fields that the user was asked about, or that the user has changed. */
       const confirmed = new Set<Uuid>();
       let latestRequest = 0;
-      const loading = $injector.get('$q').when(loadChosen($injector, move));
+      let loading: PromiseLike<Chosen>;
+      function loadEntries() {
+        note$.setValue(null);
+        loading = $injector.get('$q').when(loadChosen($injector, move));
+        loading.then(chosen$.setValue, () => note$.setValue('SUBENTRIES_UNKNOWN'));
+      }
 
       function showMapping(mapping: ElementMapping, targetList: List, { chosen, below }: Chosen) {
         const inQuestion = findElementsInQuestion($injector, mapping, chosen && [...chosen, ...below]);
@@ -134,13 +139,16 @@ const makeController = (move: Move, submitButtonText: string) =>
           const [mapping, chosen] = await Promise.all([loadElementMapping($injector, list, target), loading]);
           if (request === latestRequest) showMapping(mapping, target, chosen);
         } catch {
-          if (request === latestRequest) note$.setValue('LOADING_FAILED');
+          const note = await loading.then(
+            () => 'LOADING_FAILED' as const,
+            () => 'SUBENTRIES_UNKNOWN' as const,
+          );
+          if (request === latestRequest) note$.setValue(note);
         }
         if (request === latestRequest) isLoading$.setValue(false);
       }
 
-      loading.then(chosen$.setValue, () => note$.setValue('SUBENTRIES_UNKNOWN'));
-
+      loadEntries();
       if (move.targetList) void setTargetList(move.targetList);
       void $injector
         .get('$q')
@@ -165,11 +173,8 @@ const makeController = (move: Move, submitButtonText: string) =>
           })),
       );
       type Row = ReturnType<typeof rows$.getValue>[number];
-      const isDisabled$ = computed(
-        $scope,
-        [targetList$, isLoading$, chosen$],
-        (target, isLoading, chosen) => !target || isLoading || !chosen,
-      );
+      // without the mapping, values would go to fields that the user has not seen
+      const isDisabled$ = computed($scope, [mapping$, chosen$], (mapping, chosen) => !mapping || !chosen);
 
       expose($scope, {
         submitButtonText,
@@ -179,6 +184,12 @@ const makeController = (move: Move, submitButtonText: string) =>
         isDisabled$,
         isMappingVisible$,
         note$,
+        canRetry$: computed($scope, [note$], (note) => note === 'LOADING_FAILED' || note === 'SUBENTRIES_UNKNOWN'),
+        retry() {
+          if (!chosen$.getValue()) loadEntries();
+          const target = targetList$.getValue();
+          if (target) void setTargetList(target);
+        },
         subentryCount$: computed($scope, [chosen$], (chosen) => chosen?.below.length ?? 0),
         takesSubentriesAlong$,
         rows$,
