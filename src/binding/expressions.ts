@@ -1,6 +1,7 @@
 import { inject } from '../framework/injectables';
 import { module } from '../framework/modules';
 import type { ExpressionOptions } from './contracts';
+import { onNewDay } from './dates/newDay';
 import { ObservableValue } from './observableValue';
 import { onScopeEnd } from './scopeEnd';
 
@@ -55,6 +56,8 @@ module('tavgular')
             console.error(`Variable ended with a dollar sign but was not an observable: ${name}`);
           } else onScopeEnd(scope, candidate.onChange(changed));
         }
+        // filters such as `dateLocaleHumanized` write "Today" and "Yesterday"
+        if (expression?.includes('Humanized')) onScopeEnd(scope, onNewDay(changed));
         return () => evaluate(scope);
       };
     }),

@@ -1,5 +1,6 @@
 import { keyBy, noop } from 'lodash-es';
 import type { ObservableValue as Observable, ReadOnlyObservableValue } from '../../binding/contracts';
+import { followToday } from '../../binding/dates/today';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { type Injector, inject } from '../../framework/injectables';
@@ -202,7 +203,7 @@ lazyModule('tavrin.dialogs').component('tavrinChatContent', {
 
       const groups$ = computed(
         $scope,
-        [activities$, parentActivitiesByUuid$, expandedUuids$, isPrivateChat$, isWide$, chat.userColors$],
+        [activities$, parentActivitiesByUuid$, expandedUuids$, isPrivateChat$, isWide$, chat.userColors$, followToday($scope)],
         (activities, parents, expanded, isPrivateChat, isWide, colors) => {
           const context: ChatContext = {
             ...kindOfChat,

@@ -1,6 +1,7 @@
 /** The components for both types of activity that `tavrinUiActivity` shows. */
 import '/templates/activity/activityRows.css';
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
+import { followToday } from '../../binding/dates/today';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
@@ -90,7 +91,7 @@ lazyModule('tavrin.dialogs')
           textChange$,
           sentence$: computed(
             $scope,
-            [activity$, hideActivityTimestamps$, textChange$],
+            [activity$, hideActivityTimestamps$, textChange$, followToday($scope)],
             (activity, hideTimestamp, textChange) => getSentence(activity, hideTimestamp, Boolean(textChange)),
             { distinctUntilChanged: true },
           ),

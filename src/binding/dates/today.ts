@@ -2,17 +2,16 @@ import { type Moment, moment } from '../../shared/dateTime';
 import type { ReadOnlyObservableValue } from '../contracts';
 import { ObservableValue } from '../observableValue';
 import { onScopeEnd } from '../scopeEnd';
+import { onNewDay } from './newDay';
 
-/** Short, because a timer that was set for midnight would be late after the computer has slept. */
-const CHECK_INTERVAL_MS = 10_000;
+const startOfToday = () => moment().startOf('day');
 
 /** Returns the start of the current day in the user's time zone. Screens stay open overnight, so derive everything from it that depends on the date. */
 export function followToday(scope: angular.IScope): ReadOnlyObservableValue<Moment> {
-  const today$ = ObservableValue(moment().startOf('day'));
-  const timer = setInterval(() => {
-    const today = moment().startOf('day');
-    if (!today.isSame(today$.getValue())) scope.$apply(() => today$.setValue(today));
-  }, CHECK_INTERVAL_MS);
-  onScopeEnd(scope, () => clearInterval(timer));
+  const today$ = ObservableValue(startOfToday());
+  onScopeEnd(
+    scope,
+    onNewDay(() => scope.$apply(() => today$.setValue(startOfToday()))),
+  );
   return today$.readOnly();
 }

@@ -158,3 +158,24 @@ test('elements can have data and be referenced by observables', () => {
   expect(element$.getValue()).toBe(null);
   page.release();
 });
+
+test('words for near days follow midnight while the screen is open', () => {
+  const withDates = testInjector({
+    modules: ['tavgular', 'kelbro.utils'],
+    provide: {
+      $translate: { instant: (id: string) => id },
+      AuthenticationService: { getUserSettings: () => ({ dateFormat: 'DD.MM.YYYY', timeFormat: 'HH:mm' }) },
+    },
+  });
+  vi.useFakeTimers({ now: new Date(2024, 4, 15, 10), toFake: ['Date', 'setInterval', 'clearInterval'] });
+  const { element, digest, release } = draw(withDates, '<i tav-bind="date$ | dateLocaleHumanized:false"></i>', {
+    date$: ObservableValue(new Date()),
+  });
+  expect(element.text()).toBe('DATE_AND_TIME.TODAY');
+  vi.setSystemTime(new Date(2024, 4, 16, 0, 1));
+  vi.advanceTimersByTime(10_000);
+  digest();
+  expect(element.text()).toBe('DATE_AND_TIME.YESTERDAY');
+  release();
+  vi.useRealTimers();
+});

@@ -2,8 +2,9 @@ import type { Transition } from '@uirouter/angularjs';
 import { debounce, isEqual } from 'lodash-es';
 import { followToday } from '../../binding/dates/today';
 import { getFocused, isTextField, isUsingKeyboard } from '../../binding/utils/focus';
-import { allElementsFilterId, dateTimeFilterModi } from '../../shared/constants/filters';
+import { allElementsFilterId } from '../../shared/constants/filters';
 import type { ListElement, ListEntry, User, View } from '../../shared/records';
+import { dependsOnDay } from '../../shared/utils/filters/filterTrees';
 import { shareNodePositions } from '../../shared/utils/views/shareNodePositions';
 import type { EntryChanges } from '../../shell/contracts';
 import type { ListFilter } from '../contracts';
@@ -107,17 +108,10 @@ const isNew = ({ created_at, updated_at }: ListEntry) => !(Date.parse(String(upd
 
 /** Reloads the page at midnight if its filter depends on the date, such as "Today" or "Overdue". */
 export function followDay({ $injector, reload, onEnd }: ListPage, scope: angular.IScope) {
-  const { CUSTOM, EMPTY, EVERYTIME, FILLED } = dateTimeFilterModi;
-  const fixed = new Set<unknown>([undefined, CUSTOM, EMPTY, EVERYTIME, FILLED]);
   const { getFilter } = $injector.get('CollectionService');
   onEnd(
     followToday(scope).onChange(() => {
-      if (
-        getFilter()
-          ?.findTerms()
-          .some(({ dateType }) => !fixed.has(dateType))
-      )
-        reload();
+      if (dependsOnDay(getFilter()?.findTerms() ?? [])) reload();
     }),
   );
 }

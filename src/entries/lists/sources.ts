@@ -1,11 +1,12 @@
 import { uniqBy, xorBy } from 'lodash-es';
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
+import { onNewDay } from '../../binding/dates/newDay';
 import { onScopeEnd } from '../../binding/scopeEnd';
 import type { Injector } from '../../framework/injectables';
 import type { EntrySource, FilterTree, List, ListElement, ListEntry, OrderTerm, TagAssignment } from '../../shared/records';
 import { withRenumbered } from '../../shared/utils/entries/renumbering';
 import { type EntrySortingHandler, getListEntrySortingHandlerForSources } from '../../shared/utils/entries/sorting';
-import { getAllFilterTerms, isFilterEmpty } from '../../shared/utils/filters/filterTrees';
+import { dependsOnDay, getAllFilterTerms, isFilterEmpty } from '../../shared/utils/filters/filterTrees';
 import { type LoadedEntries, makeLoadedEntries } from './loadedEntries';
 
 /** A list whose entries are shown, with the host's filter and sorting for it. */
@@ -91,6 +92,8 @@ export function followSources({ $injector, scope, sources$, listsById$, listElem
     });
   }
 
+  const reload = () => void loaded.reload(Math.max(250, loaded.entries$.getValue().length)).catch(() => {});
+
   let ends: (() => void)[] = [];
   const release = () => {
     for (const end of ends.splice(0)) end();
@@ -110,7 +113,7 @@ export function followSources({ $injector, scope, sources$, listsById$, listElem
           const changes = withRenumbered(event, ofList);
           loaded.change({ listId, ...changes, removed: [...(changes.removed ?? []), ...(changes.deleted ?? [])] });
         }),
-        entries.onReloadNeeded(() => void loaded.reload(Math.max(250, loaded.entries$.getValue().length)).catch(() => {})),
+        entries.onReloadNeeded(reload),
         ...(asksForTags ? [followTags(source)] : []),
       ];
     });
@@ -118,6 +121,12 @@ export function followSources({ $injector, scope, sources$, listsById$, listElem
   onScopeEnd(scope, sources$.onChange(follow));
   onScopeEnd(scope, listElementsPerList$.onChange(forgetSorting));
   onScopeEnd(scope, release);
+  onScopeEnd(
+    scope,
+    onNewDay(() => {
+      if (sources$.getValue().some(({ filter }) => dependsOnDay(getAllFilterTerms(filter)))) reload();
+    }),
+  );
   onScopeEnd(scope, loaded.destroy);
   follow();
   return loaded;

@@ -1,4 +1,5 @@
 import type { ReadOnlyObservableValue as Observable } from '../../binding/contracts';
+import { followToday } from '../../binding/dates/today';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
@@ -60,7 +61,7 @@ lazyModule('tavrin.viewModi.outline').component('tavrinCollapsibleOutline', {
           (terms, suggested) => [...(terms ?? []), ...(suggested ? [entries.getText(suggested)] : [])],
           { distinctUntilChanged: true },
         ),
-        headerTextForPage$: computed($scope, [rootEntry$], (root) => {
+        headerTextForPage$: computed($scope, [rootEntry$, followToday($scope)], (root) => {
           if (!root || !entries.isListEntryAPage(root)) return '';
           const relative_date = $filter<(timestamp: string) => string>('dateLocaleHumanized')(root.created_at);
           return $translate.instant('PAGE_CREATED_AT_AND_BY', { relative_date, name: root.created_by_displayname ?? '' });

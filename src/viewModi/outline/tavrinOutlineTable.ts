@@ -1,5 +1,6 @@
 import { orderBy as sortRows } from 'lodash-es';
 import type { ReadOnlyObservableValue as Observable } from '../../binding/contracts';
+import { followToday } from '../../binding/dates/today';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
@@ -118,7 +119,7 @@ lazyModule('tavrin.viewModi.outline').component('tavrinOutlineTable', {
       });
       const shownRows$ = computed(
         $scope,
-        [rows$, firstRenderedRowIndex$, lastRenderedRowIndex$, pagesPerRow$],
+        [rows$, firstRenderedRowIndex$, lastRenderedRowIndex$, pagesPerRow$, followToday($scope)],
         (rows, first, last, perRow) => rows.slice(Math.max(first, 0) * perRow, (last + 1) * perRow).map(toShownRow),
       );
 

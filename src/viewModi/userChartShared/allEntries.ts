@@ -1,12 +1,13 @@
 /** Loads all entries of a view's lists in pages, and keeps them up to date. */
 import { debounce, memoize, uniq, uniqBy } from 'lodash-es';
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
+import { onNewDay } from '../../binding/dates/newDay';
 import { inDigest } from '../../binding/digest';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, onScopeEnd } from '../../binding/screen';
 import type { EntrySource, FilterTree, List, ListElement, ListEntry, Uuid } from '../../shared/records';
 import { placeOf } from '../../shared/utils/entries/manualOrder';
-import { isFilterEmpty } from '../../shared/utils/filters/filterTrees';
+import { dependsOnDay, getAllFilterTerms, isFilterEmpty } from '../../shared/utils/filters/filterTrees';
 import { toExcerpts } from '../../shared/utils/views/valueColumns';
 import { distinct, holdUserEntriesRoom, type ListWithElements, type Screen, type UserViewFrame } from '../userViewShared/userViewFrame';
 
@@ -157,6 +158,9 @@ export function followAllEntries(screen: Screen, sources$: ReadOnlyObservableVal
       subscriptions = (sources ?? []).map(({ listId }) => TavrinStore.entries({ listId }).onReloadNeeded(reloadSoon));
       if (latestRequest === 0) void reload();
       else reloadSoon();
+    }),
+    onNewDay(() => {
+      if (sources$.getValue()?.some(({ filter }) => dependsOnDay(getAllFilterTerms(filter)))) reloadSoon();
     }),
     unsubscribe,
     reloadSoon.cancel,

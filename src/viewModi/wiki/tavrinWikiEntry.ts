@@ -1,5 +1,6 @@
 import { partition } from 'lodash-es';
 import type { ReadOnlyObservableValue as Observable } from '../../binding/contracts';
+import { followToday } from '../../binding/dates/today';
 import { ignoreCancel } from '../../binding/ignoreCancel';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, onScopeEnd } from '../../binding/screen';
@@ -141,6 +142,7 @@ lazyModule('tavrin.viewModi.wiki').component('tavrinWikiEntry', {
       });
       const isSmallBadge = (element: ListElement) => ['Categories', 'Persons'].includes(categoryOf(element).name);
 
+      const today$ = followToday($scope);
       function drawOtherValues() {
         $injector.get('drawCardValues')($element.find('.tavrin-wiki-entry__values')[0], {
           listEntry: listEntry$.getValue(),
@@ -173,6 +175,7 @@ lazyModule('tavrin.viewModi.wiki').component('tavrinWikiEntry', {
         onScopeEnd(
           $scope,
           visibleElements$.stream(drawOtherValues),
+          today$.onChange(drawOtherValues),
           computed($scope, [listEntry$], ({ uuid }) => uuid).stream(resumeTitle),
           canUpdateListEntries$.onChange(resumeTitle),
         );
@@ -198,7 +201,7 @@ lazyModule('tavrin.viewModi.wiki').component('tavrinWikiEntry', {
         breadcrumb$: computed($scope, [list$, bound.navHeaderEntries$], (list, entries) =>
           entries.map((entry) => wiki.getLink(list, entry)),
         ),
-        entryInfoHeader$: computed($scope, [visibleElements$], (visible) => {
+        entryInfoHeader$: computed($scope, [visibleElements$, today$], (visible) => {
           const names = visible.static.map((element) => categoryOf(element).name.toLowerCase());
           const describe = (kind: 'created' | 'updated') => describeStamp($injector, listEntry$.getValue(), kind, names);
           return { created: describe('created'), updated: describe('updated') };

@@ -48,6 +48,13 @@ export function getAllFilterTerms(tree: AnyTree, terms: FilterTerm[] = []): Filt
   return terms;
 }
 
+const { CUSTOM, EMPTY, EVERYTIME, FILLED } = dateTimeFilterModi;
+const fixedDateTypes = new Set<unknown>([undefined, null, CUSTOM, EMPTY, EVERYTIME, FILLED]);
+
+/** Whether other entries match every day, as with "Today" or "Overdue". */
+export const dependsOnDay = (terms: readonly Pick<FilterTerm, 'dateType'>[]): boolean =>
+  terms.some(({ dateType }) => !fixedDateTypes.has(dateType));
+
 /** Whether the tree has no terms, so that it matches everything. */
 export const isFilterEmpty = (tree: AnyTree): boolean => getAllFilterTerms(tree).length === 0;
 
