@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { afterEach, expect, test, vi } from 'vitest';
 import { type Moment, moment } from '../../shared/dateTime';
 import { dialogKit } from '../../ui/testing/dialogs';
 import { draw } from '../../ui/testing/kit';
@@ -6,6 +6,9 @@ import '../../ui/dialogs';
 import '../../ui/shortcuts';
 import '../dateControlService';
 import 'virtual:tavrin:folder:/src/controls/dateTimePicker';
+
+let close = () => {};
+afterEach(() => close());
 
 function showPicker(options: object, start: string) {
   const { injector } = dialogKit({
@@ -16,7 +19,8 @@ function showPicker(options: object, start: string) {
   const field: { value: Moment; min?: Moment } = { value: moment(start) };
   const markup =
     '<div kelbro-ui-date-time-picker="options" datetimepicker-format="date" min-date="field.min" ng-model="field.value"></div>';
-  const { element, digest } = draw(injector, markup, { options, field });
+  const { element, digest, release } = draw(injector, markup, { options, field });
+  close = release;
   const tabStops = () => [...element[0].querySelectorAll<HTMLElement>('button:not([tabindex="-1"])')];
   tabStops()[0].focus();
   return {
@@ -60,4 +64,16 @@ test('a minimum changes an earlier value, and limits the arrow keys', () => {
   picker.digest();
   expect(picker.field.value.format('YYYY-MM-DD')).toBe('2024-03-10');
   expect(picker.press('ArrowUp')).toBe('March 10, 2024');
+});
+
+test('the mark of the current day follows midnight while the picker is open', () => {
+  vi.useFakeTimers({ now: new Date(2024, 4, 15, 23, 59), toFake: ['Date', 'setInterval', 'clearInterval'] });
+  showPicker({}, '2024-05-02');
+  vi.setSystemTime(new Date(2024, 4, 16, 0, 1));
+  vi.advanceTimersByTime(10_000);
+  expect([...document.querySelectorAll('.tavrin-date-time-picker__day--today')].map(({ ariaLabel }) => ariaLabel)).toEqual([
+    'May 16, 2024',
+  ]);
+  expect(document.activeElement?.ariaLabel).toBe('May 2, 2024');
+  vi.useRealTimers();
 });

@@ -1,3 +1,4 @@
+import { onNewDay } from '../../binding/dates/newDay';
 import { type Moment, moment } from '../../shared/dateTime';
 import { formatMonthAndYear } from '../../shared/utils/dates/dates';
 
@@ -213,6 +214,8 @@ export function makePickerWidget(host: HTMLElement, options: PickerOptions, onPi
     widget.hide();
   }
 
+  // the mark of the current day moves on at midnight
+  const stopClock = onNewDay(draw);
   const listeners = new AbortController();
   const widget: PickerWidget = {
     getDate: () => date?.clone() ?? null,
@@ -231,6 +234,7 @@ export function makePickerWidget(host: HTMLElement, options: PickerOptions, onPi
       panel.hidden = true;
     },
     destroy() {
+      stopClock();
       listeners.abort();
       panel.remove();
     },
