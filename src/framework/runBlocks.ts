@@ -30,6 +30,7 @@ const runBlocks = {
     'pageTransitions',
     'initServices',
     'bodyClasses',
+    'roomForStars',
     'stateErrors',
     'scopeFlags',
     'crossFrameMessages',

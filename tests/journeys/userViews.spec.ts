@@ -168,6 +168,19 @@ test('Today remembers the list for new tasks', async ({ page, service }) => {
   await expect(chosen).toContainText('Kitchen');
 });
 
+test('the buttons of a hovered task cover none of its values', async ({ page, service }) => {
+  const ada = await signUp(service, 'Ada');
+  await makeTaskList(ada, 'pemmo', 'Garden', { 'Mow the lawn': { due: -1 } });
+  await openEdition(page, service, ada, 'pemmo');
+  await openView(page, 'Today');
+  const card = page.locator('.tavrin-badge');
+  await card.hover();
+  await expect(card.getByTitle('Favourites')).toBeVisible();
+  const [date, buttons] = [card.locator('.tavrin-badge-control-date'), card.locator('.tavrin-badge-hover-buttons')];
+  const { x, width } = (await date.boundingBox())!;
+  expect(x + width).toBeLessThanOrEqual((await buttons.boundingBox())!.x);
+});
+
 test('the task details keep a single checklist, add tags and a reminder, and accept a pasted file', async ({ page, service }) => {
   const mara = await signUp(service, 'Mara');
   const garden = await makeTaskList(mara, 'pemmo', 'Garden', { 'Water the roses': { due: 0 } });
