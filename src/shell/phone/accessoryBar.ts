@@ -12,7 +12,9 @@ module('kelbro.utils')
       expose($scope, { accessoryBarIsVisible$ });
       // reserves space for the toolbar, which would otherwise cover fields at the bottom
       const makeRoom = (isVisible: boolean) => document.body.classList.toggle('tavrin-has-accessory-bar', isVisible);
-      onScopeEnd($scope, accessoryBarIsVisible$.stream(makeRoom), () => makeRoom(false));
+      // A tap moves the focus before its click. If anything moved in between, such as a toast, the click would miss the field.
+      const follow = () => void setTimeout(() => makeRoom(!$scope.$$destroyed && accessoryBarIsVisible$.getValue()));
+      onScopeEnd($scope, accessoryBarIsVisible$.stream(follow), () => makeRoom(false));
     }),
   })
 
