@@ -1,5 +1,18 @@
 import type { Injector } from '../framework/injectables';
 
+/** The fields of a toast with a text that exists nowhere else. It stays until the user has copied the text or presses "OK". */
+export const offerToCopy = ($injector: Injector, text: string) => ({
+  message: text,
+  onClick: false as const,
+  waitsForTyping: true,
+  showOkayButton: true,
+  showCustomButton: true,
+  customButtonText: $injector.get('$translate').instant('BUTTONS.COPY_TO_CLIPBOARD'),
+  onCustomButtonClicked: async (_event: unknown, toast: { dismiss(): void }) => {
+    if (await $injector.get('utils').copyToClipboardWithToast(text)) toast.dismiss();
+  },
+});
+
 /**
  * Shows unsaved text whose field or entry was removed by somebody else, so that the user can copy it. Does nothing if the text is already
  * shown, because the page and a dialog may both notice the loss.
@@ -12,15 +25,5 @@ export function offerLostText(
 ) {
   const ToastService = $injector.get('ToastService');
   const shown = ToastService.toasts$.getValue().find(({ message }) => message?.includes(text));
-  if (shown) return shown;
-  return ToastService.create({
-    type: 'warning',
-    title,
-    message: text,
-    ...further,
-    showOkayButton: true,
-    showCustomButton: true,
-    customButtonText: $injector.get('$translate').instant('BUTTONS.COPY_TO_CLIPBOARD'),
-    onCustomButtonClicked: () => $injector.get('utils').copyToClipboardWithToast(text),
-  });
+  return shown ?? ToastService.create({ type: 'warning', title, ...further, ...offerToCopy($injector, text) });
 }

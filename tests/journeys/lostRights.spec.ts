@@ -119,7 +119,7 @@ test('automations and workspaces: what is typed can be copied if the right to sa
   const { access } = await ask(ada, 'POST', `workspaces/${list.workspaceId}/accesses`, member);
   const setRole = (roleId: string) => ask(ada, 'PUT', `organizations/${organizationId}/accesses/${role.uuid}`, { roleId });
   const dismiss = async () => {
-    for (const toast of await page.locator('.tavrin-ui-toast').all()) await toast.click();
+    for (const toast of await page.locator('.tavrin-ui-toast').all()) await toast.getByTitle('OK').click();
     await expect(page.locator('.tavrin-ui-toast')).toHaveCount(0);
   };
   await openAs(page, ben, list.path);

@@ -47,8 +47,8 @@ interface PageUtils {
   scrollIntoView(options: { element: JQuery; container?: JQuery; animationDuration?: number; axis?: 'x' | 'y' }): void;
   scrollDown(options: { element: JQuery; animationDuration?: number }): void;
   copyToClipboard(text: string): angular.IPromise<unknown>;
-  /** Always resolves, even if copying fails. */
-  copyToClipboardWithToast(text: string): angular.IPromise<void>;
+  /** Never rejects. Resolves with whether the text was copied. */
+  copyToClipboardWithToast(text: string): angular.IPromise<boolean>;
   /** Animates a box that moves from one element to the other. */
   transferElement(options: {
     fromElement: JQuery;

@@ -8,7 +8,7 @@ const injector = testInjector({
   modules: ['tavgular', 'kelbro.utils'],
   provide: {
     globals: { appType: 'pemmo' },
-    ToastService: { create: (toast: object) => toasts.push(toast) },
+    ToastService: { create: (toast: object) => toasts.push(toast) && { dismiss() {} } },
     $translate: { instant: (id: string) => `[${id}]` },
     $sanitize: (html: string) => {
       if (html.includes('<')) throw new Error('cannot be read');
@@ -91,13 +91,19 @@ test('scrolls an element into view with some space around it, and not further th
 
 test('copying shows a toast for success or failure, and always resolves', async () => {
   const write = vi.spyOn(navigator.clipboard, 'writeText').mockResolvedValue();
-  await utils.copyToClipboardWithToast('text');
-  await utils.copyToClipboardWithToast('');
+  expect(await utils.copyToClipboardWithToast('text')).toBe(true);
+  expect(await utils.copyToClipboardWithToast('')).toBe(false);
   expect(write.mock.calls).toEqual([['text']]);
   expect(toasts.map(({ type, timeout }) => [type, timeout])).toEqual([
     ['success', 2500],
     ['error', undefined],
   ]);
   await expect(utils.copyToClipboard(5 as any)).rejects.toThrow('Can only copy a string to the clipboard');
+  write.mockRejectedValue(new DOMException('Write permission denied.', 'NotAllowedError'));
+  const copy = vi.spyOn(document, 'execCommand').mockReturnValue(true);
+  expect(await utils.copyToClipboardWithToast('text'), 'without the permission').toBe(true);
+  copy.mockReturnValue(false);
+  expect(await utils.copyToClipboardWithToast('text'), 'if nothing works').toBe(false);
+  copy.mockRestore();
   write.mockRestore();
 });

@@ -37,8 +37,10 @@ membersOfUtils.push(
       copyToClipboard(text) {
         if (typeof text !== 'string') return $q.reject(new Error('Can only copy a string to the clipboard'));
         if (text === '') return $q.reject(new Error('The text to copy was empty'));
-        if (!isMobileApp && navigator.clipboard?.writeText) return $q.when(navigator.clipboard.writeText(text));
-        return copyThroughTextArea(text) ? $q.resolve(true) : $q.reject(new Error('Copy to clipboard failed'));
+        const copyOtherwise = () => (copyThroughTextArea(text) ? $q.resolve() : $q.reject(new Error('Copy to clipboard failed')));
+        if (isMobileApp || !navigator.clipboard?.writeText) return copyOtherwise();
+        // the browser may deny the permission, for example to frames
+        return $q.when(navigator.clipboard.writeText(text)).catch(copyOtherwise);
       },
 
       copyToClipboardWithToast(text) {
@@ -47,8 +49,12 @@ membersOfUtils.push(
           () => {
             const message = $injector.get('$translate').instant('COPY_TO_CLIPBOARD_SUCCESS');
             $injector.get('ToastService').create({ type: 'success', message, timeout: 2500 });
+            return true;
           },
-          () => tellFailure(),
+          () => {
+            tellFailure();
+            return false;
+          },
         );
       },
     };

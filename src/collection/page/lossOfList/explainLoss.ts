@@ -1,3 +1,4 @@
+import { offerToCopy } from '../../../binding/offerLostText';
 import type { Injector } from '../../../framework/injectables';
 import type { List } from '../../../shared/records';
 import type { QueuedAction } from '../../../shell/contracts';
@@ -51,11 +52,6 @@ export function explainLoss($injector: Injector, list: List, typed: string) {
     type: ToastService.WARNING,
     title: instant('LIST_PAGE.LOST', { name }),
     showOkayButton: true,
-    ...(text && {
-      message: text,
-      showCustomButton: true,
-      customButtonText: instant('BUTTONS.COPY_TO_CLIPBOARD'),
-      onCustomButtonClicked: () => $injector.get('utils').copyToClipboardWithToast(text),
-    }),
+    ...(text && offerToCopy($injector, text)),
   });
 }
