@@ -1,7 +1,7 @@
 import type { Locator, Page } from '@playwright/test';
 import { listViewModi } from '../../src/shared/constants/views';
 import { password } from '../fixtures/api';
-import { topDialog } from '../fixtures/dialogs';
+import { row, topDialog } from '../fixtures/dialogs';
 import { inEdition, openEdition } from '../fixtures/editions';
 import { makeForm } from '../fixtures/forms';
 import { expect, test } from '../fixtures/journey';
@@ -640,6 +640,43 @@ test.describe('on a phone', () => {
     await done();
     await replace.tap();
     await expect.poll(place.stored.read).toEqual(['one', 'two by Ada']);
+  });
+});
+
+/** The user leaves for another app. The field keeps the focus. */
+const hidePage = (page: Page) =>
+  page.evaluate(() => {
+    Object.defineProperty(document, 'hidden', { value: true });
+    document.dispatchEvent(new Event('visibilitychange'));
+  });
+
+test.describe('on a phone that ends hidden pages', () => {
+  test.use(phone);
+
+  test('what was typed into a form can be copied, and a name without a form is saved', async ({ page, service }) => {
+    const ada = await signUp(service, 'Ada');
+    const list = await makeList(ada);
+    await makeField(ada, list, 'Notes', 'Textfield');
+    await openAs(page, ada, list.path);
+    const openSettings = (tab: Page) => tab.getByRole('button', { name: 'List settings' }).tap();
+    await openSettings(page);
+    await row(page, 'Fields').tap();
+    await row(page, 'Notes').tap();
+    await topDialog(page).getByRole('textbox', { name: 'Description' }).tap();
+    await page.keyboard.type('What the customer said');
+    await hidePage(page);
+    const later = await endPage(page, 'What the customer said');
+    const offer = later.locator('.tavrin-ui-toast', { hasText: 'closed before you saved this' });
+    await offer.getByText('What the customer said').tap();
+    await openSettings(later);
+    await topDialog(later).getByRole('textbox', { name: 'Name' }).tap();
+    await later.keyboard.press('End');
+    await later.keyboard.type(' in May');
+    await hidePage(later);
+    await expect.poll(async () => (await ask(ada, 'GET', `lists/${list.id}`)).name).toBe('Errands in May');
+    await later.reload();
+    await offer.getByRole('button', { name: 'OK' }).tap();
+    await expect.poll(() => later.evaluate(() => JSON.stringify(localStorage))).not.toContain('What the customer said');
   });
 });
 

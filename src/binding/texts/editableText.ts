@@ -64,7 +64,10 @@ export function editableText<Resource>(
     if (text$.getValue() === before) reset();
     else former ??= before;
   });
-  onScopeEnd(scope, unsubscribe, commit);
+  // phones may end a hidden page while the field has the focus
+  const commitIfHidden = () => document.hidden && commit();
+  document.addEventListener('visibilitychange', commitIfHidden);
+  onScopeEnd(scope, unsubscribe, commit, () => document.removeEventListener('visibilitychange', commitIfHidden));
 
   function take() {
     const typed = text$.getValue() ?? '';

@@ -205,8 +205,8 @@ export interface DialogContainerController {
   submitDialog(config: DialogConfig, reason?: CloseReason): angular.IPromise<void>;
   /** A half-filled form stays open after an accidental click, unless the user confirms that it is discarded. */
   cancelDialog(config: DialogConfig, reason?: CloseReason, confirmDiscard?: () => PromiseLike<boolean>): angular.IPromise<void>;
-  /** Returns what the user has typed into forms, which closing would discard. */
-  getTypedTexts(): string[];
+  /** Returns what the user has typed into forms, which closing would discard. `fields` is a selector of the fields to include. */
+  getTypedTexts(fields?: string): string[];
   /** Whether the user has typed something into a field for several lines of this form. */
   hasLongText(config: DialogConfig): boolean;
   initDialogController(config: DialogConfig, scope: angular.IScope, getElement: () => JQLite): void;

@@ -266,7 +266,7 @@ export function makePageStack(needs: Needs) {
     },
 
     cancel,
-    getTypedTexts: () => getPages().flatMap((page) => (page.isOfState ? [] : getTypedTexts(page))),
+    getTypedTexts: (fields?: string) => getPages().flatMap((page) => (page.isOfState ? [] : getTypedTexts(page, fields))),
     hasLongText: (page: DialogConfig) => getTypedTexts(page, 'textarea, [aria-multiline="true"]').length > 0,
   };
 }

@@ -3,6 +3,7 @@ import type { ReadOnlyObservableValue } from '../../../binding/contracts';
 import type { Injector } from '../../../framework/injectables';
 import type { DialogConfig, DialogContainerController, OpenDialogContainer } from '../../contracts';
 import { makeConfirmDiscard } from '../confirmDiscard';
+import { findUnsavedTexts, keepTextsOfHiddenForms } from './unsavedTexts';
 
 interface Options {
   $injector: Injector;
@@ -44,19 +45,9 @@ export function closeDialogsOnBack({ $injector, openDialogContainers$ }: Options
     backSteps$.onChange(stayInApp);
   }
 
-  /** Whether a text is neither being saved nor in a draft. Drafts of forms hold several texts. */
-  function wouldLoseText() {
-    if (!$injector.get('AuthenticationService').isAuthenticated()) return false;
-    const TextDrafts = $injector.get('TextDrafts');
-    const drafts = TextDrafts.getKeys().map((key) => TextDrafts.get(key)?.text);
-    const isKept = (line: string) => drafts.some((draft) => draft?.includes(line));
-    return openDialogContainers$
-      .getValue()
-      .filter(({ controller }) => !controller.isLeaving() && !controller.submitInProgressDialogIds$.getValue().length)
-      .some(({ controller }) => controller.getTypedTexts().some((text) => !text.split('\n').every(isKept)));
-  }
   // Back also leaves the page if the previous history entry is from before a reload.
-  addEventListener('beforeunload', (event) => wouldLoseText() && event.preventDefault());
+  addEventListener('beforeunload', (event) => findUnsavedTexts($injector, openDialogContainers$).length > 0 && event.preventDefault());
+  if ($injector.get('tavrinIsOnMobile')) keepTextsOfHiddenForms($injector, openDialogContainers$);
 
   /** Closes a page. If it ignores clicks outside, its top page is closed as by Escape, so that Back always has an effect. */
   async function closePage(controller: DialogContainerController, page: DialogConfig, reason: string) {
