@@ -21,7 +21,7 @@ lazyModule('tavrin.dialogs').factory(
             .trim();
         return TavrinUiDialogService.createDialog<boolean>({
           title: $translate.instant('CHANGED_TEXT.TITLE'),
-          dialogClassNames: ['tavrin-ui-dialog--large'],
+          dialogClassNames: ['tavrin-changed-text-dialog', 'tavrin-ui-dialog--large'],
           isForm: false,
           templateUrl: '/lazy-modules/tavrin.dialogs/changed-text-dialog',
           resolve: { markdown: inject([], () => texts.loadMarkdown(`${own.text}\n${present.text}`)) },
