@@ -1,6 +1,7 @@
 import { describe, expect, test, vi } from 'vitest';
 import { ELEMENT_CATEGORIES, type FilterTerm, type ListElement, type ListEntry } from '../shared/records';
 import { filterListEntries } from '../shared/utils/filters/filterEntries';
+import type { TextDraft } from '../ui/contracts';
 import { buildFilterForDuplicateCheck, buildFormProgress, findMatchingActions, getNextPageIndex, getVisibleControls } from './answers';
 import type { ConditionalLogicAction, FormControl, FormPage, ResultEntry } from './contracts';
 import { countSymbols, findEmailProblem, findTextProblem, formatChoice, parseChoice } from './controls/rules';
@@ -140,6 +141,25 @@ test('the answer cache restores everything except unsent references, and nothing
   cache.discard();
   cache.flush();
   expect(items.size).toBe(0);
+});
+
+test('the answer cache keeps what a user has typed after the tab was closed, but not a submission that waits', () => {
+  const newTab = { getItem: () => null, setItem() {}, removeItem() {}, getKeys: () => [] };
+  const texts = new Map<string, TextDraft>();
+  const drafts = {
+    get: (key: string) => texts.get(key) ?? null,
+    set: (key: string, draft: TextDraft) => void texts.set(key, draft),
+    remove: (key: string) => void texts.delete(key),
+  };
+  const cache = makeAnswerCache(newTab, 1, 2, 7, drafts);
+  cache.write({ a_text: 'default' });
+  expect(texts.size).toBe(0);
+  cache.noteInput();
+  cache.write({ a_text: 'typed' });
+  const later = makeAnswerCache(newTab, 1, 2, 7, drafts);
+  expect(later.read()).toEqual({ a_text: 'typed' });
+  later.writeSubmission({ uuid: 'sent' } as ListEntry);
+  expect(makeAnswerCache(newTab, 1, 2, 7, drafts).read()).toEqual({});
 });
 
 describe('answers', () => {

@@ -2,6 +2,7 @@ import { debounce, isPlainObject } from 'lodash-es';
 import type { KeyValueStorage } from '../../binding/contracts';
 import { formAnswersPrefix } from '../../shared/constants/publicPages';
 import type { ListEntry } from '../../shared/records';
+import type { TextDrafts } from '../../ui/contracts';
 import type { ResultEntry } from '../contracts';
 
 const writeDelay = 500;
@@ -20,19 +21,28 @@ function withoutUnsavedReferences(entry: ResultEntry): ResultEntry {
   return cleaned;
 }
 
-/** Stores a user's or visitor's unfinished answers to a form for this tab. Stores nothing without a form view. */
-export function makeAnswerCache(storage: KeyValueStorage, listId: number, formViewId: number | null | undefined, userId?: number) {
+/**
+ * Stores a user's or visitor's unfinished answers to a form for this tab. If drafts are given, what a user has typed is also there after
+ * the tab was closed. Stores nothing without a form view.
+ */
+export function makeAnswerCache(
+  storage: KeyValueStorage,
+  listId: number,
+  formViewId: number | null | undefined,
+  userId?: number,
+  drafts?: Pick<TextDrafts, 'get' | 'set' | 'remove'>,
+) {
   const key = `${formAnswersPrefix}${listId}--${formViewId}${userId === undefined ? '' : `--${userId}`}`;
   const submissionKey = `${key}--submitted`;
   let isActive = Number.isFinite(formViewId);
-  const write = debounce((entry: ResultEntry) => {
+  let hasDraft = Boolean(drafts?.get(key));
+  const store = debounce((entry: ResultEntry) => {
     if (isActive) storage.setItem(key, JSON.stringify(entry));
   }, writeDelay);
 
-  function parse<Entry>(storageKey: string): Entry | null {
-    const text = isActive && storage.getItem(storageKey);
+  function parse<Entry>(text: string | null | undefined): Entry | null {
     try {
-      const entry = text ? JSON.parse(text) : null;
+      const entry = isActive && text ? JSON.parse(text) : null;
       return isPlainObject(entry) ? entry : null;
     } catch (error) {
       console.error('Could not parse cached entry', error);
@@ -41,18 +51,29 @@ export function makeAnswerCache(storage: KeyValueStorage, listId: number, formVi
   }
 
   return {
-    read: () => withoutUnsavedReferences(parse<ResultEntry>(key) ?? {}),
+    read: () => withoutUnsavedReferences(parse<ResultEntry>(storage.getItem(key)) ?? parse<ResultEntry>(drafts?.get(key)?.text) ?? {}),
     /** Returns the queued entry with these answers. The queue also sends it after a reload. */
-    readSubmission: () => parse<ListEntry>(submissionKey),
+    readSubmission: () => parse<ListEntry>(storage.getItem(submissionKey)),
     writeSubmission(entry: ListEntry) {
-      if (isActive) storage.setItem(submissionKey, JSON.stringify(entry));
+      if (!isActive) return;
+      storage.setItem(submissionKey, JSON.stringify(entry));
+      // in another tab, the same answers could be sent twice
+      drafts?.remove(key);
     },
     forgetSubmission: () => storage.removeItem(submissionKey),
-    write,
-    flush: () => write.flush(),
+    /** Call this when the user types. The default answers of a form need no draft. */
+    noteInput() {
+      hasDraft = true;
+    },
+    write(entry: ResultEntry) {
+      store(entry);
+      if (isActive && hasDraft) drafts?.set(key, { text: JSON.stringify(entry) });
+    },
+    flush: () => store.flush(),
     /** Deletes the answers, and ignores further changes by the controls. */
     discard() {
       if (isActive) for (const each of [key, submissionKey]) storage.removeItem(each);
+      if (isActive) drafts?.remove(key);
       isActive = false;
     },
   };

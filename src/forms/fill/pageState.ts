@@ -72,7 +72,8 @@ export function makePageState($injector: Injector, scope: angular.IScope, option
   const TavrinStore = $injector.get('TavrinStore');
 
   const userId = $injector.get('AuthenticationService').getCurrentUserId();
-  const cache = makeAnswerCache($injector.get('SessionStorageService'), list.id, formViewId, userId);
+  const drafts = userId === undefined ? undefined : $injector.get('TextDrafts');
+  const cache = makeAnswerCache($injector.get('SessionStorageService'), list.id, formViewId, userId, drafts);
   const restored = cache.read();
   const resultEntry$ = ObservableValue<ResultEntry>({ ...entryDefaults, ...restored, ...entryOverwrites });
   const formHooks = makeFormHooks();
@@ -80,8 +81,11 @@ export function makePageState($injector: Injector, scope: angular.IScope, option
     cache.discard();
     return entry;
   });
-  window.addEventListener('pagehide', cache.flush);
-  onScopeEnd(scope, resultEntry$.onChange(cache.write), cache.flush, () => window.removeEventListener('pagehide', cache.flush));
+  const listeners = new AbortController();
+  const { signal } = listeners;
+  window.addEventListener('pagehide', cache.flush, { signal });
+  window.addEventListener('input', cache.noteInput, { capture: true, signal });
+  onScopeEnd(scope, resultEntry$.onChange(cache.write), cache.flush, () => listeners.abort());
 
   const { captcha = captchaOptions.tavrin.key } = options;
   const isUnavailable = captcha === captchaOptions.recaptcha.key && !$injector.get('operatorSettings').hasExternalCaptcha;
