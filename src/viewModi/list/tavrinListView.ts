@@ -148,7 +148,9 @@ lazyModule('tavrin.viewModi.list').component('tavrinListView', {
           selectionModeActive$.setValue(CollectionServiceSelectedEntries.isEntrySelectionModeActive({ listId })),
         ),
       );
-      const addEntryControlIsVisibleOnMobilePhone$ = ObservableValue(false);
+      // what was typed before the page ended is in sight
+      const hasDraft = Boolean($injector.get('TextDrafts').get(`tavrin-new-entry-${listId}`));
+      const addEntryControlIsVisibleOnMobilePhone$ = ObservableValue(hasDraft);
       const usesDialog$ = computed($scope, [list$], (list) => EntryService.useDialogForCreationOfEntriesInList({ list }));
       const isAddLineHidden$ = ObservableValue(false);
       onScopeEnd(
