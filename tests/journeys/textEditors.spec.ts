@@ -3,7 +3,7 @@ import { listViewModi } from '../../src/shared/constants/views';
 import { password } from '../fixtures/api';
 import { row, topDialog } from '../fixtures/dialogs';
 import { inEdition, openEdition } from '../fixtures/editions';
-import { makeForm } from '../fixtures/forms';
+import { makeForm, primaryField } from '../fixtures/forms';
 import { expect, test } from '../fixtures/journey';
 import { makeEntry, makeField, makeList, makeView, shareList, type TestList } from '../fixtures/lists';
 import { goOffline, startNetwork } from '../fixtures/network';
@@ -677,6 +677,25 @@ test.describe('on a phone that ends hidden pages', () => {
     await later.reload();
     await offer.getByRole('button', { name: 'OK' }).tap();
     await expect.poll(() => later.evaluate(() => JSON.stringify(localStorage))).not.toContain('What the customer said');
+  });
+
+  test('a new entry and the answers to a form are there again', async ({ page, service }) => {
+    const ada = await signUp(service, 'Ada');
+    const list = await makeList(ada);
+    const control = { key: 'what', type: 'textInput', title: 'What?', elementId: (await primaryField(ada, list)).id };
+    const form = await makeForm(ada, list, { pages: [{ key: 'first', title: 'Start', controls: [control] }] });
+    await openAs(page, ada, list.path);
+    await page.getByRole('button', { name: 'Add', exact: true }).tap();
+    await expect(addLine(page)).toBeFocused();
+    await page.keyboard.type('Buy a clock');
+    const later = await endPage(page, 'Buy a clock');
+    await expect(addLine(later)).toHaveText('Buy a clock');
+    await later.goto(form.publicPath);
+    await later.getByRole('textbox').fill('A long answer');
+    const last = await endPage(later, 'A long answer');
+    await expect(last.getByRole('textbox')).toHaveValue('A long answer');
+    await last.getByRole('button', { name: 'Submit' }).tap();
+    await expect.poll(() => last.evaluate(() => JSON.stringify(localStorage))).not.toContain('A long answer');
   });
 });
 
