@@ -26,6 +26,7 @@ async function remove(page: Page, name: string) {
   await page.locator('.tavrin-addons').getByRole('button', { name }).click();
   await button(page, 'Switch off').click();
   await page.getByRole('alertdialog').getByRole('button', { name: 'Remove' }).click();
+  await expect(page.locator('.tavrin-addons-menu-row')).toHaveAttribute('aria-current', 'true');
 }
 
 test('enables tasks and colours, shows them on the cards, and disables them', async ({ page, service }) => {

@@ -1,5 +1,4 @@
 import { startAttempt } from '../../binding/failureToast';
-import { isCancel } from '../../binding/ignoreCancel';
 import { onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
@@ -41,26 +40,8 @@ declare module '../../framework/injectables' {
 lazyModule('tavrin.dialogs').factory(
   'AddonSettingsLogic',
   inject(
-    [
-      '$injector',
-      '$timeout',
-      '$translate',
-      'AuthenticationService',
-      'TavrinAddonService',
-      'TavrinConfirmService',
-      'tavrinLazyLoad',
-      'TavrinStore',
-    ],
-    (
-      $injector,
-      $timeout,
-      $translate,
-      AuthenticationService,
-      TavrinAddonService,
-      TavrinConfirmService,
-      { makeDialog },
-      TavrinStore,
-    ): AddonSettingsLogic => {
+    ['$injector', '$timeout', '$translate', 'AuthenticationService', 'TavrinAddonService', 'TavrinConfirmService', 'TavrinStore'],
+    ($injector, $timeout, $translate, AuthenticationService, TavrinAddonService, TavrinConfirmService, TavrinStore): AddonSettingsLogic => {
       const loadList = ({ id }: List) => TavrinStore.list({ id }).load();
 
       const confirmRemoval = ({ name }: Named) =>
@@ -70,11 +51,10 @@ lazyModule('tavrin.dialogs').factory(
           okButtonText: $translate.instant('BUTTONS.REMOVE'),
         }).catch(() => false);
 
-      async function showOverview({ containerKey }: DialogPage, list?: List) {
-        const overview = list
-          ? makeDialog('tavrin.dialogs', 'TavrinListAddonsDialog')({ list })
-          : makeDialog('tavrin.dialogs', 'TavrinUserAddonsDialog')();
-        await (await overview).open({ containerKey, useAsDetails: true });
+      /** Finds the row that opens the overview in the menu beside the page. */
+      function findMenuRow($scope: angular.IScope) {
+        const menu = ($scope.$eval('dialogContainerController') as DialogContainerController).masterDialog$.getValue();
+        return menu && document.querySelector<HTMLElement>(`[dialog-id="${menu.id}"] .tavrin-addons-menu-row`);
       }
 
       return {
@@ -88,8 +68,8 @@ lazyModule('tavrin.dialogs').factory(
           onConfirmed?.();
           // the overview may load slowly, and the page saves when it is replaced, so the delay starts when the page is destroyed
           const hasLeft = new Promise<void>((resolve) => onScopeEnd($scope, resolve));
-          const container = $scope.$eval('dialogContainerController') as DialogContainerController;
-          if (container.masterDialog$.getValue()) showOverview($dialog, list).catch((reason) => isCancel(reason) || $dialog.cancel());
+          const menuRow = findMenuRow($scope);
+          if (menuRow) menuRow.click();
           else $dialog.cancel();
 
           try {

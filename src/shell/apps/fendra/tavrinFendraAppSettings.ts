@@ -50,7 +50,12 @@ module('tavrin.apps').component('tavrinFendraAppSettings', {
           icon: 'tvi tvi-download',
           open: makeDialog('tavrin.fendra.dialogs', 'FendraAppSettingsOfflineDialog'),
         },
-        { title: 'PROFILE.TABS.ADD_ONS', icon: 'tvi tvi-integrations', open: makeDialog('tavrin.dialogs', 'TavrinUserAddonsDialog') },
+        {
+          title: 'PROFILE.TABS.ADD_ONS',
+          icon: 'tvi tvi-integrations',
+          open: makeDialog('tavrin.dialogs', 'TavrinUserAddonsDialog'),
+          classNames: 'tavrin-addons-menu-row',
+        },
         // on other devices, the help is in the navigation
         ...(isOnPhone && HelpDialog ? [{ title: 'PROFILE.TABS.HELP', icon: 'tvi tvi-info', open: HelpDialog }] : []),
       ];
