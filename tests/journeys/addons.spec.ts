@@ -277,5 +277,7 @@ test('uninstalls an edition only with the right password', async ({ page, servic
   await expect(page.getByRole('alert')).toContainText('Wrong password');
   expect(await installed()).toBe(2);
   await page.getByPlaceholder('Password').fill(password);
-  await Promise.all([page.waitForEvent('load'), button(page, 'Remove this app').click()]);
+  await button(page, 'Remove this app').click();
+  await expect(page).toHaveURL(/\/\/pemmo\./);
+  expect(await installed()).toBe(1);
 });
