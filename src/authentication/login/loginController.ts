@@ -15,6 +15,19 @@ interface Failure {
   description?: string;
 }
 
+lazyModule('tavrin.auth.login').factory(
+  'tellSignInError',
+  inject(['$translate', 'TavrinConfirmService'], ($translate, TavrinConfirmService) => async (code) => {
+    const error: ErrorCodeRecord = Object.values(TavrinErrorCodes).find((known) => known.code === code) ?? TavrinErrorCodes.UNKNOWN_ERROR;
+    await ignoreCancel(
+      TavrinConfirmService.alert({
+        title: error.nameTranslateId ? $translate.instant(error.nameTranslateId) : error.name,
+        text: error.descriptionTranslateId ? $translate.instant(error.descriptionTranslateId) : error.description,
+      }),
+    );
+  }),
+);
+
 lazyModule('tavrin.auth.login').controller(
   'LoginController',
   inject(
@@ -36,6 +49,7 @@ lazyModule('tavrin.auth.login').controller(
       'tavrinLazyLoad',
       'TavrinOrganizationService',
       'TavrinUrlService',
+      'tellSignInError',
     ],
     function (
       this: object,
@@ -56,6 +70,7 @@ lazyModule('tavrin.auth.login').controller(
       tavrinLazyLoad,
       TavrinOrganizationService,
       TavrinUrlService,
+      tellSignInError,
     ) {
       // not needed in browsers, which have their own password manager
       const remembersLogin = globals.isMobileApp || tavrinIsInsideElectron;
@@ -158,16 +173,7 @@ lazyModule('tavrin.auth.login').controller(
         else if (isSubmit) void logIn();
       });
 
-      if (passedUrlParams.errorCode) {
-        const error: ErrorCodeRecord =
-          Object.values(TavrinErrorCodes).find(({ code }) => code === passedUrlParams.errorCode) ?? TavrinErrorCodes.UNKNOWN_ERROR;
-        void ignoreCancel(
-          TavrinConfirmService.alert({
-            title: error.nameTranslateId ? $translate.instant(error.nameTranslateId) : error.name,
-            text: error.descriptionTranslateId ? $translate.instant(error.descriptionTranslateId) : error.description,
-          }),
-        );
-      }
+      if (passedUrlParams.errorCode) void tellSignInError(passedUrlParams.errorCode);
     },
   ),
 );

@@ -70,6 +70,15 @@ async function makeSignInDialog($injector: Injector, { modules, templateUrl, opt
     .createDialog({ ...centred, templateUrl, swipeToDismiss: false, resolve: { passedUrlParams }, ...options });
 }
 
+/** Shows the home screen or the requested one to somebody who is signed in, after the error in the URL if there is one. */
+async function goOn($injector: Injector, { errorCode, nextState }: SignInParams) {
+  if (errorCode) {
+    const tells = $injector.get('tavrinLazyLoad').load('tavrin.auth.login');
+    await tells.then(() => $injector.get('tellSignInError')(errorCode)).catch((error) => console.error(error));
+  }
+  await $injector.get('AuthenticationService').onAfterLogin({ nextState });
+}
+
 interface OtherAccount {
   token: string;
   owner: CurrentUser;
@@ -138,8 +147,8 @@ function loginState(): Ng1StateDeclaration {
           const usedToken = token;
           token = null;
           otherAccount = null;
-          if ($transition$.params().errorCode) return AuthenticationService.isAuthenticated() ? AuthenticationService.logout() : null;
-          if (!usedToken) return user;
+          // any page can link here with an error, so it does not end a session
+          if (!usedToken || $transition$.params().errorCode) return user;
           if (user) {
             const owner = await AuthenticationService.getOwnerOfToken(usedToken);
             if (owner && owner.id !== user.id) otherAccount = { token: usedToken, owner, current: user };
@@ -168,7 +177,7 @@ function loginState(): Ng1StateDeclaration {
         }
         // do not check the token: one for a password-protected list belongs to no user, and screens for users would redirect back here
         if (user) {
-          void AuthenticationService.onAfterLogin({ nextState: passedUrlParams.nextState });
+          void goOn($injector, passedUrlParams);
           return;
         }
         TavrinTitleService.setTranslatedTitle('NAVIGATION.LOGIN');
