@@ -42,6 +42,8 @@ test('an administrator manages users, nested groups and resources', async ({ pag
   await page.keyboard.press('Enter');
   await expect(row(page, 'Harbour Works')).toBeVisible();
   await openPage(page, 'Users');
+  await input(page, 'Search, or add somebody by e-mail address').fill('Zoe');
+  await expect(page.getByText('To add somebody, enter the complete e-mail address')).toBeVisible();
   await input(page, 'Search, or add somebody by e-mail address').fill((await ask(zoe, 'GET', 'users/me')).email);
   await row(page, 'Zoe').click();
   await press(page, 'Add');
