@@ -49,6 +49,8 @@ export interface AdminLoader {
   isLoading$: ReadOnlyObservableValue<boolean>;
   hasFailed$: ReadOnlyObservableValue<boolean>;
   load(): Promise<void>;
+  /** Loads again without the user asking for it, so the message about a failure stays until a request succeeds. */
+  refresh(): Promise<void>;
 }
 
 interface Loading<Response> {
@@ -65,21 +67,26 @@ export function makeLoader<Response>(
 ): AdminLoader {
   const [isLoading$, hasFailed$] = [ObservableValue(false), ObservableValue(false)];
   const show = newestOnly(scope, apply);
+  async function refresh() {
+    const tellFailure = title && startAttempt($injector, { title });
+    isLoading$.setValue(true);
+    try {
+      if (!(await show(request()))) return;
+      hasFailed$.setValue(false);
+    } catch (error) {
+      console.warn(title, error);
+      hasFailed$.setValue(true);
+      if (tellFailure) tellFailure(error);
+    }
+    isLoading$.setValue(false);
+  }
   return {
     isLoading$,
     hasFailed$,
-    async load() {
-      const tellFailure = title && startAttempt($injector, { title });
-      isLoading$.setValue(true);
+    refresh,
+    load() {
       hasFailed$.setValue(false);
-      try {
-        if (!(await show(request()))) return;
-      } catch (error) {
-        console.warn(title, error);
-        hasFailed$.setValue(true);
-        if (tellFailure) tellFailure(error);
-      }
-      isLoading$.setValue(false);
+      return refresh();
     },
   };
 }

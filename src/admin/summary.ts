@@ -20,7 +20,7 @@ lazyModule('tavrin.admin')
       });
       async function load() {
         summaryIsLoading$.setValue(true);
-        await loader.load();
+        await loader.refresh();
         setTimeout(() => summaryIsLoading$.setValue(false), 500);
       }
       expose($scope, { userCount$, summaryIsLoading$, loader });
