@@ -1,3 +1,4 @@
+import { pick } from 'lodash-es';
 import { announceWhenSaved } from '../../binding/announceWhenSaved';
 import { ObservableValue } from '../../binding/observableValue';
 import { expose, onScopeEnd } from '../../binding/screen';
@@ -66,13 +67,13 @@ lazyModule('tavrin.dialogs').factory(
             listElementUpdateInProgress$,
             getIconClassNamesForListElement: CollectionService.getIconClassNamesForListElement,
             restoreListElement: (element: ListElement) =>
-              run(element, () => TavrinStore.dispatch(TavrinStore.element({ listId, uuid: element.uuid }).restore())),
+              run(element, () => TavrinStore.dispatch(TavrinStore.element({ listId, uuid: element.uuid }).restore(pick(element, 'name')))),
             deleteListElement: (element: ListElement) =>
               run(element, async () => {
                 await TavrinConfirmService.confirmDeleteElement(element);
                 await announceWhenSaved(
                   $injector,
-                  () => TavrinStore.dispatch(TavrinStore.element({ listId, uuid: element.uuid }).delete()),
+                  () => TavrinStore.dispatch(TavrinStore.element({ listId, uuid: element.uuid }).delete(pick(element, 'name'))),
                   () =>
                     ToastService.create({
                       type: ToastService.SUCCESS,

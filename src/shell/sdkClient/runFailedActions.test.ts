@@ -168,7 +168,7 @@ test.each([
   ['the text is offered', {}, ['Long walk']],
   ['nothing is shown if the text is offered already', { shownMessage: 'One\nLong walk' }, []],
 ])('if the record of a typed text no longer exists, %s', async (_, surroundings, messages) => {
-  const errorDetails = { code: TavrinErrorCodes.NOT_FOUND.code, translateId: 'ERRORS.UNKNOWN_ERROR.NAME', typedText: 'Long walk' };
+  const errorDetails = { code: TavrinErrorCodes.NOT_FOUND.code, translateId: 'STORE.ACTIONS.UPDATE_LIST_ENTRY', typedText: 'Long walk' };
   const { setQueue, failed, dialogs, toasts, calls } = start({ errorDetails, ...surroundings });
   // comments report their failures themselves, as long as their entry exists
   const comment = { action: 'CREATE_LIST_ENTRY_COMMENT', manualErrorHandling: true };
@@ -255,6 +255,7 @@ test.each<[string, ActionErrorDetails, boolean, string]>([
     true,
     `A.\n${id('SERVER_ERROR_HEADING')}:\nb`,
   ],
+  ['of a named record', { translateId: 'A', name: 'b' }, true, 'A: b'],
   ['unknown', { code: UNKNOWN_ERROR.code, translateId: 'A', serverSideErrorMessage: 'b' }, true, 'A.'],
   ['explained', { code: NOT_FOUND.code, translateId: 'A', serverSideErrorMessage: 'b' }, true, `A.\n${id('SERVER_ERROR_HEADING')}:\nb`],
 ])('the message for a failed change: %s', (_, details, isOnline, expected) => {

@@ -148,8 +148,7 @@ describe('sending', () => {
     await vi.waitFor(() => expect(queue()[0].error?.message).toBe('Broken'));
     expect(requests.length).toBe(2);
     expect(await state.getActionErrorDetails({ uuid: 'u1' })).toEqual({
-      translateId: 'ERRORS.UNKNOWN_ERROR.NAME',
-      message: TavrinErrorCodes.UNKNOWN_ERROR.description,
+      translateId: 'STORE.ACTIONS.UPDATE',
       code: 'S1',
       serverSideErrorMessage: TavrinErrorCodes.UNKNOWN_ERROR.description,
       actionIsAvailableOffline: false,

@@ -214,7 +214,7 @@ export default ({ resourceHandlers, tavrinFetch, tavrinFetchPreventSockets, ...t
       getErrorMessage: () => ({ translateId: 'LIST_ELEMENTS.ERRORS.DELETING_ELEMENT_FAILED' }),
     }),
 
-    RESTORE_LIST_ELEMENT: action({
+    RESTORE_LIST_ELEMENT: actionWith<UncheckedPayloads['RESTORE_LIST_ELEMENT']>()({
       resource: 'LIST_ELEMENT',
       publishType: 'ADDED',
       isOptimisticUpdatePossible: isListElementCached,
@@ -222,14 +222,15 @@ export default ({ resourceHandlers, tavrinFetch, tavrinFetchPreventSockets, ...t
         LIST_ELEMENT.set(data, identifiers, { ...heldRecord(LIST_ELEMENT, data, identifiers), updated_at: now(), deprecated_at: null }),
       save: (_data, identifiers) => tavrinFetch.put(urlOf('elements/:elementAllId/restore', identifiers)),
       getUndoAction: (_data, identifiers) => ({ action: 'DEPRECATE_LIST_ELEMENT', identifiers }),
-      getErrorMessage(data, identifiers) {
-        const element = LIST_ELEMENT.get(data, identifiers);
-        if (!element) return null;
-        return { translateId: 'LIST_ELEMENTS.ERRORS.RESTORING_ELEMENT_FAILED', translateValues: { listElementName: element.name } };
+      getErrorMessage(data, identifiers, payload) {
+        const listElementName = payload?.name ?? LIST_ELEMENT.get(data, identifiers)?.name;
+        return listElementName
+          ? { translateId: 'LIST_ELEMENTS.ERRORS.RESTORING_ELEMENT_FAILED', translateValues: { listElementName } }
+          : null;
       },
     }),
 
-    DELETE_LIST_ELEMENT: action({
+    DELETE_LIST_ELEMENT: actionWith<UncheckedPayloads['DELETE_LIST_ELEMENT']>()({
       resource: 'LIST_ELEMENT',
       publishType: 'REMOVED',
       isOptimisticUpdatePossible: isListElementCached,
@@ -237,10 +238,9 @@ export default ({ resourceHandlers, tavrinFetch, tavrinFetchPreventSockets, ...t
       save: (_data, identifiers) => tavrinFetch.delete(urlOf('deprecated-elements/:elementAllId', identifiers)),
       // the response contains the element as it was before
       updateInMemoryDb: ({ inMemoryDb, identifiers }) => inMemoryDb.update('LIST_ELEMENT', identifiers, null),
-      getErrorMessage(_data, identifiers, _payload, _error, inMemoryData) {
-        const element = LIST_ELEMENT.get(inMemoryData, identifiers);
-        if (!element) return null;
-        return { translateId: 'LIST_ELEMENTS.ERRORS.DELETE_ELEMENT_FAILED', translateValues: { listElementName: element.name } };
+      getErrorMessage(_data, identifiers, payload, _error, inMemoryData) {
+        const listElementName = payload?.name ?? LIST_ELEMENT.get(inMemoryData, identifiers)?.name;
+        return listElementName ? { translateId: 'LIST_ELEMENTS.ERRORS.DELETE_ELEMENT_FAILED', translateValues: { listElementName } } : null;
       },
     }),
   } satisfies ActionDefinitions;

@@ -37,7 +37,8 @@ export default ({ resourceHandlers, tavrinFetch, isWorkspaceCached }: FamilyTool
         return resource;
       },
       getErrorMessage: (data, _identifiers, { toSortId }) => ({
-        message: `Reordering the collection ${shorten(LIST.get(data, { id: toSortId })?.name, 50)} did not work as expected.`,
+        translateId: 'STORE.ERROR_MESSAGES.REORDER_ENTRIES_FAILED',
+        translateValues: { displayString: shorten(LIST.get(data, { id: toSortId })?.name, 50) },
       }),
     }),
 
