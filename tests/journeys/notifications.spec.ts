@@ -154,6 +154,8 @@ test('shows at most five reminders at a time, which can be snoozed or marked as 
   await topDialog(page).getByText('Today', { exact: true }).click();
   await topDialog(page).getByRole('button', { name: 'Done' }).click();
   await expect(field(page, 'Due')).toContainText(/\d{4}/);
+  // the end of the details can be scrolled clear of them
+  await details(page).getByText('created this entry').hover();
 
   const more = toasts(page).filter({ hasText: 'more reminder' });
   await chores.first().getByTitle('Mark the reminder as done').click();
