@@ -264,6 +264,10 @@ test('the menu of a block opens by keyboard while its text is edited', async ({ 
   await openPage(page, service, ['Crane', 'Ferry']);
   await row(page, 'Crane').click();
   await write(page, '{End} 7{Alt+Enter}');
+  await expect(topDialog(page)).toContainText('Focus on this block');
+  await page.keyboard.press('Escape');
+  await expect(row(page, 'Crane 7')).toBeFocused();
+  await write(page, '{Enter}{Alt+Enter}');
   await topDialog(page).getByRole('button', { name: 'Focus on this block' }).press('Enter');
   await expect(row(page, 'Ferry')).toHaveCount(0);
   await expect(main(page)).toContainText('Crane 7');

@@ -126,7 +126,10 @@ export function setupKeyListenersForBlock(editor: Editor, edit: Edit) {
   /** The keyboard's way to the menu of the bullet, which is no tab stop because Tab indents the block. */
   function openActions() {
     const dot = container.querySelector(`[${names.uuid}="${uuid}"] .${names.dot}`);
-    if (dot) openBlockMenu(editor, edit.getEntry(), dot);
+    if (!dot) return true;
+    // The menu returns the focus to the bullet when it closes, from where no key leads back to the text.
+    dot.addEventListener('focus', () => focusWithoutScrolling(container), { once: true });
+    openBlockMenu(editor, edit.getEntry(), dot);
     return true;
   }
 
