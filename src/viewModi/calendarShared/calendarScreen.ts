@@ -1,4 +1,5 @@
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
+import { followToday } from '../../binding/dates/today';
 import { retryFailedLoad } from '../../binding/failedLoad';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, onScopeEnd } from '../../binding/screen';
@@ -41,6 +42,10 @@ export function makeCalendarScreen(
     distinct,
   );
   const dates = makeDateSelection(viewMode$.getValue);
+  // whoever has left it on the current day sees the next one in the morning
+  followToday($scope).onChange((_today, yesterday) => {
+    if (dates.selectedDate$.getValue().isSame(yesterday, 'day')) dates.setSelectedDayToToday();
+  });
 
   /** The tabs write their selection, so they get an observable of their own. */
   const selectedTab$ = ObservableValue(viewMode$.getValue());
