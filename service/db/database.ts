@@ -113,11 +113,11 @@ export const now = (): Stamp => open().stamp;
 export const startedAt = (): Stamp => open().startedAt;
 
 /**
- * Returns the times when no server was running, since the start at `started`. No change has a timestamp from these times, except for those
- * that were made after a backup and are missing since it was restored.
+ * Returns the times when no server was running, beginning with the one that ended at `started`. No change has a timestamp from these
+ * times, except for those that were made after a backup and are missing since it was restored.
  */
 export const pausesSince = (started: Stamp): ServerPause[] =>
-  open().statement('SELECT stopped, started FROM pauses WHERE started > ? ORDER BY started').all(started);
+  open().statement('SELECT stopped, started FROM pauses WHERE started >= ? ORDER BY started').all(started);
 
 /** Whether this transaction has made, changed or removed any record so far. */
 export const hasWritten = (): boolean => open().touched.size > 0;

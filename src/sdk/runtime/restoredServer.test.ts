@@ -76,7 +76,19 @@ test('a device drops what a restored server no longer has, and keeps its unsent 
 
   await synchronize();
   expect(dropped()).toBe(1);
+
+  // a backup of a stopped server does not know the next run, so it is recognized even if newer changes have arrived before the check
+  await service.close();
+  const earlier = mkdtempSync(join(tmpdir(), 'tavrin-'));
+  cpSync(backup, earlier, { recursive: true });
+  service = await startService({ folder: backup, keep: true });
+  await synchronize();
+  expect(dropped()).toBe(1);
+  await restart(earlier);
+  await synchronize();
+  expect(dropped()).toBe(2);
+
   sdk.close();
   await service.close();
-  for (const path of [folder, backup]) rmSync(path, { recursive: true });
+  for (const path of [folder, backup, earlier]) rmSync(path, { recursive: true });
 });

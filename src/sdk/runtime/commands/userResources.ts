@@ -220,15 +220,15 @@ export default (tools: CommandTools): Commands => {
 
   /**
    * Changes that were made after a backup are missing on the server once the backup is restored. Their timestamps are from a time when no
-   * server was running, as far as the restored one knows. Records from before the backup may have newer versions here, which would be
-   * kept, so everything is loaded again. Unsent changes are kept.
+   * server was running, as far as the restored one knows, and it may not know the run of the server in which they were made. Records from
+   * before the backup may have newer versions here, which would be kept, so everything is loaded again. Unsent changes are kept.
    */
-  async function dropIfLost({ startedAt }: Partial<UserTimestamps>) {
+  async function dropIfLost({ startedAt }: Partial<UserTimestamps>, changeStamps: Stamp[]) {
     const known = inMemoryDb.getData().userResourcesSyncTimestamps?.startedAt;
     if (!known || !startedAt || known === startedAt) return;
     const pauses = await tavrinFetch.get<ServerPause[]>('users/me/server-pauses', { query: { since: known } });
     const isLost = (stamp: Stamp) => pauses.some(({ stopped, started }) => stopped < stamp && stamp < started);
-    if (!changeStampsOf(inMemoryDb).some(isLost)) return;
+    if (pauses.some(({ started }) => started === known) && !changeStamps.some(isLost)) return;
     await inMemoryDb.clear({ stayLoggedIn: true });
     notifyPages('tavrin-offline-data-dropped');
   }
@@ -236,16 +236,19 @@ export default (tools: CommandTools): Commands => {
   let latestCheck: Promise<void> = Promise.resolve();
 
   /** Several tabs and the reconnected socket synchronize at the same time. Only the first may drop the data, which is then loaded again. */
-  function dropLostChanges(timestamps: Partial<UserTimestamps>): Promise<void> {
-    latestCheck = latestCheck.catch(() => {}).then(() => dropIfLost(timestamps));
+  function dropLostChanges(timestamps: Partial<UserTimestamps>, changeStamps: Stamp[]): Promise<void> {
+    latestCheck = latestCheck.catch(() => {}).then(() => dropIfLost(timestamps, changeStamps));
     return latestCheck;
   }
 
   return {
     async syncAllUserResources() {
-      const timestamps = await tavrinFetch.get<Partial<UserTimestamps>>('users/me/resources-updated-at');
-      await inMemoryDb.initialLoad;
-      await dropLostChanges(timestamps);
+      const [timestamps, changeStamps] = await Promise.all([
+        tavrinFetch.get<Partial<UserTimestamps>>('users/me/resources-updated-at'),
+        // read before newer changes arrive, which would replace the timestamps of lost ones
+        inMemoryDb.initialLoad.then(() => changeStampsOf(inMemoryDb)),
+      ]);
+      await dropLostChanges(timestamps, changeStamps);
       const known = inMemoryDb.getData().userResourcesSyncTimestamps ?? {};
       const { people } = known;
       const hasChanged = (...kinds: (keyof UserTimestamps)[]) => kinds.some((kind) => (timestamps[kind] ?? null) !== (known[kind] ?? null));
