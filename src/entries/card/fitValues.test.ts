@@ -21,10 +21,14 @@ test.each([
   expect(chooseFitting(values, room).flatMap((stays, index) => (stays ? index : []))).toEqual(kept);
 });
 
-test('fitValues drops a value if the title would be cut because of the margin for the buttons', async () => {
-  document.body.innerHTML = `<div class="tavrin-badge--one-line" style="width: 300px; font: 10px monospace">
+test.each([
+  ['Anchor', 300, [false, true]],
+  ['The anchor of the Solveig, borrowed from the museum', 500, [false, true]],
+  ['The anchor of the Solveig, borrowed from the museum', 280, [true, true]],
+])('fitValues drops values so that the title "%s" is readable in %i px', async (title, width, dropped) => {
+  document.body.innerHTML = `<div class="tavrin-badge--one-line" style="width: ${width}px; font: 10px monospace">
     <div style="display: flex; gap: 8px">
-      <b style="flex: 1 1 0; overflow: hidden; white-space: nowrap">Anchor</b>
+      <b style="flex: 1 1 0; overflow: hidden; white-space: nowrap">${title}</b>
       <div style="display: flex; flex-shrink: 0; gap: 4px; margin: 0 28px 0 auto">
         <i class="tavrin-badge-control-date" style="width: 100px"></i>
         <i class="tavrin-badge-control-textfield" style="width: 135px"></i>
@@ -34,7 +38,7 @@ test('fitValues drops a value if the title would be cut because of the margin fo
   const content = document.body.firstElementChild!.firstElementChild!;
   const isDropped = () => [...content.querySelectorAll('i')].map(({ classList }) => classList.contains(droppedClass));
   fitValues(content);
-  await vi.waitFor(() => expect(isDropped()).toEqual([false, true]));
+  await vi.waitFor(() => expect(isDropped()).toEqual(dropped));
   stopFittingValues(content);
   document.body.replaceChildren();
 });

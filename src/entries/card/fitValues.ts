@@ -7,6 +7,8 @@ interface MeasuredValue {
 const gap = 4;
 /** Gap between the title and the values, in pixels. */
 const titleGap = 8;
+/** Values give way until the title has this width, in pixels. */
+const readableWidth = 160;
 export const droppedClass = 'tavrin-badge-value--dropped';
 
 /** Selectors from the least to the most important. Everything else ranks as `*`. */
@@ -55,8 +57,9 @@ function measure({ target: content, contentRect }: ResizeObserverEntry) {
   range.selectNodeContents(title);
   // the buttons of the card are in the margin
   const width = contentRect.width - Number.parseFloat(getComputedStyle(container).marginRight);
-  // a long title gets at most half of the card
-  const room = Math.max(width / 2, width - range.getBoundingClientRect().width - titleGap);
+  // a long title is shortened to half of the card, but stays readable
+  const titleWidth = Math.min(range.getBoundingClientRect().width, Math.max(width / 2, readableWidth));
+  const room = width - titleWidth - titleGap;
   const measured = values.map((value) => ({ width: value.getBoundingClientRect().width, importance: getImportance(value) }));
   return { values, stays: chooseFitting(measured, room) };
 }
