@@ -117,8 +117,11 @@ test('undo right after a change reverts that change, also while it is stored', a
   sdk.respondTo('UPDATE_LIST', () => new Promise((resolve) => (finishStoring = resolve)));
 
   const changing = store.dispatch(update);
+  vi.useFakeTimers();
   const undoing = store.undo();
-  await vi.waitFor(() => expect(sdk.sent('UPDATE_LIST')).toHaveLength(2));
+  await vi.advanceTimersByTimeAsync(5000);
+  vi.useRealTimers();
+  expect(sdk.sent('UPDATE_LIST')).toHaveLength(2);
   expect(sdk.sent('revertAction')).toHaveLength(0);
   finishStoring(null);
   await Promise.all([changing, undoing]);

@@ -31,8 +31,13 @@ interface Reverted {
 
 const undoLimit = 1000;
 
-/** The time in ms that an undo waits until the SDK has stored the latest changes, so that it also works right after an edit. */
-const PATIENCE = 1000;
+/**
+ * The time in ms that an undo waits until the SDK has stored the latest changes. After that it reverts an older change, which the user does
+ * not mean.
+ */
+const PATIENCE = 10_000;
+/** The same for uploads, which may take minutes. */
+const PATIENCE_FOR_UPLOADS = 1000;
 
 /** Whether a change cannot be undone, such as moving entries to another list. */
 const hasNoWayBack = (error: unknown) =>
@@ -203,7 +208,10 @@ export function makeDispatch({
             return $q.reject(error);
           },
         );
-      if (addToUndoStack && !actionObject.waitForServerResponse) holdUndoUntil(response);
+      if (addToUndoStack && !actionObject.waitForServerResponse) {
+        const mayUpload = action in tavrinSDKConstants.actionPayloadMayContainFiles;
+        holdUndoUntil(mayUpload ? $q.race<unknown>([response, wait(PATIENCE_FOR_UPLOADS)]) : response);
+      }
       return response;
     },
 
