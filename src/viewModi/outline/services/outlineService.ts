@@ -1,11 +1,13 @@
 import { difference, pick, union } from 'lodash-es';
 import { v4 as createUuid } from 'uuid';
 import { ObservableValue } from '../../../binding/observableValue';
+import { offerUnsavedText } from '../../../binding/texts/offerUnsavedText';
 import { inject } from '../../../framework/injectables';
 import { lazyModule } from '../../../framework/modules';
 import type { ListElement, ListEntry, Uuid } from '../../../shared/records';
 import { getEntryValue, toEntryValues } from '../../../shared/utils/entries/entryValue';
 import * as syntax from '../../../shared/utils/entries/noteReferences';
+import { shorten } from '../../../shared/utils/text';
 import type { ActionParams } from '../../../shell/contracts';
 import type { EntryValues, OutlineService } from '../contracts';
 
@@ -17,8 +19,8 @@ function required<Value>(value: Value | null | undefined, name: string): Value {
 lazyModule('tavrin.viewModi.outline').factory(
   'OutlineService',
   inject(
-    ['$translate', 'QuilloryCurrentNotebookService', 'QuilloryEntriesService', 'TavrinStore', 'ToastService'],
-    ($translate, notebook, entries, TavrinStore, ToastService): OutlineService => {
+    ['$injector', '$translate', 'QuilloryCurrentNotebookService', 'QuilloryEntriesService', 'TavrinStore', 'ToastService'],
+    ($injector, $translate, notebook, entries, TavrinStore, ToastService): OutlineService => {
       const pendingTexts$ = ObservableValue<ReadonlyMap<Uuid, string>>(new Map());
       let lastSave: Promise<void> | undefined;
 
@@ -114,7 +116,9 @@ lazyModule('tavrin.viewModi.outline').factory(
       async function saveInTurn(uuid: Uuid, text: string, save: (stored: ListEntry) => PromiseLike<unknown> | undefined) {
         async function run() {
           const stored = entries.find(uuid);
-          if (stored && entries.getText(stored) !== text) await save(stored);
+          // somebody else has removed the block or its page
+          if (!stored) offerUnsavedText($injector, shorten(text), [text]);
+          else if (entries.getText(stored) !== text) await save(stored);
         }
         pendingTexts$.setValue(new Map(pendingTexts$.getValue()).set(uuid, text));
         const saved = lastSave ? lastSave.then(run) : run();
