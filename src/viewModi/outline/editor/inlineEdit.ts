@@ -1,9 +1,11 @@
 import type { ObservableValue as Writable } from '../../../binding/contracts';
 import { onScopeEnd } from '../../../binding/screen';
+import { offerUnsavedText } from '../../../binding/texts/offerUnsavedText';
 import { hasCommandKey, holdKeysDuring, whenComposed } from '../../../binding/utils/typeAhead';
 import type { Injector } from '../../../framework/injectables';
 import { jQuery } from '../../../framework/jquery';
 import type { ListEntry, Uuid } from '../../../shared/records';
+import { shorten } from '../../../shared/utils/text';
 import { findTextChanges, moveCaret } from '../../../shared/utils/texts/textChanges';
 import type { InlineEditHandle } from '../../../ui/contracts';
 import type { Blocks } from './blocks';
@@ -106,7 +108,7 @@ export function makeInlineEdits({ $injector, scope, element, blocks, rows, focus
       onEnd(title: string) {
         current = undefined;
         ending.abort();
-        if (blockText.isChanged() && !entries.find(uuid)) {
+        if ((blockText.isChanged() || uuid === movedUuid) && !entries.find(uuid)) {
           blockText.discard();
           continueInNewPage(title, isPage);
         } else if (isPage && !title) void blockText.endUntitled();
@@ -182,6 +184,8 @@ export function makeInlineEdits({ $injector, scope, element, blocks, rows, focus
       },
       async save() {
         const before = text.getText();
+        // the user goes on, and may delete the block
+        movedUuid = undefined;
         await blockText.save();
         // The saved text has the changes of others, or is the version that the user has chosen.
         if (text.getText() !== before) blockText.setText(text.getText());
@@ -226,16 +230,20 @@ export function makeInlineEdits({ $injector, scope, element, blocks, rows, focus
     new Promise<void>((resolve) => {
       function finish() {
         unsubscribe();
+        stopWaitingForEnd();
         clearTimeout(timer);
         resolve();
       }
       const timer = setTimeout(finish, LONGEST_WAIT_FOR_ROW);
       const unsubscribe = blocks.visibleListEntries$.onChange(() => isReady() && finish());
+      const stopWaitingForEnd = scope.$on('$destroy', finish);
       if (isReady()) finish();
     });
 
   const end = () => current?.end();
 
+  /** The new block to which the text of a deleted one was moved. Its page may be deleted a moment later. */
+  let movedUuid: Uuid | undefined;
   /** The last known place of the edited block. */
   let place: { parents: Uuid[]; beforeAnchorUuid: Uuid | null } | undefined;
   let pageTitle = '';
@@ -250,7 +258,7 @@ export function makeInlineEdits({ $injector, scope, element, blocks, rows, focus
 
   /** Another user has deleted the whole page during the edit. Copies the text to a new page, whose editor continues the edit. */
   function continueInNewPage(text: string, isTitle: boolean) {
-    if (!mayEdit()) return;
+    if (!mayEdit()) return void offerUnsavedText($injector, shorten(text), [text]);
     const [ToastService, pages] = [$injector.get('ToastService'), $injector.get('QuilloryPageService')];
     holdKeysDuring(async () => {
       const [pageUuid, blockUuid] = await $injector.get('TavrinStore').runInTransaction(async ({ transactionId }) => {
@@ -273,12 +281,12 @@ export function makeInlineEdits({ $injector, scope, element, blocks, rows, focus
     const isInPlace = parentUuid === place?.parents.at(-1);
     abort();
     holdKeysDuring(async () => {
-      const created = await OutlineService.createBlock({
-        parentUuid,
-        title,
-        ...(isInPlace && { beforeAnchorUuid: place?.beforeAnchorUuid }),
-      });
-      await startWhenShown(created, caret);
+      const beforeAnchorUuid = isInPlace ? place?.beforeAnchorUuid : undefined;
+      const created = await OutlineService.createBlock({ parentUuid, title, beforeAnchorUuid }).catch(() => undefined);
+      movedUuid = created;
+      if (created) await startWhenShown(created, caret);
+      // the page was deleted as well, before the new block was shown
+      if (!entries.find(created)) continueInNewPage(title, false);
     });
   }
 
@@ -286,7 +294,8 @@ export function makeInlineEdits({ $injector, scope, element, blocks, rows, focus
     if (!current) return;
     if (current.isPage ? blocks.isRoot(current) : blocks.indexOf(current.uuid) >= 0) notePlace(current.uuid);
     else {
-      const isLost = !current.isPage && current.isChanged() && !entries.find(current.uuid);
+      const hasText = current.isChanged() || current.uuid === movedUuid;
+      const isLost = !current.isPage && hasText && !entries.find(current.uuid);
       const parentUuid = isLost && place?.parents.findLast((parent) => entries.find(parent));
       if (parentUuid) continueInNewBlock(current, parentUuid);
       else end();
