@@ -1,5 +1,5 @@
 import { readFile } from 'node:fs/promises';
-import type { Page } from '@playwright/test';
+import type { Locator, Page } from '@playwright/test';
 import { expectAccessible } from '../fixtures/accessibility';
 import { meet } from '../fixtures/api';
 import { pointOf } from '../fixtures/calendar';
@@ -577,6 +577,40 @@ test('a table is merged with the text that a colleague writes around it, and Esc
   await page.getByRole('alertdialog').getByRole('button', { name: 'Save' }).click();
   await expect.poll(async () => (await notebook.read())[1]).toBe(`  In port today:\n\n${table('Ada and Ben')}`);
   await expect(row(page, 'In port today')).toContainText('Ada and Ben');
+});
+
+test('typed text can be copied if its block was removed while a table was open, or while the user was away', async ({ page, service }) => {
+  const table = '| Boat |\n| --- |\n| Ada |';
+  const { user, notebook } = await openPage(page, service, [table, 'one', 'two']);
+  const remove = async (shown: Locator) => {
+    const uuid = await shown.getAttribute('outline-list-entry-uuid');
+    return () => ask(inEdition(user, 'quillory'), 'DELETE', `lists/${notebook.id}/entries/${uuid}`, {});
+  };
+  const expectOffer = async (text: string) => {
+    const offer = page.locator('.tavrin-ui-toast', { hasText: 'can no longer be saved' });
+    await expect(offer).toContainText(text);
+    await expect(offer.getByRole('button', { name: 'Copy' })).toBeVisible();
+  };
+  const removeTable = await remove(row(page, 'Ada'));
+  await main(page).getByRole('cell', { name: 'Ada' }).click();
+  await page.getByLabel('Row 2, column 1').fill('Ada and Ben');
+  await removeTable();
+  await expect(row(page, 'Boat')).toHaveCount(0);
+  await button(page, 'Done').click();
+  await expectOffer('Ada and Ben');
+
+  const removeBlock = await remove(row(page, 'two'));
+  await row(page, 'two').click();
+  await write(page, '{End} or three');
+  const readDrafts = () => page.evaluate(() => JSON.stringify(localStorage));
+  await expect.poll(readDrafts).toContain('two or three');
+  const url = page.url();
+  await page.goto('about:blank');
+  await removeBlock();
+  await page.goto(url);
+  await expectOffer('two or three');
+  await expectRows(page, ['one']);
+  expect(await readDrafts()).not.toContain('two or three');
 });
 
 test('if the right to edit ends during an edit, the user is told which text was refused, and no draft remains', async ({
