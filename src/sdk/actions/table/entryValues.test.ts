@@ -168,6 +168,7 @@ describe('UPDATE_LIST_ENTRY', () => {
     [{ Checkbox_checked: false, Number_number: 3 }, '_WITH_VALUE', 3],
     [{ Link_text: '<div>a &lt; b</div><div>c</div>', Link_textType: 'html' }, '_WITH_VALUE', 'a < b\nc'],
     [{ Date_date: '2024-03-05T12:00:00.000Z' }, '_WITH_VALUE', '05.03.2024 12'],
+    [{ Date_date: '2024-03-05', Date_hasTime: false }, '_WITH_VALUE', '05.03.2024'],
     [{ Categories_categories: [1] }, '', [1]],
     [{ updated_at: '2024-03-05T12:00:00.000Z' }, '', undefined],
   ])('the error message contains the value that was not saved: %j', async (values, ending, value) => {

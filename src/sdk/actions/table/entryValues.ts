@@ -95,8 +95,10 @@ export default (tools: FamilyTools) => {
   /** Returns the value as a text for the user. */
   function readable(data: StateTree, value: unknown): unknown {
     const { dateFormat, timeFormat } = CURRENT_USER.get(data, {})?.settings ?? {};
-    const isDate = typeof value === 'string' && isoDate.test(value) && moment(value, moment.ISO_8601, true).isValid();
-    return isDate && dateFormat && timeFormat ? moment(value as string).format(`${dateFormat} ${timeFormat}`) : value;
+    if (typeof value !== 'string' || !isoDate.test(value) || !moment(value, moment.ISO_8601, true).isValid()) return value;
+    if (!dateFormat || !timeFormat) return value;
+    const isWholeDay = !value.includes('T');
+    return moment(value).format(isWholeDay ? dateFormat : `${dateFormat} ${timeFormat}`);
   }
 
   const withValue = (message: ErrorMessage | null, value: string): ErrorMessage | null =>
