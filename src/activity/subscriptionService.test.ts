@@ -37,7 +37,7 @@ test('each subscription is requested once, and failures change nothing', async (
 
   rest.delete.mockRejectedValueOnce({ data: { error: { description: 'Not now' } } });
   await service.unsubscribeMeFromList(1);
-  expect(toast).toHaveBeenCalledWith({ type: 'error', message: 'Not now', showOkayButton: true });
+  expect(toast).toHaveBeenCalledWith({ type: 'error', title: 'BUTTONS.UNSUBSCRIBE', message: 'Not now', showOkayButton: true });
   expect([await service.isUserSubscribedToList(1), changed.mock.calls.length]).toEqual([true, 0]);
 
   rest.post.mockResolvedValue(null);

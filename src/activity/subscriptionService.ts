@@ -32,7 +32,8 @@ module('tavrin.subscriptions').factory(
       }
 
       async function change(key: string, send: () => PromiseLike<unknown>, isFollowing: boolean) {
-        const tellFailure = startAttempt($injector, { action: 'subscription' });
+        const title = $injector.get('$translate').instant(isFollowing ? 'BUTTONS.SUBSCRIBE' : 'BUTTONS.UNSUBSCRIBE');
+        const tellFailure = startAttempt($injector, { title, action: 'subscription' });
         try {
           const response = await send();
           known.set(key, isFollowing && Boolean(response));

@@ -7,9 +7,10 @@ const messages = new Map<string | undefined, Toast>();
 
 /**
  * Tells the user why the latest attempt of a form or button has failed. Call `clear` before the next attempt, because toasts stay until
- * they are clicked, and would contradict its result. The text identifies the action, unless there is a more exact `action`.
+ * they are clicked, and would contradict its result. The text says what has failed, and is the title if the error gives a reason. It also
+ * identifies the action, unless there is a more exact `action`.
  */
-export function makeFailureToast($injector: Injector, fallbackId: string | undefined, action = fallbackId) {
+export function makeFailureToast($injector: Injector, textId: string | undefined, action = textId) {
   function clear() {
     messages.get(action)?.dismiss();
     messages.delete(action);
@@ -18,8 +19,10 @@ export function makeFailureToast($injector: Injector, fallbackId: string | undef
     clear,
     show(error?: unknown, title?: string) {
       clear();
-      const message = describeError(error) ?? $injector.get('$translate').instant(fallbackId ?? 'ERRORS.UNKNOWN_ERROR.DESCRIPTION');
-      messages.set(action, $injector.get('ToastService').create({ type: 'error', title, message, showOkayButton: true }));
+      const reason = describeError(error);
+      const text = $injector.get('$translate').instant(textId ?? 'ERRORS.UNKNOWN_ERROR.DESCRIPTION');
+      const toast = { title: title ?? (textId && reason ? text : undefined), message: reason ?? text };
+      messages.set(action, $injector.get('ToastService').create({ type: 'error', ...toast, showOkayButton: true }));
     },
   };
 }
@@ -27,7 +30,7 @@ export function makeFailureToast($injector: Injector, fallbackId: string | undef
 interface Attempt {
   /** The title of the message. */
   title?: string;
-  /** The id of the text for errors that do not describe themselves. */
+  /** The id of the text that says what has failed. */
   textId?: string;
   /** Identifies what is attempted. Only needed without a title and text. */
   action?: string;

@@ -123,8 +123,8 @@ module('tavrin.organizations').factory(
 
       const withoutDialog = { showsFailure: true };
       /** Shows a failure until the user has read it, or tries again. */
-      const withToast = <Result>(request: angular.IPromise<Result>, titleId?: string): angular.IPromise<Result> => {
-        const tellFailure = startAttempt($injector, { title: titleId && $translate.instant(titleId), action: 'organization members' });
+      const withToast = <Result>(request: angular.IPromise<Result>, titleId: string): angular.IPromise<Result> => {
+        const tellFailure = startAttempt($injector, { title: $translate.instant(titleId), action: 'organization members' });
         return request.catch((response: Failure) => {
           tellFailure(response);
           throw response;
@@ -258,14 +258,26 @@ module('tavrin.organizations').factory(
         // ---- members
 
         addUserToOrganization: ({ organizationId, userId }) =>
-          withToast(TavrinRest.post(path`organizations/${organizationId}/members`, { userId }, undefined, withoutDialog)),
+          withToast(
+            TavrinRest.post(path`organizations/${organizationId}/members`, { userId }, undefined, withoutDialog),
+            'ADD_USER_TO_ORGANIZATION',
+          ),
         inviteUserToOrganization: ({ organizationId, email, name }) =>
-          withToast(TavrinRest.post(path`organizations/${organizationId}/members/invites`, { email, name }, undefined, withoutDialog)),
+          withToast(
+            TavrinRest.post(path`organizations/${organizationId}/members/invites`, { email, name }, undefined, withoutDialog),
+            'ADD_MEMBER_DIALOG.SEND_INVITATION',
+          ),
         removeUserFromOrganization: ({ organizationId, userId }) =>
-          withToast(TavrinRest.delete(path`organizations/${organizationId}/members/${userId}`, undefined, undefined, withoutDialog)),
+          withToast(
+            TavrinRest.delete(path`organizations/${organizationId}/members/${userId}`, undefined, undefined, withoutDialog),
+            'ORGANIZATIONS.ERRORS.USER_COULD_NOT_BE_REMOVED',
+          ),
 
         acquireUser: ({ organizationId, userId }) =>
-          withToast(TavrinRest.post(path`organizations/${organizationId}/acquisition`, { userId }, undefined, withoutDialog)).then(() => {
+          withToast(
+            TavrinRest.post(path`organizations/${organizationId}/acquisition`, { userId }, undefined, withoutDialog),
+            'ORGANIZATION_ACQUIRE_USER',
+          ).then(() => {
             $injector.get('ToastService').create({
               type: 'success',
               message: $translate.instant('ORGANIZATION_ACQUISITION_SUCCESS'),

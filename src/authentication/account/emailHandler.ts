@@ -49,7 +49,7 @@ export function makeEmailHandler($injector: Injector, scope: angular.IScope) {
       if (needNewsletterConfirmation) ToastService.create({ type: 'warning', message, showOkayButton: true, timeout: 6000 });
       return true;
     } catch (error) {
-      failure.show(error);
+      failure.show(error, $translate.instant('PROFILE.SETTINGS.EMAIL.SET_PRIMARY'));
       return false;
     }
   }
@@ -67,7 +67,7 @@ export function makeEmailHandler($injector: Injector, scope: angular.IScope) {
               text: $translate.instant('PROFILE.SETTINGS.EMAIL.VERIFICATION_SENT'),
             }),
           ),
-        (error) => failure.show(error),
+        (error) => failure.show(error, $translate.instant('PROFILE.SETTINGS.EMAIL.RESEND_CONFIRMATION')),
       );
   };
 

@@ -4,7 +4,6 @@ import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
-import { TavrinErrorCodes } from '../../shared/errorCodes';
 
 const controller = inject(
   [
@@ -34,7 +33,7 @@ const controller = inject(
     TwoFactorAuthenticationDialog,
   ) => {
     const { currentUser$ } = AuthenticationService;
-    const failure = makeFailureToast($injector, TavrinErrorCodes.UNKNOWN_ERROR.nameTranslateId);
+    const failure = makeFailureToast($injector, undefined, 'other devices');
     const loggingOutOtherDevices$ = ObservableValue(false);
 
     async function removeAuthProvider({ uuid, displayName: provider }: { uuid: string; displayName: string }) {
@@ -71,7 +70,7 @@ const controller = inject(
           const message = $translate.instant('LOGOUT_OTHER_DEVICES_SUCCESS');
           ToastService.create({ type: 'success', message, showOkayButton: true, timeout: 3000 });
         } catch (error) {
-          failure.show(error);
+          failure.show(error, $translate.instant('LOGOUT_OTHER_DEVICES'));
         }
         loggingOutOtherDevices$.setValue(false);
       },

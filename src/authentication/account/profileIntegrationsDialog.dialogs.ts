@@ -46,7 +46,7 @@ const controller = inject(
         (wasConnected ? AuthenticationService.changeConnectors({ [key]: null }) : connect()).then(
           () => isConnected$.setValue(!wasConnected),
           // closing the pop-up only leaves the switch as it was
-          (error) => isPopupClosed(error) || failure.show(error),
+          (error) => isPopupClosed(error) || failure.show(error, name),
         );
       }
       return { name, icon: key === 'trello_token' ? 'fa fa-trello' : 'tvi tvi-asana', isConnected$, toggle };
@@ -74,7 +74,7 @@ const controller = inject(
                 void loadExternalApps();
                 $dialog.submit();
               } catch (error) {
-                failure.show(error);
+                failure.show(error, app.name);
               }
             },
           });

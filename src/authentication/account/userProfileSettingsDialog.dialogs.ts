@@ -87,7 +87,7 @@ const privacyController = inject(
         failure.clear();
         await TavrinRest.get<object>('users/me/personal-data').then(
           (data) => personalData$.setValue(data),
-          (error) => failure.show(error),
+          (error) => failure.show(error, $injector.get('$translate').instant('PROFILE.SETTINGS.PRIVACY.REQUEST_PERSONAL_DATA')),
         );
         isLoading$.setValue(false);
       },

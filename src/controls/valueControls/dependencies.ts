@@ -61,13 +61,13 @@ const controller = inject(
     const load = (uuids: Uuid[]) => model.loadViaUUID({ uuids });
 
     async function addDependency(chosen: ListEntry) {
-      const tellFailure = startAttempt($injector, { textId: 'DEPENDENCIES.CYCLE' });
+      const tellFailure = startAttempt($injector, { action: 'add dependency' });
       const own = entry$.getValue().uuid;
       const [dependentUuid, requiredUuid] = dependencySelectionMode$.getValue().id === 'next' ? [chosen.uuid, own] : [own, chosen.uuid];
       // The server refuses cycles too, but offline the cycle would be shown until the next connection. If the chain fails to load,
       // the server decides.
       if (await dependsOn(requiredUuid, dependentUuid, field, load).catch(() => false)) {
-        tellFailure();
+        tellFailure(describedError($translate.instant('DEPENDENCIES.CYCLE')));
         return;
       }
       // A search result may lack the field's value, and saving it would remove the entry's other dependencies.

@@ -82,7 +82,7 @@ lazyModule('tavrin.dialogs').factory(
 
             async function generateExport() {
               if (generatingExport$.getValue()) return;
-              const tellFailure = startAttempt($injector, { action: 'list export' });
+              const tellFailure = startAttempt($injector, { textId: 'EXPORT_FAILED', action: 'list export' });
               generatingExport$.setValue(true);
               export$.setValue(null);
               try {

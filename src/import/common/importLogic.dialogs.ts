@@ -1,7 +1,7 @@
 import { makeFailureToast } from '../../binding/failureToast';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
-import { describedError, isPopupClosed } from '../../shared/utils/errorOf';
+import { describedError, describeError, isPopupClosed } from '../../shared/utils/errorOf';
 import type { DialogHandle, DialogOptions, DialogPage } from '../../ui/contracts';
 import type { ListImporterKey } from '../contracts';
 
@@ -40,7 +40,9 @@ const namesInLog: Record<ListImporterKey, string> = {
 lazyModule('tavrin.dialogs').factory(
   'ImportLogic',
   inject(['$injector', 'TavrinListImporters', 'TavrinUiDialogService'], ($injector, importers, TavrinUiDialogService): ImportLogic => {
-    const { show, clear } = makeFailureToast($injector, 'LIST_IMPORT.REQUEST_FAILED');
+    const { show: showReason, clear } = makeFailureToast($injector, undefined, 'import');
+    const show = (error: unknown) =>
+      showReason(describeError(error) ? error : describedError($injector.get('$translate').instant('LIST_IMPORT.REQUEST_FAILED')));
 
     return {
       showConnectionError: (error, message) => isPopupClosed(error) || show(describedError(message)),

@@ -85,7 +85,7 @@ lazyModule('tavrin.organization.settings').factory(
           failure.clear();
         },
 
-        showError: failure.show,
+        showError: (error, titleId) => failure.show(error, $translate.instant(titleId)),
 
         withError:
           (action) =>
@@ -94,7 +94,7 @@ lazyModule('tavrin.organization.settings').factory(
             void action(...parameters).then(undefined, (error) => {
               if (isCancel(error)) return;
               if (error instanceof Error) console.error(error);
-              failure.show(error);
+              service.showError(error, 'ORGANIZATION_SETTINGS.NOT_CHANGED');
             });
           },
 

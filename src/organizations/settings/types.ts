@@ -34,7 +34,8 @@ export interface OrganizationSettingsService {
   /** Rejects if the user cancels. */
   confirm(textIds: [title: string, text: string, okButton?: string], options?: { values?: object; isDanger?: boolean }): Promise<void>;
   /** Tells the user why a change has failed, until the next attempt of any change. */
-  showError(error: unknown): void;
+  /** The title says what has failed. */
+  showError(error: unknown, titleId: string): void;
   /** Wraps a click handler whose requests do not report failures themselves. Cancelling a question changes nothing. */
   withError<Parameters extends unknown[]>(action: (...parameters: Parameters) => PromiseLike<unknown>): (...parameters: Parameters) => void;
   getRoleTitle(roleId: string | null | undefined): string;

@@ -129,7 +129,7 @@ lazyModule('tavrin.organization.settings').factory(
                   if (appTypeWithRunningAction$.getValue()) return;
                   await settings.confirm(textIds, { values: { app: name }, isDanger });
                   appTypeWithRunningAction$.setValue(type);
-                  await send({ ...target, appType: type }).then(reload, settings.showError);
+                  await send({ ...target, appType: type }).then(reload, (error) => settings.showError(error, textIds[0]));
                   appTypeWithRunningAction$.setValue(null);
                 });
 
@@ -214,7 +214,9 @@ lazyModule('tavrin.organization.settings').factory(
                   if (isDeletingUser$.getValue()) return;
                   await settings.confirm(['DELETE_ORGANIZATION_USER', 'DELETE_ORGANIZATION_USER_MESSAGE', 'BUTTONS.DELETE'], aboutUser());
                   isDeletingUser$.setValue(true);
-                  await TavrinStore.deleteOrganizationUser(target).then(reload, settings.showError);
+                  await TavrinStore.deleteOrganizationUser(target).then(reload, (error) =>
+                    settings.showError(error, 'DELETE_ORGANIZATION_USER'),
+                  );
                   isDeletingUser$.setValue(false);
                 }),
                 sendInvitation: handled(async () => {

@@ -32,7 +32,7 @@ lazyModule('tavrin.viewModi.userResourcePlanning').factory(
 
             async function generateExport() {
               if (isRunning$.getValue()) return;
-              const tellFailure = startAttempt($injector, { action: 'resource plan export' });
+              const tellFailure = startAttempt($injector, { textId: 'EXPORT_FAILED', action: 'resource plan export' });
               isRunning$.setValue(true);
               exported$.setValue(null);
               const { startDate, endDate } = range$.getValue();

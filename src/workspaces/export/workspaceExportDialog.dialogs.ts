@@ -28,7 +28,7 @@ lazyModule('tavrin.dialogs').factory(
 
             async function generateExport() {
               if (generatingExport$.getValue()) return;
-              const tellFailure = startAttempt($injector, { action: 'workspace export' });
+              const tellFailure = startAttempt($injector, { textId: 'EXPORT_FAILED', action: 'workspace export' });
               generatingExport$.setValue(true);
               exportGenerated$.setValue(false);
               try {

@@ -52,6 +52,7 @@ test('the message about a failure goes away with the next attempt of the same ac
   expect(messages()).toEqual(['The list is too long.']);
   tellFailure(describedError('The name is taken.'));
   expect(messages()).toEqual(['The list is too long.', 'The name is taken.']);
+  expect(service.toasts$.getValue().map(({ title }) => title)).toEqual(['Export', 'SAVING_FAILED']);
   startAttempt(injector, { textId: 'SAVING_FAILED' });
   startAttempt(injector, { title: 'Export' });
   expect(messages()).toEqual([]);
