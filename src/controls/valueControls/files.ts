@@ -1,4 +1,5 @@
 import { isEqual } from 'lodash-es';
+import { followToday } from '../../binding/dates/today';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
@@ -209,6 +210,8 @@ lazyModule('tavrin.controls.values').directive(
                   backgroundImage: `url("${TavrinFileService.imageUrl({ fileId: file.id, listId: file.listId ?? undefined, width: 44 })}")`,
                 }
               : null,
+          /** The information says "Today" or "Yesterday". */
+          today$: followToday(control),
           getFileInfoString: (file: ShownFile) => (isInvalidFile(file) ? '' : TavrinFileService.getFileInfoString(file)),
         });
 
