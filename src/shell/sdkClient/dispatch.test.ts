@@ -104,10 +104,14 @@ test('an undo or redo waits for the previous one, but never reverts a change mad
   await Promise.all([store.undo(), store.undo(), undoOlder(), store.redo()]);
   expect(reverted()).toEqual([newer, older, `${older} reverted`]);
 
+  store.addRedo(() => store.dispatch(update));
+  await Promise.all([store.redo(), store.undo()]);
+  expect(reverted()).toEqual([newer, older, `${older} reverted`, sdk.sent('UPDATE_LIST')[2].params.uuid]);
+
   const undoing = store.undo();
   const tooLate = expect(store.undo()).rejects.toThrow('Undo or redo in progress.');
   await Promise.all([undoing, tooLate, store.dispatch(update)]);
-  expect(reverted()).toHaveLength(4);
+  expect(reverted()).toHaveLength(5);
 });
 
 test('undo right after a change reverts that change, also while it is stored', async () => {

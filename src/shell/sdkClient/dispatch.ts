@@ -96,6 +96,8 @@ export function makeDispatch({
   let revertsInProgress = 0;
   /** Counts the changes of the user, with each transaction as one. */
   let changeCount = 0;
+  /** Whether a redo is repeating a change, which is then no new change of the user. */
+  let isRepeating = false;
   /** Changes that are already visible, but not yet stored by the SDK. */
   const onTheWay = new Set<angular.IPromise<unknown>>();
 
@@ -126,7 +128,14 @@ export function makeDispatch({
     if (entry.repeat) {
       stacks[source] = stacks[source].filter((other) => other !== entry);
       restore(entry.context);
-      return $q.resolve(entry.repeat()).then(() => null);
+      isRepeating = true;
+      return $q
+        .resolve()
+        .then(entry.repeat)
+        .then(() => null)
+        .finally(() => {
+          isRepeating = false;
+        });
     }
     return (commands.revertAction({ uuid: entry.uuid }) as angular.IPromise<Reverted>).then(
       ({ removeFromSourceStack, addToTargetStack }) => {
@@ -184,7 +193,7 @@ export function makeDispatch({
       const { action, identifiers, payload } = actionParams;
       const actionObject: SentAction = { ...actionOptions, action, identifiers, payload, uuid: createUuid() };
 
-      if (addToUndoStack && !actionObject.transactionId) changeCount += 1;
+      if (addToUndoStack && !actionObject.transactionId && !isRepeating) changeCount += 1;
       unconfirmed.add(actionObject);
       // the page is about to be left, and the user's next page passes the change to the SDK
       if (hasSessionEnded()) return $q(() => {});
