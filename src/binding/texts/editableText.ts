@@ -14,7 +14,8 @@ export interface EditableText {
 
 /**
  * A text of one line in a live record, such as its name. The field follows the changes of others until the user types. Then the later
- * change wins. The text is also saved if a dialog closes while the field has the focus. `save` returns null to reject the text.
+ * change wins. The text is also saved if a dialog closes or the page is reloaded while the field has the focus. `save` returns null to
+ * reject the text.
  */
 export function editableText<Resource>(
   scope: angular.IScope,
@@ -64,10 +65,12 @@ export function editableText<Resource>(
     if (text$.getValue() === before) reset();
     else former ??= before;
   });
+  const listeners = new AbortController();
+  const { signal } = listeners;
   // phones may end a hidden page while the field has the focus
-  const commitIfHidden = () => document.hidden && commit();
-  document.addEventListener('visibilitychange', commitIfHidden);
-  onScopeEnd(scope, unsubscribe, commit, () => document.removeEventListener('visibilitychange', commitIfHidden));
+  document.addEventListener('visibilitychange', () => document.hidden && commit(), { signal });
+  addEventListener('beforeunload', commit, { signal });
+  onScopeEnd(scope, unsubscribe, commit, () => listeners.abort());
 
   function take() {
     const typed = text$.getValue() ?? '';

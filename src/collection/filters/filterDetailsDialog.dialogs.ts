@@ -107,6 +107,9 @@ lazyModule('tavrin.dialogs').factory(
             });
           const findChanges = () =>
             pickBy(filter.serializeToJSON(), (value, key) => !isEqual(value, formerRecord[key as keyof typeof formerRecord]));
+          const askBeforeLeaving = (event: BeforeUnloadEvent) => !isEmpty(findChanges()) && event.preventDefault();
+          addEventListener('beforeunload', askBeforeLeaving);
+          onScopeEnd($scope, () => removeEventListener('beforeunload', askBeforeLeaving));
           /** Shows what others change while nothing is edited here. */
           function followStored() {
             const stored = CollectionService.getSavedFilters().find(({ uuid }) => uuid === filter.uuid);
