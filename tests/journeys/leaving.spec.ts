@@ -1,6 +1,8 @@
 import { randomUUID } from 'node:crypto';
 import { listViewModi } from '../../src/shared/constants/views';
 import { boardCard, boardCell, makeBoard } from '../fixtures/board';
+import { topDialog } from '../fixtures/dialogs';
+import { makeForm } from '../fixtures/forms';
 import { expect, test } from '../fixtures/journey';
 import { makeEntry, makeField, makeList } from '../fixtures/lists';
 import { startNetwork } from '../fixtures/network';
@@ -113,6 +115,44 @@ test('text can still be copied if a colleague deletes its entry for good', async
     await expect(message.getByRole('button', { name: 'Copy' })).toBeVisible();
     await expect(details(page)).toHaveCount(0);
   }
+});
+
+test('text can still be copied if a colleague deletes its view', async ({ page, service }) => {
+  const ada = await signUp(service);
+  const list = await makeList(ada);
+  const settings = { pages: [{ key: 'first', title: 'Start', controls: [{ key: 'lead', type: 'textOutput', text: 'one' }] }] };
+  const form = await makeForm(ada, list, settings);
+  await openAs(page, ada, form.path);
+  const places = {
+    'in the dialog of a question': async () => {
+      await page.getByRole('button', { name: 'Edit: Paragraph' }).click();
+      await topDialog(page).locator('.cm-content').click();
+    },
+    'as a title': () => page.getByRole('group', { name: 'Page 1' }).locator('.tavrin-form-editable-text').first().click(),
+  };
+  let { uuid } = form;
+  for (const [place, open] of Object.entries(places)) {
+    await open();
+    await page.keyboard.type(`Typed ${place}`);
+    await ask(ada, 'DELETE', `lists/${list.id}/views/${uuid}`);
+    const message = page.locator('.tavrin-ui-toast', { hasText: `Typed ${place}` });
+    await expect(message).toHaveCount(1);
+    await expect(message.getByRole('button', { name: 'Copy' })).toBeVisible();
+    await expect(page.getByRole('alertdialog')).toHaveCount(0);
+    const next = await makeForm(ada, list, settings);
+    uuid = next.uuid;
+    await page.goto(next.path);
+  }
+});
+
+test('a name that is being typed when the page is reloaded is saved', async ({ page, service }) => {
+  const ada = await signUp(service);
+  const list = await makeList(ada);
+  await openAs(page, ada, list.path);
+  await page.getByRole('button', { name: 'List settings' }).click();
+  await topDialog(page).locator('.tavrin-hub__name').fill('Errands in May');
+  await page.reload();
+  await expect.poll(async () => (await ask(ada, 'GET', `lists/${list.id}`)).name).toBe('Errands in May');
 });
 
 test('changes that the data SDK could not receive before a reload are saved afterwards', async ({ page, service }) => {

@@ -10,6 +10,7 @@ import type { EntryChanges } from '../../shell/contracts';
 import type { ListFilter } from '../contracts';
 import { getMatchingEntries } from '../selection/matchingEntries';
 import type { ListPage } from './listPage';
+import { offerTextsOfView } from './offerTextsOfView';
 import { adjustment } from './setUp';
 
 const isListState = (state?: { name?: string }) => state?.name === 'list' || state?.name === 'list.entry';
@@ -44,6 +45,7 @@ export function followViews({ list, $injector, hasEnded, awaitNavigation, onEnd 
     const replacement = views.find(({ type }) => type === shown.type) ?? views[0];
     if (!replacement) return;
     stop();
+    offerTextsOfView($injector, shown);
     const isEntryOpen = TavrinUrlService.state$.getValue().name === TavrinUrlService.getEntryStateName();
     const go = isEntryOpen ? TavrinUrlService.goToEntryState : TavrinUrlService.goToViewState;
     go({ viewShortId: replacement.shortId });

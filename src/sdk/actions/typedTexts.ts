@@ -1,21 +1,7 @@
-import { textTypes } from '../../shared/constants/texts';
 import { TavrinErrorCodes } from '../../shared/errorCodes';
 import type { ListEntry, TransactionResponse } from '../../shared/records';
 import { errorOf } from '../../shared/utils/errorOf';
 import type { EntryIdentifiers, TavrinFetch, WorkerError } from '../types';
-import { htmlToLines } from './htmlToLines';
-
-const isKeyOfText = (key: string) => /(^|_)(text|name|title|description|message)$/.test(key);
-
-/** Returns all texts that users have typed into a payload. */
-export function textsIn(payload: unknown): string[] {
-  if (!payload || typeof payload !== 'object') return [];
-  return Object.entries(payload).flatMap(([key, value]) => {
-    if (typeof value !== 'string') return textsIn(value);
-    if (!isKeyOfText(key) || !value.trim()) return [];
-    return Reflect.get(payload, `${key}Type`) === textTypes.HTML ? htmlToLines(value) : value;
-  });
-}
 
 type Response = Partial<{ entry: ListEntry | null } & TransactionResponse> | null | undefined;
 

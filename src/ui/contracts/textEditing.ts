@@ -1,6 +1,6 @@
 /** Editing of texts that several people may change at the same time, and drafts of texts that are not saved yet. */
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
-import type { ListEntry } from '../../shared/records';
+import type { ListEntry, View } from '../../shared/records';
 import type { TypedText } from '../../shared/utils/texts/mergeTexts';
 
 export type { TypedText };
@@ -82,6 +82,13 @@ export interface TextEditing {
   offerIfArchived(entry: Pick<ListEntry, 'listId' | 'uuid'>, text: TypedText): Promise<void>;
   /** Calls back if the next key undoes the last action, for inputs that Escape has restored. */
   onUndo(callback: () => void): void;
+}
+
+declare module '../../framework/rootScope' {
+  interface RootScopeEvents {
+    /** Somebody else has deleted the view that is shown. Open editors offer their texts. */
+    'tavrin-view-deleted': [view: Pick<View, 'name' | 'uuid'>];
+  }
 }
 
 declare module '../../framework/injectables' {

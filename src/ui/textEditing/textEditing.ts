@@ -5,7 +5,7 @@ import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 import { reasonsToCloseDialog } from '../../shared/constants/dialogs';
 import { textTypes } from '../../shared/constants/texts';
-import type { ListEntry } from '../../shared/records';
+import type { ListEntry, View } from '../../shared/records';
 import type { TypedText } from '../../shared/utils/texts/mergeTexts';
 import type { TextEditing } from '../contracts';
 
@@ -230,14 +230,16 @@ module('tavrin.ui').factory(
         };
         // the owner may still save the text
         onScopeEnd(scope, stopFollowing);
-        // there is no entry left to save the text in, also if it is edited in a window of its own
-        scope.$on('tavrin-entry-details-entry-deleted', (_event, { displayString }: ListEntry) => {
+        function endWithoutPlace(name?: string) {
           if (hasEnded) return;
-          const title = describeRemoval(displayString);
+          const title = describeRemoval(name);
           // the details offer the text of a field as well
           if (isChanged()) offerText(title, current, title);
           discard();
-        });
+        }
+        // there is no entry left to save the text in, also if it is edited in a window of its own
+        scope.$on('tavrin-entry-details-entry-deleted', (_event, { displayString }: ListEntry) => endWithoutPlace(displayString));
+        scope.$on('tavrin-view-deleted', (_event, { name, uuid }: View) => key.includes(uuid) && endWithoutPlace(name));
 
         return {
           getText: () => current,

@@ -4,6 +4,7 @@ import { TavrinErrorCodes } from '../../../shared/errorCodes';
 import type { ListElement, ListEntry, Uuid } from '../../../shared/records';
 import { getEntryValue } from '../../../shared/utils/entries/entryValue';
 import { errorOf } from '../../../shared/utils/errorOf';
+import { textsIn } from '../../../shared/utils/texts/textsIn';
 import { typed } from '../../../shared/utils/validateParameters';
 import { getPlaceRange } from '../../runtime/state/entryIndex';
 import type { ActionDefinition, ActionDefinitions, EntryIdentifiers, MarkResourceAsUpdated, StateTree } from '../../types';
@@ -17,7 +18,7 @@ import {
 import { makeEntryRoutines } from '../entryRoutines/makeEntryRoutines';
 import { treeKeysOf } from '../entryRoutines/subentryPaths';
 import { isUnknownKey } from '../idempotency';
-import { textsIn, warnOfDeletedPlace } from '../typedTexts';
+import { warnOfDeletedPlace } from '../typedTexts';
 
 const { defaultStart, step } = listEntryReorderConfig;
 const { RESOURCE_ALREADY_EXISTS } = TavrinErrorCodes;

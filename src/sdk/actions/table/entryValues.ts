@@ -3,6 +3,8 @@ import { textTypes } from '../../../shared/constants/texts';
 import { moment } from '../../../shared/dateTime';
 import type { EntryChange, ListElement, ListEntry, TransactionResponse, Uuid } from '../../../shared/records';
 import { shorten } from '../../../shared/utils/text';
+import { htmlToLines } from '../../../shared/utils/texts/htmlToLines';
+import { textsIn } from '../../../shared/utils/texts/textsIn';
 import type { UncheckedPayloads } from '../../contracts/actionPayloads';
 import type { ActionDefinitions, EntryIdentifiers, ErrorMessage, MarkResourceAsUpdated, NewAction, StateTree } from '../../types';
 import { actionWith, type FamilyTools, formerValuesHeaders } from '../actionHandler';
@@ -10,8 +12,7 @@ import { type Entry, getMinimalEntryForReferencesSort, splitValueKey, type Value
 import { makeEntryRoutines } from '../entryRoutines/makeEntryRoutines';
 import { withoutReference } from '../entryRoutines/mirrorReferences';
 import { treeKeysOf } from '../entryRoutines/subentryPaths';
-import { htmlToLines } from '../htmlToLines';
-import { findChanged, textsIn, warnOfDeletedPlace } from '../typedTexts';
+import { findChanged, warnOfDeletedPlace } from '../typedTexts';
 
 const isoDate = /^\d{4}-\d\d-\d\d/;
 

@@ -5,11 +5,11 @@ import type { ActionName } from '../../../shared/sdkConstants';
 import { moveObjectInArrayInFrontOfAnchor } from '../../../shared/utils/arrays';
 import { reduceSettings } from '../../../shared/utils/entries/mergeChanges';
 import { now } from '../../../shared/utils/now';
+import { htmlToLines } from '../../../shared/utils/texts/htmlToLines';
 import type { UncheckedPayloads } from '../../contracts/actionPayloads';
 import type { ActionDefinition, ActionDefinitions, Identifiers, ResourceHandler } from '../../types';
 import { action, actionWith, type FamilyTools, formerValuesHeaders, heldRecord, isOverwrittenByLaterAction } from '../actionHandler';
 import { presentValuesOf } from '../changes';
-import { htmlToLines } from '../htmlToLines';
 
 const text = { type: 'string' } as const;
 const optionalText = { type: ['string', 'undefined'] } as const;

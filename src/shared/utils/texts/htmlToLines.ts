@@ -1,5 +1,5 @@
-import { textTypes } from '../../shared/constants/texts';
-import { toPlainText } from '../../shared/utils/plainText';
+import { textTypes } from '../../constants/texts';
+import { toPlainText } from '../plainText';
 
 /** Returns the text of HTML, with its lines. */
 export const htmlToLines = (html: string) =>

@@ -1,0 +1,14 @@
+import { textTypes } from '../../constants/texts';
+import { htmlToLines } from './htmlToLines';
+
+const isKeyOfText = (key: string) => /(^|_)(text|name|title|description|message)$/.test(key);
+
+/** Returns all texts that users have typed into a value, such as a record or the settings of a form. */
+export function textsIn(value: unknown): string[] {
+  if (!value || typeof value !== 'object') return [];
+  return Object.entries(value).flatMap(([key, part]) => {
+    if (typeof part !== 'string') return textsIn(part);
+    if (!isKeyOfText(key) || !part.trim()) return [];
+    return Reflect.get(value, `${key}Type`) === textTypes.HTML ? htmlToLines(part) : part;
+  });
+}
