@@ -117,6 +117,27 @@ test('text can still be copied if a colleague deletes its entry for good', async
   }
 });
 
+test('text can still be copied if its entry is gone when the user returns', async ({ page, service }) => {
+  const ada = await signUp(service);
+  const list = await makeList(ada);
+  const { uuid } = await makeEntry(ada, list, 'Boiler');
+  await openAs(page, ada, list.path);
+  await titles(page).first().click();
+  await page.getByRole('textbox', { name: 'Write a comment' }).fill('Half a comment');
+  await details(page).getByRole('heading').click();
+  await page.keyboard.type(' room');
+  await expect.poll(() => page.evaluate(() => JSON.stringify(localStorage))).toContain('Boiler room');
+  await page.close();
+  await ask(ada, 'DELETE', `lists/${list.id}/entries/${uuid}`);
+  await ask(ada, 'DELETE', `lists/${list.id}/deprecated-entries/${uuid}`);
+  const later = await page.context().newPage();
+  await later.goto(list.path);
+  const message = later.locator('.tavrin-ui-toast', { hasText: 'Boiler room' });
+  await expect(message).toContainText('Half a comment');
+  await message.locator('button:has(.tvi-check)').click();
+  await expect.poll(() => later.evaluate(() => JSON.stringify(localStorage))).not.toContain('Boiler room');
+});
+
 test('text can still be copied if a colleague deletes its view', async ({ page, service }) => {
   const ada = await signUp(service);
   const list = await makeList(ada);

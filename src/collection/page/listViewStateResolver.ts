@@ -22,6 +22,7 @@ import {
   followViews,
   reloadOnViewChange,
 } from './livePage';
+import { offerTextsOfGoneEntries } from './offerTextsOfGoneEntries';
 import { completeUrl, publishPage } from './setUp';
 import { findViewComponent } from './viewComponents';
 
@@ -195,6 +196,7 @@ module('tavrin.collection').controller(
             if (!viewsThatCount.includes(content.view.type)) followEntryCounts(page);
             followLargeChanges(page);
             followEntryState(page, content.view, draw(content));
+            offerTextsOfGoneEntries(page).catch(console.info);
           },
         ];
         reloadOnViewChange(page);
