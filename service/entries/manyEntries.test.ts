@@ -1,6 +1,7 @@
 import { sortBy } from 'lodash-es';
 import { afterAll, beforeAll, expect, it } from 'vitest';
-import type { TestService, TestUser } from '../../tests/fixtures/service';
+import { shareList } from '../../tests/fixtures/lists';
+import { signUp, type TestService, type TestUser } from '../../tests/fixtures/service';
 import { ask, codeOf, makeList, startWith, uuid } from '../testing';
 
 let service: TestService;
@@ -102,6 +103,20 @@ it('changes a value of several entries, and rejects operators that the field doe
   expect(
     await codeOf(ada, 'PUT', `${list.path}/elements/${list.byName.Done.id}/entries/filter/add`, { listEntryUuids: [], value: true }),
   ).toBe('C21');
+});
+
+it('assigns people who have left the list only to entries that they had before', async () => {
+  const ben = await signUp(service, 'Ben');
+  const list = await makeList(ada, [{ name: 'Who', elementcategory: 14 }]);
+  const access = await shareList(ada, { ...list, shortId: '', workspaceId: 0, titleKey: list.title }, ben);
+  const who = `${list.byName.Who.uuid}_persons`;
+  const [task, other] = [await list.add('Task', { [who]: [ben.id] }), await list.add('Other')];
+  await ask(ada, 'DELETE', `${list.path}/accesses/${access.uuid}`);
+  const assign = async (entry: { uuid: string }, persons: number[]) =>
+    (await ask(ada, 'PUT', `${list.path}/entries/${entry.uuid}`, { [who]: persons }))[who];
+  expect(await assign(task, [])).toEqual([]);
+  expect(await assign(task, [ben.id])).toEqual([ben.id]);
+  expect(await assign(other, [ben.id])).toEqual([]);
 });
 
 it('removes, restores, copies and deletes selected entries', async () => {

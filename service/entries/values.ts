@@ -12,6 +12,7 @@ import { normalizeDurationString } from '../../src/shared/utils/dates/durations'
 import { entryValueKey, getEntryValue } from '../../src/shared/utils/entries/entryValue';
 import { userIdsOf } from '../access/accesses';
 import { collaboratorIdsOf, type Grant, grantOf } from '../access/rights';
+import { activities } from '../activity/activities';
 import { users } from '../db/tables';
 import { mayReadFile } from '../files/downloads';
 import { files, type StoredFile } from '../files/files';
@@ -41,6 +42,8 @@ interface Context {
   element: ListElement;
   /** The current value of the entry. Parts that it already has may stay, no matter who sends them. */
   before: unknown;
+  /** Undefined for a new entry. */
+  entryId?: number;
 }
 
 type Values = Record<string, unknown>;
@@ -64,7 +67,18 @@ function toOptionIds(value: unknown, name: string, { element }: Context): number
   );
 }
 
-/** Only members of the list, and people whom the caller knows already, can be assigned, since user ids are easy to guess. */
+/** Returns the people whom a change has removed from the field of this entry. They may have left the list since. */
+const removedIds = ({ element, entryId }: Context): number[] =>
+  entryId === undefined
+    ? []
+    : activities
+        .where({ listEntryId: entryId, elementId: element.id })
+        .flatMap(({ changedData }) => (changedData as { persons?: { valueFrom: number[] | null } } | null)?.persons?.valueFrom ?? []);
+
+/**
+ * Only members of the list, and people whom the caller knows already, can be assigned, since user ids are easy to guess. An undo also
+ * assigns those who have left the list.
+ */
 function toPersonIds(value: unknown, name: string, context: Context): number[] {
   const ids = uniq(listOf(integer)(value, name));
   const former = formerIds(context);
@@ -73,6 +87,7 @@ function toPersonIds(value: unknown, name: string, context: Context): number[] {
   const known = new Set([...userIdsOf({ listId: context.list.id }), ...(user ? [user.id] : [])]);
   const isKnown = (id: number) => former.has(id) || known.has(id);
   if (user && !ids.every(isKnown)) for (const id of collaboratorIdsOf(user.id)) known.add(id);
+  if (user && !ids.every(isKnown)) for (const id of removedIds(context)) known.add(id);
   return ids.filter((id) => isKnown(id) && users.get(id));
 }
 
@@ -153,7 +168,7 @@ export function checkValues(list: List, grant: Grant, given: Readonly<Values>, b
     const bySuffix = (element && checks[categoryOf(element).name]) ?? {};
     const check = rest.length === 0 && Object.hasOwn(bySuffix, suffix) ? bySuffix[suffix] : undefined;
     if (!element || !check || value === undefined || !isVisible(element, grant)) continue;
-    values[key] = check(value, key, { list, element, before: before[key] });
+    values[key] = check(value, key, { list, element, before: before[key], entryId: before.id as number | undefined });
   }
   return settleDates(values, before, elements);
 }
