@@ -162,7 +162,7 @@ runBlock(
       else if (isCurrent()) {
         const text = details.translateValues?.value;
         if ((isFinal || isGone) && isLongText(text)) offerText(text);
-        else if (isFinal && isComment && typedText) offerText(typedText);
+        else if (isComment && typedText) offerText(typedText);
         await $injector.get('discardAction')(uuid);
       }
     }
