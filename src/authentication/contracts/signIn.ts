@@ -11,10 +11,6 @@ declare module '../../framework/injectables' {
       readonly STATES: { readonly INIT: unknown; readonly [state: string]: unknown };
     };
 
-    // in the lazy module "tavrin.auth.login"
-    /** Explains why a sign-in on another page has failed, by the error code in the URL. */
-    tellSignInError: (code: string) => Promise<void>;
-
     // in the lazy module "tavrin.dialogs"
     /** The second step of signing in, which asks for the code. */
     Login2FADialog: (parameters: { email: string; password: string; nextState?: string | null }) => DialogHandle;

@@ -15,19 +15,6 @@ interface Failure {
   description?: string;
 }
 
-lazyModule('tavrin.auth.login').factory(
-  'tellSignInError',
-  inject(['$translate', 'TavrinConfirmService'], ($translate, TavrinConfirmService) => async (code) => {
-    const error: ErrorCodeRecord = Object.values(TavrinErrorCodes).find((known) => known.code === code) ?? TavrinErrorCodes.UNKNOWN_ERROR;
-    await ignoreCancel(
-      TavrinConfirmService.alert({
-        title: error.nameTranslateId ? $translate.instant(error.nameTranslateId) : error.name,
-        text: error.descriptionTranslateId ? $translate.instant(error.descriptionTranslateId) : error.description,
-      }),
-    );
-  }),
-);
-
 lazyModule('tavrin.auth.login').controller(
   'LoginController',
   inject(
@@ -49,7 +36,6 @@ lazyModule('tavrin.auth.login').controller(
       'tavrinLazyLoad',
       'TavrinOrganizationService',
       'TavrinUrlService',
-      'tellSignInError',
     ],
     function (
       this: object,
@@ -70,7 +56,6 @@ lazyModule('tavrin.auth.login').controller(
       tavrinLazyLoad,
       TavrinOrganizationService,
       TavrinUrlService,
-      tellSignInError,
     ) {
       // not needed in browsers, which have their own password manager
       const remembersLogin = globals.isMobileApp || tavrinIsInsideElectron;
@@ -173,7 +158,16 @@ lazyModule('tavrin.auth.login').controller(
         else if (isSubmit) void logIn();
       });
 
-      if (passedUrlParams.errorCode) void tellSignInError(passedUrlParams.errorCode);
+      if (passedUrlParams.errorCode) {
+        const error: ErrorCodeRecord =
+          Object.values(TavrinErrorCodes).find(({ code }) => code === passedUrlParams.errorCode) ?? TavrinErrorCodes.UNKNOWN_ERROR;
+        void ignoreCancel(
+          TavrinConfirmService.alert({
+            title: error.nameTranslateId ? $translate.instant(error.nameTranslateId) : error.name,
+            text: error.descriptionTranslateId ? $translate.instant(error.descriptionTranslateId) : error.description,
+          }),
+        );
+      }
     },
   ),
 );

@@ -93,13 +93,6 @@ test('a sign-in link: the token is removed from the URL and signs in; an invalid
   expect(JSON.stringify(offline.injector.get('TavrinHistoryService').getLastStateParams())).not.toContain('good');
 });
 
-test('an error in the URL of the sign-in screen is shown and ends no session', async () => {
-  const told: string[] = [];
-  const provide = { tellSignInError: async (code: string) => void told.push(code) };
-  const page = await openUrl('/login?errorCode=A10', { user: ada, provide });
-  expect([told, page.state, page.dialogs]).toEqual([['A10'], 'index', []]);
-});
-
 test('a failure is shown and keeps the requested URL; a visitor returns to the requested screen after signing in', async () => {
   const page = await openUrl('/', { user: ada });
   page.injector.get('$state').go('list', { listShortId: 'gone' });

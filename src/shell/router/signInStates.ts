@@ -70,15 +70,6 @@ async function makeSignInDialog($injector: Injector, { modules, templateUrl, opt
     .createDialog({ ...centred, templateUrl, swipeToDismiss: false, resolve: { passedUrlParams }, ...options });
 }
 
-/** Shows the home screen or the requested one to somebody who is signed in, after the error in the URL if there is one. */
-async function goOn($injector: Injector, { errorCode, nextState }: SignInParams) {
-  if (errorCode) {
-    const tells = $injector.get('tavrinLazyLoad').load('tavrin.auth.login');
-    await tells.then(() => $injector.get('tellSignInError')(errorCode)).catch((error) => console.error(error));
-  }
-  await $injector.get('AuthenticationService').onAfterLogin({ nextState });
-}
-
 interface OtherAccount {
   token: string;
   owner: CurrentUser;
@@ -147,8 +138,8 @@ function loginState(): Ng1StateDeclaration {
           const usedToken = token;
           token = null;
           otherAccount = null;
-          // any page can link here with an error, so it does not end a session
-          if (!usedToken || $transition$.params().errorCode) return user;
+          if ($transition$.params().errorCode) return AuthenticationService.isAuthenticated() ? AuthenticationService.logout() : null;
+          if (!usedToken) return user;
           if (user) {
             const owner = await AuthenticationService.getOwnerOfToken(usedToken);
             if (owner && owner.id !== user.id) otherAccount = { token: usedToken, owner, current: user };
@@ -177,7 +168,7 @@ function loginState(): Ng1StateDeclaration {
         }
         // do not check the token: one for a password-protected list belongs to no user, and screens for users would redirect back here
         if (user) {
-          void goOn($injector, passedUrlParams);
+          void AuthenticationService.onAfterLogin({ nextState: passedUrlParams.nextState });
           return;
         }
         TavrinTitleService.setTranslatedTitle('NAVIGATION.LOGIN');
