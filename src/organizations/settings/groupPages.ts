@@ -180,7 +180,7 @@ lazyModule('tavrin.organization.settings')
                       values: { group: group$.getValue().name },
                       isDanger: true,
                     });
-                    await settings.save(state, model.delete({ name: group$.getValue().name }));
+                    await settings.save(state, model.delete());
                   }),
                 });
               },

@@ -1,5 +1,5 @@
 import { reject } from 'lodash-es';
-import type { Access, OrganizationGroup, User, Uuid } from '../../shared/records';
+import type { Access, OrganizationGroup, User } from '../../shared/records';
 import { mergePeople } from '../loaders/mergePeople';
 import type { ActionDefinition, Identifiers, InMemoryDb, ResourceHandler, ResourceHandlers } from '../types';
 import { changedFirst } from './changes';
@@ -11,7 +11,6 @@ export interface AccessResponse {
   groups?: OrganizationGroup[];
 }
 type Answers = ActionDefinition<Identifiers, unknown, AccessResponse>;
-type Messages = Pick<ActionDefinition<Identifiers, { uuid: Uuid }>, 'getErrorMessage'>;
 type Merge = NonNullable<Answers['updateInMemoryDb']>;
 export type AccessKind = `ACCESSES_PER_${'LIST' | 'WORKSPACE' | 'ORGANIZATION'}`;
 
@@ -44,31 +43,12 @@ export function makeAccessResponseHandlers(resourceHandlers: ResourceHandlers, k
     return resource;
   };
 
-  /** Names the user or group with the access. After a removal, the access is only in the confirmed state. */
-  const messageWithHolder =
-    (translateId: string): Messages['getErrorMessage'] =>
-    (data, identifiers, { uuid }, _error, confirmed) => {
-      const access = [data, confirmed].flatMap((state) => accesses.get(state, identifiers) ?? []).find((held) => held.uuid === uuid);
-      const user = resourceHandlers.USERS.get(data, {})?.find(({ id }) => id === access?.userId)?.fullname;
-      const group = resourceHandlers.GROUPS.get(data, {})?.find(({ id }) => id === access?.groupId)?.name;
-      return user || group ? { translateId: `STORE.ERROR_MESSAGES.${translateId}`, translateValues: { user: user || group } } : null;
-    };
-
   return {
     ofCreation: {
       updateInMemoryDb: (response) => Promise.all([storePeople(response), storeAccess(response)]),
       publishServerResponseAndReturnResource,
-      getErrorMessage: () => ({ translateId: 'SHARE_DIALOG.ERROR_MESSAGES.ADD_MEMBER_FAILED' }),
     },
-    ofChange: {
-      updateInMemoryDb: storeAccess,
-      publishServerResponseAndReturnResource,
-      getErrorMessage: messageWithHolder('ASSIGN_ROLE_FAILED'),
-    },
-    ofRemoval: {
-      updateInMemoryDb: removeAccess,
-      publishServerResponseAndReturnResource,
-      getErrorMessage: messageWithHolder('REMOVE_MEMBER_FAILED'),
-    },
-  } satisfies Record<string, Pick<Answers, 'updateInMemoryDb' | 'publishServerResponseAndReturnResource'> & Messages>;
+    ofChange: { updateInMemoryDb: storeAccess, publishServerResponseAndReturnResource },
+    ofRemoval: { updateInMemoryDb: removeAccess, publishServerResponseAndReturnResource },
+  } satisfies Record<string, Pick<Answers, 'updateInMemoryDb' | 'publishServerResponseAndReturnResource'>>;
 }

@@ -86,8 +86,6 @@ interface Merge {
   resource: object | null;
 }
 
-const isText = (value: unknown): value is string => typeof value === 'string';
-
 const aFunction = (byDefault: unknown) => ({ type: 'function', default: byDefault }) as const;
 
 /** Returns the record that an action changes. Throws if it is not loaded: the action is then sent without being shown. */
@@ -97,12 +95,10 @@ export function heldRecord<Ids, Held>(handler: ResourceHandler<Ids, Held, never>
   return record;
 }
 
-const isIdentified = ({ identifierValidation }: ResourceHandler, identifiers: Identifiers) =>
-  Object.keys(identifierValidation).every((key) => key in identifiers);
-
 /** Returns the records of a response, each replaced by the version that the user sees if that one is newer. */
 export function asShown<Response>(kind: ResourceHandler, data: StateTree, identifiers: Identifiers, response: Response): Response {
-  return isIdentified(kind, identifiers) ? keepNewer(response, kind.get(data, identifiers)) : response;
+  const isNamed = Object.keys(kind.identifierValidation).every((key) => key in identifiers);
+  return isNamed ? keepNewer(response, kind.get(data, identifiers)) : response;
 }
 
 /** Users cannot open these kinds after their removal, so a change that returns a removed record has met the removal by another user. */
@@ -122,12 +118,7 @@ export function normalizeActionHandler(definition: ActionDefinition, resourceHan
     optimistic: { type: ['function', 'undefined'] },
     optimisticServerResponse: aFunction((data: StateTree, identifiers: Identifiers) => resourceHandler.get(data, identifiers)),
     isOptimisticUpdatePossible: aFunction(() => Boolean(optimistic)),
-    getErrorMessage: aFunction(((data, identifiers, payload, _error, confirmed) => {
-      const held = isIdentified(resourceHandler, identifiers)
-        ? [data, confirmed].map((state) => resourceHandler.get(state, identifiers))
-        : [];
-      return { name: [...held, payload].map((record) => (record as { name?: unknown } | null)?.name).find(isText) };
-    }) satisfies ActionHandler['getErrorMessage']),
+    getErrorMessage: aFunction(() => ({ message: TavrinErrorCodes.UNKNOWN_ERROR.description })),
     getUndoAction: aFunction(() => null),
     getOverwritingValues: aFunction(() => ({})),
     getWarning: aFunction(() => null),

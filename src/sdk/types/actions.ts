@@ -117,11 +117,9 @@ export interface ResourceUpdate {
 export type MarkResourceAsUpdated = (update: ResourceUpdate) => void;
 
 export interface ErrorMessage {
-  /** The text about the failure. Without it, the user sees the name of the action. */
   translateId?: string;
   translateValues?: Record<string, unknown>;
-  /** The name of the record, which is added to the name of the action. */
-  name?: string;
+  message?: string;
 }
 
 /** The definition of an action. `normalizeActionHandler` adds the defaults for missing properties. */

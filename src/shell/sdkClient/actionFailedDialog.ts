@@ -24,12 +24,12 @@ module('tavrin.sdk')
   .factory(
     'getTranslatedErrorMessage',
     inject(['$translate', 'TavrinStore'], ($translate, TavrinStore) => (details) => {
-      const { code, translateId, translateValues, name, serverSideErrorMessage, actionIsAvailableOffline, ...translation } = details ?? {};
+      const { code, translateId, translateValues, serverSideErrorMessage, actionIsAvailableOffline, ...translation } = details ?? {};
       const nameIfUnnamed = (value: unknown, key: string) =>
         value || (key in namesOfUnnamed ? $translate.instant(namesOfUnnamed[key]) : value);
       const values = translateValues && mapValues(translateValues, nameIfUnnamed);
       const text = translateId ? upperFirst($translate.instant(translateId, values)) : '';
-      const sentence = name ? labelled(text, name) : text && !/[.。]$/.test(text) ? `${text}.` : text;
+      const sentence = text && !/[.。]$/.test(text) ? `${text}.` : text;
 
       if (!TavrinStore.isOnline() && actionIsAvailableOffline === false) {
         return `${sentence}\n${$translate.instant('ACTION_FAILED_DIALOG.FEATURE_NOT_AVAILABLE_OFFLINE')}`;

@@ -124,6 +124,13 @@ test('asks the user about one failed change at a time', async () => {
   expect(calls.at(-1)).toEqual(['retryAction', { uuid: 'b' }]);
 });
 
+test('a failure without a text of its own is described by the name of the change', async () => {
+  const { setQueue, failed, dialogs } = start({ errorDetails: { translateId: 'ERRORS.UNKNOWN_ERROR.NAME' } });
+  setQueue([failed('a', { action: 'UPDATE_LIST_BACKGROUND' })]);
+  await settle();
+  expect(dialogs.map(({ text }) => text)).toEqual(['STORE.ACTIONS.UPDATE_LIST_BACKGROUND.']);
+});
+
 test('texts of removed entries can be copied from one message', async () => {
   const { report, toasts } = start();
   report({ type: 'PLACE_OF_TEXT_WAS_DELETED', text: 'one' });
@@ -168,7 +175,7 @@ test.each([
   ['the text is offered', {}, ['Long walk']],
   ['nothing is shown if the text is offered already', { shownMessage: 'One\nLong walk' }, []],
 ])('if the record of a typed text no longer exists, %s', async (_, surroundings, messages) => {
-  const errorDetails = { code: TavrinErrorCodes.NOT_FOUND.code, translateId: 'STORE.ACTIONS.UPDATE_LIST_ENTRY', typedText: 'Long walk' };
+  const errorDetails = { code: TavrinErrorCodes.NOT_FOUND.code, translateId: 'ERRORS.UNKNOWN_ERROR.NAME', typedText: 'Long walk' };
   const { setQueue, failed, dialogs, toasts, calls } = start({ errorDetails, ...surroundings });
   // comments report their failures themselves, as long as their entry exists
   const comment = { action: 'CREATE_LIST_ENTRY_COMMENT', manualErrorHandling: true };
@@ -255,7 +262,6 @@ test.each<[string, ActionErrorDetails, boolean, string]>([
     true,
     `A.\n${id('SERVER_ERROR_HEADING')}:\nb`,
   ],
-  ['of a named record', { translateId: 'A', name: 'b' }, true, 'A: b'],
   ['unknown', { code: UNKNOWN_ERROR.code, translateId: 'A', serverSideErrorMessage: 'b' }, true, 'A.'],
   ['explained', { code: NOT_FOUND.code, translateId: 'A', serverSideErrorMessage: 'b' }, true, `A.\n${id('SERVER_ERROR_HEADING')}:\nb`],
 ])('the message for a failed change: %s', (_, details, isOnline, expected) => {

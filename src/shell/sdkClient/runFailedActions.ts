@@ -124,6 +124,8 @@ runBlock(
       // only the session has ended, and the changes are kept for the next one
       if (error?.code === TavrinErrorCodes.UNAUTHENTICATED.code && (await $injector.get('AuthenticationService').hasSessionEnded())) return;
       const details: Partial<ActionErrorDetails> = await TavrinStore.getActionErrorDetails({ uuid }).catch(() => ({}));
+      // many changes have no text of their own for a failure
+      if (details.translateId === 'ERRORS.UNKNOWN_ERROR.NAME') details.translateId = `STORE.ACTIONS.${action}`;
       await whenTypingPauses();
       // after a reload, the queue is known before the texts have loaded
       await $injector.get('TavrinLanguageService').isReady();

@@ -50,7 +50,7 @@ export function makeFailedActions({
       ? error
       : TavrinErrorCodes.UNKNOWN_ERROR;
     const details: ActionErrorDetails = {
-      translateId: `STORE.ACTIONS.${action.action}`,
+      translateId: 'ERRORS.UNKNOWN_ERROR.NAME',
       code: code as string,
       // the message is for developers
       serverSideErrorMessage: description || message,

@@ -148,7 +148,8 @@ describe('sending', () => {
     await vi.waitFor(() => expect(queue()[0].error?.message).toBe('Broken'));
     expect(requests.length).toBe(2);
     expect(await state.getActionErrorDetails({ uuid: 'u1' })).toEqual({
-      translateId: 'STORE.ACTIONS.UPDATE',
+      translateId: 'ERRORS.UNKNOWN_ERROR.NAME',
+      message: TavrinErrorCodes.UNKNOWN_ERROR.description,
       code: 'S1',
       serverSideErrorMessage: TavrinErrorCodes.UNKNOWN_ERROR.description,
       actionIsAvailableOffline: false,

@@ -50,6 +50,7 @@ export default ({ resourceHandlers, tavrinFetch }: FamilyTools) => {
           return accesses.set(data, identifiers, held.some((access) => access.uuid === uuid) ? held : [...held, created]);
         },
         save: (_data, identifiers, payload) => tavrinFetch.post<AccessResponse>(urlOf('accesses', identifiers), payload),
+        getErrorMessage: () => ({ translateId: 'SHARE_DIALOG.ERROR_MESSAGES.ADD_MEMBER_FAILED' }),
       },
 
       update: {
@@ -66,6 +67,11 @@ export default ({ resourceHandlers, tavrinFetch }: FamilyTools) => {
           ),
         save: (_data, identifiers, payload) =>
           tavrinFetch.put<AccessResponse>(urlOf('accesses/:accessAllId', identifiers, payload), pick(payload, keysOfChange)),
+        getErrorMessage(data, identifiers, { uuid }) {
+          const userId = heldIn(data, identifiers).find((access) => access.uuid === uuid)?.userId;
+          const user = userId ? findUser(data, { id: userId }) : undefined;
+          return user ? { translateId: 'STORE.ERROR_MESSAGES.ASSIGN_ROLE_FAILED', translateValues: { user: user.fullname } } : null;
+        },
       },
 
       remove: {

@@ -180,8 +180,3 @@ it.each([
 ] as const)('uses a specific error message: %s %j', async (name, payload, expected) => {
   expect((await tryAction(name, { identifiers: one, before, payload })).message?.translateId).toMatch(expected);
 });
-
-it('a refused change without a text of its own is described by its name and that of the list', async () => {
-  const { message } = await tryAction('UPDATE_LIST_BACKGROUND', { identifiers: one, before, payload: { backgroundId: 5 } });
-  expect(message).toEqual({ name: 'List 1' });
-});

@@ -117,7 +117,7 @@ export default ({ resourceHandlers, tavrinFetch, tavrinFetchPreventSockets }: Fa
       save: (_data, identifiers, payload) => tavrinFetch.put(urlOfGroup('', identifiers), payload),
     }),
 
-    DELETE_GROUP: actionWith<UncheckedPayloads['DELETE_GROUP']>()({
+    DELETE_GROUP: action({
       resource: 'GROUP',
       publishType: 'REMOVED',
       identifierValidation: { id: number, organizationId: number },

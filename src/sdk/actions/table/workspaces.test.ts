@@ -56,7 +56,7 @@ it('numbers the lists even if none has moved; the error message contains the lis
   const move = (toSortId: number) =>
     tryAction('REORDER_LISTS_OF_WORKSPACE', { identifiers: ofTwo, before, payload: { toSortId, beforeAnchorId: 6 } });
   expect(describeState((await move(9)).shown)).toBe('Two[5@1,6@2] One[]');
-  expect((await move(5)).message?.translateValues).toEqual({ displayString: `${'n'.repeat(47)}…` });
+  expect((await move(5)).message).toEqual({ message: `Reordering the collection ${'n'.repeat(47)}… did not work as expected.` });
 });
 
 it('removing undoes restoring', async () => {

@@ -37,8 +37,7 @@ export default ({ resourceHandlers, tavrinFetch, isWorkspaceCached }: FamilyTool
         return resource;
       },
       getErrorMessage: (data, _identifiers, { toSortId }) => ({
-        translateId: 'STORE.ERROR_MESSAGES.REORDER_ENTRIES_FAILED',
-        translateValues: { displayString: shorten(LIST.get(data, { id: toSortId })?.name, 50) },
+        message: `Reordering the collection ${shorten(LIST.get(data, { id: toSortId })?.name, 50)} did not work as expected.`,
       }),
     }),
 
