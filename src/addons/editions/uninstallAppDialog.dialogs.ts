@@ -2,7 +2,6 @@ import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
-import { apps } from '../../shared/editions';
 import { describeError } from '../../shared/utils/errorOf';
 
 lazyModule('tavrin.dialogs').factory(
@@ -15,11 +14,9 @@ lazyModule('tavrin.dialogs').factory(
       'AuthenticationService',
       'globals',
       'SharedAppLogic',
-      'tavrinIsInsideElectron',
       'TavrinMobileService',
       'TavrinStore',
       'TavrinUiDialogService',
-      'TavrinUrlService',
       'UserModelService',
     ],
     (
@@ -27,13 +24,11 @@ lazyModule('tavrin.dialogs').factory(
       $translate,
       $window,
       { currentUser$ },
-      { appType, serverUrl },
+      { appType },
       SharedAppLogic,
-      isInsideElectron,
       TavrinMobileService,
       TavrinStore,
       TavrinUiDialogService,
-      TavrinUrlService,
       UserModelService,
     ) =>
       () =>
@@ -55,14 +50,6 @@ lazyModule('tavrin.dialogs').factory(
               user?.isPasswordGenerated ? text !== expectedConfirmationText : !password,
             );
 
-            /** Returns the home screen of an edition that the user still has, because this one would offer to install itself again. */
-            function getNextHome() {
-              const isShell = isInsideElectron || TavrinMobileService.isMobileApp();
-              const installed = currentUser$.getValue()?.appInstances ?? [];
-              const edition = Object.values(apps).find(({ type }) => type !== appType && installed.some((other) => other.appType === type));
-              return edition && !isShell ? TavrinUrlService.convertToAppUrl(serverUrl, edition) : $state.href('index');
-            }
-
             async function uninstall() {
               if (isDisabled$.getValue() || inProgress$.getValue()) return;
               error$.setValue(null);
@@ -79,7 +66,7 @@ lazyModule('tavrin.dialogs').factory(
                 await TavrinStore.dispatch(TavrinStore.currentUser().uninstallApp({ appType, password: password$.getValue() }));
                 // not earlier, because a wrong password must not delete the queued changes
                 await TavrinStore.clearOfflineStorage();
-                $window.location.href = getNextHome();
+                $window.location.href = $state.href('index');
                 if (TavrinMobileService.isMobileApp()) $window.location.reload();
               } catch (error) {
                 // the store has reported the failure
