@@ -173,8 +173,11 @@ const makeController = (move: Move, submitButtonText: string) =>
           })),
       );
       type Row = ReturnType<typeof rows$.getValue>[number];
-      // without the mapping, values would go to fields that the user has not seen
-      const isDisabled$ = computed($scope, [mapping$, chosen$], (mapping, chosen) => !mapping || !chosen);
+      const isDisabled$ = computed(
+        $scope,
+        [targetList$, isLoading$, chosen$],
+        (target, isLoading, chosen) => !target || isLoading || !chosen,
+      );
 
       expose($scope, {
         submitButtonText,
