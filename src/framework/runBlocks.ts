@@ -21,7 +21,7 @@ const runBlocks = {
   'tavrin.shortcut': ['globalShortcuts'],
   'kelbro.authentication': ['errorReporting', 'userFeedback'],
   'tavrin.notifications': ['notificationToasts', 'desktopNotifications'],
-  'tavrin.ui': ['tappedClass', 'dockedDialogsDragging', 'printing'],
+  'tavrin.ui': ['tappedClass', 'dockedDialogsDragging', 'printing', 'draftsWithoutPlace'],
   'tavrin.localization': ['language'],
   kelbro: [
     'loadingScreen',

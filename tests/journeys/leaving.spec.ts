@@ -4,7 +4,7 @@ import { boardCard, boardCell, makeBoard } from '../fixtures/board';
 import { topDialog } from '../fixtures/dialogs';
 import { makeForm } from '../fixtures/forms';
 import { expect, test } from '../fixtures/journey';
-import { makeEntry, makeField, makeList } from '../fixtures/lists';
+import { makeEntry, makeField, makeList, shareList } from '../fixtures/lists';
 import { startNetwork } from '../fixtures/network';
 import { addLine, details, field, openAs, phone, titles, typeEntries } from '../fixtures/screens';
 import { ask, password, signUp } from '../fixtures/service';
@@ -136,6 +136,46 @@ test('text can still be copied if its entry is gone when the user returns', asyn
   await expect(message).toContainText('Half a comment');
   await message.locator('button:has(.tvi-check)').click();
   await expect.poll(() => later.evaluate(() => JSON.stringify(localStorage))).not.toContain('Boiler room');
+});
+
+test('text can still be copied if its checklist, view or list is gone when the user returns', async ({ page, service }) => {
+  const [ada, ben] = [await signUp(service), await signUp(service)];
+  const [list, other] = [await makeList(ada, { titles: ['Boiler'] }), await makeList(ada, { name: 'Shed', titles: ['Pump'] })];
+  for (const shared of [list, other]) await shareList(ada, shared, ben);
+  const checklists = [{ uuid: randomUUID(), name: 'Parts', items: [{ text: 'Valve', checked: false }] }];
+  const readEntries = () => ask(ada, 'POST', `lists/${list.id}/entries/filter`, { filter: null, limit: 10 });
+  const [{ uuid }] = await readEntries();
+  await ask(ada, 'PUT', `lists/${list.id}/entries/${uuid}`, { checklists });
+  const settings = { pages: [{ key: 'first', title: 'Start', controls: [] }] };
+  const form = await makeForm(ada, list, settings);
+  const isStored = (text: string) => expect.poll(() => page.evaluate(() => JSON.stringify(localStorage))).toContain(text);
+
+  await openAs(page, ben, list.path);
+  await titles(page).first().click();
+  await details(page).getByText('Valve').click();
+  await page.keyboard.type(' of brass');
+  await isStored('Valve of brass');
+  await page.goto(form.path);
+  await page.getByRole('group', { name: 'Page 1' }).locator('.tavrin-form-editable-text').first().click();
+  await page.keyboard.type(' here');
+  await isStored('Start here');
+  await page.goto(other.path);
+  await titles(page).first().click();
+  await details(page).getByRole('heading').click();
+  await page.keyboard.type(' station');
+  await isStored('Pump station');
+  await page.close();
+  await ask(ada, 'PUT', `lists/${list.id}/entries/${uuid}`, { checklists: [] });
+  await ask(ada, 'DELETE', `lists/${list.id}/views/${form.uuid}`);
+  await ask(ada, 'DELETE', `lists/${other.id}`, {});
+
+  const later = await page.context().newPage();
+  await later.goto('/');
+  const message = later.locator('.tavrin-ui-toast', { hasText: 'Pump station' });
+  await expect(message).toContainText('Valve of brass');
+  await expect(message).toContainText('Start here');
+  await message.locator('button:has(.tvi-check)').click();
+  await expect.poll(() => later.evaluate(() => Object.keys(localStorage).filter((key) => key.startsWith('tavrin-text-draft')))).toEqual([]);
 });
 
 test('text can still be copied if a colleague deletes its view', async ({ page, service }) => {

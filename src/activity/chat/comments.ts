@@ -3,6 +3,7 @@ import type { ReadOnlyObservableValue } from '../../binding/contracts';
 import { computed } from '../../binding/screen';
 import type { Injector } from '../../framework/injectables';
 import type { Activity } from '../../shared/records';
+import { textKeyIn } from '../../shared/utils/texts/textKey';
 import type { InlineEditHandle, InlineEditText } from '../../ui/contracts';
 import type { WrapValues } from '../contracts';
 
@@ -37,7 +38,7 @@ export function makeCommentTools($injector: Injector) {
     listId ? store.activity({ listId, uuid }) : store.workspaceActivity({ workspaceId: workspaceId as number, uuid });
   const isOwn = ({ userId }: Activity) => Boolean(userId) && userId === getCurrentUserId();
   const canEdit = (activity: Activity) => Boolean(activity.id) && isOwn(activity) && !activity.deprecated_at;
-  const draftKeyOf = ({ uuid }: Activity) => `${uuid}_message`;
+  const draftKeyOf = (activity: Activity) => textKeyIn(activity, 'message');
 
   function startInlineEdit(container: JQuery<Element>) {
     const { data } = $injector.get('TavrinInlineEditInterface');

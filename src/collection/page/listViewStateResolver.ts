@@ -9,6 +9,7 @@ import { listViewModi } from '../../shared/constants/views';
 import { TavrinErrorCodes } from '../../shared/errorCodes';
 import type { ListElement } from '../../shared/records';
 import { ensureListBelongsToEdition, ensureViewIsSupported } from './checks';
+import { checkDrafts } from './draftsWithoutPlace';
 import { followEntryState } from './entryState';
 import { findInitialFilter } from './initialFilter';
 import { type ListPage, type ListPageContent, makeListPage } from './listPage';
@@ -22,7 +23,6 @@ import {
   followViews,
   reloadOnViewChange,
 } from './livePage';
-import { offerTextsOfGoneEntries } from './offerTextsOfGoneEntries';
 import { completeUrl, publishPage } from './setUp';
 import { findViewComponent } from './viewComponents';
 
@@ -196,7 +196,7 @@ module('tavrin.collection').controller(
             if (!viewsThatCount.includes(content.view.type)) followEntryCounts(page);
             followLargeChanges(page);
             followEntryState(page, content.view, draw(content));
-            offerTextsOfGoneEntries(page).catch(console.info);
+            checkDrafts($injector).catch(console.info);
           },
         ];
         reloadOnViewChange(page);

@@ -134,13 +134,13 @@ export function setUpDetails({
   const { listId, uuid } = listEntry$.getValue();
   /** Offers new items and subentries that are typed but not added, because their inputs disappear with the entry. */
   function offerNewItems({ displayString: name = '', checklists }: ListEntry) {
-    const { get, getKeys } = $injector.get('TextDrafts');
+    const { get, getKeys, remove } = $injector.get('TextDrafts');
     const owners = [uuid, ...(checklists ?? []).map((checklist) => checklist.uuid)];
     const isOwn = (key: string) => key.startsWith('tavrin-new-') && owners.some((owner) => key.includes(owner));
-    const text = getKeys()
-      .flatMap((key) => (isOwn(key) && get(key)?.text.trim()) || [])
-      .join('\n');
-    if (text) offerLostText($injector, $injector.get('$translate').instant('DETAILS_VIEW.EDITED_PLACE_REMOVED', { name }), text);
+    const keys = getKeys().filter(isOwn);
+    const text = keys.flatMap((key) => get(key)?.text.trim() || []).join('\n');
+    const title = $injector.get('$translate').instant('DETAILS_VIEW.EDITED_PLACE_REMOVED', { name });
+    if (text) offerLostText($injector, title, text, { onClose: () => keys.forEach(remove) });
   }
   const closeIf = (isGone: (entry: ListEntry) => boolean) => (_event: unknown, entries: readonly ListEntry[] | null) => {
     if (!entries?.some((entry) => entry.uuid === uuid && entry.listId === listId && isGone(entry))) return;

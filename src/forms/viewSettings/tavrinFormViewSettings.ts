@@ -11,6 +11,7 @@ import { textTypes } from '../../shared/constants/texts';
 import type { ListElement, TextType, View } from '../../shared/records';
 import { type ConfirmationEmailTemplate, getDefaultFormConfirmationEmailTemplate } from '../../shared/utils/html';
 import { isValidEmail } from '../../shared/utils/names';
+import { textKeyIn } from '../../shared/utils/texts/textKey';
 import type { DialogHandle, TypedText } from '../../ui/contracts';
 import type { ViewModel } from '../../workspaces/contracts';
 import type { FormSuccessPage, FormViewSettings } from '../contracts';
@@ -107,8 +108,9 @@ lazyModule('tavrin.forms.viewSettings').component('tavrinFormViewSettings', {
         return { title: previewMailText(mail.title, textTypes.PLAIN, context), text: previewMailText(mail.text, mail.textType, context) };
       });
 
-      const { uuid: viewUuid } = view$.getValue();
-      const [mailKey, successPageKey] = [`${viewUuid}_confirmationMail`, `${viewUuid}_successPage`];
+      const [mailKey, successPageKey] = ['confirmationMail', 'successPage'].map((part) =>
+        textKeyIn({ uuid: view$.getValue().uuid, listId }, part),
+      );
       async function editText(
         titleId: string,
         key: string,

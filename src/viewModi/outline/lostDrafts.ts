@@ -43,7 +43,7 @@ export function offerLostDrafts($injector: Injector, scope: angular.IScope, list
       if (isDone || isLoading || !notesList.access || !element) return;
       isDone = true;
       const ending = `_${entryValueKey(element, 'text')}`;
-      for (const key of TextDrafts.getKeys()) if (key.endsWith(ending)) void offer(key, key.slice(0, -ending.length));
+      for (const key of TextDrafts.getKeys()) if (key.endsWith(ending)) void offer(key, key.split('_')[0]);
     }),
   );
 }

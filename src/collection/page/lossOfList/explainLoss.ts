@@ -3,13 +3,14 @@ import type { Injector } from '../../../framework/injectables';
 import type { List } from '../../../shared/records';
 import type { QueuedAction } from '../../../shell/contracts';
 import { hasAllLines, isGivenBack } from './givenBack';
+import { readTyped } from './offerDraftsWithoutPlace';
+import { findPlaceOfDraft } from './placeOfDraft';
 
-/** Returns unsent drafts of entries and comments in the list. */
-function findDrafts($injector: Injector, { id }: List): string[] {
-  const { getKeys, get } = $injector.get('TextDrafts');
-  const isDraft = new RegExp(`^tavrin-(new-.*-${id}$|chat.*--list--${id}--.*--message$)`);
-  return getKeys().flatMap((key) => (isDraft.test(key) && get(key)?.text.trim()) || []);
-}
+const findDrafts = ($injector: Injector, { id }: List): string[] =>
+  $injector
+    .get('TextDrafts')
+    .getKeys()
+    .filter((key) => findPlaceOfDraft(key)?.listId === id);
 
 /** Maximum time until the server refuses an edit that was sent when its field disappeared. */
 const REFUSAL_MS = 15_000;
@@ -38,7 +39,10 @@ export function explainLoss($injector: Injector, list: List, typed: string) {
   const name = $injector.get('SharedAppLogic').getListName(list);
   // an open dialog may have offered the typed name or description already, and restored the stored one
   const isStored = typed === list.name || typed === list.description;
-  const texts = [...new Set([isStored ? '' : typed, ...findDrafts($injector, list)])].filter(Boolean);
+  const TextDrafts = $injector.get('TextDrafts');
+  // the focused field has been read already, and others offer their texts themselves
+  const unsent = findDrafts($injector, list).flatMap((key) => (key.startsWith('tavrin-') && TextDrafts.get(key)?.text.trim()) || []);
+  const texts = [...new Set([isStored ? '' : typed, ...unsent])].filter(Boolean);
   if (texts.length > 0) dropRefusedEdits($injector, list.id, texts);
   // An open dialog may have offered the same text already, because the right to save it has ended as well. It knows all its fields.
   for (const toast of ToastService.toasts$.getValue()) {
@@ -53,5 +57,8 @@ export function explainLoss($injector: Injector, list: List, typed: string) {
     title: instant('LIST_PAGE.LOST', { name }),
     showOkayButton: true,
     ...(text && offerToCopy($injector, text)),
+    onClose() {
+      for (const key of findDrafts($injector, list)) if (hasAllLines(text, readTyped(TextDrafts.get(key)))) TextDrafts.remove(key);
+    },
   });
 }

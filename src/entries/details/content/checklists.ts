@@ -10,6 +10,7 @@ import { textTypes } from '../../../shared/constants/texts';
 import type { Checklist, List, ListEntry } from '../../../shared/records';
 import { shorten } from '../../../shared/utils/text';
 import { compareLines, movedLine } from '../../../shared/utils/texts/compareLines';
+import { textKeyIn } from '../../../shared/utils/texts/textKey';
 import type { DragAndDropConfiguration, InlineEditText, ModelDrop } from '../../../ui/contracts';
 import { getPercentageOfItems } from './checklistProgress';
 import { clickOnEnter } from './clickOnEnter';
@@ -129,7 +130,7 @@ lazyModule('tavrin.collection.entry').component('tavrinEntryDetailsDialogCheckli
         );
         return isRemoved ? undefined : movedLine(changes, itemIndex);
       }
-      const draftKeyOf = ({ uuid }: Pick<Checklist, 'uuid'>, text: string) => `${listEntry$.getValue().uuid}_${uuid}_${text}`;
+      const draftKeyOf = ({ uuid }: Pick<Checklist, 'uuid'>, text: string) => textKeyIn(listEntry$.getValue(), `${uuid}_${text}`);
       /** Drafts are found by the stored text of their item. If somebody else has changed or removed it, the user can copy the draft. */
       function offerLostDrafts({ uuid, items }: Checklist) {
         const drafts = $injector.get('TextDrafts');
@@ -205,7 +206,7 @@ lazyModule('tavrin.collection.entry').component('tavrinEntryDetailsDialogCheckli
 
         /** The single checklist of a task has no permanent id before its first item is stored. */
         getDraftKey: ({ uuid }: Checklist) =>
-          `tavrin-new-checklist-item-${isImplicit ? listEntry$.getValue().uuid : uuid}-${list$.getValue().id}`,
+          `tavrin-new-checklist-item-${listEntry$.getValue().uuid}-${isImplicit ? '' : uuid}-${list$.getValue().id}`,
         countChecked: ({ items }: Checklist) => items.filter(({ checked }) => checked).length,
         getPercentageForChecklist: ({ items }: Checklist) => getPercentageOfItems(items),
         getChecklistOptionsDialog: ({ uuid }: Checklist) =>

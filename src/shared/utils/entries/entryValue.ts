@@ -3,6 +3,7 @@
  * correct types.
  */
 import type { ValueOfPart, ValuePart } from '../../records';
+import { textKeyIn } from '../texts/textKey';
 
 export type { ValueOfPart, ValuePart };
 
@@ -13,7 +14,7 @@ interface Element {
 export const entryValueKey = <Part extends ValuePart>(element: Element, part: Part) => `${element.uuid}_${part}` as const;
 
 /** Names the text of an entry's field, for `TextDrafts`. */
-export const entryTextKey = ({ uuid }: { uuid: string }, element: Element) => `${uuid}_${entryValueKey(element, 'text')}`;
+export const entryTextKey = (entry: Parameters<typeof textKeyIn>[0], element: Element) => textKeyIn(entry, entryValueKey(element, 'text'));
 
 /** Caches the keys. A newly built string must be hashed for every lookup, which would dominate loops over thousands of entries. */
 const keysByUuid = new Map<string, Partial<Record<ValuePart, string>>>();

@@ -7,6 +7,7 @@ import { type Injector, inject } from '../../../framework/injectables';
 import { lazyModule } from '../../../framework/modules';
 import { textTypes } from '../../../shared/constants/texts';
 import type { List, ListElement } from '../../../shared/records';
+import { textKeyIn } from '../../../shared/utils/texts/textKey';
 import type { DragAndDropConfiguration, ModelDrop } from '../../../ui/contracts';
 import type { ViewModel } from '../../../workspaces/contracts';
 import type { ControlsDragAndDrop } from './editorPage';
@@ -157,7 +158,7 @@ lazyModule('tavrin.viewModi.form.designer').component('tavrinFormViewDesigner', 
       };
 
       const { uuid: viewUuid } = view$.getValue();
-      const successPageKey = `${viewUuid}_successPage`;
+      const successPageKey = textKeyIn({ uuid: viewUuid, listId: list$.getValue().id }, 'successPage');
       const editSuccessPage = async (former: Partial<FormSuccessPage>, edited: Partial<FormSuccessPage>) =>
         updateSuccessPage(await mergeEdit($injector, former, edited, pick(successPage$.getValue(), Object.keys(edited))));
       const updateSuccessPage = (changes: Partial<FormSuccessPage>) => save({ successPage: { ...successPage$.getValue(), ...changes } });

@@ -7,6 +7,7 @@ import type { FormControl, FormPage, FormProgress } from '../../../forms/contrac
 import { inject } from '../../../framework/injectables';
 import { lazyModule } from '../../../framework/modules';
 import type { List, ListElement } from '../../../shared/records';
+import { textKeyIn } from '../../../shared/utils/texts/textKey';
 import type { TavrinStore } from '../../../shell/contracts';
 import type { DragAndDropConfiguration } from '../../../ui/contracts';
 import { CreateFormControlDialog, EditFormControlDialog } from './controlDialogs';
@@ -93,7 +94,7 @@ lazyModule('tavrin.viewModi.form.designer')
           change(await mergeEdit($injector, former, edited, pick(getPage(), Object.keys(edited))));
         let pageInSettings: FormPage;
         // a copy of a form has pages with the same keys
-        const textKey = `${viewUuid}_${page$.getValue().key}`;
+        const textKey = textKeyIn({ uuid: viewUuid, listId: list$.getValue().id }, page$.getValue().key);
         const [settingsKey, newControlKey] = [`${textKey}_settings`, `${textKey}_newControl`];
         const findButton = (place: string) => $element[0].querySelector<HTMLElement>(`.tavrin-form-${place} button`);
         resumeDialog($injector, settingsKey, getPage(), () => findButton('view__page-header'));

@@ -1,0 +1,99 @@
+import { difference, groupBy } from 'lodash-es';
+import { offerLostText } from '../../../binding/offerLostText';
+import type { Injector } from '../../../framework/injectables';
+import { textTypes } from '../../../shared/constants/texts';
+import { TavrinErrorCodes } from '../../../shared/errorCodes';
+import type { List } from '../../../shared/records';
+import { path } from '../../../shared/urls';
+import { errorOf } from '../../../shared/utils/errorOf';
+import { textsIn } from '../../../shared/utils/texts/textsIn';
+import type { TextDraft } from '../../../ui/contracts';
+import { findPlaceOfDraft, type PlaceOfDraft } from './placeOfDraft';
+
+const { FORBIDDEN, LIST_IS_DEPRECATED, NOT_FOUND } = TavrinErrorCodes;
+/** Without a connection, or if the server has failed, nothing is known about the place. */
+const isRefusal = (error: unknown) => [FORBIDDEN, LIST_IS_DEPRECATED, NOT_FOUND].some(({ code }) => errorOf(error)?.code === code);
+
+const isGone = (loading: PromiseLike<{ deprecated_at?: unknown }>) =>
+  loading.then(({ deprecated_at }) => Boolean(deprecated_at), isRefusal);
+
+/** The dialogs of a form keep their values as JSON, with texts that the user has not changed. */
+function readTexts({ text, textType = textTypes.PLAIN }: Pick<TextDraft, 'text' | 'textType'>): string[] {
+  try {
+    const value = JSON.parse(text);
+    if (value && typeof value === 'object') return textsIn(value);
+  } catch {
+    // a text
+  }
+  return textsIn({ text, textType });
+}
+
+/** Returns what the user has typed, without formatting. */
+export const readTyped = (draft: TextDraft | null): string =>
+  draft ? difference(readTexts(draft), draft.former ? readTexts(draft.former) : []).join('\n') : '';
+
+/** Whether the entry, view or comment no longer exists, or the part of an entry that the text belongs to. */
+async function isPlaceGone($injector: Injector, { listId, uuid, part, isNewComment }: PlaceOfDraft): Promise<boolean> {
+  if (!uuid) return false;
+  const TavrinStore = $injector.get('TavrinStore');
+  if (part === 'message') return isGone($injector.get('TavrinRest').get(path`lists/${listId}/activities/${uuid}`));
+  const views = await TavrinStore.listViews({ listId }).load();
+  if (views.some((view) => view.uuid === uuid)) return false;
+  try {
+    const { deprecated_at, checklists } = await TavrinStore.entry({ listId, uuid }).load();
+    // an archived entry can still be commented on
+    if (deprecated_at || !part) return Boolean(deprecated_at) && !isNewComment;
+    const parts = [...(checklists ?? []), ...(await TavrinStore.elements({ listId }).load())];
+    return !parts.some((existing) => part.startsWith(existing.uuid));
+  } catch (error) {
+    return errorOf(error)?.code === NOT_FOUND.code;
+  }
+}
+
+/** Entries that are still being sent are unknown to the server. */
+function whenSent($injector: Injector): Promise<void> {
+  const { getQueue, onQueueChange } = $injector.get('TavrinStore');
+  if (getQueue().length === 0) return Promise.resolve();
+  return new Promise((resolve) => {
+    const stop = onQueueChange((queue) => {
+      if (queue.length > 0) return;
+      stop();
+      resolve();
+    });
+  });
+}
+
+/** Drafts that were offered since the page was loaded. They are kept until the user has closed the message. */
+const offered = new Set<string>();
+
+/**
+ * Offers texts that were typed before the page was closed, if their list, entry or view was removed since, or the user has lost access.
+ * There is no place left that would show the draft.
+ */
+export async function offerDraftsWithoutPlace($injector: Injector) {
+  await whenSent($injector);
+  const TextDrafts = $injector.get('TextDrafts');
+  const userId = $injector.get('AuthenticationService').getCurrentUserId();
+  const drafts = TextDrafts.getKeys().flatMap((key) => {
+    const place = findPlaceOfDraft(key);
+    return place ? { key, place } : [];
+  });
+  const lost: string[] = [];
+  for (const ofList of Object.values(groupBy(drafts, ({ place }) => place.listId))) {
+    const isListGone = await isGone($injector.get('ListModelService').getList(ofList[0].place.listId) as PromiseLike<List>);
+    for (const { key, place } of ofList) if (isListGone || (await isPlaceGone($injector, place))) lost.push(key);
+  }
+  // another user may have signed in
+  if ($injector.get('AuthenticationService').getCurrentUserId() !== userId) return;
+  const isShown = (text: string) =>
+    $injector
+      .get('ToastService')
+      .toasts$.getValue()
+      .some(({ message }) => message?.includes(text));
+  const keys = lost.filter((key) => !offered.has(key) && !isShown(readTyped(TextDrafts.get(key))));
+  const text = keys.flatMap((key) => readTyped(TextDrafts.get(key)) || []).join('\n');
+  if (!text) return;
+  for (const key of keys) offered.add(key);
+  const title = $injector.get('$translate').instant('TEXT_OF_ENDED_PAGE');
+  offerLostText($injector, title, text, { onClose: () => keys.forEach(TextDrafts.remove) });
+}
