@@ -348,6 +348,17 @@ it('does not notify users of data that is withheld from them', async () => {
   }
 });
 
+it('refuses to change a comment whose entry was deleted, but removes it', async () => {
+  const list = await makeList(ada);
+  const entry = await list.add('Oak');
+  const said = await comment(ada, `${list.path}/entries/${entry.uuid}`, 'Tall');
+  await ask(ada, 'DELETE', `${list.path}/entries/${entry.uuid}`);
+  await ask(ada, 'PUT', `${list.path}/activities/${said.uuid}`, { message: 'Taller' });
+  await ask(ada, 'DELETE', `${list.path}/deprecated-entries/${entry.uuid}`);
+  expect(await codeOf(ada, 'PUT', `${list.path}/activities/${said.uuid}`, { message: 'Lost' })).toBe('C2');
+  expect(await ask(ada, 'DELETE', `${list.path}/activities/${said.uuid}`)).toMatchObject({ message: null });
+});
+
 it('rejects forbidden comments, and stores nothing', async () => {
   const [list, own] = [await makeList(ada), await makeList(eve)];
   const said = await comment(ada, list.path, 'Private');

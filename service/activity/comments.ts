@@ -131,6 +131,8 @@ function deleteAttachments({ listId, workspaceId, userId }: StoredActivity, drop
 
 export function changeComment(comment: StoredActivity, message: string): StoredActivity {
   if (!isAuthor(comment)) throw failure('FORBIDDEN', 'Only its author changes a comment.');
+  // nobody would see the text
+  if (comment.listEntryId && !getEntry(comment.listEntryId)) throw failure('NOT_FOUND', 'The entry of the comment was deleted.');
   return change(comment, { message });
 }
 
