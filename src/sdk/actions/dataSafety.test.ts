@@ -425,7 +425,7 @@ const stories: Record<string, (world: World) => Promise<void>> = {
     byBen,
   }) {
     const tree = (await byBen('POST', 'elements', [{ name: 'Tree', elementcategory: 18 }])).find(({ name }: any) => name === 'Tree');
-    const [oak, own] = [await list.add('Oak'), await list.add('Own')];
+    const [oak, own, ivy] = [await list.add('Oak'), await list.add('Own'), await list.add('Ivy')];
     await tab.synchronize();
     const below = (title: string) => ({
       subentry: { uuid: uuid(), listId: list.id, [list.title]: title },
@@ -439,16 +439,23 @@ const stories: Record<string, (world: World) => Promise<void>> = {
       await tab.rename(moss, 'Moss, first half', membership);
       return tab.dispatch('CREATE_SUBENTRY', moss.uuid, below('second half'), membership);
     });
+    await tab.inTransaction(async (membership) => {
+      await tab.rename(moss, 'Moss and ivy', membership);
+      return tab.dispatch('DEPRECATE_LIST_ENTRY', ivy.uuid, { deprecated_at: new Date() }, membership);
+    });
     await tab.rename(own, 'Removed by Ada');
     await tab.rename(oak, 'Old oak');
-    for (const { uuid } of [fern, moss]) await byBen('DELETE', `entries/${uuid}`, {});
-    await byBen('DELETE', `deprecated-entries/${moss.uuid}`);
+    for (const { uuid } of [fern, moss, ivy]) await byBen('DELETE', `entries/${uuid}`, {});
+    for (const { uuid } of [moss, ivy]) await byBen('DELETE', `deprecated-entries/${uuid}`);
     await ask(ada, 'DELETE', `${list.path}/entries/${own.uuid}`, {});
     await tab.setOnline(true);
     await tab.whenSent();
     expect(tab.sdk.events.flatMap(({ error }) => error ?? [])).toEqual([
       { type: 'PLACE_OF_TEXT_WAS_ARCHIVED', displayString: 'Tall fern', text: 'Tall fern' },
-      ...['Soft moss', 'New', 'Moss, first half', 'second half'].map((text) => ({ type: 'PLACE_OF_TEXT_WAS_DELETED', text })),
+      ...['Soft moss', 'New', 'Moss, first half', 'second half', 'Moss and ivy', ''].map((text) => ({
+        type: 'PLACE_OF_TEXT_WAS_DELETED',
+        text,
+      })),
     ]);
     expect(await list.byTitle()).toHaveProperty('Old oak');
   },

@@ -12,6 +12,7 @@ import type { Entry } from '../entryRoutines/derivedKeys';
 import { entryNamesOf } from '../entryRoutines/entryNames';
 import { movesBackBelowParents } from '../entryRoutines/formerPlaces';
 import { makeEntryRoutines } from '../entryRoutines/makeEntryRoutines';
+import { warnOfDeletedPlace } from '../typedTexts';
 
 const idOfElement = { type: ['string', 'number', 'null'], default: null } as const;
 const ids = { ...typed<number[]>('array'), default: [] };
@@ -110,6 +111,8 @@ export default (tools: FamilyTools) => {
         payload: {},
         ...movesBackBelowParents(routines, data, identifiers.listId, [identifiers.uuid]),
       }),
+      /** Somebody else has deleted the entry for good. If its text was joined with another, that change offers the text. */
+      getWarningOfRefusal: (_data, { listId }, _payload, error) => warnOfDeletedPlace(tavrinFetch, listId, error, ''),
       getErrorMessage: messageWithTitle('DEPRECATE_ENTRY_FAILED'),
     }),
 
