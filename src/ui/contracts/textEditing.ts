@@ -27,7 +27,7 @@ export interface TextDrafts {
 }
 
 export interface TextEditOptions {
-  /** The place of the text, for its draft: `textKeyOf(entry, element)` for a field of an entry. */
+  /** The place of the text, for its draft: `entryTextKey(entry, element)` for a field, and `textKeyIn(place, part)` for others in a list. */
   key: string;
   /** A string is a plain text. */
   stored$: ReadOnlyObservableValue<TypedText | string>;
