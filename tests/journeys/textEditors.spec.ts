@@ -659,13 +659,16 @@ test.describe('on a phone that ends hidden pages', () => {
     await makeField(ada, list, 'Notes', 'Textfield');
     await openAs(page, ada, list.path);
     const openSettings = (tab: Page) => tab.getByRole('button', { name: 'List settings' }).tap();
-    await openSettings(page);
-    await row(page, 'Fields').tap();
-    await row(page, 'Notes').tap();
-    await topDialog(page).getByRole('textbox', { name: 'Description' }).tap();
-    await page.keyboard.type('What the customer said');
-    await hidePage(page);
-    const later = await endPage(page, 'What the customer said');
+    async function describeField(tab: Page, text: string) {
+      await openSettings(tab);
+      await row(tab, 'Fields').tap();
+      await row(tab, 'Notes').tap();
+      await topDialog(tab).getByRole('textbox', { name: 'Description' }).tap();
+      await tab.keyboard.type(text);
+      await hidePage(tab);
+      return endPage(tab, text);
+    }
+    const later = await describeField(page, 'What the customer said');
     const offer = later.locator('.tavrin-ui-toast', { hasText: 'closed before you saved this' });
     await offer.getByText('What the customer said').tap();
     await openSettings(later);
@@ -675,8 +678,12 @@ test.describe('on a phone that ends hidden pages', () => {
     await hidePage(later);
     await expect.poll(async () => (await ask(ada, 'GET', `lists/${list.id}`)).name).toBe('Errands in May');
     await later.reload();
-    await offer.getByRole('button', { name: 'OK' }).tap();
-    await expect.poll(() => later.evaluate(() => JSON.stringify(localStorage))).not.toContain('What the customer said');
+    await expect(offer).toBeVisible();
+    const last = await describeField(later, 'Call back on Monday');
+    const both = last.locator('.tavrin-ui-toast', { hasText: 'Call back on Monday' });
+    await expect(both).toContainText('What the customer said');
+    await both.getByRole('button', { name: 'OK' }).tap();
+    await expect.poll(() => last.evaluate(() => JSON.stringify(localStorage))).not.toContain('What the customer said');
   });
 
   test('a new entry and the answers to a form are there again', async ({ page, service }) => {

@@ -32,11 +32,17 @@ export function keepTextsOfHiddenForms(
   const { isRegistered$ } = $injector.get('AuthenticationService');
   const TextDrafts = $injector.get('TextDrafts');
 
+  /** Texts of an earlier page that the user has not copied yet. */
+  let offered = '';
   function offer() {
-    const draft = isRegistered$.getValue() ? TextDrafts.get(draftKey) : null;
-    if (!draft) return;
+    offered = (isRegistered$.getValue() && TextDrafts.get(draftKey)?.text) || '';
+    if (!offered) return;
     const title = $injector.get('$translate').instant('TEXT_OF_ENDED_PAGE');
-    offerLostText($injector, title, draft.text, { uniqueKey: draftKey, onClose: () => TextDrafts.remove(draftKey) });
+    const onClose = () => {
+      offered = '';
+      TextDrafts.remove(draftKey);
+    };
+    offerLostText($injector, title, offered, { uniqueKey: draftKey, onClose });
   }
   isRegistered$.stream(offer);
 
@@ -46,10 +52,12 @@ export function keepTextsOfHiddenForms(
   addEventListener(
     'visibilitychange',
     () => {
-      if (isKept) TextDrafts.remove(draftKey);
+      // an empty draft is removed
+      const keep = (texts: string[]) => TextDrafts.set(draftKey, { text: [offered, ...texts].join('\n').trim() });
+      if (isKept) keep([]);
       const texts = document.hidden ? findUnsavedTexts($injector, openDialogContainers$, withoutSecrets) : [];
       isKept = texts.length > 0;
-      if (isKept) TextDrafts.set(draftKey, { text: texts.join('\n') });
+      if (isKept) keep(texts);
     },
     options,
   );
