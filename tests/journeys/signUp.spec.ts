@@ -31,6 +31,7 @@ test('a new user signs up, opens the link in the e-mail and sees the setup, and 
   await password.fill('harbour');
   await submit.click();
   await expect(page.getByText('Use 8 characters or more, with at least one number.')).toBeVisible();
+  await expect(password).toHaveAccessibleDescription('Use 8 characters or more, with at least one number.');
   await password.fill('Harbour-2026x');
   await expect(page.getByText('Use 8 characters or more')).toHaveCount(0);
   await submit.click();
