@@ -508,16 +508,29 @@ test('typed text is not lost by a click, an input method or a colleague who dele
 
   // If the page is deleted during an edit, the text continues in a new page without interruption.
   await expect(editor(page)).toHaveText('on');
-  await write(page, ' and');
+  await write(page, '{Home}on ');
   await ask(inEdition(user, 'quillory'), 'DELETE', `lists/${notebook.id}/entries/${path.split('/').at(-1)}`);
   await expect(page.getByText('Your text is in a new page.')).toBeVisible();
-  await write(page, ' on');
+  await write(page, 'and ');
   await expectRows(page, ['on and on']);
   await write(page, '{ArrowUp}');
   await expect(main(page).getByRole('heading', { name: 'Harbour' })).toBeVisible();
   await write(page, '{Escape}');
   await button(page, 'Save').click();
   await expect.poll(notebook.read).toEqual(['Harbour', '  on and on']);
+});
+
+test('typed text stays in its page if a colleague deletes the block and then its parent', async ({ page, service }) => {
+  const { user, notebook } = await openPage(page, service, ['one', 'two', '  three']);
+  await row(page, 'three').click();
+  await write(page, '{End} and');
+  for (const text of ['three', 'two']) {
+    const uuid = await row(page, text).getAttribute('outline-list-entry-uuid');
+    await ask(inEdition(user, 'quillory'), 'DELETE', `lists/${notebook.id}/entries/${uuid}`);
+    await expect(main(page).locator(`[outline-list-entry-uuid="${uuid}"]`)).toHaveCount(0);
+    await write(page, ' more');
+  }
+  await expectRows(page, ['one', 'three and more more']);
 });
 
 test('links in an edited text follow a renamed page, and undo restores a title that Escape has reset', async ({ page, service }) => {
@@ -588,9 +601,9 @@ test('typed text can be copied if its block was removed while a table was open, 
     return () => ask(inEdition(user, 'quillory'), 'DELETE', `lists/${notebook.id}/entries/${uuid}`, {});
   };
   const expectOffer = async (text: string) => {
-    const offer = page.locator('.tavrin-ui-toast', { hasText: 'can no longer be saved' });
-    await expect(offer).toContainText(text);
+    const offer = page.locator('.tavrin-ui-toast', { hasText: text });
     await expect(offer.getByRole('button', { name: 'Copy' })).toBeVisible();
+    return offer;
   };
   const removeTable = await remove(row(page, 'Ada'));
   await main(page).getByRole('cell', { name: 'Ada' }).click();
@@ -609,9 +622,10 @@ test('typed text can be copied if its block was removed while a table was open, 
   await page.goto('about:blank');
   await removeBlock();
   await page.goto(url);
-  await expectOffer('two or three');
+  const offer = await expectOffer('two or three');
   await expectRows(page, ['one']);
-  expect(await readDrafts()).not.toContain('two or three');
+  await offer.locator('button:has(.tvi-check)').click();
+  await expect.poll(readDrafts).not.toContain('two or three');
 });
 
 test('if the right to edit ends during an edit, the user is told which text was refused, and no draft remains', async ({

@@ -59,7 +59,7 @@ interface Options {
 }
 
 /** A block whose page was deleted during the edit. The editor of the replacement page continues the edit. */
-let continuation: { uuid: Uuid; finish(): void } | undefined;
+let continuation: { uuid: Uuid; caret: number; finish(): void } | undefined;
 
 export type InlineEdits = ReturnType<typeof makeInlineEdits>;
 
@@ -81,6 +81,8 @@ export function makeInlineEdits({ $injector, scope, element, blocks, rows, focus
     const ending = new AbortController();
     const host = place.appendChild(document.createElement('div'));
     let isKeptOpen = false;
+    /** The text and the caret when the edit ends. */
+    let left: { typed: string; caret: number } | undefined;
 
     /** Shows a text with the changes of others. During a dialog the focus must stay there, and the texts are merged at the end. */
     function show(merged: string) {
@@ -110,7 +112,7 @@ export function makeInlineEdits({ $injector, scope, element, blocks, rows, focus
         ending.abort();
         if ((blockText.isChanged() || uuid === movedUuid) && !entries.find(uuid)) {
           blockText.discard();
-          continueInNewPage(title, isPage);
+          continueInNewPage((!isPage && left?.typed) || title, isPage, left?.caret);
         } else if (isPage && !title) void blockText.endUntitled();
         else void blockText.end().then((hasEnded) => hasEnded || (isPage && !blocks.isRoot(getEntry())) || reopen());
         editScope.$destroy();
@@ -148,6 +150,7 @@ export function makeInlineEdits({ $injector, scope, element, blocks, rows, focus
     window.addEventListener('mousedown', stayUntilReleased, { capture: true, signal: ending.signal });
 
     function close(value?: string) {
+      left = value === undefined ? { typed: text.getText(), caret: text.getSelection().end } : undefined;
       handle.setKeepOpen(false);
       handle.end({ value });
     }
@@ -257,7 +260,7 @@ export function makeInlineEdits({ $injector, scope, element, blocks, rows, focus
   }
 
   /** Another user has deleted the whole page during the edit. Copies the text to a new page, whose editor continues the edit. */
-  function continueInNewPage(text: string, isTitle: boolean) {
+  function continueInNewPage(text: string, isTitle: boolean, caret = text.length) {
     if (!mayEdit()) return void offerUnsavedText($injector, shorten(text), [text]);
     const [ToastService, pages] = [$injector.get('ToastService'), $injector.get('QuilloryPageService')];
     holdKeysDuring(async () => {
@@ -267,7 +270,7 @@ export function makeInlineEdits({ $injector, scope, element, blocks, rows, focus
       });
       ToastService.create({ type: ToastService.WARNING, message: $translate.instant('OUTLINE.PAGE_GONE'), showOkayButton: true });
       await new Promise<void>((resolve) => {
-        continuation = { uuid: blockUuid, finish: resolve };
+        continuation = { uuid: blockUuid, caret, finish: resolve };
         setTimeout(resolve, LONGEST_WAIT_FOR_ROW);
         pages.openPage({ uuid: pageUuid });
       });
@@ -279,6 +282,7 @@ export function makeInlineEdits({ $injector, scope, element, blocks, rows, focus
   function continueInNewBlock({ getText, getSelection, abort }: Edit, parentUuid: Uuid) {
     const [title, { end: caret }] = [getText(), getSelection()];
     const isInPlace = parentUuid === place?.parents.at(-1);
+    movedUuid = undefined;
     abort();
     holdKeysDuring(async () => {
       const beforeAnchorUuid = isInPlace ? place?.beforeAnchorUuid : undefined;
@@ -286,7 +290,7 @@ export function makeInlineEdits({ $injector, scope, element, blocks, rows, focus
       movedUuid = created;
       if (created) await startWhenShown(created, caret);
       // the page was deleted as well, before the new block was shown
-      if (!entries.find(created)) continueInNewPage(title, false);
+      if (!entries.find(created)) continueInNewPage(title, false, caret);
     });
   }
 
@@ -324,7 +328,7 @@ export function makeInlineEdits({ $injector, scope, element, blocks, rows, focus
     startWhenShown,
     /** Continues the edit from a deleted page. Returns false if there is none. */
     takeOver() {
-      if (!continuation || !startInlineEditForBlock(continuation.uuid)) return false;
+      if (!continuation || !startInlineEditForBlock(continuation.uuid, continuation.caret)) return false;
       continuation.finish();
       return true;
     },
