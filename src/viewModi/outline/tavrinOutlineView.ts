@@ -13,7 +13,7 @@ import type { Permission } from '../../shared/roles';
 import { isFilterEmpty } from '../../shared/utils/filters/filterTrees';
 import { indexOfUuid } from '../entryData/tree';
 import { makeDiaryDate } from './diaryDate';
-import { offerLostDrafts } from './lostDrafts';
+import { offerDraftsWithoutRight } from './lostDrafts';
 import { followReferences } from './references';
 import { followShortcuts } from './shortcuts';
 
@@ -67,7 +67,7 @@ lazyModule('tavrin.viewModi.outline').component('tavrinOutlineView', {
       const listId = list.id;
       notebook.open($scope, list);
       retryFailedLoad($scope, $injector, hasLoadFailed$.getValue, entries.reload);
-      offerLostDrafts($injector, $scope, listId);
+      offerDraftsWithoutRight($injector, $scope);
 
       /* ------------------------------------------------------------------------- root */
 
