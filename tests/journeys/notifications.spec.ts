@@ -3,7 +3,7 @@ import { expectAccessible } from '../fixtures/accessibility';
 import { topDialog } from '../fixtures/dialogs';
 import { expect, test } from '../fixtures/journey';
 import { makeEntry, makeField, makeList, shareList } from '../fixtures/lists';
-import { details, field, openAs, phone, signIn } from '../fixtures/screens';
+import { details, field, openAs, phone, signIn, titles } from '../fixtures/screens';
 import { ask, signUp } from '../fixtures/service';
 
 const toasts = (page: Page) => page.locator('.tavrin-ui-toast');
@@ -253,6 +253,13 @@ test.describe('on a phone', () => {
 
     const reminder = { uuid: crypto.randomUUID(), listId: list.id, entryId: entry.id, alarmDate: inHours(1 / 1200) };
     await ask(ada, 'POST', 'users/me/reminders', { reminders: [reminder] });
+    await page.goto(list.path);
+    await expect(toasts(page)).toBeVisible();
+    // menus come from below, and lie above the toasts there
+    await titles(page).first().tap();
+    await details(page).getByRole('button', { name: 'More', exact: true }).tap();
+    await topDialog(page).getByText('Archive', { exact: true }).tap({ trial: true });
+
     await page.goto(list.path);
     await expect(toasts(page)).toBeVisible();
     await page.getByRole('button', { name: 'Search' }).first().tap();
