@@ -140,6 +140,8 @@ test('shows at most five reminders at a time, which can be snoozed or marked as 
   await page.reload();
   const chores = toasts(page).filter({ hasText: 'Chore' });
   await expect(chores).toHaveCount(5);
+  // the newest message is in sight, although there are more than fit
+  await expect(toasts(page).last()).toBeInViewport({ ratio: 0.9 });
   await expectAccessible(page);
   await page.setViewportSize(phone.viewport);
   const showMore = (await page.locator('.tavrin-ui-toasts__expand').boundingBox())!;
