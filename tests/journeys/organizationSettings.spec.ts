@@ -129,6 +129,21 @@ test('an administrator manages users, nested groups and resources', async ({ pag
   await expect(row(page, 'Export users')).toBeVisible();
 });
 
+test('what is typed about a group can be copied if a colleague deletes the group', async ({ page, service }) => {
+  const { ada, path } = await openSettings(page, service);
+  for (const label of ['Group name', 'Description']) {
+    const { group } = await ask(ada, 'POST', `${path}/groups`, { name: `Team ${label}` });
+    await openPage(page, 'Groups');
+    await row(page, `Team ${label}`).click();
+    await input(page, label).fill(`Typed as ${label}`);
+    await ask(ada, 'DELETE', `${path}/groups/${group.id}`);
+    const message = page.locator('.tavrin-ui-toast', { hasText: `Typed as ${label}` });
+    await expect(message.getByRole('button', { name: 'Copy' })).toBeVisible();
+    await expect(input(page, label)).toHaveCount(0);
+    await expect(page.getByRole('alertdialog')).toHaveCount(0);
+  }
+});
+
 test('imports and exports users, and the switches show the state on the server', async ({ page, service }) => {
   const { ada, path, details } = await openSettings(page, service);
   const chooseFile = (text: string) =>

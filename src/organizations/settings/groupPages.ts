@@ -1,7 +1,7 @@
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose } from '../../binding/screen';
-import { offerTextWithoutRight } from '../../binding/texts/offerUnsavedText';
+import { offerTextWithoutRight, offerUnsavedText, takeTextsBelow } from '../../binding/texts/offerUnsavedText';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { OrganizationGroup } from '../../shared/records';
@@ -99,7 +99,10 @@ lazyModule('tavrin.organization.settings')
                 const organizationId = organization$.getValue().id;
                 const resources$ = computed($scope, [state.resources$], (resources) => resources ?? noResources);
                 const allGroups$ = computed($scope, [resources$], (resources) => resources.groups);
-                const group$ = followRecord($scope, $dialog, givenGroup$.getValue(), allGroups$);
+                const group$ = followRecord($scope, $dialog, givenGroup$.getValue(), allGroups$, ({ name }) =>
+                  // otherwise the closing page would save them in a group that does not exist
+                  offerUnsavedText($injector, name, takeTextsBelow($scope)),
+                );
                 const { id, isAllUsers } = group$.getValue();
                 const model = TavrinStore.organizationGroup({ organizationId, id });
                 if (isOpenedAlone) settings.followResources($scope, state);

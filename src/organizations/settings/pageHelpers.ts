@@ -53,20 +53,22 @@ export function editableName(
   return field;
 }
 
-/** Follows a record when its collection is reloaded, and closes the page when the record is gone. */
+/** Follows a record when its collection is reloaded, and closes the page when the record is gone. `onGone` is called before that. */
 export function followRecord<Item extends { id: number }>(
   scope: angular.IScope,
   page: DialogPage,
   initial: Item,
   items$: ReadOnlyObservableValue<readonly Item[]>,
+  onGone: (item: Item) => unknown = () => {},
 ): ReadOnlyObservableValue<Item> {
   const item$ = ObservableValue(initial);
   onScopeEnd(
     scope,
     items$.onChange((items) => {
       const item = items.find(({ id }) => id === initial.id);
-      if (item) item$.setValue(item);
-      else page.cancel();
+      if (item) return item$.setValue(item);
+      onGone(item$.getValue());
+      page.cancel();
     }),
   );
   return item$.readOnly();
