@@ -380,6 +380,33 @@ test('a dashboard keeps the positions of its widgets, and shows each change to o
   await other.context().close();
 });
 
+test('the title of a widget can be copied if a colleague has removed the widget or the dashboard', async ({ page, service }) => {
+  const { ada, harbour, url } = await start(page, service, '/');
+  const views = `workspaces/${harbour.workspaceId}/views`;
+  const uuid = crypto.randomUUID();
+  await ask(ada, 'POST', views, { uuid, name: 'Progress', type: CODES.viewTypes.USER_WIDGETS });
+  await page.goto(`${url}/w/${(await ask(ada, 'GET', `workspaces/${harbour.workspaceId}`)).shortId}`);
+  const ways = {
+    widget: () => ask(ada, 'PUT', `${views}/${uuid}`, { settings: { widgets: [] } }),
+    dashboard: () => ask(ada, 'DELETE', `${views}/${uuid}`),
+  };
+  for (const [removed, remove] of Object.entries(ways)) {
+    if (removed === 'widget') {
+      await button(page, 'Options of Chat').click();
+      await row(page, 'Edit').click();
+    } else await button(page, 'Add a widget').last().click();
+    await page.getByLabel('Title', { exact: true }).fill(`Typed in the ${removed}`);
+    await remove();
+    // the dialog for a new widget closes with the dashboard
+    if (removed === 'widget') {
+      await expect(page.locator('section.tavrin-widget')).toHaveCount(0);
+      await page.getByLabel('Title', { exact: true }).press('Enter');
+    }
+    const message = page.locator('.tavrin-ui-toast', { hasText: `Typed in the ${removed}` });
+    await expect(message.getByRole('button', { name: 'Copy' })).toBeVisible();
+  }
+});
+
 test('merges the changes of two users to a new dashboard, one of them offline', { tag: '@offline' }, async ({ page, browser, service }) => {
   const network = await startNetwork(service.url);
   const [ada, grace] = [await signUp(service, 'Ada'), await signUp(service, 'Grace')];

@@ -37,6 +37,8 @@ export interface ShowEntriesRequest {
 interface WidgetDialogData {
   virtualElements$: ReadOnlyObservableValue<VirtualElement[] | undefined>;
   widgets$: ReadOnlyObservableValue<DashboardWidget[]>;
+  /** Whether the dashboard is still there. Somebody else may delete it while the dialog is open. */
+  isShown(): boolean;
   organizationId$: ReadOnlyObservableValue<number | undefined>;
   defaultSourceFilter$: ReadOnlyObservableValue<SourceFilter>;
   groupByOptions: ChartElement[];

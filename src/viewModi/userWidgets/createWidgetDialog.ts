@@ -2,6 +2,7 @@ import { pick } from 'lodash-es';
 import { v4 as createUuid } from 'uuid';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose } from '../../binding/screen';
+import { offerUnsavedText } from '../../binding/texts/offerUnsavedText';
 import type { SourceFilter } from '../../collection/contracts';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
@@ -130,6 +131,8 @@ lazyModule('tavrin.viewModi.userWidgets').factory(
               }),
           });
 
+          const findPresent = () => data.widgets$.getValue().find(({ uuid }) => uuid === widget?.uuid);
+
           function buildWidget(): DashboardWidget {
             const type = type$.getValue();
             const all = { ...settings$.getValue(), virtualFilterTree: virtualFilterTree$.getValue() };
@@ -137,8 +140,7 @@ lazyModule('tavrin.viewModi.userWidgets').factory(
             if (widget) {
               const changed = { ...widget, title: title || widget.title, settings: type === 'chat' ? widget.settings : all };
               // Another user may have changed it while the dialog was open.
-              const present = data.widgets$.getValue().find(({ uuid }) => uuid === widget.uuid);
-              return mergeWidget(widget, changed, present ?? widget) as DashboardWidget;
+              return mergeWidget(widget, changed, findPresent() ?? widget) as DashboardWidget;
             }
             const { nameId, columns, height } = widgetTypes[type];
             const settings = {
@@ -158,7 +160,14 @@ lazyModule('tavrin.viewModi.userWidgets').factory(
               settings,
             };
           }
-          $dialog.setCloseHandler(({ isCancel, resolve, reject }) => (isCancel ? reject() : resolve(buildWidget())));
+          $dialog.setCloseHandler(({ isCancel, reasonToClose, resolve, reject }) => {
+            if (!isCancel && data.isShown() && (!widget || findPresent())) return resolve(buildWidget());
+            const title = title$.getValue().trim();
+            // somebody else has removed the widget or the dashboard, and with it perhaps the button that opened this dialog
+            const isLost = !isCancel || (reasonToClose === $dialog.reasonsToClose.toggleButtonDestroyed && title !== widget?.title);
+            if (isLost) offerUnsavedText($injector, widget?.title ?? title, [title]);
+            reject();
+          });
         }),
       }),
   ),

@@ -80,12 +80,17 @@ lazyModule('tavrin.viewModi.userWidgets').controller(
         }, PLACING_TIME);
       }
 
+      let isShown = true;
+      onScopeEnd($scope, () => {
+        isShown = false;
+      });
       function getWidgetDialog(widget?: DashboardWidget) {
         const roles = widgetData.chartData.roles$.getValue();
         if (!roles) return null;
         return $injector.get('TavrinCreateWidgetDialog')({
           virtualElements$,
           widgets$,
+          isShown: () => isShown,
           organizationId$,
           defaultSourceFilter$: sourceFilter$,
           groupByOptions: widgetData.getGroupByOptions(roles),
