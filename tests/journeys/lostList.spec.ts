@@ -3,7 +3,7 @@ import { expectAccessible } from '../fixtures/accessibility';
 import { openDialogs, row, topDialog } from '../fixtures/dialogs';
 import { expect, test } from '../fixtures/journey';
 import { makeField, makeList, makeView, shareList } from '../fixtures/lists';
-import { addLine, openAs, signIn } from '../fixtures/screens';
+import { addLine, followRefusal, openAs, signIn } from '../fixtures/screens';
 import { ask, meet, signUp } from '../fixtures/service';
 
 test('a user who loses access to a list sees its name, and an open dialog keeps its text', async ({ page, service }) => {
@@ -44,18 +44,7 @@ test('a user who loses access to a list sees its name, and an open dialog keeps 
   await page.getByText('Lemons').click({ button: 'right' });
   await expect(page.locator('tavrin-badge-edit-shadow :read-write')).toBeFocused();
   await page.keyboard.type(' and limes');
-  const isRefusedAndDropped = page.evaluate(() => {
-    const { angular } = window as unknown as { angular: angular.IAngularStatic };
-    type Store = { onQueueChange(follow: (queue: { error: unknown }[]) => void): void };
-    const store = angular.element(document.documentElement).injector().get<Store>('TavrinStore');
-    return new Promise<boolean>((resolve) => {
-      let isRefused = false;
-      store.onQueueChange((queue) => {
-        if (isRefused && queue.length === 0) resolve(true);
-        isRefused ||= queue.some(({ error }) => error);
-      });
-    });
-  });
+  const isRefusedAndDropped = followRefusal(page);
   await ask(ada, 'DELETE', `lists/${crates.id}/accesses/${accessToCrates.uuid}`, {});
   await expect(toast('Crates')).toContainText('Lemons and limes');
   await expect(page).toHaveURL(home);

@@ -9,7 +9,7 @@ import { expect, test } from '../fixtures/journey';
 import { shareList } from '../fixtures/lists';
 import { goOffline, startNetwork } from '../fixtures/network';
 import { makeNotebook } from '../fixtures/notebook';
-import { phone, signIn } from '../fixtures/screens';
+import { followRefusal, phone, signIn } from '../fixtures/screens';
 import { ask, signUp } from '../fixtures/service';
 
 const main = (page: Page) => page.locator('.tavrin-outline-view__scroll-container > .tavrin-outline-view__page');
@@ -646,6 +646,25 @@ test('if the right to edit ends during an edit, the user is told which text was 
   await button(page, 'OK').click();
   await expectRows(page, ['one', 'two']);
   expect(await page.evaluate(() => Object.keys(localStorage).filter((key) => key.startsWith('tavrin-text-draft')))).toEqual([]);
+});
+
+test('if the access ends while a table is open, its changed cells can be copied, and no second message follows', async ({
+  page,
+  service,
+}) => {
+  const [ada, ben] = [await signUp(service, 'Ada'), await signUp(service, 'Ben')];
+  const notebook = await makeNotebook(ada);
+  const path = await notebook.addPage('Harbour', ['| Boat | Port |\n| --- | --- |\n| Elbe | Kiel |']);
+  const access = await shareList(ada, notebook, ben);
+  await page.goto((await openEdition(page, service, ben, 'quillory')) + path);
+  await main(page).getByRole('cell', { name: 'Elbe' }).click();
+  await page.getByLabel('Row 2, column 1').fill('Elbe and Oder');
+  const isRefusedAndDropped = followRefusal(page);
+  await ask(ada, 'DELETE', `lists/${notebook.id}/accesses/${access.uuid}`, {});
+  await expect(page.locator('.tavrin-ui-toast', { hasText: 'Elbe and Oder' })).toHaveCount(1);
+  await button(page, 'Done').click();
+  expect(await isRefusedAndDropped).toBe(true);
+  await expect(page.getByRole('alertdialog')).toHaveCount(0);
 });
 
 test('the other keyboard shortcuts, colours, the date of a diary page, and the rights of a read-only member', async ({ page, service }) => {

@@ -12,8 +12,8 @@ const findDrafts = ($injector: Injector, { id }: List): string[] =>
     .getKeys()
     .filter((key) => findPlaceOfDraft(key)?.listId === id);
 
-/** Maximum time until the server refuses an edit that was sent when its field disappeared. */
-const REFUSAL_MS = 15_000;
+/** An edit is sent when its field disappears, or when the user closes a dialog that is still open. */
+const REFUSAL_MS = 10 * 60_000;
 
 /** Discards refused edits whose texts are offered here, so that the user sees only one message. */
 function dropRefusedEdits($injector: Injector, listId: number, texts: readonly string[]) {
@@ -21,9 +21,9 @@ function dropRefusedEdits($injector: Injector, listId: number, texts: readonly s
   const dropped = new Set<string>();
 
   function drop(queue: readonly QueuedAction[]) {
-    for (const { action, error, identifiers, payload, uuid } of queue) {
+    for (const { action, error, formerValues, identifiers, payload, uuid } of queue) {
       const isOfList = action === 'UPDATE_LIST_ENTRY' && (identifiers as { listId?: number }).listId === listId;
-      if (!error || !isOfList || dropped.has(uuid) || !isGivenBack(payload as object, texts)) continue;
+      if (!error || !isOfList || dropped.has(uuid) || !isGivenBack(payload as object, texts, formerValues)) continue;
       dropped.add(uuid);
       void $injector.get('discardAction')(uuid).catch(console.warn);
     }

@@ -13,6 +13,14 @@ test.each<[payload: object, isGivenBack: boolean]>([
   [{ a_text: 'Lemons and limes', a_textType: 'markdown' }, false],
 ])('an edit of a lost list: %j', (payload, expected) => expect(isGivenBack(payload, texts)).toBe(expected));
 
+test.each([
+  ['| Boat | Port |\n| --- | --- |\n| Half a thought | Kiel |', true],
+  ['| Boat | Port |\n| --- | --- |\n| Half a thought | Bremen |', false],
+])('an edit of a table in a lost list: %s', (text, expected) => {
+  const former = { a_text: '| Boat | Port |\n| --- | --- |\n| Elbe | Kiel |' };
+  expect([isGivenBack({ a_text: text }, texts, former), isGivenBack({ a_text: text }, texts)]).toEqual([expected, false]);
+});
+
 test('a message of a dialog repeats the text of its focused field', () => {
   const message = 'Harbour\nTwo  days \nof thoughts';
   for (const text of ['Harbour', 'Two days\n\nof thoughts']) expect(hasAllLines(message, text)).toBe(true);
