@@ -33,8 +33,7 @@ export interface OrganizationSettingsService {
   save(state: SettingsState, action: ActionParams): Promise<void>;
   /** Rejects if the user cancels. */
   confirm(textIds: [title: string, text: string, okButton?: string], options?: { values?: object; isDanger?: boolean }): Promise<void>;
-  /** Tells the user why a change has failed, until the next attempt of any change. */
-  /** The title says what has failed. */
+  /** Tells the user what has failed, which is the title, and why. The message stays until the next attempt of any change. */
   showError(error: unknown, titleId: string): void;
   /** Wraps a click handler whose requests do not report failures themselves. Cancelling a question changes nothing. */
   withError<Parameters extends unknown[]>(action: (...parameters: Parameters) => PromiseLike<unknown>): (...parameters: Parameters) => void;
