@@ -6,6 +6,7 @@ import { kitInjector, wait } from './kit';
 /** Opens real dialogs in a page of the given size. Tests must also import `ui/dialogs`, `ui/shortcuts` and `ui/widgets`. */
 export function dialogKit(provide: Parameters<typeof kitInjector>[0] = {}, size = { width: 1280, height: 800 }) {
   const injector = kitInjector({
+    AuthenticationService: { isAuthenticated: () => false, isRegistered$: ObservableValue(false) },
     DimensionsService: { app$: { getValue: () => size } },
     LocalStorageService: { getItem: () => null, setItem: () => {} },
     TavrinMobileService: { isKeyboardOpen: () => false, accessoryBarIsVisible$: ObservableValue(false) },
