@@ -41,8 +41,8 @@ module('tavrin.ui').factory(
           onPopState = closeDialogsOnBack({ $injector, openDialogContainers$ });
         }, console.info),
       );
-      // on phones, Back also ends modes of the page
-      if (tavrinIsOnMobilePhone) void followBack();
+      // on phones, Back also ends modes of the page, and tablets may have ended the last page while a form was open
+      if ($injector.get('tavrinIsOnMobile')) void followBack();
       else openDialogContainers$.onChange(followBack);
       let lastId = 0;
       const makeId = () => {
