@@ -1,6 +1,6 @@
+import { holdKeysDuring } from '../../binding/keys/typeAhead';
 import { onScopeEnd } from '../../binding/screen';
 import { isControl } from '../../binding/utils/focus';
-import { holdKeysDuring } from '../../binding/utils/typeAhead';
 import type { Injector } from '../../framework/injectables';
 import { jQuery } from '../../framework/jquery';
 import { listViewModi } from '../../shared/constants/views';

@@ -1,4 +1,4 @@
-import { holdKeysDuring } from '../../binding/utils/typeAhead';
+import { holdKeysDuring } from '../../binding/keys/typeAhead';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { textTypes } from '../../shared/constants/texts';

@@ -1,8 +1,8 @@
 import { isEmpty, isEqual, noop } from 'lodash-es';
 import { isCancel } from '../../binding/ignoreCancel';
+import { holdKeysForDialog } from '../../binding/keys/dialogKeys';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, followResource } from '../../binding/screen';
-import { holdKeysForDialog } from '../../binding/utils/dialogKeys';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { reasonsToCloseDialog } from '../../shared/constants/dialogs';

@@ -1,11 +1,11 @@
 import { kebabCase, noop, once } from 'lodash-es';
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
 import { ignoreCancel } from '../../binding/ignoreCancel';
+import { holdKeysDuring } from '../../binding/keys/typeAhead';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { isTextField } from '../../binding/utils/focus';
 import { connectTextApi } from '../../binding/utils/textApi';
-import { holdKeysDuring } from '../../binding/utils/typeAhead';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { textTypes } from '../../shared/constants/texts';

@@ -2,9 +2,9 @@
 import { clamp, difference } from 'lodash-es';
 import { inDigest } from '../../binding/digest';
 import { ignoreCancel } from '../../binding/ignoreCancel';
+import { holdKeysDuring } from '../../binding/keys/typeAhead';
 import { onScopeEnd } from '../../binding/screen';
 import { isControl } from '../../binding/utils/focus';
-import { holdKeysDuring } from '../../binding/utils/typeAhead';
 import type { Uuid } from '../../shared/records';
 import { wait } from '../../shared/utils/wait';
 import type { SelectionFocus, ShortcutAction } from '../../ui/contracts';

@@ -1,4 +1,4 @@
-import { holdKeysForDialog } from '../../binding/utils/dialogKeys';
+import { holdKeysForDialog } from '../../binding/keys/dialogKeys';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 import { moment } from '../../shared/dateTime';

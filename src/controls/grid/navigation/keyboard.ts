@@ -1,6 +1,6 @@
 import { ignoreCancel } from '../../../binding/ignoreCancel';
+import { holdLate, record } from '../../../binding/keys/typeAhead';
 import { getFocused, isControl, isForInputMethod, isTextField } from '../../../binding/utils/focus';
-import { holdLate, record } from '../../../binding/utils/typeAhead';
 import type { Injector } from '../../../framework/injectables';
 import type { ListElement, ListEntry } from '../../../shared/records';
 import { getElementCategoryName } from '../../../shared/utils/elementCategoryName';

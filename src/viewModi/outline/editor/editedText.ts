@@ -1,5 +1,5 @@
 import type { Utils } from '../../../binding/contracts';
-import { runEditCommand } from '../../../binding/utils/typeAhead';
+import { runEditCommand } from '../../../binding/keys/typeAhead';
 
 export type EditedText = ReturnType<typeof makeEditedText>;
 

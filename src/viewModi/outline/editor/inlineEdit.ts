@@ -1,7 +1,7 @@
 import type { ObservableValue as Writable } from '../../../binding/contracts';
+import { hasCommandKey, holdKeysDuring, whenComposed } from '../../../binding/keys/typeAhead';
 import { onScopeEnd } from '../../../binding/screen';
 import { offerUnsavedText } from '../../../binding/texts/offerUnsavedText';
-import { hasCommandKey, holdKeysDuring, whenComposed } from '../../../binding/utils/typeAhead';
 import type { Injector } from '../../../framework/injectables';
 import { jQuery } from '../../../framework/jquery';
 import type { ListEntry, Uuid } from '../../../shared/records';

@@ -1,5 +1,5 @@
+import { hasCommandKey, holdKeysDuring, runEditCommand } from '../../../binding/keys/typeAhead';
 import { focusWithoutScrolling, isForInputMethod } from '../../../binding/utils/focus';
-import { hasCommandKey, holdKeysDuring, runEditCommand } from '../../../binding/utils/typeAhead';
 import { jQuery } from '../../../framework/jquery';
 import { openBlockMenu } from './blockMenu';
 import type { Editor } from './editor';

@@ -1,4 +1,4 @@
-import { holdKeysDuring } from '../../../binding/utils/typeAhead';
+import { holdKeysDuring } from '../../../binding/keys/typeAhead';
 import type { Injector } from '../../../framework/injectables';
 import type { FileRecord, ListEntry } from '../../../shared/records';
 import type { ChosenFile } from '../../../ui/contracts';

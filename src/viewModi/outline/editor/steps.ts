@@ -1,5 +1,5 @@
 import { difference } from 'lodash-es';
-import { whenComposed } from '../../../binding/utils/typeAhead';
+import { whenComposed } from '../../../binding/keys/typeAhead';
 import { textTypes } from '../../../shared/constants/texts';
 import type { ListEntry, Uuid } from '../../../shared/records';
 import { mergeTexts } from '../../../shared/utils/texts/mergeTexts';

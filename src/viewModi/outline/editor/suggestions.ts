@@ -1,5 +1,5 @@
 import { isEqual, sortBy } from 'lodash-es';
-import { holdKeysDuring } from '../../../binding/utils/typeAhead';
+import { holdKeysDuring } from '../../../binding/keys/typeAhead';
 import { jQuery } from '../../../framework/jquery';
 import type { ListEntry } from '../../../shared/records';
 import * as syntax from '../../../shared/utils/entries/noteReferences';

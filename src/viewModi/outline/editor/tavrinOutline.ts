@@ -1,7 +1,7 @@
 import type { ReadOnlyObservableValue as Observable, ObservableValue as Writable } from '../../../binding/contracts';
+import { holdKeysDuring } from '../../../binding/keys/typeAhead';
 import { ObservableValue } from '../../../binding/observableValue';
 import { computed, expose, onScopeEnd } from '../../../binding/screen';
-import { holdKeysDuring } from '../../../binding/utils/typeAhead';
 import { type Injector, inject } from '../../../framework/injectables';
 import { lazyModule } from '../../../framework/modules';
 import type { FilterTree, ListEntry, Uuid } from '../../../shared/records';

@@ -1,4 +1,4 @@
-import { isTextField } from './focus';
+import { isTextField } from '../utils/focus';
 import { holdKeysDuring } from './typeAhead';
 
 /** The maximum time in ms to wait for a dialog to load. Errors are reported elsewhere. */

@@ -1,5 +1,5 @@
 import { wait } from '../../shared/utils/wait';
-import { findTabStops, isControl, isForInputMethod, isTextField } from './focus';
+import { findTabStops, isControl, isForInputMethod, isTextField } from '../utils/focus';
 
 /**
  * Delays keys while there is no correct target for them. Splitting a block needs several requests to the data SDK, and the field of a
