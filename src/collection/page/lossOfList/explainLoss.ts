@@ -2,8 +2,8 @@ import { offerToCopy } from '../../../binding/offerLostText';
 import type { Injector } from '../../../framework/injectables';
 import type { List } from '../../../shared/records';
 import type { QueuedAction } from '../../../shell/contracts';
+import { readTyped } from '../readTyped';
 import { hasAllLines, isGivenBack } from './givenBack';
-import { readTyped } from './offerDraftsWithoutPlace';
 import { findPlaceOfDraft } from './placeOfDraft';
 
 const findDrafts = ($injector: Injector, { id }: List): string[] =>

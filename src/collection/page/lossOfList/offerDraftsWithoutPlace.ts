@@ -1,14 +1,12 @@
-import { difference, groupBy } from 'lodash-es';
+import { groupBy } from 'lodash-es';
 import { offerLostText } from '../../../binding/offerLostText';
 import type { Injector } from '../../../framework/injectables';
-import { textTypes } from '../../../shared/constants/texts';
 import { TavrinErrorCodes } from '../../../shared/errorCodes';
 import type { List } from '../../../shared/records';
 import { path } from '../../../shared/urls';
 import { errorOf } from '../../../shared/utils/errorOf';
-import { textsIn } from '../../../shared/utils/texts/textsIn';
-import type { TextDraft } from '../../../ui/contracts';
-import { findPlaceOfDraft, type PlaceOfDraft } from './placeOfDraft';
+import { readTyped } from '../readTyped';
+import { findPlaceOfDraft, namesNoList, type PlaceOfDraft } from './placeOfDraft';
 
 const { FORBIDDEN, LIST_IS_DEPRECATED, NOT_FOUND } = TavrinErrorCodes;
 /** Without a connection, or if the server has failed, nothing is known about the place. */
@@ -16,21 +14,6 @@ const isRefusal = (error: unknown) => [FORBIDDEN, LIST_IS_DEPRECATED, NOT_FOUND]
 
 const isGone = (loading: PromiseLike<{ deprecated_at?: unknown }>) =>
   loading.then(({ deprecated_at }) => Boolean(deprecated_at), isRefusal);
-
-/** The dialogs of a form keep their values as JSON, with texts that the user has not changed. */
-function readTexts({ text, textType = textTypes.PLAIN }: Pick<TextDraft, 'text' | 'textType'>): string[] {
-  try {
-    const value = JSON.parse(text);
-    if (value && typeof value === 'object') return textsIn(value);
-  } catch {
-    // a text
-  }
-  return textsIn({ text, textType });
-}
-
-/** Returns what the user has typed, without formatting. */
-export const readTyped = (draft: TextDraft | null): string =>
-  draft ? difference(readTexts(draft), draft.former ? readTexts(draft.former) : []).join('\n') : '';
 
 /** Whether the entry, view or comment no longer exists, or the part of an entry that the text belongs to. */
 async function isPlaceGone($injector: Injector, { listId, uuid, part, isNewComment }: PlaceOfDraft): Promise<boolean> {
@@ -74,11 +57,12 @@ export async function offerDraftsWithoutPlace($injector: Injector) {
   await whenSent($injector);
   const TextDrafts = $injector.get('TextDrafts');
   const userId = $injector.get('AuthenticationService').getCurrentUserId();
-  const drafts = TextDrafts.getKeys().flatMap((key) => {
+  const allKeys = TextDrafts.getKeys();
+  const drafts = allKeys.flatMap((key) => {
     const place = findPlaceOfDraft(key);
     return place ? { key, place } : [];
   });
-  const lost: string[] = [];
+  const lost = allKeys.filter(namesNoList);
   for (const ofList of Object.values(groupBy(drafts, ({ place }) => place.listId))) {
     const isListGone = await isGone($injector.get('ListModelService').getList(ofList[0].place.listId) as PromiseLike<List>);
     for (const { key, place } of ofList) if (isListGone || (await isPlaceGone($injector, place))) lost.push(key);

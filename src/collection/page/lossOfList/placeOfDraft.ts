@@ -25,3 +25,6 @@ export function findPlaceOfDraft(key: string): PlaceOfDraft | null {
   }
   return null;
 }
+
+/** Drafts of texts in entries that an earlier version has stored. No editor looks for their keys any more. */
+export const namesNoList = (key: string): boolean => /^[\da-f-]{36}_[\da-f-]{36}_/.test(key);
