@@ -132,13 +132,22 @@ function playPaste(clipboardData: DataTransfer | null) {
   return insert(clipboardData?.getData('text/plain') ?? '');
 }
 
-/** Returns true if it has only changed the text of the focused field. */
-type Play = () => boolean;
+interface Play {
+  /** Returns true if it has only changed the text of the focused field. */
+  (): boolean;
+  /** The text that it types, or a backspace character. */
+  typed?: string;
+}
+
+const keysAsText: Record<string, string | undefined> = { Enter: '\n', Backspace: '\b' };
+const toText = (event: KeyboardEvent) => (hasCommandKey(event) ? '' : isCharacter(event) ? event.key : keysAsText[event.key]);
+const typing = (text: string): Play => Object.assign(() => insert(text), { typed: text });
+
 /** Returns a function that replays the event later. */
 export function record(event: KeyboardEvent | ClipboardEvent): Play {
-  if (event instanceof KeyboardEvent) return () => playKey(event);
+  if (event instanceof KeyboardEvent) return Object.assign(() => playKey(event), { typed: toText(event) });
   const clipboardData = event.clipboardData && copyClipboard(event.clipboardData);
-  return () => playPaste(clipboardData);
+  return Object.assign(() => playPaste(clipboardData), { typed: clipboardData?.getData('text/plain') });
 }
 
 const queue: Play[] = [];
@@ -194,11 +203,7 @@ function listen() {
     options,
   );
   // Handles text without key events, from an on-screen keyboard or dictation.
-  window.addEventListener(
-    'beforeinput',
-    (event) => event.inputType === 'insertText' && holdBack(event, () => insert(event.data ?? '')),
-    options,
-  );
+  window.addEventListener('beforeinput', (event) => event.inputType === 'insertText' && holdBack(event, typing(event.data ?? '')), options);
   window.addEventListener(
     'compositionstart',
     () => {
@@ -208,7 +213,7 @@ function listen() {
           composition = undefined;
           // Insert it at the position of the text cursor after the step.
           if (data) deleteBeforeCaret(data);
-          if (data) queue.push(() => insert(data));
+          if (data) queue.push(typing(data));
           resolve();
         };
         window.addEventListener('compositionend', finish, { ...options, once: true });
@@ -224,6 +229,13 @@ export function holdLate(play: Play) {
   if (runningSteps === 0) return false;
   queue.splice(lateCount++, 0, play);
   return true;
+}
+
+/** Returns the text that is being held back, and forgets it. For a step whose target will not appear, so that the text can be kept. */
+export function takeHeldText(): string {
+  let text = '';
+  for (const { typed = '' } of queue.splice(0)) text = typed === '\b' ? [...text].slice(0, -1).join('') : text + typed;
+  return text;
 }
 
 async function playQueue() {

@@ -102,6 +102,32 @@ function show(values: object) {
   };
 }
 
+test.each([
+  ['plain', 'one\n', 'one\n two\nthree'],
+  ['markdown', 'one', 'one two\nthree'],
+  ['html', '<div>one</div>\n<ul><li>1 &lt; 2</li></ul>\n', '<div>one</div>\n<ul><li>1 &lt; 2 two<br>three</li></ul>\n'],
+])('words that are typed into a %s text are saved if the user leaves before the editor has loaded', async (textType, text, written) => {
+  vi.spyOn(kit.injector.get('tavrinLazyLoad'), 'load').mockReturnValueOnce(kit.injector.get('$q')(() => {}));
+  const control = show({ text, textType });
+  await userEvent.click(control.element.find('.tavrin-ui-list__row')[0]);
+  await vi.waitFor(() => expect(control.control.controlMode$.getValue()).toBe('edit'));
+  await userEvent.keyboard(' twoo{Backspace}{Enter}three');
+  await userEvent.click(control.find('.elsewhere'));
+  await control.isAtRest();
+  expect(saved).toEqual([keysOf({ text: written, textType })]);
+});
+
+test('Escape discards what was typed before the editor has loaded', async () => {
+  vi.spyOn(kit.injector.get('tavrinLazyLoad'), 'load').mockReturnValueOnce(kit.injector.get('$q')(() => {}));
+  const control = show({ text: 'one', textType: 'plain' });
+  await userEvent.click(control.element.find('.tavrin-ui-list__row')[0]);
+  await vi.waitFor(() => expect(control.control.controlMode$.getValue()).toBe('edit'));
+  await userEvent.keyboard(' two{Escape}');
+  await control.isAtRest();
+  await userEvent.click(control.find('.elsewhere'));
+  expect(saved).toEqual([]);
+});
+
 test.each<[answer: string, settle: () => Promise<unknown>, written: object[]]>([
   ['Save', async () => true, [{ text: 'one two', textType: 'plain' }]],
   ['Discard', () => Promise.reject(reasonsToCloseDialog.cancelButtonClicked), []],

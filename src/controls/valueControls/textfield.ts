@@ -1,7 +1,7 @@
 import { kebabCase, noop, once } from 'lodash-es';
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
 import { ignoreCancel } from '../../binding/ignoreCancel';
-import { holdKeysDuring } from '../../binding/keys/typeAhead';
+import { holdKeysDuring, takeHeldText } from '../../binding/keys/typeAhead';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { isTextField } from '../../binding/utils/focus';
@@ -32,6 +32,21 @@ const prefetchEditor = once(() =>
     import('virtual:tavrin:folder:/src/controls/richTextEditor').catch(() => {});
   }),
 );
+
+/** Adds words to the last line, where the caret is when the editor opens. */
+function addWords({ text, textType }: TypedText, words: string): string {
+  if (textType !== textTypes.HTML) return text + words;
+  // the content of a template is not rendered, and loads nothing
+  const template = document.createElement('template');
+  template.innerHTML = text;
+  const texts = document.createTreeWalker(template.content, NodeFilter.SHOW_TEXT);
+  let last: Text | undefined;
+  while (texts.nextNode()) if ((texts.currentNode as Text).data.trim()) last = texts.currentNode as Text;
+  const added = words.split('\n').flatMap((line, index) => (index ? [document.createElement('br'), line] : [line]));
+  if (last) last.after(...added);
+  else template.content.append(...added);
+  return template.innerHTML;
+}
 
 lazyModule('tavrin.controls.values').directive(
   'kelbroUiTextfield',
@@ -178,16 +193,32 @@ lazyModule('tavrin.controls.values').directive(
           return stored;
         }
 
+        /** Adds what was typed before the editor could receive it to the edited text. */
+        function keepHeldText() {
+          const words = takeHeldText();
+          if (!edit || !words.trim()) return;
+          const { textType } = edit.getText();
+          const text = addWords(edit.getText(), words);
+          edit.setText({ text });
+          // the editor may have loaded without getting the focus
+          showMerged({ text, textType });
+        }
+
         const isEditorReady$ = ObservableValue(false);
+        let stopWaitingForEditor = noop;
         /** Resolves to true when the editor has loaded and has the focus, or to false if it will not get the focus. */
         const loadEditor = () =>
           new Promise<boolean>((resolve) => {
             const ended = new AbortController();
+            const { signal } = ended;
             const finish = (hasFocus: boolean) => {
+              if (signal.aborted) return;
               ended.abort();
+              // Escape has already ended the edit, and discards the text
+              if (!hasFocus && control.controlMode$.getValue() === ControlModi.EDIT) keepHeldText();
               resolve(hasFocus);
             };
-            const { signal } = ended;
+            stopWaitingForEditor = () => finish(false);
             const onFocus = ({ target }: FocusEvent) => isTextField(target as Element) && finish(element[0].contains(target as Element));
             document.addEventListener('focusin', onFocus, { signal });
             const isOver = (mode: string) => mode !== ControlModi.EDIT;
@@ -255,7 +286,10 @@ lazyModule('tavrin.controls.values').directive(
           },
 
           focusMe: () => buttonApi$.getValue()?.focus(true),
-          update: () => Boolean(showInDialog) || edit?.end(),
+          update() {
+            stopWaitingForEditor();
+            return Boolean(showInDialog) || edit?.end();
+          },
           async reset() {
             isDiscarded = true;
             const hasEnded = await edit?.escape();
@@ -264,6 +298,7 @@ lazyModule('tavrin.controls.values').directive(
           },
 
           async openFullscreen(event?: Event) {
+            stopWaitingForEditor();
             const edited = control.controlMode$.getValue() === ControlModi.EDIT && edit ? edit : startEdit();
             const { name, businessData } = listElement$.getValue();
             isDiscarded = false;
