@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { listViewModi } from '../../src/shared/constants/views';
 import { boardCard, boardCell, makeBoard } from '../fixtures/board';
-import { topDialog } from '../fixtures/dialogs';
+import { row, topDialog } from '../fixtures/dialogs';
 import { makeForm } from '../fixtures/forms';
 import { expect, test } from '../fixtures/journey';
 import { makeEntry, makeField, makeList, shareList } from '../fixtures/lists';
@@ -78,6 +78,37 @@ test('text whose field a colleague deletes can still be copied', async ({ page, 
   const message = page.locator('.tavrin-ui-toasts-container', { hasText: '“Notes” was removed' });
   await expect(message).toContainText('Serviced in May');
   await expect(message.getByRole('button', { name: 'Copy' })).toBeVisible();
+});
+
+test('text in the dialog of a field can still be copied if a colleague deletes the field', async ({ page, service }) => {
+  const ada = await signUp(service);
+  const list = await makeList(ada);
+  const predefinedCategories = [{ uuid: randomUUID(), name: 'Done', colorHex: '#3a6ea5' }];
+  const stage = await makeField(ada, list, 'Stage', 'Categories', { predefinedCategories });
+  await makeField(ada, list, 'Notes', 'Textfield');
+  await openAs(page, ada, list.path);
+  const offer = page.locator('.tavrin-ui-toast', { hasText: 'can no longer be saved' });
+  const textbox = (name: string) => topDialog(page).getByRole('textbox', { name });
+  await page.getByRole('button', { name: 'List settings' }).click();
+  await row(page, 'Fields').click();
+
+  // nothing is offered if the user deletes the field
+  await row(page, 'Notes').click();
+  await textbox('Description').fill('Not needed');
+  await row(page, 'Archive field').click();
+  await topDialog(page).getByRole('button', { name: 'Archive' }).click();
+  await expect(row(page, 'Notes')).toHaveCount(0);
+
+  await row(page, 'Stage').click();
+  await textbox('Description').fill('From order to delivery');
+  await textbox('Add a label').fill('Shipped');
+  await page.keyboard.press('Enter');
+  await textbox('Name of the label').first().click();
+  await page.keyboard.press('End');
+  await page.keyboard.type(' and paid');
+  await ask(ada, 'DELETE', `lists/${list.id}/elements/${stage.id}`);
+  for (const text of ['From order to delivery', 'Shipped', 'Done and paid']) await expect(offer).toContainText(text);
+  await expect(offer).toHaveCount(1);
 });
 
 test('text can still be copied if a colleague deletes its entry for good', async ({ page, service }) => {

@@ -1,11 +1,13 @@
-import { cloneDeep, isEqual, pick } from 'lodash-es';
+import { cloneDeep, difference, isEqual, pick, uniq } from 'lodash-es';
 import { ObservableValue } from '../../binding/observableValue';
 import { expose, followResource, onScopeEnd } from '../../binding/screen';
-import { offerTextWithoutRight } from '../../binding/texts/offerUnsavedText';
+import { offerTextWithoutRight, offerUnsavedText } from '../../binding/texts/offerUnsavedText';
 import { followTypedText } from '../../binding/utils/typedText';
 import { type Injectables, inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { ListElement } from '../../shared/records';
+import { textsIn } from '../../shared/utils/texts/textsIn';
+import { removalEvent } from '../deprecateListElementRow';
 import { formulaReadEvent } from '../elementSettings/formulaEvents';
 import { makeElementActions } from './elementActions';
 import { saveElement } from './saveElement';
@@ -65,12 +67,14 @@ const makeController = ({
         }),
       );
       const readTypedTexts = followTypedText($element[0]);
+      /** Includes labels that were added or renamed, and the one that is being typed. */
+      const findUnsavedTexts = () => uniq([...readTypedTexts($element[0]), ...difference(textsIn(readValues()), textsIn(valuesAtOpening))]);
       offerTextWithoutRight({
         $injector,
         scope: $scope,
         isAllowed$: canUpdateListElements$,
         getName: () => storedElement$.getValue().name,
-        takeTexts: () => readTypedTexts($element[0]),
+        takeTexts: findUnsavedTexts,
       });
 
       async function save(): Promise<ListElement | undefined> {
@@ -89,8 +93,16 @@ const makeController = ({
         });
       }
 
-      const { clickOutside, replacedDetailsDialogs, cancelButtonClicked } = $dialog.reasonsToClose;
+      let isRemovedByUser = false;
+      $scope.$on(removalEvent, () => {
+        isRemovedByUser = true;
+      });
+
+      const { clickOutside, replacedDetailsDialogs, cancelButtonClicked, toggleButtonDestroyed } = $dialog.reasonsToClose;
       $dialog.setCloseHandler(async ({ isSubmit, reasonToClose, resolve, reject }) => {
+        // a colleague has deleted the field, or removed the entry from which the dialog was opened
+        if (reasonToClose === toggleButtonDestroyed && !isRemovedByUser)
+          offerUnsavedText($injector, storedElement$.getValue().name, findUnsavedTexts());
         const isLeft = reasonToClose === clickOutside || reasonToClose === replacedDetailsDialogs;
         if (canUpdateListElements$.getValue() === false || !hasChanges() || !(isSubmit || isLeft)) return reject();
         if (isLeft) {
