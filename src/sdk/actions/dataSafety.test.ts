@@ -426,6 +426,11 @@ const stories: Record<string, (world: World) => Promise<void>> = {
   }) {
     const tree = (await byBen('POST', 'elements', [{ name: 'Tree', elementcategory: 18 }])).find(({ name }: any) => name === 'Tree');
     const [oak, own, ivy] = [await list.add('Oak'), await list.add('Own'), await list.add('Ivy')];
+    const checklistUuid = uuid();
+    const steps = (...texts: string[]) => [
+      { uuid: checklistUuid, name: 'Steps', items: texts.map((text) => ({ text, checked: false })), shouldCheckedItemsBeHidden: false },
+    ];
+    for (const { uuid } of [fern, moss]) await byBen('PUT', `entries/${uuid}/checklists`, { checklists: steps('Dig', 'Plant') });
     await tab.synchronize();
     const below = (title: string) => ({
       subentry: { uuid: uuid(), listId: list.id, [list.title]: title },
@@ -434,6 +439,7 @@ const stories: Record<string, (world: World) => Promise<void>> = {
     await tab.setOnline(false);
     await tab.rename(fern, 'Tall fern');
     await tab.rename(moss, 'Soft moss');
+    for (const { uuid } of [fern, moss]) await tab.dispatch('UPDATE_CHECKLISTS_OF_LIST_ENTRY', uuid, steps('Dig deep', 'Plant'));
     await tab.dispatch('CREATE_SUBENTRY', moss.uuid, below('New'));
     await tab.inTransaction(async (membership) => {
       await tab.rename(moss, 'Moss, first half', membership);
@@ -452,7 +458,9 @@ const stories: Record<string, (world: World) => Promise<void>> = {
     await tab.whenSent();
     expect(tab.sdk.events.flatMap(({ error }) => error ?? [])).toEqual([
       { type: 'PLACE_OF_TEXT_WAS_ARCHIVED', displayString: 'Tall fern', text: 'Tall fern' },
-      ...['Soft moss', 'New', 'Moss, first half', 'second half', 'Moss and ivy', ''].map((text) => ({
+      { type: 'PLACE_OF_TEXT_WAS_DELETED', text: 'Soft moss' },
+      { type: 'PLACE_OF_TEXT_WAS_ARCHIVED', displayString: 'Tall fern', text: 'Dig deep' },
+      ...['Dig deep', 'New', 'Moss, first half', 'second half', 'Moss and ivy', ''].map((text) => ({
         type: 'PLACE_OF_TEXT_WAS_DELETED',
         text,
       })),

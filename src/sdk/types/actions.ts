@@ -165,7 +165,13 @@ export interface ActionDefinition<Ids = Identifiers, Payload = unknown, Response
    * Returns a warning if a change was saved, but with a different result than the user has seen. `data` is the tree without the queue. The
    * response may be that of a whole transaction.
    */
-  getWarning?(data: StateTree, identifiers: Ids, payload: Payload, response: unknown): WorkerError | null;
+  getWarning?(
+    data: StateTree,
+    identifiers: Ids,
+    payload: Payload,
+    response: unknown,
+    formerValues?: Record<string, unknown>,
+  ): WorkerError | null;
   /**
    * Returns the warning that is shown if the server refuses the change and it is reverted immediately. If absent or null, the change
    * stays queued and the user is asked what to do, while all later changes wait.
@@ -175,6 +181,7 @@ export interface ActionDefinition<Ids = Identifiers, Payload = unknown, Response
     identifiers: Ids,
     payload: Payload,
     error: unknown,
+    formerValues?: Record<string, unknown>,
   ): WorkerError | null | Promise<WorkerError | null>;
   isActionObsolete?(params: { actionObject: ActionObject; queue: readonly ActionObject[] }): boolean;
   /**

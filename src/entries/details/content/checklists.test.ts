@@ -45,7 +45,7 @@ beforeAll(async () => {
       ...({ translateFilter: (id: string) => id } as object),
       $sanitize: (html: string) => html,
       TextDrafts: { getKeys: () => [] },
-      TextEditing: { resume: () => {}, offerIfArchived: () => {} },
+      TextEditing: { resume: () => {} },
       TavrinStore: {
         currentUser: () => ({ setupObservablePermissions: () => (permitted$: any) => permitted$.setValue(true) }),
         entry: () => ({ updateChecklists: (checklists: Checklist[]) => checklists }),

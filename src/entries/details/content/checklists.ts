@@ -6,7 +6,6 @@ import { offerLostText } from '../../../binding/offerLostText';
 import { expose, onScopeEnd } from '../../../binding/screen';
 import { inject } from '../../../framework/injectables';
 import { lazyModule } from '../../../framework/modules';
-import { textTypes } from '../../../shared/constants/texts';
 import type { Checklist, List, ListEntry } from '../../../shared/records';
 import { shorten } from '../../../shared/utils/text';
 import { compareLines, movedLine } from '../../../shared/utils/texts/compareLines';
@@ -234,7 +233,6 @@ lazyModule('tavrin.collection.entry').component('tavrinEntryDetailsDialogCheckli
           // an item that somebody else has removed is added again by its change
           if (!isChanged || itemIndex !== undefined) showStored();
           if (!isChanged) return undefined;
-          void TextEditing.offerIfArchived(listEntry$.getValue(), { text: newText, textType: textTypes.PLAIN });
           formerTexts.set(newText, formerTexts.get(shownText) ?? shownText);
           return changeItem({ ...place, itemIndex: itemIndex ?? place.itemIndex }, (item) => ({ ...item, text: newText }));
         },

@@ -178,8 +178,8 @@ export function makeFlush(dependencies: Dependencies) {
     publishResourceUpdates(optimisticData.getData(), consolidateResourceUpdates(optimisticData.getUpdates(uuid)), resourceHandlers);
   }
 
-  function warnIfDifferent({ action, identifiers, payload }: ActionObject, response: unknown) {
-    const warning = getActionHandler(action).getWarning(inMemoryDb.getData(), identifiers, payload, response);
+  function warnIfDifferent({ action, identifiers, payload, formerValues }: ActionObject, response: unknown) {
+    const warning = getActionHandler(action).getWarning(inMemoryDb.getData(), identifiers, payload, response, formerValues);
     if (warning) warn(warning);
   }
 
@@ -402,8 +402,8 @@ export function makeFlush(dependencies: Dependencies) {
     if (!held) return;
     const wasCleared = makeClearedTest();
     const warnings = await Promise.all(
-      requestOf(held, queue.getQueue()).map((member) =>
-        getActionHandler(member.action).getWarningOfRefusal(inMemoryDb.getData(), member.identifiers, member.payload, error),
+      requestOf(held, queue.getQueue()).map(({ action: name, identifiers, payload, formerValues }) =>
+        getActionHandler(name).getWarningOfRefusal(inMemoryDb.getData(), identifiers, payload, error, formerValues),
       ),
     );
     if (wasCleared()) return;

@@ -6,7 +6,15 @@ import { shorten } from '../../../shared/utils/text';
 import { htmlToLines } from '../../../shared/utils/texts/htmlToLines';
 import { textsIn } from '../../../shared/utils/texts/textsIn';
 import type { UncheckedPayloads } from '../../contracts/actionPayloads';
-import type { ActionDefinitions, EntryIdentifiers, ErrorMessage, MarkResourceAsUpdated, NewAction, StateTree } from '../../types';
+import type {
+  ActionDefinitions,
+  EntryIdentifiers,
+  ErrorMessage,
+  MarkResourceAsUpdated,
+  NewAction,
+  StateTree,
+  WorkerError,
+} from '../../types';
 import { actionWith, type FamilyTools, formerValuesHeaders } from '../actionHandler';
 import { type Entry, getMinimalEntryForReferencesSort, splitValueKey, type Values, withValues } from '../entryRoutines/derivedKeys';
 import { makeEntryRoutines } from '../entryRoutines/makeEntryRoutines';
@@ -145,6 +153,19 @@ export default (tools: FamilyTools) => {
     return (changed && withValue(message, changed)) || message;
   }
 
+  /** Returns the items and names of checklists that a change adds or renames. */
+  const newTextsIn = (checklists: readonly unknown[], former?: Record<string, unknown>): string =>
+    difference(textsIn(checklists), textsIn(former?.checklists)).join('\n');
+
+  /** Somebody else has archived the entry or moved it to another list, so the user can only find the text in the archive. */
+  function warnOfArchivedPlace(data: StateTree, entry: ListEntry | null | undefined, text: string): WorkerError | null {
+    if (!text || !entry?.deprecated_at || entry.deprecated_by === CURRENT_USER.get(data, {})?.id) return null;
+    return { type: 'PLACE_OF_TEXT_WAS_ARCHIVED', displayString: shorten(entry.displayString, 100), text };
+  }
+
+  const warnOfRefusedText = ({ listId }: EntryIdentifiers, error: unknown, text: string) =>
+    text ? warnOfDeletedPlace(tavrinFetch, listId, error, text) : null;
+
   function findFormerValues(data: StateTree, { listId, uuid }: EntryIdentifiers, payload: Values): Record<string, unknown> {
     const entry = findEntry(data, listId, uuid);
     const keys = entry ? Object.keys(payload).filter((key) => isPlainObject(payload[key]) || Array.isArray(payload[key])) : [];
@@ -275,17 +296,9 @@ export default (tools: FamilyTools) => {
       },
       getOverwritingValues: (_data, _identifiers, payload, formerValues = {}) =>
         pickBy(payload, (_value, key) => splitValueKey(key) && !(key in formerValues)),
-      /** Somebody else has archived the entry or moved it to another list, so the user can only find the text in the archive. */
-      getWarning(data, identifiers, payload, response) {
-        const entry = findChanged(response, identifiers);
-        const text = textsIn(payload).join('\n');
-        if (!text || !entry?.deprecated_at || entry.deprecated_by === CURRENT_USER.get(data, {})?.id) return null;
-        return { type: 'PLACE_OF_TEXT_WAS_ARCHIVED', displayString: shorten(entry.displayString, 100), text };
-      },
-      getWarningOfRefusal(_data, { listId }, payload, error) {
-        const text = textsIn(payload).join('\n');
-        return text ? warnOfDeletedPlace(tavrinFetch, listId, error, text) : null;
-      },
+      getWarning: (data, identifiers, payload, response) =>
+        warnOfArchivedPlace(data, findChanged(response, identifiers), textsIn(payload).join('\n')),
+      getWarningOfRefusal: (_data, identifiers, payload, error) => warnOfRefusedText(identifiers, error, textsIn(payload).join('\n')),
       getErrorMessage: valueMessage,
     }),
 
@@ -306,6 +319,15 @@ export default (tools: FamilyTools) => {
         if (!entry) throw new Error(`The entry ${identifiers.uuid} is not cached.`);
         return { action: 'UPDATE_CHECKLISTS_OF_LIST_ENTRY', identifiers, payload: entry.checklists ?? [], formerValues: { checklists } };
       },
+      // the response to a single change is the entry itself
+      getWarning: (data, identifiers, checklists, response, formerValues) =>
+        warnOfArchivedPlace(
+          data,
+          findChanged(response, identifiers) ?? (response as ListEntry | null),
+          newTextsIn(checklists, formerValues),
+        ),
+      getWarningOfRefusal: (_data, identifiers, checklists, error, formerValues) =>
+        warnOfRefusedText(identifiers, error, newTextsIn(checklists, formerValues)),
       getErrorMessage: checklistMessage,
     }),
 
