@@ -38,9 +38,11 @@ test('the details of a new entry close if it could not be saved and is discarded
   const list = await makeList(app.user, { titles: ['Roses'] });
   await app.open(list.path);
   await expect.poll(titles).toEqual(['Roses']);
+  const store = app.get('TavrinStore');
+  // its download would be refused as well
+  await expect.poll(() => store.isListAvailableOffline({ listId: list.id }), { timeout: 10_000 }).toBe(true);
   await disturb(app.server, [{ request: `POST /api/v1/lists/${list.id}/entries`, kind: 'refuse' }]);
 
-  const store = app.get('TavrinStore');
   const uuid = crypto.randomUUID();
   store.dispatch(store.entries({ listId: list.id }).create([{ uuid, [list.titleKey]: 'Tulips' }])).catch(() => {});
   await expect.poll(titles).toContain('Tulips');
