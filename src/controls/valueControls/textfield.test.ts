@@ -261,6 +261,19 @@ test('the full-size window continues with the typed text, which is saved once or
   expect(saved).toEqual([keysOf({ text: '*three*\nmore', textType: 'plain' })]);
 });
 
+test('words that are typed while the full-size window is loading are in it, also if the user clicks meanwhile', async () => {
+  const control = show({ text: 'one', textType: 'markdown' });
+  kit.results.push(async ({ startEdit }) => {
+    const edit = startEdit(control.control, () => {});
+    await userEvent.keyboard(' two');
+    await userEvent.click(control.find('.elsewhere'));
+    expect(edit.getText().text).toBe('one two');
+    await edit.end();
+  });
+  await control.control.openFullscreen();
+  expect(saved).toEqual([keysOf({ text: 'one two', textType: 'markdown' })]);
+});
+
 test('the full-size window opens with the stored text, not with that of the last edit', async () => {
   const control = show({ text: 'one', textType: 'plain' });
   await control.edit();

@@ -1,6 +1,7 @@
 import { kebabCase, noop, once } from 'lodash-es';
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
 import { ignoreCancel } from '../../binding/ignoreCancel';
+import { holdKeysForDialog } from '../../binding/keys/dialogKeys';
 import { holdKeysDuring, takeHeldText } from '../../binding/keys/typeAhead';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, onScopeEnd } from '../../binding/screen';
@@ -201,7 +202,18 @@ lazyModule('tavrin.controls.values').directive(
           const text = addWords(edit.getText(), words);
           edit.setText({ text });
           // the editor may have loaded without getting the focus
-          showMerged({ text, textType });
+          (showInDialog ?? showMerged)({ text, textType });
+        }
+
+        /**
+         * Holds back keys for the large window, which has to load first. A click ends the typing, so what was typed until then is added to
+         * the text. Rejects if the user presses Escape instead.
+         */
+        function holdKeysForLargeWindow(signal: AbortSignal) {
+          const closed = new Promise((resolve) => signal.addEventListener('abort', resolve));
+          const escaped = new Promise<never>((_resolve, reject) => holdKeysForDialog({ closed, hasField: true }, reject));
+          addEventListener('pointerdown', keepHeldText, { capture: true, signal });
+          return escaped;
         }
 
         const isEditorReady$ = ObservableValue(false);
@@ -307,8 +319,10 @@ lazyModule('tavrin.controls.values').directive(
             // the dialog continues with the typed text
             showInDialog = noop;
             $timeout(() => control.$emit('tavrin-entry-arrow-navigation-set-selected-to-read'));
+            const ended = new AbortController();
             try {
-              const dialog = await openEditorDialog({
+              const escaped = tavrinIsOnMobile ? [] : [holdKeysForLargeWindow(ended.signal)];
+              const opening = openEditorDialog({
                 title: name,
                 defaultTextType: (businessData as { textType?: TextType }).textType ?? textTypes.PLAIN,
                 uploadFile,
@@ -318,11 +332,13 @@ lazyModule('tavrin.controls.values').directive(
                   return edited;
                 },
               });
+              const dialog = await Promise.race([opening, ...escaped]);
               await ignoreCancel(dialog.open());
             } catch {
               // The loader has reported the failure. Save the typed text, as at the end of any edit.
               await edited.end();
             }
+            ended.abort();
             showInDialog = undefined;
           },
         });
