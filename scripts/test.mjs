@@ -84,7 +84,9 @@ process.env.PLAYWRIGHT_JSON_OUTPUT_NAME = `${reports}/journeys.json`;
 const journeys = await run('journeys', bin('playwright'), ['test', '--reporter=list,json']);
 readReport(`${reports}/journeys.json`, readJourneyReport);
 
-for (const { name, reason } of counted.retried) console.log(`! passed only when retried: ${name}\n    ${reason.split('\n')[0]}`);
+// the first lines of an error name the element that a journey was waiting for
+const shorten = (reason) => reason.trim().split('\n', 6).join('\n    ');
+for (const { name, reason } of counted.retried) console.log(`! passed only when retried: ${name}\n    ${shorten(reason)}`);
 
 const hasFailed = ![...checks, unitTests, journeys].every(Boolean);
 // count a check that fails without a failing test as one failure

@@ -1,5 +1,7 @@
 // Converts the JSON reports of Vitest and Playwright into a common format: the counts, and the tests that only passed on a retry.
 
+import { stripVTControlCharacters } from 'node:util';
+
 export function readUnitReport({ numPassedTests, numFailedTests, testResults }, root) {
   const retried = testResults.flatMap(({ name, assertionResults }) =>
     assertionResults
@@ -16,7 +18,10 @@ export function readJourneyReport(report) {
   const retried = specsOf(report).flatMap(({ file, title, tests }) =>
     tests
       .filter(({ status }) => status === 'flaky')
-      .map(({ results }) => ({ name: `${file} › ${title}`, reason: results[0].error?.message ?? '' })),
+      .map(({ results: [{ error }] }) => ({
+        name: `${[file, error?.location?.line].filter(Boolean).join(':')} › ${title}`,
+        reason: stripVTControlCharacters(error?.message ?? ''),
+      })),
   );
   return { passed: report.stats.expected + report.stats.flaky, failed: report.stats.unexpected, retried };
 }
