@@ -1,4 +1,4 @@
-import type { ConnectionChecker } from '../types';
+import type { ConnectionChecker, SocketService } from '../types';
 
 const patience = 20_000;
 
@@ -9,15 +9,26 @@ export type WatchConnection = () => { signal: AbortSignal; end(): void };
  * A connection can break unnoticed, for example when a device changes its network. If the server was unreachable during a request and
  * can be reached again, the request is aborted after a delay, so that it can be repeated.
  */
-export const makeWatchConnection =
-  ({ onConnectionChanged }: Pick<ConnectionChecker, 'onConnectionChanged'>): WatchConnection =>
-  () => {
+export function makeWatchConnection(
+  { onConnectionChanged }: Pick<ConnectionChecker, 'onConnectionChanged'>,
+  socketService: Pick<SocketService, 'on'>,
+): WatchConnection {
+  // Browsers limit the number of connections. If dead requests use all of them, the checks fail too, and only a new socket, which does
+  // not count, shows that the server can be reached.
+  let socketOpened = 0;
+  socketService.on('online', () => {
+    socketOpened = Date.now();
+  });
+  return () => {
     const controller = new AbortController();
     const start = Date.now();
-    let wasLost = false;
+    let lost = Infinity;
     const end = onConnectionChanged(({ onLine }) => {
-      wasLost ||= !onLine;
-      if (wasLost && onLine && Date.now() - start > patience) controller.abort(new TypeError('The connection was lost.'));
+      const now = Date.now();
+      if (!onLine) lost = Math.min(lost, now);
+      const isBack = lost <= (onLine ? now : socketOpened);
+      if (isBack && now - start > patience) controller.abort(new TypeError('The connection was lost.'));
     });
     return { signal: controller.signal, end };
   };
+}

@@ -50,22 +50,31 @@ test('builds URLs on the server from paths, templates and queries', async () => 
   expect(sent()).toMatchObject({ address: 'https://tavrin.example/api/v1/users/me?full=false', method: 'get', credentials: 'same-origin' });
 });
 
-test('aborts a request on a dead connection as soon as the server can be reached again', async () => {
+test.each([
+  ['as soon as the server can be reached again', () => {}, true],
+  ['after a new socket has opened, if dead requests also block the checks', (open: () => void) => open(), false],
+])('aborts a request on a dead connection %s', async (_when, reconnect, onLine) => {
   vi.useFakeTimers();
   const { onChange: onConnectionChanged, triggerChange: report } = ChangeCallbackMixin<ConnectionReport>();
-  const { tavrinFetch, fetch } = client({ watchConnection: makeWatchConnection({ onConnectionChanged }) });
+  const { onChange, triggerChange: open } = ChangeCallbackMixin<{ type: string }>();
+  const watchConnection = makeWatchConnection({ onConnectionChanged }, { on: (_type, observer) => onChange(observer) });
+  const { tavrinFetch, fetch } = client({ watchConnection });
   fetch.mockImplementation(
     (_address, { signal }) => new Promise((_, reject) => signal.addEventListener('abort', () => reject(signal.reason))),
   );
   const settled = vi.fn();
+  // a socket that opened before the loss may be dead
+  open({ type: 'online' });
+  await vi.advanceTimersByTimeAsync(1);
   tavrinFetch.put('a', {}).catch(settled);
   await vi.advanceTimersByTimeAsync(30_000);
   // the server is reachable, but slow
   report({ onLine: true, status: 200 });
-  report({ onLine: false, status: 408 });
+  for (const _check of [1, 2]) report({ onLine: false, status: 408 });
   await vi.advanceTimersByTimeAsync(0);
   expect(settled).not.toHaveBeenCalled();
-  report({ onLine: true, status: 200 });
+  reconnect(() => open({ type: 'online' }));
+  report({ onLine, status: onLine ? 200 : 408 });
   await vi.advanceTimersByTimeAsync(0);
   const descriptionId = 'ERRORS.NOT_AVAILABLE_OFFLINE.DESCRIPTION';
   expect(settled).toHaveBeenCalledWith(expect.objectContaining({ message: 'The connection was lost.', descriptionId }));
