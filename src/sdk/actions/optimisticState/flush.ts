@@ -103,6 +103,20 @@ export function makeFlush(dependencies: Dependencies) {
   }
 
   /**
+   * Attempts made while offline do not count towards the limit. The device may end the SDK before such a request fails, so the counter is
+   * reset as soon as the connection is lost.
+   */
+  function forgetAttemptIfOffline(members: readonly ActionObject[]) {
+    if (!members.every(({ availableOffline }) => availableOffline)) return () => {};
+    const end = connectionChecker.onConnectionChanged(({ onLine }) => {
+      if (onLine) return;
+      end();
+      void note(members[0].uuid, { attemptCount: 0 }, { triggerChange: false });
+    });
+    return end;
+  }
+
+  /**
    * Must be called while the action is still queued. The returned function notifies the pages if the response differs from what
    * they show.
    */
@@ -309,7 +323,8 @@ export function makeFlush(dependencies: Dependencies) {
       await note(free[0].uuid, { attemptCount: (attemptCount ?? 0) + 1, status: 'inDoubt' }, { triggerChange: false });
       const versioned = free.map(withVersion);
       isConditional = versioned.some(({ unchangedSince }) => unchangedSince);
-      await exchange(versioned);
+      const end = forgetAttemptIfOffline(free);
+      await exchange(versioned).finally(end);
     } catch (error) {
       if (wasCleared()) return;
       // Another user was faster. Compare the undo with the current version on the server, and send it again without the condition.

@@ -485,6 +485,22 @@ describe('a restart', () => {
     expect(service).toHaveBeenCalledTimes(1);
   });
 
+  it('sends a change once more if the connection was lost whenever the SDK was closed', async () => {
+    const store = new IDBFactory();
+    for (const _attempt of [1, 2]) {
+      const { state, dispatch, queue, stored, connect } = startState({ store, service: never });
+      await state.initialLoad;
+      if (!queue().length) await dispatch('CREATE', 'a');
+      await vi.waitFor(async () => expect((await stored())[0].attemptCount).toBe(1));
+      connect(false);
+      await vi.waitFor(async () => expect((await stored())[0].attemptCount).toBe(0));
+    }
+    const last = startState({ store });
+    await last.state.initialLoad;
+    await vi.waitFor(() => expect(last.queue()).toEqual([]));
+    expect(last.queues.flat().filter(({ error }) => error)).toEqual([]);
+  });
+
   it('does not create an access whose password was not stored', async () => {
     const service = vi.fn();
     const { dispatch, queue } = startState({
