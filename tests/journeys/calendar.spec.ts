@@ -181,13 +181,19 @@ test('the header changes the period in every mode, with recurring entries, chang
   await expect(page.getByRole('tab', { name: 'Month' })).toHaveAttribute('aria-selected', 'true');
 });
 
-test('a calendar that stays open overnight shows the next day', async ({ page, service }) => {
-  await openCalendar(page, service, '2026-03-04T12:00:00', 'day', { Fair: { date: '2026-03-05' } });
-  await expect(heading(page)).toContainText('04. March');
-  await page.clock.setSystemTime('2026-03-05T08:00:00');
-  await expect(heading(page)).toContainText('05. March');
-  await expect(calendarEvent(page, 'Fair')).toBeInViewport();
-});
+for (const [mode, evening, morning, title] of [
+  ['day', '2026-03-04', '2026-03-05', '05. March'],
+  // Sunday and Monday
+  ['week', '2026-03-08', '2026-03-09', 'Week 11'],
+]) {
+  test(`a ${mode} calendar that stays open overnight shows the next ${mode}`, async ({ page, service }) => {
+    await openCalendar(page, service, `${evening}T12:00:00`, mode, { Fair: { date: morning } });
+    await expect(calendarEvent(page, 'Fair')).not.toBeInViewport();
+    await page.clock.setSystemTime(`${morning}T08:00:00`);
+    await expect(heading(page)).toContainText(title);
+    await expect(calendarEvent(page, 'Fair')).toBeInViewport();
+  });
+}
 
 test('in the dark theme: every dialog, the colours of the add-on, a filter, and scrolling during a drag', async ({ page, service }) => {
   await page.emulateMedia({ colorScheme: 'dark' });

@@ -5,7 +5,7 @@ import { ObservableValue } from '../../binding/observableValue';
 import { computed, onScopeEnd } from '../../binding/screen';
 import type { Injector } from '../../framework/injectables';
 import type { CalendarEngine, CalendarViewMode } from './contracts';
-import { makeDateSelection } from './dateSelection';
+import { findDateAfterMidnight, makeDateSelection } from './dateSelection';
 import type { GridInputs } from './gridContext';
 
 export interface CardSettings {
@@ -42,9 +42,10 @@ export function makeCalendarScreen(
     distinct,
   );
   const dates = makeDateSelection(viewMode$.getValue);
-  // whoever has left it on the current day sees the next one in the morning
-  followToday($scope).onChange((_today, yesterday) => {
-    if (dates.selectedDate$.getValue().isSame(yesterday, 'day')) dates.setSelectedDayToToday();
+  followToday($scope).onChange((today, yesterday = today) => {
+    const isOnMobile = $injector.get('tavrinIsOnMobile');
+    const date = findDateAfterMidnight(dates.selectedDate$.getValue(), viewMode$.getValue(), { yesterday, today, isOnMobile });
+    dates.setSelectedDay({ date });
   });
 
   /** The tabs write their selection, so they get an observable of their own. */
