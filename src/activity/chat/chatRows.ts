@@ -3,6 +3,7 @@ import { groupBy, sortBy } from 'lodash-es';
 import { internalDateFormat } from '../../shared/constants/formats';
 import { moment } from '../../shared/dateTime';
 import type { Activity, Reaction } from '../../shared/records';
+import { formatLongDay } from '../../shared/utils/dates/dates';
 import { isComment } from './place';
 
 /** Minimum width in pixels for showing the author's image beside a message. */
@@ -57,7 +58,7 @@ const nearDays: Record<number, string> = { [-1]: 'DATE_AND_TIME.YESTERDAY', 0: '
 export function getDayTitle(dayKey: string, translate: (id: string) => string) {
   const day = moment(dayKey, internalDateFormat);
   const translateId = nearDays[day.diff(moment().startOf('day'), 'days')];
-  return translateId ? translate(translateId) : day.format(day.isSame(moment(), 'year') ? 'dd. DD. MMMM' : 'dd. DD. MMMM YYYY');
+  return translateId ? translate(translateId) : `${day.format('dd')}. ${formatLongDay(day, !day.isSame(moment(), 'year'))}`;
 }
 
 /** Groups reactions by emoji. The current user's reaction comes first in its group. */

@@ -2,7 +2,7 @@ import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { internalDateFormat } from '../../shared/constants/formats';
 import { type Moment, moment } from '../../shared/dateTime';
-import { formatMonthAndYear } from '../../shared/utils/dates/dates';
+import { formatLongDay, formatMonthAndYear } from '../../shared/utils/dates/dates';
 import { validateParameters } from '../../shared/utils/validateParameters';
 import type { CalendarViewMode, CalendarViewUtils, DateRange } from './contracts';
 import { addDays } from './days';
@@ -14,9 +14,9 @@ function isValidDateRange(value: unknown): value is DateRange {
   return isValidDate(range?.start) && isValidDate(range?.end);
 }
 
-function format(date: Moment, pattern: string): string {
+function createDayTitle({ date }: { date: Moment }): string {
   validateParameters({ date }, { date: { customCheck: isValidDate } });
-  return date.format(pattern);
+  return formatLongDay(date);
 }
 
 lazyModule('tavrin.viewModi.calendarShared').factory(
@@ -30,7 +30,6 @@ lazyModule('tavrin.viewModi.calendarShared').factory(
       iconClassNames: `tvi tvi-${unit}`,
     });
     const createMonthTitle = ({ date }: { date: Moment }) => formatMonthAndYear(date, tavrinIsOnMobile ? 'short' : 'long');
-    const createDayTitle = ({ date }: { date: Moment }) => format(date, 'DD. MMMM YYYY');
     const describeWeeks = (from: Moment, to: Moment) =>
       $translate.instant('CALENDAR_WEEK_RANGE_ABBREVIATION', { fromWeek: from.week(), toWeek: to.week() });
 

@@ -9,6 +9,7 @@ import { buildDateRange } from './dateRanges';
 import {
   differenceInCalendarDays,
   formatDayAndMonth,
+  formatLongDay,
   formatMonthAndYear,
   getDateDisplayString,
   getDurationDiff,
@@ -221,6 +222,19 @@ test.each([
   ['ja', '3月2日'],
 ])('formats a day and its month in %s as %s', (language, expected, day = '2026-03-02') => {
   expect(formatDayAndMonth(moment(day).locale(language))).toBe(expected);
+});
+
+test.each([
+  ['en', '01. March 2026', '01. March'],
+  ['de', '1. März 2026', '1. März'],
+  ['fr', '1er mars 2026', '1er mars'],
+  ['es', '1 de marzo de 2026', '1 de marzo'],
+  ['ru', '1 марта 2026 г.', '1 марта'],
+  ['ja', '2026年3月1日', '3月1日'],
+  ['ko', '2026년 3월 1일', '3월 1일'],
+])('formats a day in %s as %s and %s', (language, withYear, withoutYear) => {
+  const day = moment('2026-03-01').locale(language);
+  expect([formatLongDay(day), formatLongDay(day, false)]).toEqual([withYear, withoutYear]);
 });
 
 test.each([
