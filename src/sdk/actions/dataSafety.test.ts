@@ -440,6 +440,8 @@ const stories: Record<string, (world: World) => Promise<void>> = {
     await tab.rename(fern, 'Tall fern');
     await tab.rename(moss, 'Soft moss');
     for (const { uuid } of [fern, moss]) await tab.dispatch('UPDATE_CHECKLISTS_OF_LIST_ENTRY', uuid, steps('Dig deep', 'Plant'));
+    await tab.dispatch('UPDATE_CHECKLISTS_OF_LIST_ENTRY', moss.uuid, steps('Plant'));
+    await tab.dispatch('UPDATE_LIST_ENTRY', moss.uuid, { [`${list.byName.Count.uuid}_number`]: 5 });
     await tab.dispatch('CREATE_SUBENTRY', moss.uuid, below('New'));
     await tab.inTransaction(async (membership) => {
       await tab.rename(moss, 'Moss, first half', membership);
@@ -460,7 +462,8 @@ const stories: Record<string, (world: World) => Promise<void>> = {
       { type: 'PLACE_OF_TEXT_WAS_ARCHIVED', displayString: 'Tall fern', text: 'Tall fern' },
       { type: 'PLACE_OF_TEXT_WAS_DELETED', text: 'Soft moss' },
       { type: 'PLACE_OF_TEXT_WAS_ARCHIVED', displayString: 'Tall fern', text: 'Dig deep' },
-      ...['Dig deep', 'New', 'Moss, first half', 'second half', 'Moss and ivy', ''].map((text) => ({
+      // an item that was ticked off or removed has no text
+      ...['Dig deep', '', '5', 'New', 'Moss, first half', 'second half', 'Moss and ivy', ''].map((text) => ({
         type: 'PLACE_OF_TEXT_WAS_DELETED',
         text,
       })),

@@ -11,7 +11,8 @@ export const findChanged = (response: unknown, { listId, uuid }: EntryIdentifier
 
 /**
  * Warns if the entry no longer exists, so that the change can never be saved. Asking the user would only delay later changes, but the text
- * can still be copied. If the whole list is gone, the user may get it back, and its page offers the text itself.
+ * can still be copied. If the whole list is gone, its page offers the text itself. A change without a text, such as an item that was ticked
+ * off, has nothing to offer.
  */
 export async function warnOfDeletedPlace(
   { get, buildUrl }: Pick<TavrinFetch, 'get' | 'buildUrl'>,
@@ -20,9 +21,10 @@ export async function warnOfDeletedPlace(
   text: string,
 ): Promise<WorkerError | null> {
   if (errorOf(error)?.code !== TavrinErrorCodes.NOT_FOUND.code) return null;
-  const hasList = await get(buildUrl('lists/:listAllId', { listAllId: listId })).then(
-    () => true,
-    () => false,
+  const warning: WorkerError = { type: 'PLACE_OF_TEXT_WAS_DELETED', text };
+  if (!text) return warning;
+  return get(buildUrl('lists/:listAllId', { listAllId: listId })).then(
+    () => warning,
+    () => null,
   );
-  return hasList ? { type: 'PLACE_OF_TEXT_WAS_DELETED', text } : null;
 }

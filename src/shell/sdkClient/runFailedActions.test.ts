@@ -171,15 +171,21 @@ test.each(['MISSING_PERMISSIONS', 'PASSWORD_MISMATCH'] as const)(
   },
 );
 
+const lostText = { code: TavrinErrorCodes.NOT_FOUND.code, translateId: 'ERRORS.UNKNOWN_ERROR.NAME', typedText: 'Long walk' };
+
 test.each([
   ['the text is offered', {}, ['Long walk']],
+  [
+    'nobody is asked, since later changes would wait',
+    { errorDetails: { ...lostText, translateId: 'RENAME', translateValues: { name: 'Long walk' } } },
+    ['Long walk'],
+  ],
   ['nothing is shown if the text is offered already', { shownMessage: 'One\nLong walk' }, []],
 ])('if the record of a typed text no longer exists, %s', async (_, surroundings, messages) => {
-  const errorDetails = { code: TavrinErrorCodes.NOT_FOUND.code, translateId: 'ERRORS.UNKNOWN_ERROR.NAME', typedText: 'Long walk' };
-  const { setQueue, failed, dialogs, toasts, calls } = start({ errorDetails, ...surroundings });
+  const { setQueue, failed, dialogs, toasts, calls } = start({ errorDetails: lostText, ...surroundings });
   // comments report their failures themselves, as long as their entry exists
   const comment = { action: 'CREATE_LIST_ENTRY_COMMENT', manualErrorHandling: true };
-  setQueue([failed('other', comment), failed('a', { ...comment, error: { code: errorDetails.code } })]);
+  setQueue([failed('other', comment), failed('a', { ...comment, error: { code: lostText.code } })]);
   await settle();
   expect([dialogs, toasts.map(({ message }) => message)]).toEqual([[], messages]);
   expect(calls.at(-1)).toEqual(['dropAction', { uuid: 'a' }]);

@@ -136,15 +136,10 @@ runBlock(
       const isGone = details.code === TavrinErrorCodes.NOT_FOUND.code;
       const { typedText = '' } = details;
       const isComment = action.endsWith('_COMMENT');
-      const isTextShown = !isComment && $injector.get('getTranslatedErrorMessage')(details).includes(typedText);
       if (isGone && typedText) {
-        const isOffered = $injector
-          .get('ToastService')
-          .toasts$.getValue()
-          .some(({ message }) => message?.includes(typedText));
-        // Trying again would not help, and a dialog that does not show the text could only lose it. Comments can be long.
-        if (!isTextShown && !isOffered) offerText(typedText);
-        if (!isTextShown || isOffered) return void (await $injector.get('discardAction')(uuid));
+        // trying again would not help, and a question would delay the later changes
+        offerText(typedText);
+        return void (await $injector.get('discardAction')(uuid));
       }
       const isFinal = $injector.get('isRefusal')(details);
       const opened = $injector.get('ActionFailedDialog')(

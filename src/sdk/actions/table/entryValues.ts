@@ -163,9 +163,6 @@ export default (tools: FamilyTools) => {
     return { type: 'PLACE_OF_TEXT_WAS_ARCHIVED', displayString: shorten(entry.displayString, 100), text };
   }
 
-  const warnOfRefusedText = ({ listId }: EntryIdentifiers, error: unknown, text: string) =>
-    text ? warnOfDeletedPlace(tavrinFetch, listId, error, text) : null;
-
   function findFormerValues(data: StateTree, { listId, uuid }: EntryIdentifiers, payload: Values): Record<string, unknown> {
     const entry = findEntry(data, listId, uuid);
     const keys = entry ? Object.keys(payload).filter((key) => isPlainObject(payload[key]) || Array.isArray(payload[key])) : [];
@@ -298,7 +295,8 @@ export default (tools: FamilyTools) => {
         pickBy(payload, (_value, key) => splitValueKey(key) && !(key in formerValues)),
       getWarning: (data, identifiers, payload, response) =>
         warnOfArchivedPlace(data, findChanged(response, identifiers), textsIn(payload).join('\n')),
-      getWarningOfRefusal: (_data, identifiers, payload, error) => warnOfRefusedText(identifiers, error, textsIn(payload).join('\n')),
+      getWarningOfRefusal: (_data, { listId }, payload, error) =>
+        warnOfDeletedPlace(tavrinFetch, listId, error, textsIn(payload).join('\n')),
       getErrorMessage: valueMessage,
     }),
 
@@ -326,8 +324,8 @@ export default (tools: FamilyTools) => {
           findChanged(response, identifiers) ?? (response as ListEntry | null),
           newTextsIn(checklists, formerValues),
         ),
-      getWarningOfRefusal: (_data, identifiers, checklists, error, formerValues) =>
-        warnOfRefusedText(identifiers, error, newTextsIn(checklists, formerValues)),
+      getWarningOfRefusal: (_data, { listId }, checklists, error, formerValues) =>
+        warnOfDeletedPlace(tavrinFetch, listId, error, newTextsIn(checklists, formerValues)),
       getErrorMessage: checklistMessage,
     }),
 
