@@ -459,9 +459,9 @@ const stories: Record<string, (world: World) => Promise<void>> = {
     await tab.setOnline(true);
     await tab.whenSent();
     expect(tab.sdk.events.flatMap(({ error }) => error ?? [])).toEqual([
-      { type: 'PLACE_OF_TEXT_WAS_ARCHIVED', displayString: 'Tall fern', text: 'Tall fern' },
+      { type: 'PLACE_OF_TEXT_WAS_ARCHIVED', uuid: fern.uuid, displayString: 'Tall fern', text: 'Tall fern' },
       { type: 'PLACE_OF_TEXT_WAS_DELETED', text: 'Soft moss' },
-      { type: 'PLACE_OF_TEXT_WAS_ARCHIVED', displayString: 'Tall fern', text: 'Dig deep' },
+      { type: 'PLACE_OF_TEXT_WAS_ARCHIVED', uuid: fern.uuid, displayString: 'Tall fern', text: 'Dig deep' },
       // an item that was ticked off or removed has no text
       ...['Dig deep', '', '5', 'New', 'Moss, first half', 'second half', 'Moss and ivy', ''].map((text) => ({
         type: 'PLACE_OF_TEXT_WAS_DELETED',

@@ -1,5 +1,5 @@
 /** The events that the SDK sends to every page. */
-import type { Access, CurrentUser, MinimalNotification, TagAssignment, User, UserTag } from '../../shared/records';
+import type { Access, CurrentUser, MinimalNotification, TagAssignment, User, UserTag, Uuid } from '../../shared/records';
 import type { ResourceKind, WorkerErrorType } from '../../shared/sdkConstants';
 import type { Renumbering } from '../../shared/utils/entries/renumbering';
 import type { ActionObject } from './actions';
@@ -14,6 +14,7 @@ export interface WorkerError {
   message?: string;
   /** The record that the failed change belongs to. */
   displayString?: string;
+  uuid?: Uuid;
   count?: number;
   /** What the user has typed. */
   text?: string;

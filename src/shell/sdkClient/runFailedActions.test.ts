@@ -131,17 +131,25 @@ test('a failure without a text of its own is described by the name of the change
   expect(dialogs.map(({ text }) => text)).toEqual(['STORE.ACTIONS.UPDATE_LIST_BACKGROUND.']);
 });
 
-test('texts of removed entries can be copied from one message', async () => {
+test('texts of removed entries can be copied from one message, below the titles of their entries', async () => {
   const { report, toasts } = start();
+  const reportArchived = (uuid: string, displayString: string, text: string) =>
+    report({ type: 'PLACE_OF_TEXT_WAS_ARCHIVED', uuid, displayString, text });
   report({ type: 'PLACE_OF_TEXT_WAS_DELETED', text: 'one' });
   report({ type: 'PLACE_OF_TEXT_WAS_DELETED', text: '' });
-  report({ type: 'PLACE_OF_TEXT_WAS_ARCHIVED', displayString: 'Fern', text: 'three' });
+  reportArchived('fern', 'Fern', 'three');
+  reportArchived('fern', 'Tall fern', 'Tall fern');
   report({ type: 'PLACE_OF_TEXT_WAS_DELETED', text: 'two' });
-  await vi.waitFor(() => expect(toasts.map(({ message }) => message)).toEqual(['three', 'one\ntwo']));
+  await vi.waitFor(() => expect(toasts.map(({ message }) => message)).toEqual(['three\nTall fern', 'one\ntwo']));
   expect(toasts.map(({ title }) => title)).toEqual([
-    'DETAILS_VIEW.EDITED_PLACE_REMOVED{"name":"Fern"}',
+    'DETAILS_VIEW.EDITED_PLACE_REMOVED{"name":"Tall fern"}',
     'TEXT_CANNOT_BE_SAVED{"name":"one"}',
   ]);
+  reportArchived('moss', 'Moss', 'three');
+  reportArchived('oak', 'Old oak', 'Old oak');
+  reportArchived('fern', 'Tall fern', 'four');
+  await vi.waitFor(() => expect(toasts.at(-1)?.message).toBe('Tall fern: three\nfour\nMoss: three\nOld oak'));
+  expect(toasts.at(-1)?.title).toMatch(/^DETAILS_VIEW.EDITED_PLACES_REMOVED/);
 });
 
 test('waits for the texts of the language', async () => {

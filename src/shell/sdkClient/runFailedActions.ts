@@ -1,12 +1,14 @@
+import { groupBy } from 'lodash-es';
 import { ObservableValue } from '../../binding/observableValue';
-import { offerLostText } from '../../binding/offerLostText';
+import { offerLostText, offerToCopy } from '../../binding/offerLostText';
+import { labelled } from '../../binding/utils/labelled';
 import { inject } from '../../framework/injectables';
 import { runBlock } from '../../framework/runBlocks';
 import { TavrinErrorCodes } from '../../shared/errorCodes';
 import { tavrinSDKConstants } from '../../shared/sdkConstants';
 import { shorten } from '../../shared/utils/text';
 import type { DialogHandle, ToastOptions } from '../../ui/contracts';
-import type { ActionErrorDetails, QueuedAction } from '../contracts';
+import type { ActionErrorDetails, QueuedAction, WorkerError } from '../contracts';
 import { whenTypingPauses } from './typingPause';
 
 const {
@@ -24,6 +26,15 @@ const {
   CHANGED_ENTRIES_ARE_WITHHELD,
 } = tavrinSDKConstants.workerErrors;
 
+type LostText = Pick<WorkerError, 'uuid' | 'displayString'> & { text: string };
+
+/** Returns the texts of one entry below its title, which may be one of them. */
+function withName(texts: readonly LostText[]): string {
+  const name = texts.at(-1)?.displayString ?? '';
+  const others = texts.flatMap(({ text }) => (text === name ? [] : text));
+  return others.length > 0 ? labelled(name, others.join('\n')) : name;
+}
+
 /** Handles errors of the data SDK itself. */
 runBlock(
   'tavrin.sdk',
@@ -39,24 +50,37 @@ runBlock(
           : translate('STORE.ERROR_MESSAGES.INDEXED_DB_INVALID_STATE_SUGGESTION_WEB');
       }
 
+      /** The texts in the shown messages, by the type of the error. */
+      const offered = new Map<string, LostText[]>();
+
       /** Shows all texts in one message, because a whole page may have been removed. */
-      function offerText(type: string, title: string, text: string) {
-        const shown = ToastService.toasts$.getValue().find(({ uniqueKey }) => uniqueKey === type);
-        if (shown?.message?.includes(text)) return;
+      function offerText(type: string, lost: LostText) {
+        const toasts = ToastService.toasts$.getValue();
+        const shown = toasts.find(({ uniqueKey }) => uniqueKey === type);
+        const others = (shown && offered.get(type)) ?? [];
+        const isOffered =
+          others.some(({ uuid, text }) => uuid === lost.uuid && text === lost.text) ||
+          toasts.some((toast) => toast !== shown && `\n${toast.message}\n`.includes(`\n${lost.text}\n`));
+        if (isOffered) return;
+        const texts = [...others, lost];
+        offered.set(type, texts);
         shown?.dismiss();
-        offerLostText($injector, shown?.title ?? title, shown ? `${shown.message}\n${text}` : text, { uniqueKey: type });
+        const places = Object.values(groupBy(texts, 'uuid'));
+        const areMany = places.length > 1;
+        const title =
+          type === PLACE_OF_TEXT_WAS_DELETED
+            ? translate('TEXT_CANNOT_BE_SAVED', { name: shorten(texts[0].text, 50) })
+            : translate(areMany ? 'DETAILS_VIEW.EDITED_PLACES_REMOVED' : 'DETAILS_VIEW.EDITED_PLACE_REMOVED', { name: lost.displayString });
+        const message = areMany ? places.map(withName) : texts.map(({ text }) => text);
+        ToastService.create({ type: ToastService.WARNING, title, uniqueKey: type, ...offerToCopy($injector, message.join('\n')) });
       }
 
-      TavrinStore.onWorkerError(async ({ type, name, message, displayString, count, text }) => {
+      TavrinStore.onWorkerError(async ({ type, name, message, displayString, uuid, count, text }) => {
         await $injector.get('TavrinLanguageService').isReady();
         if (type === PLACE_OF_TEXT_WAS_ARCHIVED || type === PLACE_OF_TEXT_WAS_DELETED) {
           // a new block without a text has nothing to offer
           if (!text) return;
-          const isArchived = type === PLACE_OF_TEXT_WAS_ARCHIVED;
-          const title = isArchived
-            ? translate('DETAILS_VIEW.EDITED_PLACE_REMOVED', { name: displayString })
-            : translate('TEXT_CANNOT_BE_SAVED', { name: shorten(text, 50) });
-          offerText(type, title, text);
+          offerText(type, { uuid, displayString, text });
           return $rootScope.$applyAsync();
         }
         const warnOf = (text: string): ToastOptions => ({

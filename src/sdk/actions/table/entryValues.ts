@@ -160,7 +160,7 @@ export default (tools: FamilyTools) => {
   /** Somebody else has archived the entry or moved it to another list, so the user can only find the text in the archive. */
   function warnOfArchivedPlace(data: StateTree, entry: ListEntry | null | undefined, text: string): WorkerError | null {
     if (!text || !entry?.deprecated_at || entry.deprecated_by === CURRENT_USER.get(data, {})?.id) return null;
-    return { type: 'PLACE_OF_TEXT_WAS_ARCHIVED', displayString: shorten(entry.displayString, 100), text };
+    return { type: 'PLACE_OF_TEXT_WAS_ARCHIVED', uuid: entry.uuid, displayString: shorten(entry.displayString, 100), text };
   }
 
   function findFormerValues(data: StateTree, { listId, uuid }: EntryIdentifiers, payload: Values): Record<string, unknown> {
