@@ -106,7 +106,7 @@ test('without wrapping, Tab also reaches elements outside of groups, and leaves 
     injector,
     `<div><button id="before">x</button>
       <div tavrin-keyboard-navigation="{ wraps: false, autofocus: false }">
-        <p tvn-group><a id="a1" tvn-item>1</a><a id="a2" tvn-item>2</a></p>
+        <p tvn-group><a id="a1" tvn-item>1<button id="a1menu">x</button></a><a id="a2" tvn-item>2<button>x</button></a></p>
         <button id="own">x</button>
         <p tvn-group><a id="b1" tvn-item>1</a><a id="b2" tvn-item>2</a></p>
       </div>
@@ -114,11 +114,11 @@ test('without wrapping, Tab also reaches elements outside of groups, and leaves 
   ).release;
   document.getElementById('before')!.focus();
   const visited = [];
-  for (const key of ['Tab', 'Tab', 'Tab', 'Tab', 'shift+Tab', 'shift+Tab', 'shift+Tab', 'shift+Tab']) {
+  for (const key of ['Tab', 'Tab', 'Tab', 'Tab', 'Tab', 'shift+Tab', 'shift+Tab', 'shift+Tab', 'shift+Tab']) {
     await press(key);
     visited.push(focused());
   }
-  expect(visited).toEqual(['a1', 'own', 'b1', 'after', 'b2', 'own', 'a1', 'before']);
+  expect(visited).toEqual(['a1', 'a1menu', 'own', 'b1', 'after', 'b2', 'own', 'a1', 'before']);
 });
 
 test('with nested containers, only the innermost one moves the focus', async () => {

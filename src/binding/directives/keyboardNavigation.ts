@@ -128,15 +128,22 @@ module('kelbro.utils')
           if (group) position$.setValue(getPositionOf(getFirstItem(group)));
         }
 
-        /** Returns false at the ends, so that the browser handles the key. */
+        /**
+         * Tab stops once in each group, and then at the buttons of the focused item. Returns false at the ends, so that the browser handles
+         * the key.
+         */
         function moveOn(from: HTMLElement, direction: 1 | -1): boolean {
           const groupOf = (element: Element) => element.closest('[tvn-group]');
+          const [ownGroup, ownItem] = [groupOf(from), from.closest('[tvn-item]')];
           const all = findAll(focusable).filter(
-            (stop) => stop.tabIndex >= 0 && stop.getClientRects().length > 0 && !stop.closest('[inert]'),
+            (stop) => stop === from || (stop.tabIndex >= 0 && stop.getClientRects().length > 0 && !stop.closest('[inert]')),
           );
-          const stops = all.filter((stop) => !groupOf(stop) || all.find((other) => groupOf(other) === groupOf(stop)) === stop);
-          const group = groupOf(from);
-          const next = stops[stops.findIndex((stop) => (group ? groupOf(stop) === group : stop === from)) + direction];
+          const stops = all.filter((stop) => {
+            const group = groupOf(stop);
+            if (group && group === ownGroup) return stop === from || ownItem?.contains(stop);
+            return !group || all.find((other) => groupOf(other) === group) === stop;
+          });
+          const next = stops[stops.indexOf(from) + direction];
           (next ?? all.at(direction === 1 ? -1 : 0))?.focus();
           return next !== undefined;
         }
