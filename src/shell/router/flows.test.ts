@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest';
+import { TavrinErrorCodes } from '../../shared/errorCodes';
 import { beginningOfToken, issuedTokenCookie } from '../../shared/signInCookies';
 import { withQueryItem } from '../../shared/urls';
 import { getOwnPath } from './ownPath';
@@ -120,6 +121,13 @@ test('a failure is shown and keeps the requested URL; a visitor returns to the r
   const invited = await openUrl('/c/private/', { provide: { tavrinIsInsideAnIframe: false } });
   expect([invited.state, invited.errors]).toEqual(['login', []]);
   expect(invited.injector.get('TavrinHistoryService').getLastStateParams()).toMatchObject({ listShortId: 'private' });
+});
+
+test('a request without a response says that the screen needs a connection', async () => {
+  // the client has not noticed yet that it is offline
+  const TavrinRest = { get: () => Promise.reject({ status: -1, xhrStatus: 'error', data: { error: { description: 'Offline' } } }) };
+  const page = await openUrl('/templates', { user: ada, provide: { TavrinRest } });
+  expect(page.errors).toMatchObject([{ code: TavrinErrorCodes.NOT_AVAILABLE_OFFLINE.code }]);
 });
 
 test('a list stays open until another screen has loaded', async () => {
