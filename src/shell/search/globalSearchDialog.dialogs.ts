@@ -223,6 +223,11 @@ lazyModule('tavrin.dialogs').factory(
                     .filter((entry) => !changed[entry.uuid] || Boolean(entry.deprecated_at) === searchInArchive),
                 );
               }),
+              // lists that are not kept offline do not say which of their entries were restored
+              $rootScope.$on('tavrin-entries-might-be-outdated', (_event, { listId }) => {
+                const isFound = results$.getValue().some((entry) => entry.listId === listId);
+                if (selectedTab$.getValue().searchInArchive && isFound) void search();
+              }),
               $rootScope.$on(GlobalSearchService.FOCUS_INPUT_EVENT, () => {
                 const [field] = $element.find('.tavrin-global-search-query-input').toArray() as HTMLInputElement[];
                 field?.focus();

@@ -114,6 +114,8 @@ lazyModule('tavrin.dialogs').component('tavrinGlobalResourceSearchResults', {
           if (search === latest) {
             console.warn(error);
             entrySearchResults$.setValue(undefined);
+            // the other tab may have answered the same query
+            answeredQuery$.setValue('');
             searchHasFailed$.setValue(true);
           }
         }
@@ -190,6 +192,11 @@ lazyModule('tavrin.dialogs').component('tavrinGlobalResourceSearchResults', {
           'tavrin-collection-listentries-deleted',
           dropWhere(() => true),
         ),
+        // lists that are not kept offline do not say which of their entries were restored
+        $rootScope.$on('tavrin-entries-might-be-outdated', (_event, { listId }) => {
+          const found = entrySearchResults$.getValue()?.listEntries;
+          if (searchInArchive$.getValue() && found?.some((entry) => entry.listId === listId)) void loadEntries(query$.getValue());
+        }),
       ];
       onScopeEnd($scope, () => {
         for (const end of ends) end();

@@ -161,6 +161,11 @@ test('the archive search only finds entries, and restored ones are removed from 
   await kit.until(() => expect(kit.rows()).toEqual(['Pl old Plan 0', 'Pl older Plan 0']));
   kit.get('$rootScope').$emit('tavrin-collection-listentries-changed', [{ ...entry('old'), deprecated_at: null }] as any);
   await kit.until(() => expect(kit.rows()).toEqual(['Pl older Plan 0']));
+  // the list is not kept offline
+  kit.get('$rootScope').$emit('tavrin-entries-might-be-outdated', { listId: entry('older').listId });
+  await kit.until(() => expect(kit.searches.length).toBe(3));
+  kit.searches[2].answer([]);
+  await kit.until(() => expect(kit.rows()).toEqual([]));
 });
 
 test('"no results" is shown after everything was searched, and not after a failure', async () => {
@@ -178,7 +183,12 @@ test('"no results" is shown after everything was searched, and not after a failu
 
   kit.type('xyzz');
   await kit.until(() => expect([kit.searches.length, isSaid()]).toEqual([2, false]));
-  kit.searches[1].fail();
+  kit.searches[1].answer([]);
+  await kit.until(() => expect(isSaid()).toBe(true));
+
+  kit.click('[tab-key="GLOBAL_SEARCH.ARCHIVE"]');
+  await kit.until(() => expect(kit.searches.length).toBe(3));
+  kit.searches[2].fail();
   await kit.until(() => expect(kit.box().text()).toContain('GLOBAL_SEARCH.ERRORS.SEARCH_FAILED'));
   expect(isSaid()).toBe(false);
 });
