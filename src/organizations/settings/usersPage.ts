@@ -34,21 +34,29 @@ lazyModule('tavrin.organization.settings').factory(
             );
             const userSuggestions$ = ObservableValue<readonly User[]>([]);
             const userSuggestionsLoading$ = ObservableValue(false);
+            /** Why nobody can be added. Empty while an address is being looked up. */
+            const hintId$ = ObservableValue('');
             const formatDate = $filter<(time: string, withTime: boolean) => string>('dateLocale');
             let latestSearch = 0;
 
             async function suggest(query: string) {
               const search = ++latestSearch;
-              userSuggestionsLoading$.setValue(isValidEmail(query));
-              if (!isValidEmail(query)) return userSuggestions$.setValue([]);
+              const isAddress = isValidEmail(query);
+              userSuggestions$.setValue([]);
+              userSuggestionsLoading$.setValue(isAddress);
+              hintId$.setValue(isAddress ? '' : 'ORGANIZATION_USERS.NEEDS_ADDRESS');
+              if (!isAddress) return;
               try {
                 const found = await TavrinStore.users().search({ query, includeSelf: false });
-                if (search === latestSearch) userSuggestions$.setValue(found);
-              } finally {
-                if (search === latestSearch) userSuggestionsLoading$.setValue(false);
+                if (search !== latestSearch) return;
+                userSuggestions$.setValue(found);
+                if (found.length === 0) hintId$.setValue('ORGANIZATION_USERS.NO_ACCOUNT');
+              } catch {
+                if (search === latestSearch) hintId$.setValue('GLOBAL_SEARCH.ERRORS.SEARCH_FAILED');
               }
+              if (search === latestSearch) userSuggestionsLoading$.setValue(false);
             }
-            onScopeEnd($scope, settledQuery$.onChange(handled(suggest)));
+            onScopeEnd($scope, settledQuery$.onChange(suggest));
 
             expose($scope, {
               resources$: state.resources$,
@@ -59,6 +67,7 @@ lazyModule('tavrin.organization.settings').factory(
                 found.filter(({ id }) => !all.some((user) => user.id === id && user.roleId)),
               ),
               userSuggestionsLoading$,
+              hintId$,
               isImportedUser: organizations.isUserImported,
               getSubtitleForUser({ user }: { user: OrganizationUser }) {
                 const role = settings.getUserRoleTitle(user);
