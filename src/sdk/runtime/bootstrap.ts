@@ -94,7 +94,7 @@ export function bootstrapSdk(scope: SdkScope) {
   });
   const SocketService = makeSocketService({ WebSocket: scope.WebSocket, getAccessToken, urlUtils, connectionChecker, globals });
 
-  const watchConnection = makeWatchConnection(connectionChecker, SocketService);
+  const watchConnection = makeWatchConnection(connectionChecker);
   const restOptions = {
     fetch,
     watchConnection,

@@ -50,34 +50,37 @@ test('builds URLs on the server from paths, templates and queries', async () => 
   expect(sent()).toMatchObject({ address: 'https://tavrin.example/api/v1/users/me?full=false', method: 'get', credentials: 'same-origin' });
 });
 
-test.each([
-  ['as soon as the server can be reached again', () => {}, true],
-  ['after a new socket has opened, if dead requests also block the checks', (open: () => void) => open(), false],
-])('aborts a request on a dead connection %s', async (_when, reconnect, onLine) => {
+test('aborts a request on a dead connection', async () => {
   vi.useFakeTimers();
-  const { onChange: onConnectionChanged, triggerChange: report } = ChangeCallbackMixin<ConnectionReport>();
-  const { onChange, triggerChange: open } = ChangeCallbackMixin<{ type: string }>();
-  const watchConnection = makeWatchConnection({ onConnectionChanged }, { on: (_type, observer) => onChange(observer) });
-  const { tavrinFetch, fetch } = client({ watchConnection });
-  fetch.mockImplementation(
-    (_address, { signal }) => new Promise((_, reject) => signal.addEventListener('abort', () => reject(signal.reason))),
+  const { onChange: onConnectionChanged, triggerChange } = ChangeCallbackMixin<ConnectionReport>();
+  const { tavrinFetch, fetch } = client({ watchConnection: makeWatchConnection({ onConnectionChanged }) });
+  const report = async (onLine: boolean) => {
+    triggerChange({ onLine, status: onLine ? 200 : 408 });
+    await vi.advanceTimersByTimeAsync(0);
+  };
+  const untilAborted = (signal: AbortSignal) =>
+    new Promise<never>((_, reject) => signal.addEventListener('abort', () => reject(signal.reason)));
+  const [withoutResponse, withResponse] = [vi.fn(), vi.fn()];
+  fetch.mockImplementationOnce((_address, { signal }) => untilAborted(signal));
+  tavrinFetch.put('a', {}).catch(withoutResponse);
+  fetch.mockImplementationOnce(async (_address, { signal }) =>
+    Object.assign(new Response('', { headers: json }), { json: () => untilAborted(signal) }),
   );
-  const settled = vi.fn();
-  // a socket that opened before the loss may be dead
-  open({ type: 'online' });
-  await vi.advanceTimersByTimeAsync(1);
-  tavrinFetch.put('a', {}).catch(settled);
-  await vi.advanceTimersByTimeAsync(30_000);
+  tavrinFetch.put('b', {}).catch(withResponse);
+
+  await vi.advanceTimersByTimeAsync(25_000);
   // the server is reachable, but slow
-  report({ onLine: true, status: 200 });
-  for (const _check of [1, 2]) report({ onLine: false, status: 408 });
-  await vi.advanceTimersByTimeAsync(0);
-  expect(settled).not.toHaveBeenCalled();
-  reconnect(() => open({ type: 'online' }));
-  report({ onLine, status: onLine ? 200 : 408 });
-  await vi.advanceTimersByTimeAsync(0);
+  await report(true);
+  await report(false);
+  expect(withoutResponse).not.toHaveBeenCalled();
+  // dead requests may use all connections of the browser, and would keep the checks from succeeding
+  await vi.advanceTimersByTimeAsync(10_000);
+  await report(false);
   const descriptionId = 'ERRORS.NOT_AVAILABLE_OFFLINE.DESCRIPTION';
-  expect(settled).toHaveBeenCalledWith(expect.objectContaining({ message: 'The connection was lost.', descriptionId }));
+  expect(withoutResponse).toHaveBeenCalledWith(expect.objectContaining({ message: 'The connection was lost.', descriptionId }));
+  expect(withResponse).not.toHaveBeenCalled();
+  await report(true);
+  expect(withResponse).toHaveBeenCalledWith(expect.objectContaining({ message: 'The connection was lost.' }));
   vi.useRealTimers();
 });
 

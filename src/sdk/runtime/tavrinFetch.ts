@@ -70,6 +70,7 @@ export function makeTavrinFetch(options: Options): TavrinFetch {
       const response = await request.catch((error) => {
         throw error instanceof TypeError ? Object.assign(error, noResponse) : error;
       });
+      watch?.noteResponse();
       return await read(response);
     } catch (error) {
       const hasToken = merged.some(([name, value]) => name === 'authorization' && value);
