@@ -239,6 +239,7 @@ test.describe('on a phone', () => {
     const [ada, bob] = [await signUp(service), await signUp(service, 'Bob')];
     const list = await makeList(ada);
     for (let number = 1; number <= 14; number += 1) await makeField(ada, list, `Note ${number}`, 'Textfield');
+    await makeField(ada, list, 'Due', 'Date');
     const entry = await makeEntry(ada, list, 'Boiler');
     await shareList(ada, list, bob);
     await ask(ada, 'POST', `users/me/subscriptions/lists/${list.id}`, {});
@@ -261,6 +262,12 @@ test.describe('on a phone', () => {
     await titles(page).first().tap();
     await details(page).getByRole('button', { name: 'More', exact: true }).tap();
     await topDialog(page).getByText('Archive', { exact: true }).tap({ trial: true });
+    // the last rows of a dialog can be scrolled clear of them
+    await page.goto(list.path);
+    await titles(page).first().tap();
+    await field(page, 'Due').locator('.tavrin-control-date').tap();
+    await expect(toasts(page)).toBeVisible();
+    await topDialog(page).getByText('Remove the date').tap();
 
     await page.goto(list.path);
     await expect(toasts(page)).toBeVisible();
