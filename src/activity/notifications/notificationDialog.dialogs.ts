@@ -1,5 +1,6 @@
 import { isMatch, orderBy, pick, unionBy } from 'lodash-es';
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
+import { followToday } from '../../binding/dates/today';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
@@ -160,6 +161,8 @@ lazyModule('tavrin.dialogs')
           notification$,
           isOnMobile,
           getUserFromNotification: NotificationService.getNotificationUser,
+          /** The text of a reminder says how long ago it was due. */
+          today$: followToday($scope),
           getNotificationHtml: NotificationService.getNotificationHtml,
           setNotificationToRead,
           setNotificationToUnread() {

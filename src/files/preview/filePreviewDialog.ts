@@ -1,3 +1,4 @@
+import { followToday } from '../../binding/dates/today';
 import { startAttempt } from '../../binding/failureToast';
 import { ignoreCancel, isCancel } from '../../binding/ignoreCancel';
 import { ObservableValue } from '../../binding/observableValue';
@@ -106,7 +107,7 @@ lazyModule('tavrin.filePreviewDialog').factory(
               entry$: computed($scope, [file$], ({ id }) => (id === firstFile.id ? entry : null)),
               renderEntryAsBadge: appConfig.get('TavrinUiFilePreviewDialog.renderEntryAsBadge'),
               title$: computed($scope, [file$], ({ fileName }) => filename ?? fileName),
-              info$: computed($scope, [file$, list$], (file, list) =>
+              info$: computed($scope, [file$, list$, followToday($scope)], (file, list) =>
                 [fileService.getFileInfoString(file), list && SharedAppLogic.getListName(list)].filter(Boolean).join(' · '),
               ),
               getIconForFile: fileService.getIconForFile,

@@ -3,6 +3,7 @@ import '../../binding/testing/all';
 import { ObservableValue } from '../../binding/observableValue';
 import { draw, testInjector } from '../../framework/testing';
 import '../home/listBadge';
+import './fileBadge';
 import './listOfflineBadge';
 import './listUsersDialogToggle';
 
@@ -169,4 +170,17 @@ test('a tile opens its list, shows if the list is still being created, and lets 
   expect(open).toHaveBeenCalledOnce();
   expect(went).toHaveLength(1);
   release();
+});
+
+test('the badge of a file follows midnight', () => {
+  vi.useFakeTimers({ now: new Date(2024, 4, 15, 23, 50), toFake: ['Date', 'setInterval', 'clearInterval'] });
+  const injector = makePage({ TavrinFileService: { getIconForFile: () => '', getFileInfoString: () => String(new Date().getDate()) } });
+  const page = draw(injector, '<div><tavrin-file-badge file="file"></tavrin-file-badge></div>', { file: { fileName: 'plan.txt' } });
+  const info = () => page.element.find('.tavrin-list-badge__info').text();
+  expect(info()).toBe('15');
+  vi.setSystemTime(new Date(2024, 4, 16, 8));
+  vi.advanceTimersByTime(10_000);
+  expect(info()).toBe('16');
+  page.release();
+  vi.useRealTimers();
 });

@@ -1,4 +1,5 @@
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
+import { followToday } from '../../binding/dates/today';
 import { computed, expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
@@ -14,7 +15,7 @@ module('kelbro.list').component('tavrinFileBadge', {
       expose($scope, {
         file$,
         icon$: computed($scope, [file$], (file) => file && TavrinFileService.getIconForFile(file)),
-        info$: computed($scope, [file$], (file) => (file ? TavrinFileService.getFileInfoString(file) : '')),
+        info$: computed($scope, [file$, followToday($scope)], (file) => (file ? TavrinFileService.getFileInfoString(file) : '')),
         openPreview: () => TavrinFileService.openPreview({ file: file$.getValue() }),
       });
     },
