@@ -124,6 +124,7 @@ export function normalizeActionHandler(definition: ActionDefinition, resourceHan
     getWarning: aFunction(() => null),
     getWarningOfRefusal: aFunction(() => null),
     getFormerValues: aFunction(() => ({})),
+    isAlreadyDone: aFunction(() => false),
     isActionObsolete: aFunction(() => false),
     createsIdentifiedResource: { type: 'boolean', default: false },
     isSentWithOthers: { type: 'boolean', default: false },

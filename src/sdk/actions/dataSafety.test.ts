@@ -425,7 +425,7 @@ const stories: Record<string, (world: World) => Promise<void>> = {
     byBen,
   }) {
     const tree = (await byBen('POST', 'elements', [{ name: 'Tree', elementcategory: 18 }])).find(({ name }: any) => name === 'Tree');
-    const [oak, own, ivy] = [await list.add('Oak'), await list.add('Own'), await list.add('Ivy')];
+    const [oak, own, ivy, elm] = [await list.add('Oak'), await list.add('Own'), await list.add('Ivy'), await list.add('Elm')];
     const checklistUuid = uuid();
     const steps = (...texts: string[]) => [
       { uuid: checklistUuid, name: 'Steps', items: texts.map((text) => ({ text, checked: false })), shouldCheckedItemsBeHidden: false },
@@ -452,9 +452,12 @@ const stories: Record<string, (world: World) => Promise<void>> = {
       return tab.dispatch('DEPRECATE_LIST_ENTRY', ivy.uuid, { deprecated_at: new Date() }, membership);
     });
     await tab.rename(own, 'Removed by Ada');
-    await tab.rename(oak, 'Old oak');
-    for (const { uuid } of [fern, moss, ivy]) await byBen('DELETE', `entries/${uuid}`, {});
-    for (const { uuid } of [moss, ivy]) await byBen('DELETE', `deprecated-entries/${uuid}`);
+    await tab.inTransaction(async (membership) => {
+      await tab.rename(oak, 'Oak and elm', membership);
+      return tab.dispatch('DEPRECATE_LIST_ENTRY', elm.uuid, { deprecated_at: new Date() }, membership);
+    });
+    for (const { uuid } of [fern, moss, ivy, elm]) await byBen('DELETE', `entries/${uuid}`, {});
+    for (const { uuid } of [moss, ivy, elm]) await byBen('DELETE', `deprecated-entries/${uuid}`);
     await ask(ada, 'DELETE', `${list.path}/entries/${own.uuid}`, {});
     await tab.setOnline(true);
     await tab.whenSent();
@@ -463,12 +466,12 @@ const stories: Record<string, (world: World) => Promise<void>> = {
       { type: 'PLACE_OF_TEXT_WAS_DELETED', text: 'Soft moss' },
       { type: 'PLACE_OF_TEXT_WAS_ARCHIVED', uuid: fern.uuid, displayString: 'Tall fern', text: 'Dig deep' },
       // an item that was ticked off or removed has no text
-      ...['Dig deep', '', '5', 'New', 'Moss, first half', 'second half', 'Moss and ivy', ''].map((text) => ({
+      ...['Dig deep', '', '5', 'New', 'Moss, first half', 'second half', 'Moss and ivy'].map((text) => ({
         type: 'PLACE_OF_TEXT_WAS_DELETED',
         text,
       })),
     ]);
-    expect(await list.byTitle()).toHaveProperty('Old oak');
+    expect(await list.byTitle()).toHaveProperty('Oak and elm');
   },
 
   async 'a move next to an entry that somebody has removed ends as near as possible, and later changes are sent'({

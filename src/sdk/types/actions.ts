@@ -183,6 +183,11 @@ export interface ActionDefinition<Ids = Identifiers, Payload = unknown, Response
     error: unknown,
     formerValues?: Record<string, unknown>,
   ): WorkerError | null | Promise<WorkerError | null>;
+  /**
+   * Whether the server has refused the change because somebody else has done the same already. The others of its transaction are then sent
+   * without it.
+   */
+  isAlreadyDone?(identifiers: Ids, error: unknown): boolean | Promise<boolean>;
   isActionObsolete?(params: { actionObject: ActionObject; queue: readonly ActionObject[] }): boolean;
   /**
    * Set if the identifiers are those of the record that the action creates. If the server then reports that it already exists, an

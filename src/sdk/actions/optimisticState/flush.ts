@@ -410,14 +410,30 @@ export function makeFlush(dependencies: Dependencies) {
     await fail(action, reported);
   }
 
+  /**
+   * A block that was joined with another one may have been deleted by somebody else. Returns true if the transaction can be sent again,
+   * without such removals.
+   */
+  async function leaveOutWhatIsDone(members: ActionObject[], error: unknown): Promise<boolean> {
+    if (members.length < 2) return false;
+    const wasCleared = makeClearedTest();
+    const areDone = await Promise.all(members.map(({ action, identifiers }) => getActionHandler(action).isAlreadyDone(identifiers, error)));
+    const done = members.filter((_member, index) => areDone[index]);
+    if (wasCleared() || done.length === 0 || done.length === members.length) return false;
+    await leaveOut(done, error);
+    return true;
+  }
+
   /** Tells the user that a change has failed, but only if the server does not have it. */
   async function fail(action: ActionObject, error: unknown): Promise<void> {
     if (connectionChecker.isOnline() && (await resolveDoubt(action)) === 'saved') return;
     const held = queue.find(action.uuid);
     if (!held) return;
     const wasCleared = makeClearedTest();
+    const members = requestOf(held, queue.getQueue());
+    if (await leaveOutWhatIsDone(members, error)) return;
     const warnings = await Promise.all(
-      requestOf(held, queue.getQueue()).map(({ action: name, identifiers, payload, formerValues }) =>
+      members.map(({ action: name, identifiers, payload, formerValues }) =>
         getActionHandler(name).getWarningOfRefusal(inMemoryDb.getData(), identifiers, payload, error, formerValues),
       ),
     );

@@ -1,8 +1,10 @@
 import { pick } from 'lodash-es';
+import { TavrinErrorCodes } from '../../../shared/errorCodes';
 import type { EntryChange, ListElement, ListEntry, OrderTerm, Uuid } from '../../../shared/records';
 import { entryValueKey } from '../../../shared/utils/entries/entryValue';
 import { compareInManualOrder, planMove } from '../../../shared/utils/entries/manualOrder';
 import { getListEntrySortingHandler, sortListEntries } from '../../../shared/utils/entries/sorting';
+import { errorOf } from '../../../shared/utils/errorOf';
 import { shorten } from '../../../shared/utils/text';
 import { typed } from '../../../shared/utils/validateParameters';
 import { entriesById } from '../../runtime/state/entryIndex';
@@ -34,6 +36,8 @@ function findPredecessor(entries: readonly ListEntry[], moved: Entry | undefined
   }
   return found?.uuid ?? null;
 }
+
+const isNotFound = (error: unknown) => errorOf(error)?.code === TavrinErrorCodes.NOT_FOUND.code;
 
 /** Actions that archive, restore, delete and reorder entries. */
 export default (tools: FamilyTools) => {
@@ -111,6 +115,7 @@ export default (tools: FamilyTools) => {
         payload: {},
         ...movesBackBelowParents(routines, data, identifiers.listId, [identifiers.uuid]),
       }),
+      isAlreadyDone: (identifiers, error) => isNotFound(error) && tavrinFetch.get(urlOf(identifiers)).then(() => false, isNotFound),
       /** Somebody else has deleted the entry for good. If its text was joined with another, that change offers the text. */
       getWarningOfRefusal: (_data, { listId }, _payload, error) => warnOfDeletedPlace(tavrinFetch, listId, error, ''),
       getErrorMessage: messageWithTitle('DEPRECATE_ENTRY_FAILED'),
