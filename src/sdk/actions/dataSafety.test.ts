@@ -662,12 +662,18 @@ const stories: Record<string, (world: World) => Promise<void>> = {
     await tab.sdk.components.synchronization.createListSynchronization({ listId: lost.id });
     await until(() => expect(tab.sdk.components.inMemoryDb.isListAvailableOffline({ listId: lost.id })).toBe(true));
     await tab.setOnline(false);
-    const change = await tab.dispatch(
-      'UPDATE_LIST_ENTRY',
-      null,
-      { [lost.title]: 'Ada' },
-      { identifiers: { listId: lost.id, uuid: entry.uuid } },
-    );
+    const rename = (title: string, membership: object) =>
+      tab.dispatch(
+        'UPDATE_LIST_ENTRY',
+        null,
+        { [lost.title]: title },
+        { identifiers: { listId: lost.id, uuid: entry.uuid }, ...membership },
+      );
+    const change = await tab.inTransaction(async (membership) => {
+      const first = await rename('Ada', membership);
+      await rename('Ada and Ben', membership);
+      return first;
+    });
     await tab.rename(fern, 'Ada');
     const { accesses } = await ask(ben, 'GET', `workspaces/${other.id}/accesses`);
     const hers = accesses.find(({ userId }: any) => userId === ada.id);
@@ -676,6 +682,7 @@ const stories: Record<string, (world: World) => Promise<void>> = {
     await tab.sdk.command('syncAllUserResources');
     await tab.sdk.components.synchronization.triggerBackgroundSynchronization();
     await tab.whenFailed('C2');
+    expect(await tab.sdk.command('getActionErrorDetails', { uuid: change })).toMatchObject({ typedText: 'Ada\nAda and Ben' });
     expect(await tab.sdk.command('dropAction', { uuid: change })).toBe('notSaved');
     await tab.whenSent();
     expect(Object.keys(await list.byTitle()).sort()).toEqual(['Ada', 'Moss']);

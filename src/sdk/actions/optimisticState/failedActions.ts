@@ -58,7 +58,11 @@ export function makeFailedActions({
       descriptionValues,
       actionIsAvailableOffline: isActionAvailableOffline(action),
     };
-    const typedText = difference(textsIn(payload), textsIn(action.formerValues)).join('\n');
+    // a transaction is discarded as a whole
+    const typedTexts = goesWith(action, queue.getQueue()).flatMap((member) =>
+      difference(textsIn(member.payload), textsIn(member.formerValues)),
+    );
+    const typedText = typedTexts.join('\n');
     if (typedText) details.typedText = typedText;
     try {
       const { getErrorMessage } = getActionHandler(action.action);
