@@ -1,7 +1,7 @@
 import { TavrinErrorCodes } from '../../shared/errorCodes';
 import type { ListEntry, TransactionResponse } from '../../shared/records';
 import { errorOf } from '../../shared/utils/errorOf';
-import type { EntryIdentifiers, TavrinFetch, WorkerError } from '../types';
+import type { EntryIdentifiers, WorkerError } from '../types';
 
 type Response = Partial<{ entry: ListEntry | null } & TransactionResponse> | null | undefined;
 
@@ -11,20 +11,7 @@ export const findChanged = (response: unknown, { listId, uuid }: EntryIdentifier
 
 /**
  * Warns if the entry no longer exists, so that the change can never be saved. Asking the user would only delay later changes, but the text
- * can still be copied. If the whole list is gone, its page offers the text itself. A change without a text, such as an item that was ticked
- * off, has nothing to offer.
+ * can still be copied. A change without a text, such as an item that was ticked off, has nothing to offer.
  */
-export async function warnOfDeletedPlace(
-  { get, buildUrl }: Pick<TavrinFetch, 'get' | 'buildUrl'>,
-  listId: number,
-  error: unknown,
-  text: string,
-): Promise<WorkerError | null> {
-  if (errorOf(error)?.code !== TavrinErrorCodes.NOT_FOUND.code) return null;
-  const warning: WorkerError = { type: 'PLACE_OF_TEXT_WAS_DELETED', text };
-  if (!text) return warning;
-  return get(buildUrl('lists/:listAllId', { listAllId: listId })).then(
-    () => warning,
-    () => null,
-  );
-}
+export const warnOfDeletedPlace = (error: unknown, text: string): WorkerError | null =>
+  errorOf(error)?.code === TavrinErrorCodes.NOT_FOUND.code ? { type: 'PLACE_OF_TEXT_WAS_DELETED', text } : null;

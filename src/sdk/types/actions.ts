@@ -182,7 +182,7 @@ export interface ActionDefinition<Ids = Identifiers, Payload = unknown, Response
     payload: Payload,
     error: unknown,
     formerValues?: Record<string, unknown>,
-  ): WorkerError | null | Promise<WorkerError | null>;
+  ): WorkerError | null;
   /**
    * Whether the server has refused the change because somebody else has done the same already. The others of its transaction are then sent
    * without it.

@@ -10,6 +10,7 @@ import type {
   ActionObject,
   ConnectionReport,
   DropOutcome,
+  Identifiers,
   OptimisticStateTools,
   ResourceHandler,
   StoredStatus,
@@ -41,7 +42,7 @@ const FAILURE_POLL_INTERVAL = 2000;
 /** The server handles them in one transaction, during which all other requests wait. */
 const MOST_SENT_TOGETHER = 100;
 
-interface Dependencies extends Pick<OptimisticStateTools, 'inMemoryDb' | 'resourceHandlers' | 'connectionChecker'> {
+interface Dependencies extends Pick<OptimisticStateTools, 'inMemoryDb' | 'resourceHandlers' | 'connectionChecker' | 'tavrinFetch'> {
   queue: ActionQueue;
   optimisticData: OptimisticData;
   transactions: Pick<Transactions, 'send' | 'sendTogether' | 'mergeResponse'>;
@@ -74,7 +75,7 @@ const hasTextsOfBoth = (response: unknown): response is Pick<EntryChange, 'texts
 /** Sends the queued actions to the server, ordered by priority and then by time. */
 export function makeFlush(dependencies: Dependencies) {
   const { queue, optimisticData, transactions, inMemoryDb, resourceHandlers, connectionChecker, getActionHandler, warn } = dependencies;
-  const { onSaved, onWithheld, withoutNewerValues, withVersion, leaveOut, discard } = dependencies;
+  const { onSaved, onWithheld, withoutNewerValues, withVersion, leaveOut, discard, tavrinFetch } = dependencies;
 
   /** Updates an action in this SDK even if the store rejects the write: otherwise the queue would stall. */
   const note = (uuid: Uuid, changes: Partial<ActionObject>, { triggerChange = true } = {}) =>
@@ -410,6 +411,13 @@ export function makeFlush(dependencies: Dependencies) {
     await fail(action, reported);
   }
 
+  /** If the whole list is gone, its page offers the texts itself. */
+  const hasList = ({ listId }: Identifiers): Promise<boolean> =>
+    tavrinFetch.get(tavrinFetch.buildUrl('lists/:listAllId', { listAllId: listId })).then(
+      () => true,
+      () => false,
+    );
+
   /**
    * A block that was joined with another one may have been deleted by somebody else. Returns true if the transaction can be sent again,
    * without such removals.
@@ -432,15 +440,16 @@ export function makeFlush(dependencies: Dependencies) {
     const wasCleared = makeClearedTest();
     const members = requestOf(held, queue.getQueue());
     if (await leaveOutWhatIsDone(members, error)) return;
-    const warnings = await Promise.all(
-      members.map(({ action: name, identifiers, payload, formerValues }) =>
-        getActionHandler(name).getWarningOfRefusal(inMemoryDb.getData(), identifiers, payload, error, formerValues),
-      ),
+    const warnings = members.flatMap(
+      ({ action: name, identifiers, payload, formerValues }) =>
+        getActionHandler(name).getWarningOfRefusal(inMemoryDb.getData(), identifiers, payload, error, formerValues) ?? [],
     );
+    let canWarn = warnings.length === members.length;
+    if (canWarn && warnings.some(({ text }) => text)) canWarn = await hasList(held.identifiers);
     if (wasCleared()) return;
-    if (warnings.every(Boolean)) {
+    if (canWarn) {
       await discard(action, error);
-      for (const warning of warnings) warn(warning!);
+      for (const warning of warnings) warn(warning);
     } else if (action.failSilently && !action.transactionId) await discard(action, error);
     else await note(action.uuid, { error: serializeError(error) });
   }

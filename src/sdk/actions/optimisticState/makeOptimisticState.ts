@@ -147,6 +147,7 @@ export function makeOptimisticState(tools: OptimisticStateTools): OptimisticStat
     inMemoryDb,
     resourceHandlers,
     connectionChecker,
+    tavrinFetch,
     getActionHandler,
     warn: (warning) => emitEvent({ name: 'workerError', error: warning }),
     discard: (action, error) => discard(goesWith(action, queue.getQueue()), error),

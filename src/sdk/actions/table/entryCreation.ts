@@ -322,8 +322,7 @@ export default (tools: FamilyTools) => {
         }),
       ...publishesFamily<WithSubentry>(({ subentry }) => [subentry]),
       getUndoAction: (_data, { listId }, { subentry }) => undoByRemoving(listId, subentry.uuid),
-      getWarningOfRefusal: (_data, { listId }, { subentry }, error) =>
-        warnOfDeletedPlace(tavrinFetch, listId, error, textsIn(subentry).join('\n')),
+      getWarningOfRefusal: (_data, _identifiers, { subentry }, error) => warnOfDeletedPlace(error, textsIn(subentry).join('\n')),
       getErrorMessage: (_data, _identifiers, { subentry }, error) => creationMessage(error, subentry.displayString),
     }),
 
@@ -386,8 +385,8 @@ export default (tools: FamilyTools) => {
           listId,
           subentryWrappers.map(({ entry }) => entry),
         ),
-      getWarningOfRefusal: (_data, { listId }, { subentryWrappers }, error) =>
-        warnOfDeletedPlace(tavrinFetch, listId, error, textsIn(subentryWrappers).join('\n')),
+      getWarningOfRefusal: (_data, _identifiers, { subentryWrappers }, error) =>
+        warnOfDeletedPlace(error, textsIn(subentryWrappers).join('\n')),
     }),
   } satisfies ActionDefinitions;
 };

@@ -117,7 +117,7 @@ export default (tools: FamilyTools) => {
       }),
       isAlreadyDone: (identifiers, error) => isNotFound(error) && tavrinFetch.get(urlOf(identifiers)).then(() => false, isNotFound),
       /** Somebody else has deleted the entry for good. If its text was joined with another, that change offers the text. */
-      getWarningOfRefusal: (_data, { listId }, _payload, error) => warnOfDeletedPlace(tavrinFetch, listId, error, ''),
+      getWarningOfRefusal: (_data, _identifiers, _payload, error) => warnOfDeletedPlace(error, ''),
       getErrorMessage: messageWithTitle('DEPRECATE_ENTRY_FAILED'),
     }),
 

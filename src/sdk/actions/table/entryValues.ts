@@ -295,8 +295,7 @@ export default (tools: FamilyTools) => {
         pickBy(payload, (_value, key) => splitValueKey(key) && !(key in formerValues)),
       getWarning: (data, identifiers, payload, response) =>
         warnOfArchivedPlace(data, findChanged(response, identifiers), textsIn(payload).join('\n')),
-      getWarningOfRefusal: (_data, { listId }, payload, error) =>
-        warnOfDeletedPlace(tavrinFetch, listId, error, textsIn(payload).join('\n')),
+      getWarningOfRefusal: (_data, _identifiers, payload, error) => warnOfDeletedPlace(error, textsIn(payload).join('\n')),
       getErrorMessage: valueMessage,
     }),
 
@@ -324,8 +323,8 @@ export default (tools: FamilyTools) => {
           findChanged(response, identifiers) ?? (response as ListEntry | null),
           newTextsIn(checklists, formerValues),
         ),
-      getWarningOfRefusal: (_data, { listId }, checklists, error, formerValues) =>
-        warnOfDeletedPlace(tavrinFetch, listId, error, newTextsIn(checklists, formerValues)),
+      getWarningOfRefusal: (_data, _identifiers, checklists, error, formerValues) =>
+        warnOfDeletedPlace(error, newTextsIn(checklists, formerValues)),
       getErrorMessage: checklistMessage,
     }),
 
