@@ -179,7 +179,7 @@ test('the pie chart drills down through its levels and its segments', async ({ p
 });
 
 test('the resource plan distributes hours over days and people, accepts new work, and exports it', async ({ page, service }) => {
-  const { ada, grace } = await start(page, service, '/resource-planning');
+  const { ada, grace, library } = await start(page, service, '/resource-planning');
   const people = page.locator('.tavrin-resource-planning__rows .tavrin-time-axis__fixed');
   const cell = (userId: number, day: string) => page.locator(`[select-user-on-click="${userId}"][select-date-on-click="${day}"]`);
   await expect(people).toHaveText([/Not assigned2.5h$/, /Ada.*17h6h$/s, /Grace.*12h$/s]);
@@ -231,6 +231,14 @@ test('the resource plan distributes hours over days and people, accepts new work
   await page.reload();
   await expect(people).toHaveCount(2);
   await expect(button(page, 'Weeks')).toBeVisible();
+
+  // live changes pass the filter too
+  await button(page, 'Filter').click();
+  await topDialog(page).locator('input').first().fill('stones');
+  await expect(people.last()).toHaveText(/Ada.*8h$/s);
+  await library.addTask('Dust the shelves', { people: [ada], hours: 3, days: [1] });
+  await library.addTask('Polish the stones', { people: [ada], hours: 1, days: [1] });
+  await expect(people.last()).toHaveText(/Ada.*9h$/s);
 });
 
 async function openDashboard(page: Page, service: TestService) {

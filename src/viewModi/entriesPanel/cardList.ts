@@ -116,12 +116,12 @@ export function makeCardList({ $injector, scope, element, list, sources, delay =
 
 /** Makes a test that applies the filter to an entry, for panels whose filter is the only condition. */
 export const makeFilterTest =
-  ($injector: Injector, getListElements: () => readonly ListElement[]) => (entry: ListEntry, filter: FilterTree) => {
+  ($injector: Injector, getListElements: (entry: ListEntry) => readonly ListElement[]) => (entry: ListEntry, filter: FilterTree) => {
     const TavrinStore = $injector.get('TavrinStore');
     const kept = TavrinStore.entries({ listId: entry.listId }).applyFilterSync({
       listEntries: [entry],
       filter,
-      listElements: getListElements(),
+      listElements: getListElements(entry),
       elementcategories: Object.values(TavrinStore.getEcMap()),
       currentUser: $injector.get('AuthenticationService').currentUser,
     });

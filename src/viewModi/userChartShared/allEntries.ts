@@ -9,6 +9,7 @@ import type { EntrySource, FilterTree, List, ListElement, ListEntry, Uuid } from
 import { placeOf } from '../../shared/utils/entries/manualOrder';
 import { dependsOnDay, getAllFilterTerms, isFilterEmpty } from '../../shared/utils/filters/filterTrees';
 import { toExcerpts } from '../../shared/utils/views/valueColumns';
+import { makeFilterTest } from '../entriesPanel/cardList';
 import { distinct, holdUserEntriesRoom, type ListWithElements, type Screen, type UserViewFrame } from '../userViewShared/userViewFrame';
 
 const PAGE_SIZE = 1000;
@@ -90,8 +91,11 @@ export async function loadAllListEntries(sources: EntrySource[], loadPage: LoadP
   return uniqBy((await Promise.all(sources.map(loadList))).flat(), 'uuid');
 }
 
-/** Does not apply the sources' filters to live changes, so an entry that no longer matches disappears with the next reload. */
-export function followAllEntries(screen: Screen, sources$: ReadOnlyObservableValue<EntrySource[] | null>) {
+export function followAllEntries(
+  screen: Screen,
+  sources$: ReadOnlyObservableValue<EntrySource[] | null>,
+  elementsByListId$: ReadOnlyObservableValue<ElementsByListId | null>,
+) {
   const { $injector, $scope } = screen;
   const TavrinStore = $injector.get('TavrinStore');
   /** Undefined until the entries have been loaded. */
@@ -135,10 +139,16 @@ export function followAllEntries(screen: Screen, sources$: ReadOnlyObservableVal
   }
   const reloadSoon = debounce(() => void reload(), RELOAD_DELAY);
 
+  const passesFilter = makeFilterTest($injector, ({ listId }) => elementsByListId$.getValue()?.[listId] ?? []);
+  function isShown(entry: ListEntry) {
+    const filter = sources$.getValue()?.find(({ listId }) => listId === entry.listId)?.filter;
+    return !entry.deprecated_at && (!filter || passesFilter(entry, filter));
+  }
+
   const onEvent = (kind: 'added' | 'changed' | 'removed' | 'deleted') =>
     $injector.get('$rootScope').$on(`tavrin-collection-listentries-${kind}`, (_event, entries: ListEntry[]) => {
       const isGone = kind === 'removed' || kind === 'deleted';
-      const changes = entries.map((entry) => [entry.uuid, isGone || entry.deprecated_at ? null : entry] as const);
+      const changes = entries.map((entry) => [entry.uuid, !isGone && isShown(entry) ? entry : null] as const);
       for (const [uuid, entry] of changes) changedSinceRequest?.set(uuid, entry);
       if (listEntries$.getValue()) publish(new Map(changes));
     });

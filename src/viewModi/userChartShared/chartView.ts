@@ -34,6 +34,7 @@ export function setUpChartView({ view, defaultLevels, ...screen }: Options) {
   const { listEntries$, hasFailed$, reload } = followAllEntries(
     screen,
     followViewSources($scope, frame, elementsByListId$, data.getValueKeys),
+    elementsByListId$,
   );
   const virtualEntries$ = data.followVirtualEntries(listEntries$, elementsByListId$);
 

@@ -100,7 +100,7 @@ export function followPlanData(screen: Screen, frame: ReturnType<typeof setUpUse
       ...(taskData ? [taskData.listElementKey] : []),
     ];
   }
-  const entries = followAllEntries(screen, followViewSources($scope, frame, elementsByListId$, getValueKeys));
+  const entries = followAllEntries(screen, followViewSources($scope, frame, elementsByListId$, getValueKeys), elementsByListId$);
 
   const makeTimeSpanReader = memoizePerDate(getTimeSpan);
   /** Returns null for a list without a date or persons field. */

@@ -99,6 +99,7 @@ export function followWidgetData(screen: Screen, frame: UserViewFrame, { widgets
         elementsByListId && roles ? buildSources(lists, elementsByListId, () => ({}), hasFilter ? undefined : getValueKeys) : null,
       distinct,
     ),
+    elementsByListId$,
   );
   const entriesByListId$ = computed($scope, [listEntries$], (entries) => entries && groupBy(entries, 'listId'));
 
