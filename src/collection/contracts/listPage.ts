@@ -93,7 +93,8 @@ export interface CollectionServiceSelectedEntries {
   onChange(callback: () => void): Unsubscribe;
   resetSelection(parameters: OfList): void;
   reverseSelection(parameters: OfList): void;
-  replaceSelection(parameters: OfList & { selectedUuids: readonly Uuid[] }): void;
+  /** With `isAfterRemoval`, removed entries replace this selection if the server refuses to remove them. */
+  replaceSelection(parameters: OfList & { selectedUuids: readonly Uuid[]; isAfterRemoval?: boolean }): void;
   /** Clears the selections of all lists first. */
   replaceSelectionGlobally(selections?: readonly (OfList & { selectedUuids: readonly Uuid[] })[]): void;
   setSelectionOfListEntryByUuid(parameters: OfEntry & { isSelected: boolean }): void;

@@ -35,7 +35,7 @@ export function followListShortcuts(scope: angular.IScope, $injector: Injector, 
       displayString: CollectionService.getDisplayString({ listEntry, list: getList(), escapeHtmlAndAngular: false }),
     });
     await TavrinStore.dispatch(TavrinStore.entry({ ...ofList(), uuid }).deprecate({ deprecated_at: new Date().toISOString() }));
-    SelectedEntries.replaceSelection({ ...ofList(), selectedUuids: replacementUuid ? [replacementUuid] : [] });
+    SelectedEntries.replaceSelection({ ...ofList(), selectedUuids: replacementUuid ? [replacementUuid] : [], isAfterRemoval: true });
   }
 
   /** Actions return false to leave the key to the browser. */

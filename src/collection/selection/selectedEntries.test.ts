@@ -145,3 +145,36 @@ test('an entry that is archived or restored is deselected in its previous place'
   await null;
   expect(selection.isListEntrySelected({ ...list, listEntryUuid: 'c', isDeprecated: true })).toBe(false);
 });
+
+test('entries return selected if their removal is refused, but not if they are restored or others have been selected since', async () => {
+  const move = async (kind: 'added' | 'removed', entry: object) => {
+    sendEvent($rootScope, `tavrin-collection-listentries-${kind}`, [{ listId: 12, matches: true, ...entry }]);
+    await null;
+  };
+  const archived = { deprecated_at: '2027-01-02' };
+  const isSelected = (listEntryUuid: string) => selection.isListEntrySelected({ ...list, listEntryUuid });
+  const cases: [selectAll: boolean, updated_at: string, selectedSince: boolean, returnsSelected: boolean][] = [
+    [false, '2027-01-01', false, true],
+    [false, '2027-01-03', false, false],
+    [false, '2027-01-01', true, false],
+    [true, '2027-01-01', false, true],
+    [true, '2027-01-03', false, false],
+  ];
+  for (const [selectAll, updated_at, selectedSince, expected] of cases) {
+    selection.replaceSelectionGlobally();
+    if (selectAll) selection.setSelectAllFlag({ ...list, selectAll });
+    else select('a');
+    await move('removed', { uuid: 'a', ...archived });
+    expect(isSelected('a')).toBe(false);
+    if (selectedSince) select('b');
+    await move('added', { uuid: 'a', updated_at });
+    expect(isSelected('a')).toBe(expected);
+  }
+
+  // the shortcut selects the next entry instead
+  selection.replaceSelection({ ...list, selectedUuids: ['a'] });
+  await move('removed', { uuid: 'a', ...archived });
+  selection.replaceSelection({ ...list, selectedUuids: ['next'], isAfterRemoval: true });
+  await move('added', { uuid: 'a', updated_at: '2027-01-01' });
+  expect(selection.getSelectedListEntryUuids(list)).toEqual(['a']);
+});

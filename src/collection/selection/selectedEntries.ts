@@ -1,4 +1,4 @@
-import { isEqual, without } from 'lodash-es';
+import { groupBy, isEqual, partition, without } from 'lodash-es';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 import type { ListEntry, Uuid } from '../../shared/records';
@@ -15,6 +15,8 @@ interface SelectionState {
   entrySelectionModeIsActive: boolean;
   /** Exceptions that are not included in the number of filtered entries, because they were removed or do not match the filter. */
   uncountedUuids: Set<Uuid>;
+  /** When selected entries were archived or moved away. Forgotten as soon as the user selects others. */
+  removalTimes: Map<Uuid, string>;
 }
 
 const listId = { type: ['string', 'number'] } as const;
@@ -45,6 +47,7 @@ module('tavrin.collection').factory(
           selectedElementUuids: [],
           entrySelectionModeIsActive: false,
           uncountedUuids: new Set(),
+          removalTimes: new Map(),
         };
         states.set(key, state);
       }
@@ -98,6 +101,27 @@ module('tavrin.collection').factory(
       }
     }
 
+    function rememberRemoval({ listId, uuid, deprecated_at }: ListEntry) {
+      if (deprecated_at && service.isListEntrySelected({ listId, listEntryUuid: uuid }))
+        stateOf({ listId }).removalTimes.set(uuid, deprecated_at);
+    }
+    /** If the server refuses a removal, the entry returns as it was before. An entry that is restored is newer. */
+    function isRemovalRefused({ listId, uuid, updated_at }: ListEntry) {
+      const { removalTimes } = stateOf({ listId });
+      const removedAt = removalTimes.get(uuid);
+      removalTimes.delete(uuid);
+      return removedAt !== undefined && updated_at < removedAt;
+    }
+
+    function selectReturned(entries: readonly ListEntry[]) {
+      for (const [listId, returned] of Object.entries(groupBy(entries, 'listId'))) {
+        const state = stateOf({ listId });
+        // at most the entry that took their place has been selected since
+        if (!state.selectAll) setEntries(state, false, []);
+        for (const { uuid } of returned) selectEntry(state, uuid, true);
+      }
+    }
+
     const matchesFilter = (entry: ListEntry) =>
       getMatchingEntries([entry], entry.listId, {
         CollectionService,
@@ -114,12 +138,18 @@ module('tavrin.collection').factory(
       },
       reverseSelection(parameters) {
         const state = stateOf(validateParameters(parameters, ofList));
+        state.removalTimes.clear();
         setEntries(state, !state.selectAll, withoutUncounted(state));
         triggerChange();
       },
       replaceSelection(parameters) {
-        const { selectedUuids, ...list } = validateParameters(parameters, { ...ofList, selectedUuids: uuids });
+        const { selectedUuids, isAfterRemoval, ...list } = validateParameters(parameters, {
+          ...ofList,
+          selectedUuids: uuids,
+          isAfterRemoval: off,
+        });
         const state = stateOf(list);
+        if (!isAfterRemoval) state.removalTimes.clear();
         if (!state.selectAll && isEqual(state.selectedEntryUuids, selectedUuids)) return;
         setEntries(state, false, selectedUuids);
         triggerChange();
@@ -133,7 +163,9 @@ module('tavrin.collection').factory(
 
       setSelectionOfListEntryByUuid(parameters) {
         const { listId, listEntryUuid, isSelected, isDeprecated } = validateParameters(parameters, { ...ofEntry, isSelected: flag });
-        selectEntry(stateOf({ listId, deprecatedEntries: isDeprecated }), listEntryUuid, isSelected);
+        const state = stateOf({ listId, deprecatedEntries: isDeprecated });
+        state.removalTimes.clear();
+        selectEntry(state, listEntryUuid, isSelected);
       },
       isListEntrySelected(parameters) {
         const { listId, listEntryUuid, isDeprecated } = validateParameters(parameters, ofEntry);
@@ -160,6 +192,7 @@ module('tavrin.collection').factory(
       setSelectAllFlag(parameters) {
         const { selectAll, resetSelection, ...list } = validateParameters(parameters, { ...ofList, selectAll: flag, resetSelection: on });
         const state = stateOf(list);
+        state.removalTimes.clear();
         if (resetSelection) setEntries(state, selectAll, []);
         else if (selectAll !== state.selectAll) setEntries(state, selectAll, withoutUncounted(state));
         triggerChange();
@@ -200,10 +233,13 @@ module('tavrin.collection').factory(
     };
 
     $rootScope.$on('tavrin-collection-listentries-added', (_event, entries: ListEntry[]) => {
-      leaveOut(entries, (entry, isArchive) => !isArchive && matchesFilter(entry));
+      const [returned, added] = partition(entries, isRemovalRefused);
+      leaveOut(added, (entry, isArchive) => !isArchive && matchesFilter(entry));
+      selectReturned(returned);
       void deselect(entries, true);
     });
     $rootScope.$on('tavrin-collection-listentries-removed', (_event, entries: ListEntry[]) => {
+      entries.forEach(rememberRemoval);
       leaveOut(entries, (entry, isArchive) => isArchive && Boolean(entry.deprecated_at));
       void deselect(entries, false);
     });
