@@ -351,6 +351,16 @@ test('Enter adds the entry immediately, and the next one can be typed while the 
   expect(dispatched[0]).toMatchObject({ name: 'create', payload: { listId: 1, uuid: dispatched[0].identifiers.uuid } });
 });
 
+test('a key pressed right after leaving the input belongs to the list', async () => {
+  const { input, injector } = showAddLine();
+  const events = injector.get('TavrinGlobalEventService');
+  await userEvent.click(input);
+  await expect.poll(() => events.isExclusiveKeyListenerAccessRequested()).toBe(true);
+  input.blur();
+  await new Promise((resolve) => setTimeout(resolve));
+  expect(events.isExclusiveKeyListenerAccessRequested()).toBe(false);
+});
+
 test('text that could not be added is put back, before what is being typed', async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {});
   const { input, injector, digest } = showAddLine();

@@ -264,16 +264,10 @@ module('tavrin.viewModi')
 
           onFocus() {
             hasFocus$.setValue(true);
-            // while the input is empty, the list handles the keys that move the selection
-            TavrinGlobalEventService.requestExclusiveKeyListenerAccess(
-              identifier,
-              (event) => text$.getValue() !== '' || !keysOfLists.has(Number(event.keyCode)),
-            );
             bound.onFocus();
           },
           onBlur() {
             hasFocus$.setValue(false);
-            TavrinGlobalEventService.releaseExclusiveKeyListenerAccess(identifier);
             bound.onBlur({ args: { text: text$.getValue() } });
           },
           onEsc() {
@@ -299,6 +293,16 @@ module('tavrin.viewModi')
           dropFiles: (files: readonly File[]) => void createEntriesForFiles(files).catch(() => {}),
         });
 
+        // `onFocus` and `onBlur` are called in a later turn, when the user may already have pressed the next key
+        $element
+          .on('focusin', '.tavrin-ui-dynamic-input', () => {
+            // while the input is empty, the list handles the keys that move the selection
+            TavrinGlobalEventService.requestExclusiveKeyListenerAccess(
+              identifier,
+              (event) => text$.getValue() !== '' || !keysOfLists.has(Number(event.keyCode)),
+            );
+          })
+          .on('focusout', '.tavrin-ui-dynamic-input', () => TavrinGlobalEventService.releaseExclusiveKeyListenerAccess(identifier));
         $element.on('focusin', () => {
           focusedAt = performance.now();
           $scope.$evalAsync(() => active$.setValue(true));
