@@ -1,5 +1,5 @@
 import { onScopeEnd } from '../../binding/screen';
-import { findTabStops, getFocused } from '../../binding/utils/focus';
+import { findTabStops, getFocused, isTextField } from '../../binding/utils/focus';
 import type { Injector } from '../../framework/injectables';
 import { jQuery } from '../../framework/jquery';
 import type { DialogConfig, DialogContainerController, StateChange } from '../contracts';
@@ -28,6 +28,13 @@ const controls = [
   'input:is([type="button"], [type="submit"], [type="reset"], [type="checkbox"], [type="radio"], [type="file"], [type="color"], [type="image"])',
   ...['button', 'link', 'checkbox', 'switch', 'radio', 'tab', 'option', 'menuitem', 'slider'].map((role) => `[role="${role}"]`),
 ].join();
+
+/** Whether the key moves the text cursor or changes the value. An arrow key leaves a line of text at its start or end. */
+function isKeyOfField(field: HTMLElement, key: string) {
+  if (!(field instanceof HTMLInputElement)) return isTextField(field) || field.matches('select');
+  const edges: Record<string, number> = { ArrowUp: 0, ArrowDown: field.value.length };
+  return field.selectionStart !== edges[key];
+}
 
 /** Closes a dialog page by page on Escape, clicks outside and similar user actions, if its pages allow it. */
 export function followClosingTriggers({ $injector, scope, element, created, controller }: Needs) {
@@ -64,19 +71,25 @@ export function followClosingTriggers({ $injector, scope, element, created, cont
     },
   );
 
-  /** The page behind a dropdown is not inert, so keep the Tab order inside of the dropdown. */
-  function keepTabInside(event: JQuery.TriggeredEvent) {
+  /** The page behind a dropdown is not inert, so keep the Tab order inside of the dropdown. The arrow keys, Home and End follow it too. */
+  function moveInDropdown(event: JQuery.TriggeredEvent) {
+    const { key, shiftKey, ctrlKey, metaKey, altKey } = event;
     const focused = getFocused();
     if (controller.mode$.getValue() !== 'dropdown' || event.isDefaultPrevented() || !focused || !element[0].contains(focused)) return;
+    const isTab = key === 'Tab';
+    if (!isTab && (shiftKey || ctrlKey || metaKey || altKey || isKeyOfField(focused, key!))) return;
+    const isBackward = isTab ? shiftKey : key === 'ArrowUp';
     const stops = findTabStops(element[0]);
-    const ahead = event.shiftKey ? Node.DOCUMENT_POSITION_PRECEDING : Node.DOCUMENT_POSITION_FOLLOWING;
-    if (stops.some((stop) => focused.compareDocumentPosition(stop) & ahead)) return;
+    const side = isBackward ? Node.DOCUMENT_POSITION_PRECEDING : Node.DOCUMENT_POSITION_FOLLOWING;
+    const ahead = key === 'Home' || key === 'End' ? [] : stops.filter((stop) => focused.compareDocumentPosition(stop) & side);
+    // the browser moves the focus
+    if (isTab && ahead.length) return;
     event.preventDefault();
-    stops.at(event.shiftKey ? -1 : 0)?.focus();
+    (ahead.at(isBackward ? -1 : 0) ?? stops.at(isBackward || key === 'End' ? -1 : 0))?.focus();
   }
 
   function onKeyDown(event: JQuery.TriggeredEvent) {
-    if (event.key === 'Tab') keepTabInside(event);
+    if (['Tab', 'ArrowUp', 'ArrowDown', 'Home', 'End'].includes(event.key!)) moveInDropdown(event);
     if (!keys.hasKeyListenerAccess(event)) return;
     if ((event.keyCode ?? event.which) !== EventKeyCodes.Enter) {
       keys.handleKey(event);

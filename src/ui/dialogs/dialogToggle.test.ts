@@ -222,6 +222,38 @@ test('clicking a row of a menu runs its action and closes the menu, unless confi
   expect([acted, getModes()]).toEqual([['keep', 'open'], ['modal']]);
 });
 
+test('the arrow keys, Home and End move between the rows of a menu, but stay in a text field', async () => {
+  const row = (name: string) =>
+    `<tavrin-ui-list-row selectable><tavrin-ui-list-row-title>${name}</tavrin-ui-list-row-title></tavrin-ui-list-row>`;
+  const { click, boxes } = start(
+    `<button tavrin-ui-dialog-toggle><tavrin-ui-action-sheet>${['Copy', 'Move', 'Archive'].map(row).join('')}</tavrin-ui-action-sheet></button>`,
+  );
+  await click();
+  const press = (key: string, more = {}) =>
+    document.activeElement!.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true, ...more }));
+  const focusAfter = (...keys: string[]) => {
+    for (const key of keys) press(key);
+    return document.activeElement!.textContent.trim();
+  };
+  expect(focusAfter('ArrowDown')).toBe('Copy');
+  expect(focusAfter('ArrowDown', 'ArrowDown')).toBe('Archive');
+  expect(focusAfter('ArrowDown')).toBe('Copy');
+  expect(focusAfter('ArrowUp')).toBe('Archive');
+  expect([focusAfter('Home'), focusAfter('End')]).toEqual(['Copy', 'Archive']);
+  press('ArrowUp', { ctrlKey: true });
+  expect(focusAfter()).toBe('Archive');
+  for (const [name, next] of [
+    ['textarea', ''],
+    ['input', 'Copy'],
+  ]) {
+    const field = document.createElement(name);
+    boxes().find('.tavrin-ui-list').prepend(field);
+    field.focus();
+    expect([focusAfter('Home'), focusAfter('ArrowDown')]).toEqual(['', next]);
+    field.remove();
+  }
+});
+
 test('a context menu opens at the pointer and replaces the menu of the browser', async () => {
   const { element, settle, boxes } = start('<p tavrin-ui-dialog-toggle="getDialog()" context-menu>entry</p>');
   element[0].dispatchEvent(new MouseEvent('mousemove', { bubbles: true, clientX: 300, clientY: 200 }));
