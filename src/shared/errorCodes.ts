@@ -582,6 +582,10 @@ export type ErrorCodeKey = keyof typeof table;
 /** All errors that the server and the data SDK return. Never modify them; create a copy instead. */
 export const TavrinErrorCodes: Readonly<Record<ErrorCodeKey, ErrorCodeRecord>> = table;
 
+/** Whether there was no response to the request. Such an error has no code, because errors with a code come from the server. */
+export const isWithoutResponse = (error?: { code?: unknown; descriptionId?: string }): boolean =>
+  !error?.code && error?.descriptionId === table.NOT_AVAILABLE_OFFLINE.descriptionTranslateId;
+
 /** Whether the user has to look at a queued change with this error. An upload that only waits for the connection is sent by itself. */
 export const hasFailed = ({ error }: { error?: { code?: unknown } | null }): boolean =>
   Boolean(error) && error?.code !== table.NOT_AVAILABLE_OFFLINE.code;

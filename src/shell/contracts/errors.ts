@@ -7,6 +7,8 @@ export interface ShownError {
   name?: string;
   description?: string;
   message?: string;
+  /** The id of the text in `description`. */
+  descriptionId?: string;
 }
 
 /** Shows error dialogs one at a time, for states, lazy modules and responses that affect the whole client. */

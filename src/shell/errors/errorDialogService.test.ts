@@ -102,6 +102,14 @@ test('shows the reason that the server gives', async () => {
   expect(question).toMatchObject({ text: 'Not from your IP address.' });
 });
 
+test('a request without a response is explained by the connection, and can be repeated', async () => {
+  const descriptionId = TavrinErrorCodes.NOT_AVAILABLE_OFFLINE.descriptionTranslateId;
+  const { errors, questions } = open();
+  void errors.openErrorDialog({ error: { message: 'Failed to fetch', description: 'No connection', descriptionId } });
+  await vi.waitFor(() => expect(questions).toHaveLength(1));
+  expect(questions[0]).toMatchObject({ title: 'ERRORS.NOT_AVAILABLE_OFFLINE.NAME', text: 'No connection', showCancelButton: true });
+});
+
 test('the buttons lead to the right screen', async () => {
   const visitor = open({ isGuest: true });
   await (await visitor.ask('UNAUTHENTICATED')).answer(true);

@@ -1,7 +1,7 @@
 import { translateError } from '../../binding/translateError';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
-import { type ErrorCodeKey, TavrinErrorCodes } from '../../shared/errorCodes';
+import { type ErrorCodeKey, isWithoutResponse, TavrinErrorCodes } from '../../shared/errorCodes';
 import type { ErrorDialogService, ShownError } from '../contracts';
 import { serviceSettings } from '../serviceSettings';
 
@@ -78,13 +78,14 @@ module('kelbro.errors').factory(
       await $injector.get('TavrinLanguageService').isReady();
       // errors of the page itself are not translated yet
       const error = translateError($injector.get('$translate'), given);
+      const isCutOff = isWithoutResponse(given);
       const code = error.code ?? '';
       const offersSignIn = code === UNAUTHENTICATED.code && $injector.get('AuthenticationService').isGuest();
       const offersRetry = !withoutRetry.has(code);
 
       const dialog = $injector.get('TavrinConfirmService').getConfirmDialog({
-        title: (nameThemselves.has(code) && error.name) || translate('ERRORS.UNKNOWN_ERROR.NAME'),
-        text: explain(error),
+        title: (nameThemselves.has(code) && error.name) || translate(`ERRORS.${isCutOff ? 'NOT_AVAILABLE_OFFLINE' : 'UNKNOWN_ERROR'}.NAME`),
+        text: (isCutOff && error.description) || explain(error),
         okButtonText: translate(offersSignIn ? 'BUTTONS.LOGIN' : 'BUTTONS.BACK'),
         // a page that embeds a list has no home screen to return to
         showOkayButton: offersSignIn || !isInsideAFrame,

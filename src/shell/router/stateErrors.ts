@@ -1,7 +1,7 @@
 import { omit } from 'lodash-es';
 import { inject } from '../../framework/injectables';
 import { runBlock } from '../../framework/runBlocks';
-import { TavrinErrorCodes } from '../../shared/errorCodes';
+import { isWithoutResponse, TavrinErrorCodes } from '../../shared/errorCodes';
 import { isPublicHost } from '../../shared/hosts';
 import { isRefusal } from '../authentication/isRefusal';
 import { errorOfState } from '../errors/errorOfState';
@@ -59,7 +59,7 @@ export const followStateErrors = inject(
         }
 
         console.error('StateChangeError', error);
-        const needsConnection = error.code === TavrinErrorCodes.NOT_AVAILABLE_OFFLINE.code;
+        const needsConnection = error.code === TavrinErrorCodes.NOT_AVAILABLE_OFFLINE.code || isWithoutResponse(error);
         void ErrorDialogService.openErrorDialog({
           error,
           ...(needsConnection && { onConnected: () => void $state.go(to.name, toParams) }),

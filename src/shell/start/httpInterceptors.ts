@@ -25,7 +25,7 @@ module('kelbro')
           else if (xhrStatus !== 'abort') {
             // without a code, because errors with a code come from the server
             const { description } = translateError($injector.get('$translate'), NOT_AVAILABLE_OFFLINE);
-            response!.data = { error: { description, message: description } };
+            response!.data = { error: { description, message: description, descriptionId: NOT_AVAILABLE_OFFLINE.descriptionTranslateId } };
           }
           return $q.reject(response);
         }

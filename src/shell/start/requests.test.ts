@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest';
 import '../../binding/testing/all';
 import { applyBlocks } from '../../framework/runBlocks';
 import { testInjector } from '../../framework/testing';
-import { TavrinErrorCodes } from '../../shared/errorCodes';
+import { isWithoutResponse, TavrinErrorCodes } from '../../shared/errorCodes';
 import { describeError, errorOf } from '../../shared/utils/errorOf';
 import '../sdkClient/globals';
 import './httpInterceptors';
@@ -71,7 +71,7 @@ test('a request without a response fails with a reason for the user, unless it w
   const fail = (xhrStatus: string): Promise<never> => Promise.resolve(explain({ data: null, status: -1, xhrStatus } as any)) as never;
   const failure = await fail('error').catch((response) => response);
   expect(describeError(failure)).toBe(TavrinErrorCodes.NOT_AVAILABLE_OFFLINE.description);
-  expect(errorOf(failure)).not.toHaveProperty('code');
+  expect(isWithoutResponse(errorOf(failure)!)).toBe(true);
   await expect(fail('abort')).rejects.toHaveProperty('data', null);
 });
 
