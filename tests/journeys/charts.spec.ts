@@ -405,13 +405,9 @@ test('the title of a widget can be copied if a colleague has removed the widget 
     } else await button(page, 'Add a widget').last().click();
     await page.getByLabel('Title', { exact: true }).fill(`Typed in the ${removed}`);
     await remove();
-    // the dialog for a new widget closes with the dashboard
-    if (removed === 'widget') {
-      await expect(page.locator('section.tavrin-widget')).toHaveCount(0);
-      await page.getByLabel('Title', { exact: true }).press('Enter');
-    }
     const message = page.locator('.tavrin-ui-toast', { hasText: `Typed in the ${removed}` });
     await expect(message.getByRole('button', { name: 'Copy' })).toBeVisible();
+    await expect(page.getByLabel('Title', { exact: true })).toHaveCount(0);
   }
 });
 

@@ -38,7 +38,7 @@ interface WidgetDialogData {
   virtualElements$: ReadOnlyObservableValue<VirtualElement[] | undefined>;
   widgets$: ReadOnlyObservableValue<DashboardWidget[]>;
   /** Whether the dashboard is still there. Somebody else may delete it while the dialog is open. */
-  isShown(): boolean;
+  isShown$: ReadOnlyObservableValue<boolean>;
   organizationId$: ReadOnlyObservableValue<number | undefined>;
   defaultSourceFilter$: ReadOnlyObservableValue<SourceFilter>;
   groupByOptions: ChartElement[];

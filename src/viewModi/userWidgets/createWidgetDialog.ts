@@ -1,7 +1,7 @@
 import { pick } from 'lodash-es';
 import { v4 as createUuid } from 'uuid';
 import { ObservableValue } from '../../binding/observableValue';
-import { computed, expose } from '../../binding/screen';
+import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { offerUnsavedText } from '../../binding/texts/offerUnsavedText';
 import type { SourceFilter } from '../../collection/contracts';
 import { inject } from '../../framework/injectables';
@@ -132,6 +132,9 @@ lazyModule('tavrin.viewModi.userWidgets').factory(
           });
 
           const findPresent = () => data.widgets$.getValue().find(({ uuid }) => uuid === widget?.uuid);
+          const isThere = () => data.isShown$.getValue() && (!widget || findPresent() !== undefined);
+          const closeIfRemoved = () => isThere() || $dialog.cancel($dialog.reasonsToClose.toggleButtonDestroyed);
+          onScopeEnd($scope, data.widgets$.onChange(closeIfRemoved), data.isShown$.onChange(closeIfRemoved));
 
           function buildWidget(): DashboardWidget {
             const type = type$.getValue();
@@ -161,7 +164,7 @@ lazyModule('tavrin.viewModi.userWidgets').factory(
             };
           }
           $dialog.setCloseHandler(({ isCancel, reasonToClose, resolve, reject }) => {
-            if (!isCancel && data.isShown() && (!widget || findPresent())) return resolve(buildWidget());
+            if (!isCancel && isThere()) return resolve(buildWidget());
             const title = title$.getValue().trim();
             // somebody else has removed the widget or the dashboard, and with it perhaps the button that opened this dialog
             const isLost = !isCancel || (reasonToClose === $dialog.reasonsToClose.toggleButtonDestroyed && title !== widget?.title);

@@ -80,17 +80,15 @@ lazyModule('tavrin.viewModi.userWidgets').controller(
         }, PLACING_TIME);
       }
 
-      let isShown = true;
-      onScopeEnd($scope, () => {
-        isShown = false;
-      });
+      const isShown$ = ObservableValue(true);
+      onScopeEnd($scope, () => isShown$.setValue(false));
       function getWidgetDialog(widget?: DashboardWidget) {
         const roles = widgetData.chartData.roles$.getValue();
         if (!roles) return null;
         return $injector.get('TavrinCreateWidgetDialog')({
           virtualElements$,
           widgets$,
-          isShown: () => isShown,
+          isShown$,
           organizationId$,
           defaultSourceFilter$: sourceFilter$,
           groupByOptions: widgetData.getGroupByOptions(roles),
