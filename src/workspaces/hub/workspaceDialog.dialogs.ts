@@ -7,6 +7,7 @@ import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { Access, Workspace } from '../../shared/records';
 import { followPermission } from '../followPermission';
+import { followWorkspace } from './followWorkspace';
 
 lazyModule('tavrin.dialogs').factory(
   'WorkspaceDialog',
@@ -43,7 +44,7 @@ lazyModule('tavrin.dialogs').factory(
           useAsMaster: true,
           dialogClassNames: ['tavrin-hub'],
           templateUrl: '/lazy-modules/tavrin.dialogs/tavrin-workspace-dialog',
-          controller: inject(['$scope'], ($scope) => {
+          controller: inject(['$dialog', '$scope'], ($dialog, $scope) => {
             const workspaceId = initialWorkspace.id;
             const workspace$ = computed($scope, [liveCache.workspacesById$], (byId): Workspace => byId[workspaceId] ?? initialWorkspace);
             const name = editableText(
@@ -52,7 +53,9 @@ lazyModule('tavrin.dialogs').factory(
               (workspace) => workspace.name,
               (text) => TavrinStore.dispatch(TavrinStore.workspace({ id: workspaceId }).update({ name: text })),
             );
-            const canUpdate$ = followPermission($scope, TavrinStore, { workspaceId }, 'updateWorkspace');
+            const isThere$ = followWorkspace($scope, liveCache, workspaceId);
+            const mayUpdate$ = followPermission($scope, TavrinStore, { workspaceId }, 'updateWorkspace');
+            const canUpdate$ = computed($scope, [mayUpdate$, isThere$], (mayUpdate, isThere) => mayUpdate && isThere);
             offerTextWithoutRight({
               $injector,
               scope: $scope,
@@ -60,6 +63,10 @@ lazyModule('tavrin.dialogs').factory(
               getName: () => workspace$.getValue().name,
               takeTexts: () => [name.take()],
             });
+            onScopeEnd(
+              $scope,
+              isThere$.onChange(() => $dialog.cancel()),
+            );
 
             const maySeeAccesses$ = followPermission($scope, TavrinStore, { workspaceId }, 'getWorkspaceAccesses');
             const model = TavrinStore.workspaceAccesses({ workspaceId });

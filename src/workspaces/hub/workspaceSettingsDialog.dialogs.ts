@@ -12,6 +12,7 @@ import type { Access, AccessType, Organization, Workspace } from '../../shared/r
 import { type Permission, roles } from '../../shared/roles';
 import { followPermission } from '../followPermission';
 import { isOwnedByApp } from '../listHub/listApps';
+import { followWorkspace } from './followWorkspace';
 
 const holds = (accesses: readonly Access[] | undefined, permission: Permission, type: AccessType, id: number | null | undefined) =>
   accesses?.some(
@@ -166,7 +167,9 @@ lazyModule('tavrin.dialogs').factory(
               $state.go('index');
             }
 
-            const canUpdate$ = followPermission($scope, TavrinStore, { workspaceId }, 'updateWorkspace');
+            const mayUpdate$ = followPermission($scope, TavrinStore, { workspaceId }, 'updateWorkspace');
+            const isThere$ = followWorkspace($scope, liveCache, workspaceId);
+            const canUpdate$ = computed($scope, [mayUpdate$, isThere$], (mayUpdate, isThere) => mayUpdate && isThere);
             offerTextWithoutRight({ $injector, scope: $scope, isAllowed$: canUpdate$, getName: () => workspace$.getValue().name });
 
             exposeOrganization($scope, $injector, workspace$);

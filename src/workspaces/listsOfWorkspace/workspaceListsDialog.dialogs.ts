@@ -3,6 +3,7 @@ import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { inject, local } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
+import { followWorkspace } from '../hub/followWorkspace';
 
 /** Lets the user switch between the lists of a workspace. */
 lazyModule('tavrin.dialogs').factory(
@@ -18,6 +19,7 @@ lazyModule('tavrin.dialogs').factory(
           resolve,
           controller: inject(
             [
+              '$dialog',
               '$scope',
               'appConfig',
               'NavigationBarParameterService',
@@ -25,7 +27,15 @@ lazyModule('tavrin.dialogs').factory(
               'TavrinWorkspaceSettingsDialogService',
               local(resolve, 'initialWorkspace'),
             ],
-            ($scope, appConfig, NavigationBarParameterService, TavrinStore, TavrinWorkspaceSettingsDialogService, initialWorkspace) => {
+            (
+              $dialog,
+              $scope,
+              appConfig,
+              NavigationBarParameterService,
+              TavrinStore,
+              TavrinWorkspaceSettingsDialogService,
+              initialWorkspace,
+            ) => {
               const workspaceId$ = ObservableValue<number>(workspaceId);
               const selectedListId$ = ObservableValue<number | undefined>(selectedListId);
               // when docked, the dialog stays open while the user switches between lists
@@ -36,6 +46,11 @@ lazyModule('tavrin.dialogs').factory(
                   workspaceId$.setValue(list.workspaceId);
                   selectedListId$.setValue(list.id);
                 }),
+              );
+              const isThere$ = followWorkspace($scope, WorkspacesAndListsLiveCache, workspaceId);
+              onScopeEnd(
+                $scope,
+                isThere$.onChange(() => $dialog.docked$.getValue() || $dialog.cancel()),
               );
               const workspace$ = computed(
                 $scope,
