@@ -41,19 +41,23 @@ interface Options {
   /** Whether the user may save the text. */
   isAllowed$: ReadOnlyObservableValue<boolean | undefined>;
   getName(): string;
+  /** The list that the text belongs to, which the user may lose before the right. */
+  listId?: number;
   /** Returns what the user has typed and not saved, and resets it. Descriptions are included anyway. */
   takeTexts?(): readonly string[];
 }
 
 /**
- * Shows what the user has typed if they lose the right to save it. Call this in the controller, because the template then removes the
+ * Shows what the user has typed if they lose the right to save it, or the list. Call this in the controller, because the template then removes the
  * fields, which would save them.
  */
-export function offerTextWithoutRight({ $injector, scope, isAllowed$, getName, takeTexts = () => [] }: Options) {
+export function offerTextWithoutRight({ $injector, scope, isAllowed$, getName, listId, takeTexts = () => [] }: Options) {
+  const offer = () => offerUnsavedText($injector, getName(), [...takeTexts(), ...takeTextsBelow(scope)]);
+  scope.$on('tavrin-list-lost', (_event, id) => id === listId && offer());
   onScopeEnd(
     scope,
     isAllowed$.onChange((isAllowed, wasAllowed) => {
-      if (wasAllowed && !isAllowed) offerUnsavedText($injector, getName(), [...takeTexts(), ...takeTextsBelow(scope)]);
+      if (wasAllowed && !isAllowed) offer();
     }),
   );
 }

@@ -43,6 +43,9 @@ lazyModule('tavrin.dialogs').factory(
         const selectedFilter$ = ObservableValue(initial);
         const tab$ = ObservableValue<(typeof tabs)[number]>(!initial || initial.isStatic ? newTab : savedTab);
 
+        // a docked dialog belongs to the page
+        $scope.$on('tavrin-list-lost', (_event, id) => id === list.id && !$dialog.docked$.getValue() && $dialog.cancel());
+
         let followed: ListFilter | null = null;
         let stopFollowing = () => {};
         const follow = (next: ListFilter | null) => {

@@ -16,26 +16,35 @@ const readText = (field: HTMLElement) => ('value' in field ? String(field.value)
 const isTextField = (field: HTMLElement | null): field is HTMLElement =>
   Boolean(field?.matches(':read-write:not([type="search"], [type="password"])'));
 
-/** Returns a function that reads the text of the focused field, or of the field that had the focus a moment ago. */
+/**
+ * Returns a function that reads the text of the focused field, or of the field that had the focus a moment ago. Empty if the user has not
+ * changed it.
+ */
 function followTypedText(scope: angular.IScope): () => string {
+  const before = new WeakMap<EventTarget, string>();
+  const readTyped = (field: HTMLElement) => (readText(field) === before.get(field) ? '' : readText(field));
   let left = { text: '', at: 0 };
+  const listeners = new AbortController();
+  const options = { capture: true, signal: listeners.signal };
+  const listen = (event: 'focusin' | 'focusout', read: (field: HTMLElement) => void) =>
+    addEventListener(event, ({ target }) => isTextField(target as HTMLElement) && read(target as HTMLElement), options);
+  listen('focusin', (field) => before.has(field) || before.set(field, readText(field)));
   // the text can still be read while the field is being removed
-  const onLeave = ({ target }: FocusEvent) => {
-    if (isTextField(target as HTMLElement)) left = { text: readText(target as HTMLElement), at: Date.now() };
-  };
-  addEventListener('focusout', onLeave, true);
-  onScopeEnd(scope, () => removeEventListener('focusout', onLeave, true));
+  listen('focusout', (field) => {
+    left = { text: readTyped(field), at: Date.now() };
+  });
+  onScopeEnd(scope, () => listeners.abort());
 
   return () => {
     const focused = getFocused();
-    if (isTextField(focused)) return readText(focused);
+    if (isTextField(focused)) return readTyped(focused);
     return Date.now() - left.at < LOSS_MS ? left.text : '';
   };
 }
 
 /**
- * Opens the home screen and explains why, when somebody else archives the list or the user's access to it ends. If a dialog is
- * open, it stays with the page behind it until the user closes it, so that they can still copy what they have typed.
+ * Opens the home screen and explains why, when somebody else archives the list or the user's access to it ends. Dialogs about the list
+ * close. Any other stays with the page behind it until the user closes it, so that they can still copy what they have typed.
  */
 export function followLossOfList($injector: Injector, scope: angular.IScope, list$: { getValue(): List }) {
   const { id } = list$.getValue();
@@ -55,6 +64,8 @@ export function followLossOfList($injector: Injector, scope: angular.IScope, lis
     if (!$injector.get('AuthenticationService').isAuthenticated()) return;
     const goHome = (isListLost: boolean) => void $injector.get('$state').go('index', {}, { custom: { isListLost } });
     if (Date.now() - lastOwnRemoval < OWN_REMOVAL_MS) return goHome(false);
+    // the dialogs offer all that was typed there, which the explanation then repeats
+    $injector.get('$rootScope').$broadcast('tavrin-list-lost', id);
     // without a connection the explanation may fail to load
     await import('./lossOfList/explainLoss').then(({ explainLoss }) => explainLoss($injector, list$.getValue(), typed)).catch(console.warn);
     const isFree = () =>

@@ -145,7 +145,8 @@ lazyModule('tavrin.dialogs').factory(
             const { listSyncExists$, toggleListSync } = followOfflineUse($scope, $injector, listId);
             const canUpdate$ = followPermission($scope, TavrinStore, where, 'updateList');
             const getName = () => list$.getValue().name;
-            offerTextWithoutRight({ $injector, scope: $scope, isAllowed$: canUpdate$, getName, takeTexts: () => [name.take()] });
+            offerTextWithoutRight({ $injector, scope: $scope, isAllowed$: canUpdate$, getName, listId, takeTexts: () => [name.take()] });
+            $scope.$on('tavrin-list-lost', (_event, id) => id === listId && $dialog.cancel());
 
             expose($scope, {
               list$,

@@ -62,6 +62,7 @@ export function exposeListProperties(
   const [singular, plural] = [editable('itemName'), editable('itemNamePlural')];
   offerTextWithoutRight({
     $injector,
+    listId,
     scope,
     isAllowed$: canUpdate$,
     getName: () => list$.getValue().name,
