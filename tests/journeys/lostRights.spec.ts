@@ -1,12 +1,12 @@
 import type { Page } from '@playwright/test';
 import { viewTypes } from '../../src/shared/constants/views';
 import { expectAccessible } from '../fixtures/accessibility';
-import { front, row, topDialog } from '../fixtures/dialogs';
+import { front, openDialogs, row, topDialog } from '../fixtures/dialogs';
 import { makeForm } from '../fixtures/forms';
 import { expect, test } from '../fixtures/journey';
 import { makeField, makeList, makeView, shareList, type TestList } from '../fixtures/lists';
 import { details, field, openAs, titles } from '../fixtures/screens';
-import { ask, meet, signUp, type TestUser } from '../fixtures/service';
+import { ask, meet, signUp, type TestService, type TestUser } from '../fixtures/service';
 
 const button = (page: Page, name: string) => front(page).getByRole('button', { name, exact: true }).filter({ visible: true }).last();
 const textbox = (page: Page, name: string) => topDialog(page).getByRole('textbox', { name, exact: true });
@@ -23,7 +23,16 @@ interface Place {
   make?(ada: TestUser, list: TestList): Promise<string>;
   /** Opens the dialog and returns the text field. */
   open(page: Page): Promise<ReturnType<typeof textbox>>;
+  /** Deletes what the dialog is about. */
+  remove?(ada: TestUser, list: TestList): Promise<unknown>;
 }
+
+type Named = { id: number; uuid: string; name: string; shortId: string };
+const findNamed = async (ada: TestUser, path: string, name: string) =>
+  ((await ask(ada, 'GET', path)) as Named[]).find((candidate) => candidate.name === name) as Named;
+const findStage = (ada: TestUser, list: TestList) => findNamed(ada, `lists/${list.id}/elements`, 'Stage');
+const removeStage = async (ada: TestUser, list: TestList) =>
+  ask(ada, 'DELETE', `lists/${list.id}/elements/${(await findStage(ada, list)).id}`);
 
 async function openListSettings(page: Page) {
   await button(page, 'List settings').click();
@@ -45,15 +54,31 @@ const places: Record<string, Place> = {
       await page.getByTitle('Options for Stage').click();
       return topDialog(page).getByRole('textbox').first();
     },
+    remove: removeStage,
+  },
+  'a field, from its menu': {
+    make: (ada, list) => makeView(ada, list, viewTypes.TABLE, 'Table'),
+    async open(page) {
+      await page.getByTitle('Stage', { exact: true }).first().hover();
+      await page.getByTitle('Options for Stage').click();
+      await row(page, 'Field settings').click();
+      return textbox(page, 'Description');
+    },
+    remove: removeStage,
   },
   'the menu of a column': {
     async make(ada, list) {
-      const elements: { name: string; shortId: string }[] = await ask(ada, 'GET', `lists/${list.id}/elements`);
-      return makeView(ada, list, viewTypes.KANBAN, 'Board', { sortByX: elements.find(({ name }) => name === 'Stage')?.shortId });
+      return makeView(ada, list, viewTypes.KANBAN, 'Board', { sortByX: (await findStage(ada, list)).shortId });
     },
     async open(page) {
       await button(page, 'Column').click();
       return textbox(page, 'Name');
+    },
+    async remove(ada, list) {
+      const { id, elementData } = (await findStage(ada, list)) as Named & { elementData: { predefinedCategories: object[] } };
+      const [label] = elementData.predefinedCategories;
+      const predefinedCategories = [{ ...label, deprecated_at: new Date().toISOString() }];
+      await ask(ada, 'PUT', `lists/${list.id}/elements/${id}`, { elementData: { predefinedCategories } });
     },
   },
   'a view': {
@@ -62,6 +87,8 @@ const places: Record<string, Place> = {
       await button(page, 'View options').click();
       return topDialog(page).getByRole('textbox').first();
     },
+    remove: async (ada, list) =>
+      ask(ada, 'DELETE', `lists/${list.id}/views/${(await findNamed(ada, `users/me/lists/${list.id}/views`, 'Table')).uuid}`),
   },
   'a saved filter': {
     async make(ada, list) {
@@ -73,6 +100,8 @@ const places: Record<string, Place> = {
       await button(page, 'Edit').click();
       return textbox(page, 'Name');
     },
+    remove: async (ada, list) =>
+      ask(ada, 'DELETE', `lists/${list.id}/filters/${(await findNamed(ada, `users/me/lists/${list.id}/filters`, 'Old')).id}`),
   },
   'a question of a form': {
     make: async (ada, list) => (await makeForm(ada, list)).path,
@@ -88,17 +117,33 @@ const places: Record<string, Place> = {
   'the name of a list': { open: async (page) => (await openListSettings(page)).locator('.tavrin-hub__name') },
 };
 
-for (const [name, { make, open }] of Object.entries(places))
+/** Ben opens a dialog about Ada's list, and types into it. */
+async function typeAsBen(page: Page, service: TestService, { make, open }: Place, typed = ' of the harbour') {
+  const [ada, ben] = [await signUp(service, 'Ada'), await signUp(service, 'Ben')];
+  const list = await makeList(ada, { titles: ['Boiler'] });
+  const predefinedCategories = [{ uuid: crypto.randomUUID(), name: 'Done', colorHex: '#3a6ea5' }];
+  await makeField(ada, list, 'Stage', 'Categories', { predefinedCategories });
+  const access = await shareList(ada, list, ben);
+  await openAs(page, ben, (await make?.(ada, list)) ?? list.path);
+  await (await open(page)).click();
+  await page.keyboard.press('End');
+  await page.keyboard.type(typed);
+  return { ada, list, access };
+}
+
+for (const [name, place] of Object.entries(places).filter(([, { remove }]) => remove))
+  test(`${name}: what is typed can be copied if a colleague deletes it`, async ({ page, service }) => {
+    const { ada, list } = await typeAsBen(page, service, place);
+    await place.remove?.(ada, list);
+    await expectOffer(page, 'of the harbour');
+    await expect(page.locator('.tavrin-ui-toast')).toHaveCount(1);
+    // the button of the filter also has a menu without a saved filter
+    if (name !== 'a saved filter') await expect(openDialogs(page)).toHaveCount(0);
+  });
+
+for (const [name, place] of Object.entries(places))
   test(`${name}: what is typed can be copied if the right to save it ends`, async ({ page, service }) => {
-    const [ada, ben] = [await signUp(service, 'Ada'), await signUp(service, 'Ben')];
-    const list = await makeList(ada, { titles: ['Boiler'] });
-    const predefinedCategories = [{ uuid: crypto.randomUUID(), name: 'Done', colorHex: '#3a6ea5' }];
-    await makeField(ada, list, 'Stage', 'Categories', { predefinedCategories });
-    const access = await shareList(ada, list, ben);
-    await openAs(page, ben, (await make?.(ada, list)) ?? list.path);
-    await (await open(page)).click();
-    await page.keyboard.press('End');
-    await page.keyboard.type(' of the harbour');
+    const { ada, list, access } = await typeAsBen(page, service, place);
     await ask(ada, 'PUT', `lists/${list.id}/accesses/${access.uuid}`, { roleId: 'readOnlyListUser' });
     await expectOffer(page, 'of the harbour');
     if (name === 'a field') {
@@ -142,6 +187,14 @@ test('automations and workspaces: what is typed can be copied if the right to sa
   await textbox(page, 'Description').pressSequentially('Boats and cranes');
   await ask(ada, 'PUT', `workspaces/${list.workspaceId}/accesses/${access.id}`, { roleId: 'readOnlyWorkspaceUser' });
   await expectOffer(page, 'Boats and cranes');
+  await dismiss();
+
+  await ask(ada, 'PUT', `workspaces/${list.workspaceId}/accesses/${access.id}`, { roleId: 'workspaceAdmin' });
+  await textbox(page, 'Description').pressSequentially('Nets and ropes');
+  await ask(ada, 'DELETE', `workspaces/${list.workspaceId}`, {});
+  await expect(page.locator('.tavrin-ui-toast', { hasText: 'Nets and ropes' })).toHaveCount(1);
+  await expect(openDialogs(page)).toHaveCount(0);
+  await expect(page.getByRole('alertdialog')).toHaveCount(0);
 });
 
 test('the description of a list: what is typed can be copied if the list is no longer shared', async ({ page, service }) => {
@@ -153,7 +206,17 @@ test('the description of a list: what is typed can be copied if the list is no l
   await ask(ada, 'DELETE', `lists/${list.id}/accesses/${access.uuid}`);
   const lost = page.locator('.tavrin-ui-toast', { hasText: 'you no longer have access' });
   await expect(lost).toContainText('Boats and cranes');
+  await expect(openDialogs(page)).toHaveCount(0);
   // a refused change would be reported shortly after
   await page.waitForTimeout(2000);
   await expect(page.getByRole('alertdialog')).toHaveCount(0);
+});
+
+test('a saved filter: a name that was not changed is not offered if the list is no longer shared', async ({ page, service }) => {
+  const { ada, list, access } = await typeAsBen(page, service, places['a saved filter'], '');
+  await ask(ada, 'DELETE', `lists/${list.id}/accesses/${access.uuid}`);
+  const lost = page.locator('.tavrin-ui-toast', { hasText: 'you no longer have access' });
+  await expect(lost).toBeVisible();
+  await expect(lost.getByText('Copy')).toHaveCount(0);
+  await expect(openDialogs(page)).toHaveCount(0);
 });

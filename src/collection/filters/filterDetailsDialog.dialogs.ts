@@ -3,7 +3,7 @@ import { followRight } from '../../binding/followRight';
 import { makeToggle } from '../../binding/makeToggle';
 import { ObservableValue } from '../../binding/observableValue';
 import { expose, onScopeEnd } from '../../binding/screen';
-import { offerTextWithoutRight, takeTyped } from '../../binding/texts/offerUnsavedText';
+import { offerTextWithoutRight, offerUnsavedText, takeTyped } from '../../binding/texts/offerUnsavedText';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { validateParameters } from '../../shared/utils/validateParameters';
@@ -100,6 +100,7 @@ lazyModule('tavrin.dialogs').factory(
           if (filter.userId !== $injector.get('AuthenticationService').getCurrentUserId())
             offerTextWithoutRight({
               $injector,
+              listId: list.id,
               scope: $scope,
               isAllowed$: followRight($scope, TavrinStore, ObservableValue(place), 'updateListFilters'),
               getName: () => former.name,
@@ -155,13 +156,16 @@ lazyModule('tavrin.dialogs').factory(
               resolve(FilterDialogService.createDefaultFilter() as ListFilter);
               return;
             }
-            filter.isPublic = isPublic$.getValue();
-            const changes = findChanges();
             // somebody else has deleted the filter
-            if (isEmpty(changes) && wasStored && !isStored()) {
-              resolve(FilterDialogService.createDefaultFilter() as ListFilter);
+            if (wasStored && !isStored()) {
+              offerUnsavedText($injector, former.name, [takeTyped(name$, former.name)]);
+              const unnamed = FilterDialogService.createDefaultFilter() as ListFilter;
+              if (findChanges().filterTree) unnamed.setTermTree(filter.clone().termTree);
+              resolve(unnamed);
               return;
             }
+            filter.isPublic = isPublic$.getValue();
+            const changes = findChanges();
             if (isEmpty(changes) || !isEqual(refused, changes)) {
               resolve(await save());
               return;

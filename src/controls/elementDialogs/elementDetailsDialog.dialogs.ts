@@ -10,6 +10,7 @@ import { textsIn } from '../../shared/utils/texts/textsIn';
 import { removalEvent } from '../deprecateListElementRow';
 import { formulaReadEvent } from '../elementSettings/formulaEvents';
 import { makeElementActions } from './elementActions';
+import { followField } from './followField';
 import { saveElement } from './saveElement';
 
 const makeController = ({
@@ -71,6 +72,7 @@ const makeController = ({
       const findUnsavedTexts = () => uniq([...readTypedTexts($element[0]), ...difference(textsIn(readValues()), textsIn(valuesAtOpening))]);
       offerTextWithoutRight({
         $injector,
+        listId,
         scope: $scope,
         isAllowed$: canUpdateListElements$,
         getName: () => storedElement$.getValue().name,
@@ -99,6 +101,13 @@ const makeController = ({
       });
 
       const { clickOutside, replacedDetailsDialogs, cancelButtonClicked, toggleButtonDestroyed } = $dialog.reasonsToClose;
+      // the menu of a column closes when it opens this dialog, which then has no button that would disappear with the field
+      const isThere$ = followField($scope, TavrinStore, given);
+      onScopeEnd(
+        $scope,
+        isThere$.onChange(() => isRemovedByUser || $dialog.cancel(toggleButtonDestroyed)),
+      );
+      $scope.$on('tavrin-list-lost', (_event, id) => id === listId && $dialog.cancel(toggleButtonDestroyed));
       $dialog.setCloseHandler(async ({ isSubmit, reasonToClose, resolve, reject }) => {
         // a colleague has deleted the field, or removed the entry from which the dialog was opened
         if (reasonToClose === toggleButtonDestroyed && !isRemovedByUser)

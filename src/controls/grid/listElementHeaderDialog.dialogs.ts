@@ -2,7 +2,7 @@ import { pick } from 'lodash-es';
 import { followRight } from '../../binding/followRight';
 import { ignoreCancel } from '../../binding/ignoreCancel';
 import { ObservableValue } from '../../binding/observableValue';
-import { expose, followResource, onScopeEnd } from '../../binding/screen';
+import { computed, expose, followResource, onScopeEnd } from '../../binding/screen';
 import { offerTextWithoutRight, takeTyped } from '../../binding/texts/offerUnsavedText';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
@@ -11,6 +11,7 @@ import type { FilterTree, View } from '../../shared/records';
 import { groupBoardBy } from '../../shared/utils/views/boards';
 import { readElementConfig } from '../../shared/utils/views/elementConfig';
 import { followBoardGrouping } from '../elementDialogs/boardGrouping';
+import { followField } from '../elementDialogs/followField';
 import { makeColumnFilter } from './columnFilter';
 
 /** The menu of a column header. It stays open while the user renames the field or filters by it. All other rows close the menu. */
@@ -52,19 +53,27 @@ lazyModule('tavrin.dialogs').factory(
               }),
             );
 
-            const canRename$ = followRight(
+            const mayRename$ = followRight(
               $scope,
               TavrinStore,
               ObservableValue({ listId, workspaceId: list.workspaceId }),
               'updateListElements',
             );
+            const canRename$ = computed(
+              $scope,
+              [mayRename$, followField($scope, TavrinStore, listElement)],
+              (mayRename, isThere) => mayRename && isThere,
+            );
             offerTextWithoutRight({
               $injector,
+              listId,
               scope: $scope,
               isAllowed$: canRename$,
               getName: () => savedName,
               takeTexts: () => [takeTyped(name$, savedName)],
             });
+
+            $scope.$on('tavrin-list-lost', (_event, id) => id === listId && $dialog.cancel());
 
             const closeAnd = (action: () => unknown) => () => {
               $dialog.submit();

@@ -1,11 +1,12 @@
 import { startAttempt } from '../../binding/failureToast';
 import { ignoreCancel } from '../../binding/ignoreCancel';
 import { ObservableValue } from '../../binding/observableValue';
-import { computed, expose, onScopeEnd } from '../../binding/screen';
+import { computed, expose, followResource, onScopeEnd } from '../../binding/screen';
 import { offerTextWithoutRight, takeTyped } from '../../binding/texts/offerUnsavedText';
 import { type Injector, inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { filterTermModi } from '../../shared/constants/filters';
+import type { ListElement } from '../../shared/records';
 import { getElementCategoryName } from '../../shared/utils/elementCategoryName';
 import { describedError } from '../../shared/utils/errorOf';
 import { makeFilterTreeBuilder } from '../../shared/utils/filters/filterTrees';
@@ -27,15 +28,26 @@ function makeNameHandler($injector: Injector, scope: angular.IScope, parameters:
   const TavrinStore = $injector.get('TavrinStore');
   const listId = list.id;
   const name$ = ObservableValue(joinedName$.getValue());
-  const canBeRenamed$ = ObservableValue(false);
+  const mayRename$ = ObservableValue(false);
   if (getElementCategoryName(element$.getValue(), TavrinStore.getEcMap()) === 'Categories' && identifiers.length <= 1) {
     const query = { listId, workspaceId: list.workspaceId, permissions: ['updateListElements'] } as const;
     const permission = TavrinStore.currentUser().hasPermissionsStream(query);
     onScopeEnd(
       scope,
-      permission.subscribe((isAllowed) => canBeRenamed$.setValue(isAllowed)),
+      permission.subscribe((isAllowed) => mayRename$.setValue(isAllowed)),
     );
   }
+  const { uuid: fieldUuid } = element$.getValue();
+  const hasLabel = ({ elementData }: ListElement) =>
+    identifiers.every((id) => elementData.predefinedCategories?.some((label) => label.id === id && !label.deprecated_at));
+  // entries may still have a label that was removed earlier, and other fields have none
+  const hadLabel = hasLabel(element$.getValue());
+  /** Whether the field and the label of the column are there, or somebody else has deleted them. */
+  const isThere$ = followResource(scope, TavrinStore.elements({ listId }), true, ({ elements }) => {
+    const field = elements.find(({ uuid }) => uuid === fieldUuid);
+    return field !== undefined && (hasLabel(field) || !hadLabel);
+  });
+  const canBeRenamed$ = computed(scope, [mayRename$, isThere$], (mayRename, isThere) => mayRename && isThere);
   /** Prevents Enter and the blur event that follows it from renaming twice. */
   let savedName = joinedName$.getValue();
   // The name also changes when other users rename it, or when the store reverts a name that the server has rejected.
@@ -49,6 +61,7 @@ function makeNameHandler($injector: Injector, scope: angular.IScope, parameters:
 
   offerTextWithoutRight({
     $injector,
+    listId,
     scope,
     isAllowed$: canBeRenamed$,
     getName: () => savedName,
@@ -93,7 +106,7 @@ function makeNameHandler($injector: Injector, scope: angular.IScope, parameters:
     }
   }
 
-  return { name$, canBeRenamed$, renameKanbanList, resetName: () => name$.setValue(savedName) };
+  return { name$, canBeRenamed$, isThere$, renameKanbanList, resetName: () => name$.setValue(savedName) };
 }
 
 /** The menu of a column or a section. It always changes the entries of the one cell from which it was opened. */
@@ -142,7 +155,12 @@ lazyModule('tavrin.viewModi.kanban').factory(
               $dialog.submit();
               $rootScope.$emit('tavrin-kanban-list-header--hide-column-or-section', element$.getValue(), identifiers);
             }
-            const { name$, canBeRenamed$, renameKanbanList, resetName } = makeNameHandler($injector, $scope, parameters, hide);
+            const handler = makeNameHandler($injector, $scope, parameters, hide);
+            const { name$, canBeRenamed$, isThere$, renameKanbanList, resetName } = handler;
+            onScopeEnd(
+              $scope,
+              isThere$.onChange(() => $dialog.cancel()),
+            );
 
             function getMoveTargets() {
               const element = element$.getValue();

@@ -1,6 +1,6 @@
 import { ObservableValue } from '../../../binding/observableValue';
 import { computed, expose, onScopeEnd } from '../../../binding/screen';
-import { offerTextWithoutRight, takeTyped } from '../../../binding/texts/offerUnsavedText';
+import { offerTextWithoutRight, offerUnsavedText, takeTyped } from '../../../binding/texts/offerUnsavedText';
 import { inject } from '../../../framework/injectables';
 import { lazyModule } from '../../../framework/modules';
 import type { Permission } from '../../../shared/roles';
@@ -9,6 +9,7 @@ import { followAttachedFilter } from './attachedFilter';
 
 const containerKey = 'tavrin-view-settings-dialog';
 const deprecateView = 'tavrin-view-settings-dialog-deprecate-view';
+const removedByOthers = 'tavrin-view-settings-dialog-removed-by-others';
 /** If a view has not offered any settings after this time, it has none. For instance, a required field may be missing. */
 const MAX_WAIT_FOR_SETTINGS_MS = 3000;
 
@@ -50,14 +51,6 @@ const makeController = ({ view, workspaceId, showName, offerDelete }: Options) =
       const canRename$ = followRight(view.isPublic ? 'createListViews' : 'updateListViews', 'updateWorkspaceViews');
       const canDeprecate$ = followRight('deprecateListViews', 'deprecateWorkspaceViews');
 
-      const deprecateViewDisabled$ = ObservableValue(isListView);
-      if (isListView) {
-        onScopeEnd(
-          $scope,
-          TavrinStore.listViews({ listId }).stream(({ length }) => deprecateViewDisabled$.setValue(length <= 1)),
-        );
-      }
-
       const nameAtOpening = view.name;
       const name$ = ObservableValue(nameAtOpening);
       // Keeps the previous name if the input is empty, since the tab would be invisible.
@@ -67,11 +60,31 @@ const makeController = ({ view, workspaceId, showName, offerDelete }: Options) =
       onScopeEnd($scope, name$.onChange(writeName));
       offerTextWithoutRight({
         $injector,
+        listId,
         scope: $scope,
         isAllowed$: canRename$,
         getName: () => nameAtOpening,
         takeTexts: () => [takeTyped(name$, nameAtOpening)],
       });
+
+      const deprecateViewDisabled$ = ObservableValue(isListView);
+      let wasThere = false;
+      let isRemovedByUser = false;
+      function followViews(views: readonly Pick<ViewModel, 'uuid'>[]) {
+        if (isListView) deprecateViewDisabled$.setValue(views.length <= 1);
+        const isThere = views.some(({ uuid }) => uuid === view.uuid);
+        if (wasThere && !isThere && !isRemovedByUser) {
+          offerUnsavedText($injector, nameAtOpening, [takeTyped(name$, nameAtOpening)]);
+          $dialog.cancel(removedByOthers);
+        }
+        wasThere = isThere;
+      }
+      const views = isListView
+        ? TavrinStore.listViews({ listId })
+        : workspaceId !== undefined && TavrinStore.workspaceViews({ workspaceId });
+      if (views) onScopeEnd($scope, views.stream(followViews));
+
+      $scope.$on('tavrin-list-lost', (_event, id) => id === listId && $dialog.cancel(removedByOthers));
 
       const isWaitingForSettings$ = ObservableValue(true);
       const timer = $timeout(() => isWaitingForSettings$.setValue(false), MAX_WAIT_FOR_SETTINGS_MS);
@@ -86,9 +99,10 @@ const makeController = ({ view, workspaceId, showName, offerDelete }: Options) =
       $dialog.setCloseHandler(async ({ isCancel, reasonToClose, resolve, reject }) => {
         const { cancelButtonClicked, escKeyPress } = $dialog.reasonsToClose;
         if (reasonToClose === deprecateView) {
+          isRemovedByUser = true;
           await deleteView();
           resolve(null);
-        } else if (isCancel && (reasonToClose === cancelButtonClicked || reasonToClose === escKeyPress)) {
+        } else if (isCancel && [cancelButtonClicked, escKeyPress, removedByOthers].includes(reasonToClose ?? '')) {
           view.reset();
           reject();
         } else {
