@@ -182,7 +182,8 @@ export function findMisfits(
   };
   const converted = convertAll(source, target, parameters).filter(({ entry }) => !entry.deprecated_at);
   const lost = converted.flatMap(({ misfits }) => (misfits.length > 0 ? [misfits.join(', ')] : []));
-  return { total: converted.length, count: lost.length, examples: uniq(lost).slice(0, 3) };
+  const hasFittingValues = converted.some(({ values }) => values);
+  return { total: converted.length, count: lost.length, examples: uniq(lost).slice(0, 3), hasFittingValues };
 }
 
 /** Fills a new field with the converted values of another one. Throws if none of them can be converted. */

@@ -171,7 +171,8 @@ it('converts only the values that fit, and counts the others in advance', async 
     const entries = await Promise.all(texts.map((text) => list.add(text, { [`${uuid}_text`]: text })));
     const conversion = { newElementPrototype: { name: 'New', elementcategory }, migrationParameters };
     const path = `${list.path}/elements/${uuid}/migrate`;
-    const { count, examples } = await ask(ada, 'POST', `${path}/misfits`, conversion);
+    const { count, examples, hasFittingValues } = await ask(ada, 'POST', `${path}/misfits`, conversion);
+    expect(hasFittingValues).toBe(true);
     const { createdElement } = await ask(ada, 'PUT', path, conversion);
     const all = await list.byTitle();
     const values = texts.map((text) => all[text][`${createdElement.uuid}_${suffix}`] ?? null);
@@ -186,6 +187,7 @@ it('converts only the values that fit, and counts the others in advance', async 
   expect(await convert(['1.234', '1.234,50', '12 kg', '10:30'], 2, 'number')).toEqual([1, ['10:30'], [1234, 1234.5, 12, null]]);
   const { id } = await ask(ada, 'GET', 'users/me');
   expect(await convert(['Ada', 'Ada, Gone'], 14, 'persons')).toEqual([1, ['Gone'], [[id], [id]]]);
+  expect(await convert(['Ada, Gone'], 14, 'persons')).toEqual([1, ['Gone'], [[id]]]);
   const dates = ['04.03.2026', '04.03.2026 14:30'];
   expect(await convert(dates, 4, 'date', { dateFormat: 'day' })).toEqual([1, [dates[1]], ['2026-03-04', null]]);
   expect(await convert(dates, 4, 'hasTime', { dateFormat: 'day', timeFormat: 'HH:mm' })).toEqual([0, [], [false, true]]);

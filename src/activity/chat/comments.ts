@@ -3,6 +3,7 @@ import type { ReadOnlyObservableValue } from '../../binding/contracts';
 import { computed } from '../../binding/screen';
 import type { Injector } from '../../framework/injectables';
 import type { Activity } from '../../shared/records';
+import { getQuotationMarks } from '../../shared/utils/quotationMarks';
 import { textKeyIn } from '../../shared/utils/texts/textKey';
 import type { InlineEditHandle, InlineEditText } from '../../ui/contracts';
 import type { WrapValues } from '../contracts';
@@ -10,22 +11,12 @@ import type { WrapValues } from '../contracts';
 /** Longer messages are shortened until the user expands them. */
 export const maxMessageLength = 1000;
 
-/** The same quotation marks as in the translations. All other languages use those of English. */
-const quotationMarks: Partial<Record<string, [string, string]>> = {
-  de: ['„', '“'],
-  es: ['«', '»'],
-  fr: ['«\u00a0', '\u00a0»'],
-  it: ['«', '»'],
-  ja: ['「', '」'],
-  ru: ['«', '»'],
-};
+const getMarks = ($injector: Injector) => getQuotationMarks($injector.get('getSelectedLanguage')());
 
-const getQuotationMarks = ($injector: Injector) => quotationMarks[$injector.get('getSelectedLanguage')()?.key ?? ''] ?? ['“', '”'];
-
-export const quote = ($injector: Injector, text: string): string => getQuotationMarks($injector).join(text);
+export const quote = ($injector: Injector, text: string): string => getMarks($injector).join(text);
 
 export const getQuotedValues = ($injector: Injector): WrapValues =>
-  Object.fromEntries(['added', 'removed', 'from', 'to', 'checklist', 'checklistItem'].map((name) => [name, getQuotationMarks($injector)]));
+  Object.fromEntries(['added', 'removed', 'from', 'to', 'checklist', 'checklistItem'].map((name) => [name, getMarks($injector)]));
 
 export function makeCommentTools($injector: Injector) {
   const store = $injector.get('TavrinStore');

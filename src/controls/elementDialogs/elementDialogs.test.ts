@@ -20,14 +20,14 @@ let elements: ListElement[];
 let sent: any[];
 let fails: string | null;
 let confirmed: Promise<unknown>;
-let misfits: { total: number; count: number; examples: string[] };
+let misfits: { total: number; count: number; examples: string[]; hasFittingValues: boolean };
 let confirmAsBoolean: ReturnType<typeof vi.fn>;
 
 beforeEach(() => {
   sent = [];
   fails = null;
   confirmed = Promise.resolve();
-  misfits = { total: 3, count: 0, examples: [] };
+  misfits = { total: 3, count: 0, examples: [], hasFittingValues: true };
   confirmAsBoolean = vi.fn(async () => false);
   elements = [
     makeField('Textfield', { isPrimary: true }),
@@ -66,6 +66,7 @@ beforeEach(() => {
     CollectionService: { getIconClassNamesForListElement: () => 'icon' },
     TavrinConfirmService: { confirmDeleteElement: () => confirmed, confirmDeprecateElement: () => confirmed, confirmAsBoolean },
     TavrinRest: { post: async () => misfits },
+    getSelectedLanguage: () => null,
     tavrinLazyLoad: { load: async () => ({}), makeDialog: () => vi.fn() },
   });
   (kit.injector as any).loadNewModules(['kelbro.list', 'tavrin.dialogs']);
@@ -179,7 +180,8 @@ test.each([
 });
 
 test('a conversion that loses values needs a confirmation', async () => {
-  misfits = { total: 3, count: 1, examples: ['later'] };
+  // each entry has two names, of which one is known
+  misfits = { total: 3, count: 3, examples: ['Maria'], hasFittingValues: true };
   const listElement = elements[1];
   const { dialog, outcome } = await open('MigrateListElementDialog', {
     list,

@@ -6,6 +6,7 @@ import { lazyModule } from '../../framework/modules';
 import { availableMigrations } from '../../shared/constants/lists';
 import type { ElementCategory, ListElement } from '../../shared/records';
 import { path } from '../../shared/urls';
+import { getQuotationMarks } from '../../shared/utils/quotationMarks';
 import { shorten } from '../../shared/utils/text';
 import { validateParameters } from '../../shared/utils/validateParameters';
 import { allCategories } from './elementTypes';
@@ -15,6 +16,8 @@ interface ConversionMisfits {
   total: number;
   count: number;
   examples: string[];
+  /** Without any, the server refuses the conversion. An entry can have both, such as two names of which one is known. */
+  hasFittingValues: boolean;
 }
 
 lazyModule('tavrin.dialogs').factory(
@@ -33,8 +36,28 @@ lazyModule('tavrin.dialogs').factory(
       templateUrl: '/lazy-modules/tavrin.dialogs/migrate-list-element-dialog',
       resolve: { settings: inject([], () => tavrinLazyLoad.load('tavrin.controls.settings')) },
       controller: inject(
-        ['$dialog', '$scope', 'CollectionService', 'ListElementGenerator', 'TavrinConfirmService', 'TavrinRest', 'TavrinStore', 'utils'],
-        ($dialog, $scope, CollectionService, ListElementGenerator, TavrinConfirmService, TavrinRest, TavrinStore, utils) => {
+        [
+          '$dialog',
+          '$scope',
+          'CollectionService',
+          'ListElementGenerator',
+          'TavrinConfirmService',
+          'TavrinRest',
+          'TavrinStore',
+          'getSelectedLanguage',
+          'utils',
+        ],
+        (
+          $dialog,
+          $scope,
+          CollectionService,
+          ListElementGenerator,
+          TavrinConfirmService,
+          TavrinRest,
+          TavrinStore,
+          getSelectedLanguage,
+          utils,
+        ) => {
           const categories = allCategories(TavrinStore.getEcMap());
           const targets = availableMigrations[elementCategory.name] ?? [];
           const selectableElementCategories = categories.filter(({ id, name }) => id !== elementCategory.id && targets.includes(name));
@@ -69,9 +92,10 @@ lazyModule('tavrin.dialogs').factory(
             const url = path`lists/${list.id}/elements/${listElement.uuid}/migrate/misfits`;
             // if this fails, so does the conversion, which reports the reason
             const misfits = await TavrinRest.post<ConversionMisfits>(url, conversion).catch(() => null);
-            if (!misfits?.count || misfits.count === misfits.total) return true;
+            if (!misfits?.count || !misfits.hasFittingValues) return true;
             const { count, total, examples } = misfits;
-            const names = examples.map((text) => `“${shorten(text, 20)}”`).join(', ') + (count > examples.length ? ' …' : '');
+            const marks = getQuotationMarks(getSelectedLanguage());
+            const names = examples.map((text) => marks.join(shorten(text, 20))).join(', ') + (count > examples.length ? ' …' : '');
             return TavrinConfirmService.confirmAsBoolean({
               title: $translate.instant('MIGRATE_ELEMENT_DIALOG.MISFITS.TITLE'),
               text: $translate.instant('MIGRATE_ELEMENT_DIALOG.MISFITS.TEXT', { count, total, examples: names }),
