@@ -80,6 +80,23 @@ test('text typed while the search or the quick entry opens goes into its input',
   await expect(title).toHaveValue('Piers and docks');
 });
 
+test('text typed while the quick entry loads goes into its input, also if the user clicks meanwhile', async ({ page, service }) => {
+  const user = await signUp(service, 'Ada');
+  const list = await makeList(user, { titles: ['Lighthouses'] });
+  await openAs(page, user, list.path);
+  await expect(titles(page)).toHaveText(['Lighthouses']);
+  let load = () => {};
+  const loading = new Promise<void>((resolve) => {
+    load = resolve;
+  });
+  await page.route(/\.js$/, (route) => loading.then(() => route.continue()));
+  await page.keyboard.press('Control+Shift+Space');
+  await page.keyboard.type('Piers');
+  await page.mouse.click(500, 600);
+  load();
+  await expect(topDialog(page).getByRole('textbox', { name: 'Title' })).toHaveValue('Piers');
+});
+
 test('text typed right after opening a dialog goes into its input, also on a slow device', async ({ page, service }) => {
   const user = await signUp(service, 'Ada');
   const list = await makeList(user, { titles: ['Lighthouses'] });

@@ -5,7 +5,8 @@ const longestLoad = 10_000;
 /** In milliseconds. A dialog may have no field that receives the focus. */
 const longestWaitForField = 5000;
 
-const openDialog = '.tavrin-ui-dialog-window:not(.tavrin-ui-dialog-window--inline)';
+const dialogWindow = '.tavrin-ui-dialog-window';
+const openDialog = `${dialogWindow}:not(.tavrin-ui-dialog-window--inline)`;
 
 let endLast = () => {};
 
@@ -21,6 +22,8 @@ export function holdTextForDialog(): () => void {
   const holding = new AbortController();
   const options = { capture: true, signal: holding.signal };
   let text = '';
+  /** The dialogs that were open when the user clicked elsewhere. From then on, keys are no longer held back. */
+  let dialogsAtClick: Element[] | undefined;
   function stop() {
     holding.abort();
     // do not keep it, because it may be a password
@@ -31,6 +34,7 @@ export function holdTextForDialog(): () => void {
   endLast = stop;
 
   function onKeyDown(event: KeyboardEvent) {
+    if (dialogsAtClick) return;
     const { key, ctrlKey, metaKey, altKey } = event;
     const isCharacter = [...key].length === 1 && ((!ctrlKey && !metaKey && !altKey) || event.getModifierState('AltGraph'));
     if (isForInputMethod(event) || !(isCharacter || key === 'Backspace' || key === 'Enter')) return;
@@ -42,17 +46,23 @@ export function holdTextForDialog(): () => void {
     if (key === 'Backspace') text = text.slice(0, -1);
   }
   function onFocus({ target }: FocusEvent) {
-    const isInDialog = (target as Element).closest('.tavrin-ui-dialog-window') !== null;
+    const dialog = (target as Element).closest(dialogWindow);
+    if (dialogsAtClick && (!dialog || dialogsAtClick.includes(dialog))) return;
+    const isField = isTextField(target as Element);
     const typed = text;
     // the focus has returned to the opener, so the dialog was closed
-    if (target === opener || isTextField(target as Element)) stop();
-    else if (isInDialog) setTimeout(stop, longestWaitForField);
+    if (target === opener || isField) stop();
+    else if (dialog) setTimeout(stop, longestWaitForField);
     // The code that focuses the field may select its content, which the typed text would then replace.
-    if (typed && isInDialog && isTextField(target as Element)) queueMicrotask(() => document.execCommand('insertText', false, typed));
+    if (typed && dialog && isField) queueMicrotask(() => document.execCommand('insertText', false, typed));
+  }
+  function onPointerDown() {
+    if (text) dialogsAtClick ??= [...document.querySelectorAll(dialogWindow)];
+    else stop();
   }
   window.addEventListener('keydown', onKeyDown, options);
   window.addEventListener('focusin', onFocus, options);
-  window.addEventListener('pointerdown', stop, options);
+  window.addEventListener('pointerdown', onPointerDown, options);
   setTimeout(stop, longestLoad);
   return stop;
 }
