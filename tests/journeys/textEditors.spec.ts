@@ -553,6 +553,21 @@ test('inputs in the table follow others until something is typed, and Ctrl+Z bri
   }
 });
 
+for (const name of ['a Markdown text in the details', 'a formatted text in the details'])
+  test(`${name}: what is typed before the editor has loaded is added at the end`, async ({ page, service }) => {
+    let load = () => {};
+    const loading = new Promise<void>((resolve) => {
+      load = resolve;
+    });
+    await page.route(/richTextEditor-[^.]*\.js/, (route) => loading.then(() => route.continue()));
+    const editor = editors[name];
+    await start(page, service, editor);
+    await field(page, 'Notes').getByText('two').click();
+    await page.keyboard.type(' early words');
+    load();
+    await expect(editor.find(page)).toContainText('two early words');
+  });
+
 test('a click on the card of the open entry saves its text', async ({ page, service }) => {
   const editor = textField('plain');
   const { stored } = await start(page, service, editor);

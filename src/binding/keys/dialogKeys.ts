@@ -10,13 +10,24 @@ interface OpeningDialog {
   closed: PromiseLike<unknown>;
   /** Whether the dialog focuses a text field when it opens. */
   hasField: boolean;
+  /** Called before the delayed keys are dropped, because the dialog could not be loaded. */
+  onFailure?(): void;
+}
+
+/** Calls back when a message gets the focus, such as the one that a file could not be loaded. The next keys are meant for its buttons. */
+export function onMessage(signal: AbortSignal, callback: () => void): void {
+  function onFocus({ target }: FocusEvent) {
+    // the message gets its role right after the focus
+    setTimeout(() => !signal.aborted && (target as Element).closest('[role="alertdialog"]') && callback());
+  }
+  document.addEventListener('focusin', onFocus, { signal });
 }
 
 /**
  * Resolves when the new dialog can handle keys, that is, when its field or, without a field, the dialog itself has the focus.
  * Resolves with false if the dialog has not opened, or if the user has focused another field in the meantime.
  */
-const awaitFocus = ({ closed, hasField }: OpeningDialog) =>
+const awaitFocus = ({ closed, hasField, onFailure }: OpeningDialog) =>
   new Promise<boolean>((resolve) => {
     const ended = new AbortController();
     function finish(isReady: boolean) {
@@ -33,6 +44,12 @@ const awaitFocus = ({ closed, hasField }: OpeningDialog) =>
       timer = setTimeout(finish, longestWaitForField, true);
     }
     document.addEventListener('focusin', onFocus, { signal: ended.signal });
+    if (hasField) {
+      onMessage(ended.signal, () => {
+        onFailure?.();
+        finish(false);
+      });
+    }
     const end = () => finish(false);
     closed.then(end, end);
   });

@@ -1,7 +1,7 @@
 import { kebabCase, noop, once } from 'lodash-es';
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
 import { ignoreCancel } from '../../binding/ignoreCancel';
-import { holdKeysForDialog } from '../../binding/keys/dialogKeys';
+import { holdKeysForDialog, onMessage } from '../../binding/keys/dialogKeys';
 import { holdKeysDuring, takeHeldText } from '../../binding/keys/typeAhead';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, onScopeEnd } from '../../binding/screen';
@@ -206,12 +206,14 @@ lazyModule('tavrin.controls.values').directive(
         }
 
         /**
-         * Holds back keys for the large window, which has to load first. A click ends the typing, so what was typed until then is added to
-         * the text. Rejects if the user presses Escape instead.
+         * Holds back keys for the large window, which has to load first. If it fails to load, or the user clicks meanwhile, what was typed
+         * until then is added to the text. Rejects if the user presses Escape instead.
          */
         function holdKeysForLargeWindow(signal: AbortSignal) {
           const closed = new Promise((resolve) => signal.addEventListener('abort', resolve));
-          const escaped = new Promise<never>((_resolve, reject) => holdKeysForDialog({ closed, hasField: true }, reject));
+          const escaped = new Promise<never>((_resolve, reject) =>
+            holdKeysForDialog({ closed, hasField: true, onFailure: keepHeldText }, reject),
+          );
           addEventListener('pointerdown', keepHeldText, { capture: true, signal });
           return escaped;
         }
@@ -231,8 +233,15 @@ lazyModule('tavrin.controls.values').directive(
               resolve(hasFocus);
             };
             stopWaitingForEditor = () => finish(false);
-            const onFocus = ({ target }: FocusEvent) => isTextField(target as Element) && finish(element[0].contains(target as Element));
+            function onFocus({ target }: FocusEvent) {
+              if (!isTextField(target as Element)) return;
+              const isEditor = element[0].contains(target as Element);
+              // the editor may have received the focus from elsewhere, before it has placed the caret
+              if (isEditor) buttonApi$.getValue()?.focus(true);
+              finish(isEditor);
+            }
             document.addEventListener('focusin', onFocus, { signal });
+            onMessage(signal, () => finish(false));
             const isOver = (mode: string) => mode !== ControlModi.EDIT;
             signal.addEventListener(
               'abort',
