@@ -854,6 +854,23 @@ test('what is typed when the session ends is there again, and saved, after the n
   await expect(comment).toHaveText('Half a comment');
 });
 
+test('the name of an automation that is typed when the session ends is there after the next sign-in', async ({ page, service }) => {
+  const ada = await signUp(service, 'Ada');
+  const list = await makeList(ada);
+  await openAs(page, ada, list.path);
+  const name = topDialog(page).getByRole('textbox', { name: 'Name' });
+  async function openNew() {
+    await page.getByRole('button', { name: 'Automations' }).click();
+    await expect(topDialog(page).getByText('No automations yet.')).toBeVisible();
+    await row(page, 'New automation').click();
+  }
+  await openNew();
+  await name.fill('Book the van');
+  await endSession(page, ada);
+  await openNew();
+  await expect(name).toHaveValue('Book the van');
+});
+
 test('a name of a view that is typed when the session ends is saved after the next sign-in', async ({ page, service }) => {
   const ada = await signUp(service, 'Ada');
   const list = await makeList(ada);

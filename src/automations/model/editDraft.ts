@@ -1,7 +1,7 @@
 import { isEqual } from 'lodash-es';
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
 import { onScopeEnd } from '../../binding/screen';
-import { toDraftText } from '../../binding/texts/valueDraft';
+import { removeDraft, toDraftText } from '../../binding/texts/valueDraft';
 import type { Injector } from '../../framework/injectables';
 
 /** Keeps a draft of an edit until the user closes the dialog. The draft stays if the page ends. */
@@ -21,7 +21,7 @@ export function keepEditDraft<Value extends object>(
   return {
     remove() {
       stop();
-      drafts.remove(key);
+      removeDraft($injector, key);
     },
   };
 }

@@ -9,3 +9,8 @@ export function readValueDraft<Value extends object>($injector: Injector, key: s
   const draft = $injector.get('TextDrafts').get(key);
   return draft?.former ? { former: JSON.parse(draft.former.text), value: JSON.parse(draft.text) } : { former: stored, value: stored };
 }
+
+/** Removes the draft of a dialog that has closed. If it has closed because the session ended, the user continues after the next sign-in. */
+export function removeDraft($injector: Injector, key: string) {
+  if ($injector.get('AuthenticationService').isAuthenticated()) $injector.get('TextDrafts').remove(key);
+}

@@ -2,7 +2,7 @@ import { isEqual } from 'lodash-es';
 import type { ReadOnlyObservableValue } from '../../../binding/contracts';
 import { onScopeEnd } from '../../../binding/screen';
 import { offerUnsavedText } from '../../../binding/texts/offerUnsavedText';
-import { toDraftText } from '../../../binding/texts/valueDraft';
+import { removeDraft, toDraftText } from '../../../binding/texts/valueDraft';
 import { followTypedText } from '../../../binding/utils/typedText';
 import type { Injector } from '../../../framework/injectables';
 import type { DialogPage } from '../../../ui/contracts';
@@ -37,7 +37,7 @@ export function keepDialogDraft<Value extends object>({ $injector, scope, dialog
   };
   element[0].addEventListener('input', noteInput, { capture: true });
   const readTypedTexts = followTypedText(element[0]);
-  const remove = () => TextDrafts.remove(key);
+  const remove = () => removeDraft($injector, key);
   const stop = value$.onChange((value) =>
     isChanged() ? TextDrafts.set(key, { ...toDraftText(value), former: toDraftText(former) }) : remove(),
   );
