@@ -6,7 +6,7 @@ import type { Injector } from '../../framework/injectables';
 import type { List, ListEntry } from '../../shared/records';
 import { getElementCategoryName } from '../../shared/utils/elementCategoryName';
 import { getEntryValue, toEntryValues } from '../../shared/utils/entries/entryValue';
-import { describedError } from '../../shared/utils/errorOf';
+import { makeCopyFailure } from '../copyFailure';
 
 interface Options {
   $injector: Injector;
@@ -75,7 +75,7 @@ export function makeCardActions({ $injector, list, listEntry, endTitleEdit }: Op
         const copies = await ToastService.createSpinner(TavrinStore.dispatch<ListEntry[]>(action), { title });
         $injector.get('$rootScope').$emit('tavrin-collection-listentries-added', copies);
       } catch {
-        tellFailure(describedError(instant('LIST_ENTRIES.ERRORS.COPYING_ONE_ENTRY_FAILED', entryInterpolateParams)));
+        tellFailure(makeCopyFailure($injector, list));
       }
     },
 

@@ -6,8 +6,8 @@ import { lazyModule } from '../../../framework/modules';
 import type { Checklist, List, ListElement, ListEntry, RecurrenceRule } from '../../../shared/records';
 import { getElementCategoryName } from '../../../shared/utils/elementCategoryName';
 import { getEntryValue } from '../../../shared/utils/entries/entryValue';
-import { describedError } from '../../../shared/utils/errorOf';
 import type { DialogHandle, DialogPage } from '../../../ui/contracts';
+import { makeCopyFailure } from '../../copyFailure';
 
 type Observable<Value> = ReadOnlyObservableValue<Value>;
 
@@ -106,7 +106,7 @@ lazyModule('tavrin.collection.entry').factory(
                 return copies;
               },
               (error) => {
-                tellFailure(describedError($translate.instant('LIST_ENTRIES.ERRORS.COPYING_ONE_ENTRY_FAILED', wordsOf(list))));
+                tellFailure(makeCopyFailure($injector, list));
                 return $q.reject(error);
               },
             );
