@@ -1,7 +1,9 @@
 import type { Page } from '@playwright/test';
+import { TOTP } from 'otpauth';
+import { topDialog } from '../fixtures/dialogs';
 import { expect, test } from '../fixtures/journey';
 import { makeList } from '../fixtures/lists';
-import { openAs } from '../fixtures/screens';
+import { openAs, phone } from '../fixtures/screens';
 import { ask, mailedLink, password, signUp } from '../fixtures/service';
 
 const signIn = async (page: Page, name: string, password: string) => {
@@ -100,6 +102,24 @@ test('confirms an address on another device with the password, before the setup,
   await expect(other.getByText('Your e-mail address is verified')).toBeVisible();
   await expect(other.getByLabel('E-mail or user name')).toHaveValue(email);
   await other.close();
+});
+
+test.describe('on a phone', () => {
+  test.use(phone);
+
+  test('the request to confirm an address does not cover the buttons of the dialog for the 2FA code', async ({ page, service }) => {
+    const email = `cleo.${Date.now()}@example.org`;
+    const cleo = await signUp(service, 'Cleo', { email, isConfirmed: false });
+    const totp = new TOTP({ secret: (await ask(cleo, 'GET', 'users/me/twofactor/setup')).secret });
+    const { backupCodes } = await ask(cleo, 'PUT', 'users/me/twofactor/setup', { token: totp.generate(), password });
+    await page.goto((await mailedLink(service, email)).href);
+    await expect(page.getByText('Sign in to confirm your e-mail address')).toBeVisible();
+    await page.getByLabel('Password', { exact: true }).fill(password);
+    await page.keyboard.press('Enter');
+    await topDialog(page).getByLabel('Code').fill(backupCodes[0]);
+    await topDialog(page).getByRole('button', { name: 'Continue' }).tap();
+    await expect(page.locator('body')).toHaveClass(/tavrin-is-on-homescreen/);
+  });
 });
 
 for (const isSignedIn of [false, true]) {

@@ -58,7 +58,7 @@ async function verify($injector: Injector, { emailShortId, timestamp, hash, didR
       authentication.returnAfterLogin();
       const request = $injector
         .get('ToastService')
-        .create({ type: 'warning', message: text('EMAIL_VERIFICATION_FAILED.SIGN_IN'), showOkayButton: true });
+        .create({ type: 'warning', message: text('EMAIL_VERIFICATION_FAILED.SIGN_IN'), showOkayButton: true, waitsForTyping: true });
       const stop = $injector.get('$transitions').onSuccess({ from: 'login', to: (state) => state?.name !== 'login' }, () => {
         stop();
         request.dismiss();
