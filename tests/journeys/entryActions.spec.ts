@@ -1,10 +1,11 @@
 import type { Page } from '@playwright/test';
 import { expectAccessible } from '../fixtures/accessibility';
-import { front, topDialog } from '../fixtures/dialogs';
+import { front, row, topDialog } from '../fixtures/dialogs';
 import { openEdition } from '../fixtures/editions';
 import { makeFilledList } from '../fixtures/filledList';
+import { makeForm } from '../fixtures/forms';
 import { expect, test } from '../fixtures/journey';
-import { makeField } from '../fixtures/lists';
+import { makeField, makeList } from '../fixtures/lists';
 import { details, openAs, phone, titles } from '../fixtures/screens';
 import { ask, disturb, signUp, type TestService, type TestUser } from '../fixtures/service';
 import { dayFromToday, makeTaskList } from '../fixtures/taskLists';
@@ -175,6 +176,37 @@ test("turns selected entries into subentries through a card's menu, and filters 
   await card(page, 'Entry 1').click({ button: 'right' });
   await button(page, 'Show only it and its subentries').click();
   await expect(titles(page)).toHaveText(['Entry 1', 'Entry 3']);
+});
+
+test('refused copies are reported by one dialog, and leave no error behind', async ({ page, service }) => {
+  const ada = await signUp(service);
+  const list = await makeList(ada, { titles: ['Boiler', 'Crane'] });
+  const form = await makeForm(ada, list);
+  await openAs(page, ada, list.path);
+  await disturb(service, [{ request: '/copy', kind: 'refuse', error: 'MISSING_PERMISSIONS' }]);
+  const expectReport = async () => {
+    const report = page.getByRole('alertdialog', { name: 'A change could not be saved' });
+    await expect(report).toContainText('You are not allowed to do this.');
+    await report.getByRole('button', { name: 'OK' }).click();
+    await expect(page.getByRole('alertdialog')).toHaveCount(0);
+  };
+
+  await expect(titles(page)).toHaveCount(2);
+  await page.keyboard.press('ControlOrMeta+a');
+  await button(page, '2 selected').click();
+  await button(page, 'Duplicate').click();
+  await topDialog(page).getByRole('button', { name: 'Duplicate' }).click();
+  await expectReport();
+
+  await page.goto(form.path);
+  await button(page, 'View options').click();
+  await row(page, 'Duplicate the form').click();
+  await expect(page.getByRole('alertdialog')).toBeVisible();
+  await page.keyboard.press('Escape');
+  await expect(page.getByRole('alertdialog')).toHaveCount(0);
+  await row(page, 'Duplicate the form').click();
+  await topDialog(page).getByRole('button', { name: 'Duplicate' }).click();
+  await expectReport();
 });
 
 test.describe('on a phone', () => {

@@ -214,6 +214,8 @@ export function makeDispatch({
             if (error?.name === 'InvalidStateError') {
               reportWorkerError({ ...error, type: tavrinSDKConstants.workerErrors.INDEXED_DB_INVALID_STATE });
             }
+            // the dialog for failed changes tells the user, so callers need not handle it
+            if (error?.code && !actionOptions.failSilently && !actionOptions.manualErrorHandling) error.isReported = true;
             return $q.reject(error);
           },
         );

@@ -2,6 +2,7 @@ import { expect, test, vi } from 'vitest';
 import '../../binding/testing/all';
 import { applyBlocks } from '../../framework/runBlocks';
 import { testInjector } from '../../framework/testing';
+import { reasonsToCloseDialog } from '../../shared/constants/dialogs';
 import { isWithoutResponse, TavrinErrorCodes } from '../../shared/errorCodes';
 import { describeError, errorOf } from '../../shared/utils/errorOf';
 import '../sdkClient/globals';
@@ -85,4 +86,13 @@ test('requests of the phone app reach the server', () => {
     'service:/API/internal/users',
     '/templates/layout/footer',
   ]);
+});
+
+test('a rejection without a handler is only logged if the user does not know of it', () => {
+  const error = vi.fn();
+  const injector = testInjector({ provide: { $log: { error } } });
+  for (const reason of [reasonsToCloseDialog.escKeyPress, { code: 'A7', isReported: true }, { code: 'A7' }])
+    injector.get('$q').reject(reason);
+  injector.get('$rootScope').$digest();
+  expect(error.mock.calls.map(([message]) => message)).toEqual(['Possibly unhandled rejection: {"code":"A7"}']);
 });

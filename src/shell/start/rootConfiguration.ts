@@ -21,13 +21,20 @@ configBlock(
       $compileProvider.commentDirectivesEnabled(false);
       $compileProvider.debugInfoEnabled(false);
       $qProvider.errorOnUnhandledRejections(environment !== 'production');
-      // Closing a dialog rejects its promise and all derived ones, which is not an error.
-      const cancellations = Object.values(reasonsToCloseDialog).map((reason) => `Possibly unhandled rejection: ${reason}`);
+      // Closing a dialog rejects its promise and all derived ones, which is not an error. The user already knows of refused changes.
+      const cancellations = Object.values<unknown>(reasonsToCloseDialog);
+      window.addEventListener('unhandledrejection', (event) => {
+        if (cancellations.includes(event.reason) || event.reason?.isReported) event.preventDefault();
+      });
+      const isExpected = (message: string) => {
+        const [, reason] = /^Possibly unhandled rejection: (.*)/s.exec(message) ?? [];
+        return cancellations.includes(reason ?? null) || reason?.includes('"isReported":true');
+      };
       $provide.decorator(
         '$exceptionHandler',
         inject(
           ['$delegate' as '$exceptionHandler'],
-          ($delegate) => (exception: Error, cause?: string) => cancellations.includes(String(exception)) || $delegate(exception, cause),
+          ($delegate) => (exception: Error, cause?: string) => isExpected(String(exception)) || $delegate(exception, cause),
         ) as unknown[],
       );
 
