@@ -7,7 +7,7 @@ import { expect, test } from '../fixtures/journey';
 import { makeEntry, makeField, makeList, shareList } from '../fixtures/lists';
 import { startNetwork } from '../fixtures/network';
 import { addLine, details, field, openAs, phone, titles, typeEntries } from '../fixtures/screens';
-import { ask, password, signUp } from '../fixtures/service';
+import { ask, disturb, password, signUp } from '../fixtures/service';
 
 test('unsaved input survives a reload', async ({ page, service }) => {
   const ada = await signUp(service);
@@ -109,6 +109,25 @@ test('text in the dialog of a field can still be copied if a colleague deletes t
   await ask(ada, 'DELETE', `lists/${list.id}/elements/${stage.id}`);
   for (const text of ['From order to delivery', 'Shipped', 'Done and paid']) await expect(offer).toContainText(text);
   await expect(offer).toHaveCount(1);
+});
+
+test('text in the dialog of a field stays there if the server refuses it', async ({ page, service }) => {
+  const ada = await signUp(service);
+  const list = await makeList(ada);
+  await makeField(ada, list, 'Notes', 'Textfield');
+  await openAs(page, ada, list.path);
+  await page.getByRole('button', { name: 'List settings' }).click();
+  await row(page, 'Fields').click();
+  await row(page, 'Notes').click();
+  const description = topDialog(page).getByRole('textbox', { name: 'Description' });
+  await description.fill('From order to delivery');
+  await disturb(service, [{ request: `PUT /api/v1/lists/${list.id}/elements`, kind: 'refuse', error: 'MISSING_PERMISSIONS' }]);
+  await topDialog(page).getByRole('button', { name: 'Save' }).click();
+  await page.getByRole('alertdialog').getByRole('button', { name: 'OK' }).click();
+  await disturb(service, []);
+  await expect(description).toHaveText('From order to delivery');
+  await topDialog(page).getByRole('button', { name: 'Save' }).click();
+  await expect(description).toHaveCount(0);
 });
 
 test('text can still be copied if a colleague deletes its entry for good', async ({ page, service }) => {

@@ -91,6 +91,7 @@ const makeController = ({
         return saveElement($injector, {
           action,
           formulaError$,
+          waitForServer: true,
           hasNewFormula: values.elementData.formula !== valuesAtOpening.elementData.formula,
         });
       }

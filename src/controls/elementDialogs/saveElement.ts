@@ -7,6 +7,8 @@ import type { ActionParams } from '../../shell/contracts';
 interface Options {
   action: ActionParams;
   hasNewFormula: boolean;
+  /** Whether the dialog stays open until the server has accepted the change, so that nothing typed is lost if it refuses. */
+  waitForServer?: boolean;
   /** Receives the server's error message for the formula. */
   formulaError$: ObservableValue<string | null>;
 }
@@ -17,13 +19,14 @@ interface Options {
  */
 export async function saveElement(
   $injector: Injector,
-  { action, hasNewFormula, formulaError$ }: Options,
+  { action, hasNewFormula, waitForServer, formulaError$ }: Options,
 ): Promise<ListElement | undefined> {
   const TavrinStore = $injector.get('TavrinStore');
   const isChecked = hasNewFormula && TavrinStore.isOnline();
+  const waitForServerResponse = isChecked || (waitForServer && TavrinStore.isOnline()) || undefined;
   formulaError$.setValue(null);
   try {
-    return await TavrinStore.dispatch<ListElement>(action, isChecked ? { waitForServerResponse: true, failSilently: true } : undefined);
+    return await TavrinStore.dispatch<ListElement>(action, { waitForServerResponse, failSilently: isChecked || undefined });
   } catch (error) {
     if (isChecked) formulaError$.setValue(describeError(error) ?? $injector.get('$translate').instant('ERRORS.UNKNOWN_ERROR.DESCRIPTION'));
     return undefined;
