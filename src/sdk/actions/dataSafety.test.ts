@@ -456,6 +456,7 @@ const stories: Record<string, (world: World) => Promise<void>> = {
       await tab.rename(oak, 'Oak and elm', membership);
       return tab.dispatch('DEPRECATE_LIST_ENTRY', elm.uuid, { deprecated_at: new Date() }, membership);
     });
+    await tab.dispatch('REORDER_LIST_ENTRY', ivy.uuid, { beforeAnchorUuid: null });
     for (const { uuid } of [fern, moss, ivy, elm]) await byBen('DELETE', `entries/${uuid}`, {});
     for (const { uuid } of [moss, ivy, elm]) await byBen('DELETE', `deprecated-entries/${uuid}`);
     await ask(ada, 'DELETE', `${list.path}/entries/${own.uuid}`, {});
@@ -470,6 +471,7 @@ const stories: Record<string, (world: World) => Promise<void>> = {
         type: 'PLACE_OF_TEXT_WAS_DELETED',
         text,
       })),
+      { type: 'MOVE_WAS_DROPPED', displayString: 'Ivy' },
     ]);
     expect(await list.byTitle()).toHaveProperty('Oak and elm');
   },

@@ -1,12 +1,11 @@
 import { isEqual, maxBy, without } from 'lodash-es';
-import { TavrinErrorCodes } from '../../../shared/errorCodes';
 import type { ListElement, ListEntry, Uuid } from '../../../shared/records';
 import { subentryPathToDepth } from '../../../shared/utils/entries/subentryPaths';
-import { errorOf } from '../../../shared/utils/errorOf';
 import { shorten } from '../../../shared/utils/text';
 import { hasAllId } from '../../hasAllId';
 import type { ActionDefinitions, EntryIdentifiers, StateTree } from '../../types';
 import { action, type FamilyTools, formerValuesHeaders, isHeldByOpenTransaction, payloadValues } from '../actionHandler';
+import { warnOfDroppedMove } from '../droppedMove';
 import { type Entry, withValues } from '../entryRoutines/derivedKeys';
 import { makeEntryRoutines } from '../entryRoutines/makeEntryRoutines';
 import { withoutReference } from '../entryRoutines/mirrorReferences';
@@ -22,8 +21,6 @@ interface Move {
   targetDepth: number;
   connected: boolean;
 }
-
-const { API_VALIDATION_FAILED, NOT_FOUND } = TavrinErrorCodes;
 
 const isEarlier = (path: string | null | undefined, other: string | null | undefined) => Boolean(path && other && path < other);
 
@@ -238,12 +235,7 @@ export default (tools: FamilyTools) => {
         if (!entry || !(entry.deprecated_at || anchor?.deprecated_at)) return null;
         return { type: 'PLACE_WAS_ARCHIVED', displayString: shorten(entry.displayString, 100) };
       },
-      /** The position no longer exists, or is now below the entry itself. Asking the user would only delay later changes. */
-      getWarningOfRefusal(data, { listId, uuid }, _payload, error) {
-        const entry = findEntry(data, listId, uuid);
-        const isPlaceGone = [NOT_FOUND.code, API_VALIDATION_FAILED.code].includes(errorOf(error)?.code ?? '');
-        return entry && isPlaceGone ? { type: 'MOVE_WAS_DROPPED', displayString: shorten(entry.displayString, 100) } : null;
-      },
+      getWarningOfRefusal: (data, { listId, uuid }, _payload, error) => warnOfDroppedMove(findEntry(data, listId, uuid), error),
       getErrorMessage(data, { listId, uuid }) {
         const entry = findEntry(data, listId, uuid);
         if (!entry) return null;

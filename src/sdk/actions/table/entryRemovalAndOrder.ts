@@ -10,6 +10,7 @@ import { typed } from '../../../shared/utils/validateParameters';
 import { entriesById } from '../../runtime/state/entryIndex';
 import type { ActionDefinition, ActionDefinitions, EntryIdentifiers, StateTree } from '../../types';
 import { action, type FamilyTools, stampParameter } from '../actionHandler';
+import { warnOfDroppedMove } from '../droppedMove';
 import type { Entry } from '../entryRoutines/derivedKeys';
 import { entryNamesOf } from '../entryRoutines/entryNames';
 import { movesBackBelowParents } from '../entryRoutines/formerPlaces';
@@ -226,6 +227,7 @@ export default (tools: FamilyTools) => {
         };
       },
       getOverwritingValues: (data, { listId }, payload) => valuesOfCell(data, listId, payload),
+      getWarningOfRefusal: (data, { listId, uuid }, _payload, error) => warnOfDroppedMove(findEntry(data, listId, uuid), error),
       getErrorMessage: messageWithTitle('REORDER_ENTRIES_FAILED'),
     }),
 
