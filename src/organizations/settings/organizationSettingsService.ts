@@ -4,7 +4,6 @@ import { isCancel } from '../../binding/ignoreCancel';
 import { onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
-import { describedError } from '../../shared/utils/errorOf';
 import { findRole } from '../sharing/accessRules';
 import type { OrganizationSettingsService, SettingsState } from './types';
 
@@ -57,8 +56,8 @@ lazyModule('tavrin.organization.settings').factory(
             if (request < (shownRequests.get(resources$) ?? 0)) return;
             shownRequests.set(resources$, request);
             resources$.setValue(resources);
-          } catch {
-            failure.show(describedError($translate.instant('ORGANIZATION_SETTINGS.RESOURCES_NOT_LOADED')));
+          } catch (error) {
+            service.showError(error, 'ORGANIZATION_SETTINGS.RESOURCES_NOT_LOADED');
           }
         },
 
