@@ -871,6 +871,23 @@ test('the name of an automation that is typed when the session ends is there aft
   await expect(name).toHaveValue('Book the van');
 });
 
+test('what is typed into a form when the session ends can be copied after the next sign-in', async ({ page, service }) => {
+  const ada = await signUp(service, 'Ada');
+  const list = await makeList(ada, { titles: ['Clock'] });
+  await makeField(ada, list, 'Notes', 'Textfield');
+  await openAs(page, ada, list.path);
+  await titles(page).first().click();
+  await field(page, 'Notes').getByText('Notes').first().click();
+  await topDialog(page).getByRole('textbox', { name: 'Name' }).fill('Notes of the harbour');
+  await endSession(page, ada);
+  const offer = page.locator('.tavrin-ui-toast', { hasText: 'Notes of the harbour' });
+  await expect(offer.getByRole('button', { name: 'Copy' })).toBeVisible();
+  await page.goto(list.path);
+  await expect(offer).toBeVisible();
+  await offer.getByTitle('OK').click();
+  await expect.poll(() => page.evaluate(() => JSON.stringify(localStorage))).not.toContain('Notes of the harbour');
+});
+
 test('a name of a view that is typed when the session ends is saved after the next sign-in', async ({ page, service }) => {
   const ada = await signUp(service, 'Ada');
   const list = await makeList(ada);

@@ -7,6 +7,7 @@ import { module } from '../../framework/modules';
 import { secondPart } from '../../framework/secondPart';
 import { reasonsToCloseDialog } from '../../shared/constants/dialogs';
 import type { DialogConfig, DialogHandle, DialogOptions, OpenDialogContainer, TavrinUiDialogService } from '../contracts';
+import { formDraftKey } from './browserBack/formDraftKey';
 import { checkOptions, dockModes, modes } from './dialogOptions';
 import { makeDockSettings } from './dockSettings';
 
@@ -41,8 +42,9 @@ module('tavrin.ui').factory(
           onPopState = closeDialogsOnBack({ $injector, openDialogContainers$ });
         }, console.info),
       );
-      // on phones, Back also ends modes of the page, and tablets may have ended the last page while a form was open
-      if ($injector.get('tavrinIsOnMobile')) void followBack();
+      // on phones, Back also ends modes of the page
+      const hasFormDraft = LocalStorageService.getKeys().some((key) => key.endsWith(formDraftKey));
+      if ($injector.get('tavrinIsOnMobile') || hasFormDraft) void followBack();
       else openDialogContainers$.onChange(followBack);
       let lastId = 0;
       const makeId = () => {

@@ -19,6 +19,7 @@ const areas = ['outerLeft', 'innerLeft', 'innerRight', 'outerRight']
 function visit(stored: Map<string, string> = new Map(), provide: object = {}) {
   const storage = {
     getItem: (key: string) => stored.get(key) ?? null,
+    getKeys: () => [...stored.keys()],
     setItem: (key: string, value: string) => void stored.set(key, value),
   };
   const kit = dialogKit({ LocalStorageService: storage, ...provide }, { width: 1001, height: 800 });

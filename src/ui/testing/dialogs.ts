@@ -6,9 +6,13 @@ import { kitInjector, wait } from './kit';
 /** Opens real dialogs in a page of the given size. Tests must also import `ui/dialogs`, `ui/shortcuts` and `ui/widgets`. */
 export function dialogKit(provide: Parameters<typeof kitInjector>[0] = {}, size = { width: 1280, height: 800 }) {
   const injector = kitInjector({
-    AuthenticationService: { isAuthenticated: () => false, isRegistered$: ObservableValue(false) },
+    AuthenticationService: {
+      isAuthenticated: () => false,
+      isAuthenticated$: ObservableValue(false),
+      isRegistered$: ObservableValue(false),
+    },
     DimensionsService: { app$: { getValue: () => size } },
-    LocalStorageService: { getItem: () => null, setItem: () => {} },
+    LocalStorageService: { getItem: () => null, setItem: () => {}, getKeys: () => [] },
     TavrinMobileService: { isKeyboardOpen: () => false, accessoryBarIsVisible$: ObservableValue(false) },
     appConfig: { get: (key: string) => (/Middleware$|transform/.test(key) ? (value: unknown) => value : {}) },
     mobileAppIsPaused$: ObservableValue(false),

@@ -3,7 +3,7 @@ import type { ReadOnlyObservableValue } from '../../../binding/contracts';
 import type { Injector } from '../../../framework/injectables';
 import type { DialogConfig, DialogContainerController, OpenDialogContainer } from '../../contracts';
 import { makeConfirmDiscard } from '../confirmDiscard';
-import { findUnsavedTexts, keepTextsOfHiddenForms } from './unsavedTexts';
+import { findUnsavedTexts, keepTextsOfForms } from './unsavedTexts';
 
 interface Options {
   $injector: Injector;
@@ -46,8 +46,10 @@ export function closeDialogsOnBack({ $injector, openDialogContainers$ }: Options
   }
 
   // Back also leaves the page if the previous history entry is from before a reload.
-  addEventListener('beforeunload', (event) => findUnsavedTexts($injector, openDialogContainers$).length > 0 && event.preventDefault());
-  if ($injector.get('tavrinIsOnMobile')) keepTextsOfHiddenForms($injector, openDialogContainers$);
+  const { isAuthenticated } = $injector.get('AuthenticationService');
+  const hasUnsavedTexts = () => isAuthenticated() && findUnsavedTexts($injector, openDialogContainers$).length > 0;
+  addEventListener('beforeunload', (event) => hasUnsavedTexts() && event.preventDefault());
+  keepTextsOfForms($injector, openDialogContainers$);
 
   /** Closes a page. If it ignores clicks outside, its top page is closed as by Escape, so that Back always has an effect. */
   async function closePage(controller: DialogContainerController, page: DialogConfig, reason: string) {

@@ -10,7 +10,7 @@ test.each(['tavrinIsOnMobilePhone', 'tavrinIsOnTablet'])('offers the texts of an
   dialogKit({
     tavrinIsOnMobile: true,
     [device]: true,
-    AuthenticationService: { isRegistered$: ObservableValue(true) },
+    AuthenticationService: { isAuthenticated$: ObservableValue(true), isRegistered$: ObservableValue(true) },
     TextDrafts: { get: () => ({ text: 'Typed' }) },
     ToastService: { toasts$: ObservableValue([]), create },
   });

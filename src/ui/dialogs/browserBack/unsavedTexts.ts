@@ -2,8 +2,8 @@ import type { ReadOnlyObservableValue } from '../../../binding/contracts';
 import { offerLostText } from '../../../binding/offerLostText';
 import type { Injector } from '../../../framework/injectables';
 import type { OpenDialogContainer } from '../../contracts';
+import { formDraftKey } from './formDraftKey';
 
-const draftKey = 'tavrin-texts-of-open-forms';
 const withoutSecrets = ':not([type="password"], [autocomplete*="password"], [autocomplete="one-time-code"])';
 
 /** Returns the texts in open forms that are neither being saved nor in a draft. */
@@ -12,7 +12,6 @@ export function findUnsavedTexts(
   openDialogContainers$: ReadOnlyObservableValue<readonly OpenDialogContainer[]>,
   fields?: string,
 ): string[] {
-  if (!$injector.get('AuthenticationService').isAuthenticated()) return [];
   const TextDrafts = $injector.get('TextDrafts');
   // drafts of forms hold several texts
   const drafts = TextDrafts.getKeys().map((key) => TextDrafts.get(key)?.text);
@@ -24,38 +23,46 @@ export function findUnsavedTexts(
     .filter((text) => !text.split('\n').every(isKept));
 }
 
-/** Phones end hidden pages without a warning. The next page lets the user copy what was typed into an open form. */
-export function keepTextsOfHiddenForms(
-  $injector: Injector,
-  openDialogContainers$: ReadOnlyObservableValue<readonly OpenDialogContainer[]>,
-) {
-  const { isRegistered$ } = $injector.get('AuthenticationService');
+/**
+ * Phones end hidden pages without a warning, and a session may end on another device. When the same user returns, the next page lets them
+ * copy what was typed into an open form.
+ */
+export function keepTextsOfForms($injector: Injector, openDialogContainers$: ReadOnlyObservableValue<readonly OpenDialogContainer[]>) {
+  const { isAuthenticated, isAuthenticated$, isRegistered$ } = $injector.get('AuthenticationService');
   const TextDrafts = $injector.get('TextDrafts');
 
   /** Texts of an earlier page that the user has not copied yet. */
   let offered = '';
   function offer() {
-    offered = (isRegistered$.getValue() && TextDrafts.get(draftKey)?.text) || '';
+    offered = (isRegistered$.getValue() && TextDrafts.get(formDraftKey)?.text) || '';
     if (!offered) return;
     const title = $injector.get('$translate').instant('TEXT_OF_ENDED_PAGE');
     const onClose = () => {
       offered = '';
-      TextDrafts.remove(draftKey);
+      TextDrafts.remove(formDraftKey);
     };
-    offerLostText($injector, title, offered, { uniqueKey: draftKey, onClose });
+    offerLostText($injector, title, offered, { uniqueKey: formDraftKey, onClose });
   }
   isRegistered$.stream(offer);
 
+  const findTexts = () => findUnsavedTexts($injector, openDialogContainers$, withoutSecrets);
+  // an empty draft is removed
+  const keep = (texts: string[]) => TextDrafts.set(formDraftKey, { text: [offered, ...texts].join('\n').trim() });
   let isKept = false;
+  isAuthenticated$.onChange((hasSession) => {
+    const texts = hasSession || !isRegistered$.getValue() ? [] : findTexts();
+    if (texts.length > 0) keep(texts);
+  });
+  if (!$injector.get('tavrinIsOnMobile')) return;
+
   // before the drafts are stored
   const options = { capture: true };
   addEventListener(
     'visibilitychange',
     () => {
-      // an empty draft is removed
-      const keep = (texts: string[]) => TextDrafts.set(draftKey, { text: [offered, ...texts].join('\n').trim() });
+      if (!isAuthenticated()) return;
       if (isKept) keep([]);
-      const texts = document.hidden ? findUnsavedTexts($injector, openDialogContainers$, withoutSecrets) : [];
+      const texts = document.hidden ? findTexts() : [];
       isKept = texts.length > 0;
       if (isKept) keep(texts);
     },
