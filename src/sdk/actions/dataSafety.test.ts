@@ -476,6 +476,32 @@ const stories: Record<string, (world: World) => Promise<void>> = {
     expect(await list.byTitle()).toHaveProperty('Oak and elm');
   },
 
+  async 'moves of an entry whose deletion was synchronized before are dropped, and later changes are sent'({
+    tab,
+    fern,
+    moss,
+    byBen,
+    titles,
+  }) {
+    const tree = (await byBen('POST', 'elements', [{ name: 'Tree', elementcategory: 18 }])).find(({ name }: any) => name === 'Tree');
+    await tab.synchronize();
+    await tab.setOnline(false);
+    await tab.dispatch('REORDER_LIST_ENTRY', fern.uuid, { beforeAnchorUuid: moss.uuid });
+    const below = { beforeAnchorAllId: moss.uuid, elementAllId: tree.uuid, targetDepth: 1, connected: true };
+    await tab.dispatch('UPDATE_PATH_OF_LIST_ENTRY', fern.uuid, below);
+    await tab.rename(moss, 'Soft moss');
+    await byBen('DELETE', `entries/${fern.uuid}`, {});
+    await byBen('DELETE', `deprecated-entries/${fern.uuid}`);
+    tab.line.faults.push(async (send) => {
+      await tab.synchronize();
+      return send();
+    });
+    await tab.setOnline(true);
+    await tab.whenSent();
+    expect(tab.sdk.events.flatMap(({ error }) => error ?? [])).toEqual([{ type: 'MOVE_WAS_DROPPED' }, { type: 'MOVE_WAS_DROPPED' }]);
+    expect(await titles()).toEqual(['Soft moss']);
+  },
+
   async 'a move next to an entry that somebody has removed ends as near as possible, and later changes are sent'({
     tab,
     list,

@@ -297,6 +297,7 @@ test('errors of the data SDK show a toast with a solution', async () => {
   expect(await messageOf({}, { type: 'SOCKET_ERROR', name: 'Socket', message: 'closed' })).toBe('closed');
   expect(await messageOf({}, { type: 'PLACE_WAS_ARCHIVED', displayString: 'Fern' })).toContain('PLACE_WAS_ARCHIVED');
   expect(await messageOf({}, { type: 'MOVE_WAS_DROPPED', displayString: 'Fern' })).toContain('MOVE_WAS_DROPPED');
+  expect(await messageOf({}, { type: 'MOVE_WAS_DROPPED' })).toContain('MOVED_ENTRY_IS_GONE');
   expect(await messageOf({}, { type: 'ANYTHING' } as any)).toBe(undefined);
 });
 

@@ -106,7 +106,9 @@ runBlock(
             uniqueKey: 'tavrin-sdk-shared-worker-alive-request-failed',
           }),
           [PLACE_WAS_ARCHIVED]: () => warnOf('PLACE_WAS_ARCHIVED'),
-          [MOVE_WAS_DROPPED]: () => warnOf('MOVE_WAS_DROPPED'),
+          // the title of a deleted entry is no longer known, so one message is enough for several
+          [MOVE_WAS_DROPPED]: () =>
+            displayString ? warnOf('MOVE_WAS_DROPPED') : { ...warnOf('MOVED_ENTRY_IS_GONE'), uniqueKey: MOVE_WAS_DROPPED },
           [NEWER_VALUES_WERE_KEPT]: () => warnOf('NEWER_VALUES_WERE_KEPT'),
           [TEXTS_OF_BOTH_WERE_KEPT]: () => warnOf('TEXTS_OF_BOTH_WERE_KEPT'),
           [ADDED_ENTRIES_ARE_WITHHELD]: () => warnOf('ADDED_ENTRIES_ARE_WITHHELD'),
