@@ -376,9 +376,13 @@ export function deleteForGood(list: List, entries: readonly StoredEntry[]): void
 
 /* ----------------------------------------------------------------- ordering */
 
-/** Finds the place of an entry in the manual order. Moves others if there is no room for it. */
-export function makePlace(listId: number, entry: StoredEntry, wanted: WantedPlace): number {
-  const move = planMove(entriesOf(listId).values(), entry.uuid, wanted);
+/**
+ * Finds the place of an entry in the manual order. Moves others if there is no room for it. A card goes to the end of its new column if the
+ * one above it was deleted since, because the column matters more.
+ */
+export function makePlace(listId: number, entry: StoredEntry, wanted: WantedPlace, { isOnBoard = false } = {}): number {
+  const plan = (place: WantedPlace) => planMove(entriesOf(listId).values(), entry.uuid, place);
+  const move = plan(wanted) ?? (isOnBoard ? plan({ beforeAnchorUuid: null, shouldBeLastInGroup: true }) : undefined);
   if (!move) throw failure('NOT_FOUND', 'The entry before the new place is not there.');
   for (const [{ id }, sortOrder] of move.shifted) writeEntry(id, { sortOrder });
   return move.sortOrder;

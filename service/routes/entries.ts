@@ -140,12 +140,13 @@ export default [
         ...(elementIdX ? { [boardKey(list.id, elementIdX)]: valuesX ?? [] } : {}),
         ...(elementIdY ? { [boardKey(list.id, elementIdY)]: valuesY ?? [] } : {}),
       };
-      const sortOrder = makePlace(list.id, before, { beforeAnchorUuid, shouldBeLastInGroup });
+      const isOnBoard = Object.keys(values).length > 0;
+      const sortOrder = makePlace(list.id, before, { beforeAnchorUuid, shouldBeLastInGroup }, { isOnBoard });
       const taken = checkValues(list, grant, values, before);
       demandTaken({ list, grant, given: values, before }, taken);
       const after = writeEntry(before.id, { ...taken, sortOrder, ...writtenBy() });
       followUp(list, before, after);
-      if (Object.keys(values).length) {
+      if (isOnBoard) {
         recordActivity({ type: activityTypes.UPDATED_AT, list, entry: after, before, changedKeys: Object.keys(values) });
       }
       return toEntryChange(list, grant, before.id);

@@ -502,6 +502,31 @@ const stories: Record<string, (world: World) => Promise<void>> = {
     expect(await titles()).toEqual(['Soft moss']);
   },
 
+  async 'a card that was moved offline below one that somebody has deleted goes to the end of its new column'({
+    tab,
+    list,
+    fern,
+    moss,
+    byBen,
+  }) {
+    const { id, uuid: labels, elementData } = list.byName.Labels;
+    const red = elementData.predefinedCategories[0].id;
+    const gone = await list.add('Gone');
+    const last = await list.add('Last');
+    await tab.synchronize();
+    await tab.setOnline(false);
+    await tab.dispatch('REORDER_LIST_ENTRY', fern.uuid, { beforeAnchorUuid: gone.uuid, elementIdX: id, valuesX: [red] });
+    await tab.dispatch('REORDER_LIST_ENTRY', moss.uuid, { beforeAnchorUuid: gone.uuid });
+    await byBen('DELETE', `entries/${gone.uuid}`, {});
+    await byBen('DELETE', `deprecated-entries/${gone.uuid}`);
+    await tab.setOnline(true);
+    await tab.whenSent();
+    expect(tab.sdk.events.flatMap(({ error }) => error ?? [])).toEqual([{ type: 'MOVE_WAS_DROPPED', displayString: 'Moss' }]);
+    const { Fern } = await list.byTitle();
+    expect(Fern[`${labels}_categories`]).toEqual([red]);
+    expect(Fern.sortOrder).toBeGreaterThan(last.sortOrder);
+  },
+
   async 'a move next to an entry that somebody has removed ends as near as possible, and later changes are sent'({
     tab,
     list,
