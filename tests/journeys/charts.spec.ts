@@ -147,7 +147,7 @@ test('the bar chart and its CSV file have the correct totals, also offline and a
 });
 
 test('the pie chart drills down through its levels and its segments', async ({ page, service }) => {
-  await start(page, service, '/pie-chart');
+  const { harbour, library } = await start(page, service, '/pie-chart');
   const center = page.locator('.tavrin-sunburst-chart text');
   const levels = page.locator('.tavrin-sunburst-levels__level');
   await expect(center).toHaveText(['5 tasks', '37.5h']);
@@ -175,7 +175,16 @@ test('the pie chart drills down through its levels and its segments', async ({ p
   );
   await expect(levels.locator('tavrin-chart-option')).toHaveText([/List/, /People/, /Stage/]);
   await page.reload();
-  await expect(levels.nth(0).locator('.tavrin-sunburst-levels__group')).toHaveText([/Harbour wall\s*3/, /Library\s*2/]);
+  const lists = levels.nth(0).locator('.tavrin-sunburst-levels__group');
+  await expect(lists).toHaveText([/Harbour wall\s*3/, /Library\s*2/]);
+
+  // the library has no tags, so a filter on one also leaves out its live changes
+  await button(page, 'Filter').click();
+  for (const text of ['Add a condition', 'Tags', 'Stone']) await topDialog(page).getByText(text, { exact: true }).click();
+  await expect(lists).toHaveText([/Harbour wall\s*1/]);
+  await library.addTask('Dust the shelves');
+  await harbour.addTask('Polish the stones', { tags: ['Stone'] });
+  await expect(lists).toHaveText([/Harbour wall\s*2/]);
 });
 
 test('the resource plan distributes hours over days and people, accepts new work, and exports it', async ({ page, service }) => {

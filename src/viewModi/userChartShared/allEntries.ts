@@ -140,9 +140,10 @@ export function followAllEntries(
   const reloadSoon = debounce(() => void reload(), RELOAD_DELAY);
 
   const passesFilter = makeFilterTest($injector, ({ listId }) => elementsByListId$.getValue()?.[listId] ?? []);
+  /** A list to which the filter cannot be applied is no source, and shows no entries. */
   function isShown(entry: ListEntry) {
-    const filter = sources$.getValue()?.find(({ listId }) => listId === entry.listId)?.filter;
-    return !entry.deprecated_at && (!filter || passesFilter(entry, filter));
+    const source = sources$.getValue()?.find(({ listId }) => listId === entry.listId);
+    return source !== undefined && !entry.deprecated_at && passesFilter(entry, source.filter ?? {});
   }
 
   const onEvent = (kind: 'added' | 'changed' | 'removed' | 'deleted') =>
