@@ -1,9 +1,11 @@
+import '../../shared/dateLocales';
 import { expect, test } from 'vitest';
 import { activityTypes } from '../../shared/constants/activities';
+import { moment } from '../../shared/dateTime';
 import type { Activity, ActivityPage } from '../../shared/records';
 import { getFormerChecklists, getFormerValues } from '../feed/undo';
 import { makeActivityPages } from './activityPages';
-import { getGroupedReactions, getRowLayout } from './chatRows';
+import { getDayTitle, getGroupedReactions, getRowLayout } from './chatRows';
 import { toLinkCard } from './linkCard';
 import { findMentionAtCaret } from './mentions';
 
@@ -111,4 +113,15 @@ test('undo restores every part of a date, and a checklist that has been removed 
     other,
     { uuid: 'b', name: 'B', items: [] },
   ]);
+});
+
+test.each([
+  ['en', 'Mo. 02. March 2020'],
+  ['de', 'Mo., 2. März 2020'],
+  ['es', 'lun, 2 de marzo de 2020'],
+  ['ja', '2020年3月2日(月)'],
+])('the title of a day in %s is %s', (language, expected) => {
+  moment.locale(language);
+  expect(getDayTitle('2020-03-02', String)).toBe(expected);
+  moment.locale('en');
 });

@@ -1,9 +1,8 @@
 /** Rules for which rows a chat has, and what each of them shows. These are pure functions, which the component connects to the page. */
 import { groupBy, sortBy } from 'lodash-es';
 import { internalDateFormat } from '../../shared/constants/formats';
-import { moment } from '../../shared/dateTime';
+import { type Moment, moment } from '../../shared/dateTime';
 import type { Activity, Reaction } from '../../shared/records';
-import { formatLongDay } from '../../shared/utils/dates/dates';
 import { isComment } from './place';
 
 /** Minimum width in pixels for showing the author's image beside a message. */
@@ -55,10 +54,18 @@ export function groupByDay(activities: readonly Activity[]): [day: string, activ
 
 const nearDays: Record<number, string> = { [-1]: 'DATE_AND_TIME.YESTERDAY', 0: 'DATE_AND_TIME.TODAY', 1: 'DATE_AND_TIME.TOMORROW' };
 
+/** "We. 02. March", "Mi., 2. März", "3月2日(水)". */
+function formatDay(day: Moment): string {
+  const year = day.isSame(moment(), 'year') ? undefined : 'numeric';
+  if (day.locale().startsWith('en')) return day.format(year ? 'dd. DD. MMMM YYYY' : 'dd. DD. MMMM');
+  const format = new Intl.DateTimeFormat(day.locale(), { weekday: 'short', day: 'numeric', month: 'long', year, timeZone: 'UTC' });
+  return format.format(Date.UTC(day.year(), day.month(), day.date()));
+}
+
 export function getDayTitle(dayKey: string, translate: (id: string) => string) {
   const day = moment(dayKey, internalDateFormat);
   const translateId = nearDays[day.diff(moment().startOf('day'), 'days')];
-  return translateId ? translate(translateId) : `${day.format('dd')}. ${formatLongDay(day, !day.isSame(moment(), 'year'))}`;
+  return translateId ? translate(translateId) : formatDay(day);
 }
 
 /** Groups reactions by emoji. The current user's reaction comes first in its group. */

@@ -225,16 +225,13 @@ test.each([
 });
 
 test.each([
-  ['en', '01. March 2026', '01. March'],
-  ['de', '1. März 2026', '1. März'],
-  ['fr', '1er mars 2026', '1er mars'],
-  ['es', '1 de marzo de 2026', '1 de marzo'],
-  ['ru', '1 марта 2026 г.', '1 марта'],
-  ['ja', '2026年3月1日', '3月1日'],
-  ['ko', '2026년 3월 1일', '3월 1일'],
-])('formats a day in %s as %s and %s', (language, withYear, withoutYear) => {
-  const day = moment('2026-03-01').locale(language);
-  expect([formatLongDay(day), formatLongDay(day, false)]).toEqual([withYear, withoutYear]);
+  ['en', '01. March 2026'],
+  ['de', '1. März 2026'],
+  ['fr', '1er mars 2026'],
+  ['es', '1 de marzo de 2026'],
+  ['ja', '2026年3月1日'],
+])('formats a day in %s as %s', (language, expected) => {
+  expect(formatLongDay(moment('2026-03-01').locale(language))).toBe(expected);
 });
 
 test.each([

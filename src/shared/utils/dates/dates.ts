@@ -40,11 +40,7 @@ export const formatMonthAndYear = (date: Moment, month: 'long' | 'short' = 'long
   getMonthFormat(date.locale(), month).format(Date.UTC(date.year(), date.month(), 15));
 
 /** "02. March 2027", "2 de marzo de 2027", "2027年3月2日". */
-export function formatLongDay(date: Moment, hasYear = true): string {
-  if (date.locale().startsWith('en')) return date.format(hasYear ? 'DD. MMMM YYYY' : 'DD. MMMM');
-  const pattern = date.localeData().longDateFormat('LL');
-  return date.format(hasYear ? pattern : pattern.replace(/\s*(\[[^\]]*\]\s*)?YYYY(年|년| г\.)?\s*/, ''));
-}
+export const formatLongDay = (date: Moment): string => date.format(date.locale().startsWith('en') ? 'DD. MMMM YYYY' : 'LL');
 
 /** "2 Mar", "2. März", "3月2日". */
 export function formatDayAndMonth(date: Moment): string {
