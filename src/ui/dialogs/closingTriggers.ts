@@ -71,7 +71,10 @@ export function followClosingTriggers({ $injector, scope, element, created, cont
     },
   );
 
-  /** The page behind a dropdown is not inert, so keep the Tab order inside of the dropdown. The arrow keys, Home and End follow it too. */
+  /**
+   * The page behind a dropdown is not inert, so keep the Tab order inside of the dropdown. The arrow keys, Home and End follow it too, but
+   * leave out the buttons of the header.
+   */
   function moveInDropdown(event: JQuery.TriggeredEvent) {
     const { key, shiftKey, ctrlKey, metaKey, altKey } = event;
     const focused = getFocused();
@@ -79,13 +82,16 @@ export function followClosingTriggers({ $injector, scope, element, created, cont
     const isTab = key === 'Tab';
     if (!isTab && (shiftKey || ctrlKey || metaKey || altKey || isKeyOfField(focused, key!))) return;
     const isBackward = isTab ? shiftKey : key === 'ArrowUp';
-    const stops = findTabStops(element[0]);
+    const stops = findTabStops(isTab ? element[0] : element.find('.tavrin-ui-dialog__body')[0]);
     const side = isBackward ? Node.DOCUMENT_POSITION_PRECEDING : Node.DOCUMENT_POSITION_FOLLOWING;
     const ahead = key === 'Home' || key === 'End' ? [] : stops.filter((stop) => focused.compareDocumentPosition(stop) & side);
     // the browser moves the focus
     if (isTab && ahead.length) return;
+    const next = ahead.at(isBackward ? -1 : 0) ?? stops.at(isBackward || key === 'End' ? -1 : 0);
+    // without it, the keys scroll
+    if (!next) return;
     event.preventDefault();
-    (ahead.at(isBackward ? -1 : 0) ?? stops.at(isBackward || key === 'End' ? -1 : 0))?.focus();
+    next.focus();
   }
 
   function onKeyDown(event: JQuery.TriggeredEvent) {

@@ -254,6 +254,22 @@ test('the arrow keys, Home and End move between the rows of a menu, but stay in 
   }
 });
 
+test('the arrow keys, Home and End leave out the header of a dropdown, which Tab reaches', async () => {
+  const { click, boxes, service } = start('<button tavrin-ui-dialog-toggle="getMenu()" mode="dropdown"></button>', {
+    getMenu: () => service.createDialog({ title: 'Calculate', template: '<div><button>Sum</button><button>Off</button></div>' }),
+  });
+  await click();
+  expect(boxes().find('.tavrin-ui-dialog__header button').length).toBeGreaterThan(0);
+  const focusAfter = (key: string) => {
+    document.activeElement!.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true }));
+    return document.activeElement!.textContent.trim();
+  };
+  const visited = ['ArrowDown', 'Home', 'ArrowUp', 'ArrowDown', 'End'].map(focusAfter);
+  expect(visited).toEqual(['Sum', 'Sum', 'Off', 'Sum', 'Off']);
+  focusAfter('Tab');
+  expect(document.activeElement!.closest('header')).not.toBe(null);
+});
+
 test('a context menu opens at the pointer and replaces the menu of the browser', async () => {
   const { element, settle, boxes } = start('<p tavrin-ui-dialog-toggle="getDialog()" context-menu>entry</p>');
   element[0].dispatchEvent(new MouseEvent('mousemove', { bubbles: true, clientX: 300, clientY: 200 }));
