@@ -262,6 +262,10 @@ test.describe('on a phone', () => {
     await titles(page).first().tap();
     await details(page).getByRole('button', { name: 'More', exact: true }).tap();
     await topDialog(page).getByText('Archive', { exact: true }).tap({ trial: true });
+    await page.goto('/');
+    await expect(toasts(page)).toBeVisible();
+    await page.getByRole('button', { name: 'Add', exact: true }).tap();
+    await topDialog(page).getByText('Add-ons').tap({ trial: true });
     // the last rows of a dialog can be scrolled clear of them
     await page.goto(list.path);
     await titles(page).first().tap();
