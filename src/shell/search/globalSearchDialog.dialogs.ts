@@ -85,6 +85,7 @@ lazyModule('tavrin.dialogs').factory(
             const isLoadingMore$ = ObservableValue<boolean>(false);
             const thereAreMoreResults$ = ObservableValue<boolean>(false);
             const searchNeedsToBeSpecified$ = ObservableValue<boolean>(true);
+            const hasFailed$ = ObservableValue<boolean>(false);
             const selectedTab$ = ObservableValue(tabs[0]);
             const workspacesMap$ = ObservableValue<Readonly<Record<number, WorkspaceWithLists>>>({});
             const listsMap$ = ObservableValue<Readonly<Record<number, List>>>({});
@@ -119,6 +120,7 @@ lazyModule('tavrin.dialogs').factory(
               const { searchInArchive } = selectedTab$.getValue();
               const shown = appendResults ? results$.getValue() : [];
 
+              hasFailed$.setValue(false);
               isLoading$.setValue(!isTooShort);
               searchNeedsToBeSpecified$.setValue(isTooShort);
               isLoadingMore$.setValue(!isTooShort && appendResults);
@@ -152,6 +154,9 @@ lazyModule('tavrin.dialogs').factory(
                 if (isLatest()) {
                   console.warn(error);
                   failure.show();
+                  // what is shown belongs to the previous query or the other tab
+                  if (!appendResults) results$.setValue([]);
+                  hasFailed$.setValue(true);
                 }
               }
               if (isLatest()) {
@@ -252,6 +257,7 @@ lazyModule('tavrin.dialogs').factory(
               isLoadingMore$,
               thereAreMoreResults$,
               searchNeedsToBeSpecified$,
+              hasFailed$,
               tabs,
               selectedTab$,
               workspacesMap$,

@@ -237,7 +237,11 @@ test('the search for entries: typing, Enter, archive, next page, external change
   expect(searches[3].params).toMatchObject({ searchInArchive: true, loadFromCache: false });
   searches[3].fail();
   await until(() => expect(kit.get('ToastService').toasts$.getValue().length).toBe(1));
-  expect(shown()).toEqual(['a', 'c']);
+  expect([shown(), kit.box().text().includes('GLOBAL_SEARCH.NO_RESULTS')]).toEqual([[], false]);
+  void controller.search();
+  await until(() => expect(searches.length).toBe(5));
+  searches[4].answer(['a', 'c']);
+  await until(() => expect(shown()).toEqual(['a', 'c']));
   sendEvent($rootScope, 'tavrin-collection-listentries-added', [entry('a')]);
   expect(shown()).toEqual(['c']);
 
