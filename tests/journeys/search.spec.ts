@@ -1,8 +1,8 @@
 import type { Page } from '@playwright/test';
 import { front, topDialog } from '../fixtures/dialogs';
 import { expect, test } from '../fixtures/journey';
-import { makeList } from '../fixtures/lists';
-import { openAs, signIn, titles } from '../fixtures/screens';
+import { makeField, makeList } from '../fixtures/lists';
+import { details, field, openAs, signIn, titles } from '../fixtures/screens';
 import { signUp, startBuiltService } from '../fixtures/service';
 
 /** Opens a dialog by name. The buttons for these dialogs only appear after half a minute, or during a long synchronization. */
@@ -95,6 +95,29 @@ test('text typed while the quick entry loads goes into its input, also if the us
   await page.mouse.click(500, 600);
   load();
   await expect(topDialog(page).getByRole('textbox', { name: 'Title' })).toHaveValue('Piers');
+});
+
+test('text typed while the search loads does not go into an entry that the user opens instead', async ({ page, service }) => {
+  const user = await signUp(service, 'Ada');
+  const list = await makeList(user, { titles: ['Lighthouses', 'Piers'] });
+  await makeField(user, list, 'Notes', 'Textfield');
+  await openAs(page, user, list.path);
+  const notes = field(page, 'Notes').getByRole('textbox');
+  async function editNotes(entry: string) {
+    await titles(page).getByText(entry).click();
+    await expect(details(page).getByRole('heading')).toHaveText(entry);
+    await field(page, 'Notes').locator('.tavrin-control').click();
+    await expect(notes).toBeFocused();
+  }
+  // loads the editor
+  await editNotes('Lighthouses');
+  await page.keyboard.press('Escape');
+  await page.route(/\.js$/, () => {});
+  await page.keyboard.press('Control+f');
+  await page.keyboard.type('light');
+  await editNotes('Piers');
+  await page.keyboard.type('Repaired');
+  await expect(notes).toHaveText('Repaired');
 });
 
 test('text typed right after opening a dialog goes into its input, also on a slow device', async ({ page, service }) => {

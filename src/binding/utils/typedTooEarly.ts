@@ -8,6 +8,8 @@ const longestWaitForField = 5000;
 const dialogWindow = '.tavrin-ui-dialog-window';
 const openDialog = `${dialogWindow}:not(.tavrin-ui-dialog-window--inline)`;
 
+const findDialog = (target: EventTarget | null) => (target as Element).closest(dialogWindow);
+
 let endLast = () => {};
 
 /**
@@ -24,6 +26,7 @@ export function holdTextForDialog(): () => void {
   let text = '';
   /** The dialogs that were open when the user clicked elsewhere. From then on, keys are no longer held back. */
   let dialogsAtClick: Element[] | undefined;
+  const isNew = (dialog: Element | null) => dialog && dialogsAtClick && !dialogsAtClick.includes(dialog);
   function stop() {
     holding.abort();
     // do not keep it, because it may be a password
@@ -46,8 +49,8 @@ export function holdTextForDialog(): () => void {
     if (key === 'Backspace') text = text.slice(0, -1);
   }
   function onFocus({ target }: FocusEvent) {
-    const dialog = (target as Element).closest(dialogWindow);
-    if (dialogsAtClick && (!dialog || dialogsAtClick.includes(dialog))) return;
+    const dialog = findDialog(target);
+    if (dialogsAtClick && !isNew(dialog)) return;
     const isField = isTextField(target as Element);
     const typed = text;
     // the focus has returned to the opener, so the dialog was closed
@@ -56,9 +59,10 @@ export function holdTextForDialog(): () => void {
     // The code that focuses the field may select its content, which the typed text would then replace.
     if (typed && dialog && isField) queueMicrotask(() => document.execCommand('insertText', false, typed));
   }
-  function onPointerDown() {
-    if (text) dialogsAtClick ??= [...document.querySelectorAll(dialogWindow)];
-    else stop();
+  function onPointerDown({ target, button }: PointerEvent) {
+    // a field that the user has chosen, or a context menu, is not what the text was meant for
+    if (!text || button || isNew(findDialog(target))) stop();
+    else dialogsAtClick ??= [...document.querySelectorAll(dialogWindow)];
   }
   window.addEventListener('keydown', onKeyDown, options);
   window.addEventListener('focusin', onFocus, options);
