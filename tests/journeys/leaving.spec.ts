@@ -118,16 +118,42 @@ test('text in the dialog of a field stays there if the server refuses it', async
   await openAs(page, ada, list.path);
   await page.getByRole('button', { name: 'List settings' }).click();
   await row(page, 'Fields').click();
-  await row(page, 'Notes').click();
   const description = topDialog(page).getByRole('textbox', { name: 'Description' });
-  await description.fill('From order to delivery');
-  await disturb(service, [{ request: `PUT /api/v1/lists/${list.id}/elements`, kind: 'refuse', error: 'MISSING_PERMISSIONS' }]);
-  await topDialog(page).getByRole('button', { name: 'Save' }).click();
-  await page.getByRole('alertdialog').getByRole('button', { name: 'OK' }).click();
+  for (const [opener, button] of [
+    ['Notes', 'Save'],
+    ['Add a field', 'Create'],
+  ]) {
+    await row(page, opener).click();
+    await description.fill('From order to delivery');
+    await disturb(service, [{ request: `/api/v1/lists/${list.id}/elements`, kind: 'refuse', error: 'MISSING_PERMISSIONS' }]);
+    await topDialog(page).getByRole('button', { name: button }).click();
+    await page.getByRole('alertdialog').getByRole('button', { name: 'OK' }).click();
+    await disturb(service, []);
+    await expect(description).toHaveText('From order to delivery');
+    await topDialog(page).getByRole('button', { name: button }).click();
+    await expect(description).toHaveCount(0);
+  }
+});
+
+test('the dialog of a field closes if the connection is lost while it is being saved', async ({ page, service }) => {
+  const ada = await signUp(service);
+  const list = await makeList(ada, { titles: ['Boiler'] });
+  const { id } = await makeField(ada, list, 'Notes', 'Textfield');
+  const network = await startNetwork(service.url);
+  await openAs(page, ada, network.url + list.path);
+  await titles(page).first().click();
+  await field(page, 'Notes').getByText('Notes').first().click();
+  const name = topDialog(page).getByRole('textbox', { name: 'Name', exact: true });
+  await name.fill('Remarks');
+  await disturb(service, [{ request: `PUT /api/v1/lists/${list.id}/elements/${id}`, kind: 'late', delay: 10_000 }]);
+  const save = topDialog(page).getByRole('button', { name: 'Save' });
+  await save.click();
+  await expect(save).toHaveCount(0);
+  network.cut();
+  await expect(name).toHaveCount(0);
+  await expect(field(page, 'Remarks')).toBeVisible();
   await disturb(service, []);
-  await expect(description).toHaveText('From order to delivery');
-  await topDialog(page).getByRole('button', { name: 'Save' }).click();
-  await expect(description).toHaveCount(0);
+  network.close();
 });
 
 test('text can still be copied if a colleague deletes its entry for good', async ({ page, service }) => {

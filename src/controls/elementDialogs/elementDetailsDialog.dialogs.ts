@@ -91,7 +91,6 @@ const makeController = ({
         return saveElement($injector, {
           action,
           formulaError$,
-          waitForServer: true,
           hasNewFormula: values.elementData.formula !== valuesAtOpening.elementData.formula,
         });
       }

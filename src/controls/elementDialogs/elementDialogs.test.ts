@@ -61,6 +61,9 @@ beforeEach(() => {
         if (fails === sentAction.name) throw new Error('refused');
         return { answered: true };
       },
+      getQueue: () => [],
+      onQueueChange: () => () => {},
+      onConnectionChanged: () => () => {},
     },
     AuthenticationService: { isGuest: () => false, getUserSettings: () => ({}), updateUserSettings: vi.fn() },
     CollectionService: { getIconClassNamesForListElement: () => 'icon' },
