@@ -87,6 +87,8 @@ export function makeFailedActions({
     const action = findQueued(uuid);
     const together = goesWith(action, queue.getQueue());
     const error = action.error ?? new Error('dropFailedAction: Unexpected lack of error for action.');
+    // The page of a lost list may be discarding it already, and then tells the user if it was saved.
+    if (queue.getWorkOn(uuid) === 'leaving') return 'notSaved';
     const isBeingSent = queue.isBeingSent(uuid);
     const dropped = queue.whileAtWork(together, 'leaving', async () => {
       const outcome = isBeingSent ? 'unknown' : await flush.resolveDoubt(action);

@@ -164,7 +164,9 @@ describe('sending', () => {
 
     isBroken = false;
     events.length = 0;
-    await state.dropAction({ uuid: 'u1' });
+    // two parts of the page may discard the same change
+    const discard = () => state.dropAction({ uuid: 'u1' });
+    expect(await Promise.all([discard(), discard()])).toEqual(['notSaved', 'notSaved']);
     expect(events).toMatchObject([{ changes: { changed: [{ title: 'Newer' }] } }]);
     await vi.waitFor(() => expect(queue()).toEqual([]));
     expect([title('a'), requests.length]).toEqual(['Old', 4]);
