@@ -180,9 +180,11 @@ export function findMisfits(
     elementcategory,
     elementData: { ...elementData, predefinedCategories },
   };
-  const converted = convertAll(source, target, parameters).filter(({ entry }) => !entry.deprecated_at);
+  const all = convertAll(source, target, parameters);
+  const converted = all.filter(({ entry }) => !entry.deprecated_at);
   const lost = converted.flatMap(({ misfits }) => (misfits.length > 0 ? [misfits.join(', ')] : []));
-  const hasFittingValues = converted.some(({ values }) => values);
+  // the conversion itself includes archived entries
+  const hasFittingValues = all.some(({ values }) => values);
   return { total: converted.length, count: lost.length, examples: uniq(lost).slice(0, 3), hasFittingValues };
 }
 
