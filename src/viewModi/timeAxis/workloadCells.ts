@@ -59,7 +59,9 @@ export function makeWorkloadCells({ $injector, timeline, rules$, entryWords }: O
     const isProblematic = evaluation === 'PROBLEMATIC';
 
     const bar = drawElement('span', 'tavrin-workload__bar');
-    const text = drawElement('span', 'tavrin-workload__text', ...(isProblematic ? [drawIcon('tvi tvi-warning')] : []), ...label);
+    const text = drawElement('span', 'tavrin-workload__text', ...label);
+    // inside the count, so that both make room for the hours in narrow cells
+    if (isProblematic) label[0].prepend(drawIcon('tvi tvi-warning'));
     Object.assign(bar.style, { background: `rgba(${colors[evaluation]}, 0.4)`, border: `1px solid rgb(${colors[evaluation]})` });
     if (workload > 0) {
       const percent = Math.min(100, toPercent(workload, rules));
