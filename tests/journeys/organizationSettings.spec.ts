@@ -46,7 +46,8 @@ test('an administrator manages users, nested groups and resources', async ({ pag
   await expect(page.getByText('To add somebody, enter the complete e-mail address')).toBeVisible();
   await input(page, 'Search, or add somebody by e-mail address').fill('nobody@example.com');
   await expect(page.getByText('No account has confirmed this e-mail address yet')).toBeVisible();
-  await input(page, 'Search, or add somebody by e-mail address').fill((await ask(zoe, 'GET', 'users/me')).email);
+  // copied addresses often have a blank at the end
+  await input(page, 'Search, or add somebody by e-mail address').fill(`${(await ask(zoe, 'GET', 'users/me')).email} `);
   await row(page, 'Zoe').click();
   await press(page, 'Add');
   await row(page, /Zoe\s*\w/).click();

@@ -23,7 +23,7 @@ export function paginate<Item>(scope: angular.IScope, all$: ReadOnlyObservableVa
 /** Provides the text of a search field, and a debounced copy for filtering. */
 export function makeSearch(scope: angular.IScope) {
   const query$ = ObservableValue('');
-  return { query$, settledQuery$: computed(scope, [ObservableValue.debounce(query$, SEARCH_DELAY)], (query) => query) };
+  return { query$, settledQuery$: computed(scope, [ObservableValue.debounce(query$, SEARCH_DELAY)], (query) => query.trim()) };
 }
 
 /** An editable copy of a stored value. It follows the changes of others, and keeps those that the user has not saved yet. */
