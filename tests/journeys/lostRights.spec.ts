@@ -212,6 +212,13 @@ test('the description of a list: what is typed can be copied if the list is no l
   await expect(page.getByRole('alertdialog')).toHaveCount(0);
 });
 
+test('the menu of a column: what is typed can be copied if the list is archived', async ({ page, service }) => {
+  const { ada, list } = await typeAsBen(page, service, places['the menu of a column']);
+  await ask(ada, 'DELETE', `lists/${list.id}`, {});
+  await expect(page.locator('.tavrin-ui-toast', { hasText: 'you no longer have access' })).toContainText('Done of the harbour');
+  await expect(openDialogs(page)).toHaveCount(0);
+});
+
 test('a saved filter: a name that was not changed is not offered if the list is no longer shared', async ({ page, service }) => {
   const { ada, list, access } = await typeAsBen(page, service, places['a saved filter'], '');
   await ask(ada, 'DELETE', `lists/${list.id}/accesses/${access.uuid}`);

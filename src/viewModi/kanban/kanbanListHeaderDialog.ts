@@ -161,6 +161,7 @@ lazyModule('tavrin.viewModi.kanban').factory(
               $scope,
               isThere$.onChange(() => $dialog.cancel()),
             );
+            $scope.$on('tavrin-list-lost', (_event, id) => id === list.id && $dialog.cancel());
 
             function getMoveTargets() {
               const element = element$.getValue();
