@@ -32,6 +32,7 @@ const controls = [
 /** Whether the key moves the text cursor or changes the value. An arrow key leaves a line of text at its start or end. */
 function isKeyOfField(field: HTMLElement, key: string) {
   if (!(field instanceof HTMLInputElement)) return isTextField(field) || field.matches('select');
+  if (field.type === 'checkbox') return false;
   const edges: Record<string, number> = { ArrowUp: 0, ArrowDown: field.value.length };
   return field.selectionStart !== edges[key];
 }

@@ -242,12 +242,12 @@ test('the arrow keys, Home and End move between the rows of a menu, but stay in 
   expect([focusAfter('Home'), focusAfter('End')]).toEqual(['Copy', 'Archive']);
   press('ArrowUp', { ctrlKey: true });
   expect(focusAfter()).toBe('Archive');
-  for (const [name, next] of [
-    ['textarea', ''],
-    ['input', 'Copy'],
+  for (const [markup, next] of [
+    ['<textarea></textarea>', ''],
+    ['<input>', 'Copy'],
+    ['<input type="checkbox">', 'Copy'],
   ]) {
-    const field = document.createElement(name);
-    boxes().find('.tavrin-ui-list').prepend(field);
+    const [field] = boxes().find('.tavrin-ui-list').prepend(markup).children();
     field.focus();
     expect([focusAfter('Home'), focusAfter('ArrowDown')]).toEqual(['', next]);
     field.remove();
