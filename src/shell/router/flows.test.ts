@@ -125,9 +125,10 @@ test('a failure is shown and keeps the requested URL; a visitor returns to the r
 
 test('a request without a response says that the screen needs a connection', async () => {
   // the client has not noticed yet that it is offline
-  const TavrinRest = { get: () => Promise.reject({ status: -1, xhrStatus: 'error', data: { error: { description: 'Offline' } } }) };
+  const descriptionId = TavrinErrorCodes.NOT_AVAILABLE_OFFLINE.descriptionTranslateId;
+  const TavrinRest = { get: () => Promise.reject({ status: -1, data: { error: { description: 'Offline', descriptionId } } }) };
   const page = await openUrl('/templates', { user: ada, provide: { TavrinRest } });
-  expect(page.errors).toMatchObject([{ code: TavrinErrorCodes.NOT_AVAILABLE_OFFLINE.code }]);
+  expect(page.errors).toMatchObject([{ descriptionId }]);
 });
 
 test('a list stays open until another screen has loaded', async () => {
