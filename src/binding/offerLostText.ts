@@ -24,6 +24,7 @@ export function offerLostText(
   further: { uniqueKey?: string; onClose?: () => unknown } = {},
 ) {
   const ToastService = $injector.get('ToastService');
-  const shown = ToastService.toasts$.getValue().find(({ message }) => message?.includes(text));
+  // only at the start of a line, because any message may contain a number
+  const shown = ToastService.toasts$.getValue().find(({ message }) => `\n${message}`.includes(`\n${text}`));
   return shown ?? ToastService.create({ type: 'warning', title, ...further, ...offerToCopy($injector, text) });
 }

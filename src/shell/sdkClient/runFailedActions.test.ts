@@ -189,6 +189,7 @@ test.each([
     ['Long walk'],
   ],
   ['nothing is shown if the text is offered already', { shownMessage: 'One\nLong walk' }, []],
+  ['a number is offered', { shownMessage: 'Room 15', errorDetails: { ...lostText, typedText: '5' } }, ['5']],
 ])('if the record of a typed text no longer exists, %s', async (_, surroundings, messages) => {
   const { setQueue, failed, dialogs, toasts, calls } = start({ errorDetails: lostText, ...surroundings });
   // comments report their failures themselves, as long as their entry exists
