@@ -48,8 +48,8 @@ interface Options {
 }
 
 /**
- * Shows what the user has typed if they lose the right to save it, or the list. Call this in the controller, because the template then removes the
- * fields, which would save them.
+ * Shows what the user has typed if they lose the right to save it, or the list. Call this in the controller, because the template then
+ * removes the fields, which would save them.
  */
 export function offerTextWithoutRight({ $injector, scope, isAllowed$, getName, listId, takeTexts = () => [] }: Options) {
   const offer = () => offerUnsavedText($injector, getName(), [...takeTexts(), ...takeTextsBelow(scope)]);
