@@ -5,10 +5,10 @@ import { sendEvent, settle, testInjector } from '../../framework/testing';
 import { TavrinErrorCodes } from '../../shared/errorCodes';
 import { ChangeCallbackMixin } from '../../shared/utils/changeCallback';
 import type { ActionErrorDetails, QueuedAction, WorkerError } from '../contracts';
-import './actionFailedDialog';
-import './runFailedActions';
+import './failedActions/later';
 import './runReleaseNotes';
 import './runSocketRooms';
+import './runWorkerErrors';
 
 applyBlocks();
 

@@ -1,11 +1,11 @@
 import { mapValues, upperFirst } from 'lodash-es';
-import { translateError } from '../../binding/translateError';
-import { labelled } from '../../binding/utils/labelled';
-import { inject } from '../../framework/injectables';
-import { module } from '../../framework/modules';
-import { TavrinErrorCodes } from '../../shared/errorCodes';
-import { passwordWasNotKept } from '../../shared/sdkConstants';
-import type { ActionErrorDetails } from '../contracts';
+import { translateError } from '../../../binding/translateError';
+import { labelled } from '../../../binding/utils/labelled';
+import { inject } from '../../../framework/injectables';
+import { module } from '../../../framework/modules';
+import { TavrinErrorCodes } from '../../../shared/errorCodes';
+import { passwordWasNotKept } from '../../../shared/sdkConstants';
+import type { ActionErrorDetails } from '../../contracts';
 
 const { FORBIDDEN, MISSING_PERMISSIONS, PASSWORD_MISMATCH, UNKNOWN_ERROR } = TavrinErrorCodes;
 

@@ -1,0 +1,86 @@
+import { ObservableValue } from '../../../binding/observableValue';
+import { offerLostText } from '../../../binding/offerLostText';
+import { inject } from '../../../framework/injectables';
+import { runBlock } from '../../../framework/runBlocks';
+import { TavrinErrorCodes } from '../../../shared/errorCodes';
+import type { DialogHandle } from '../../../ui/contracts';
+import type { ActionErrorDetails, QueuedAction } from '../../contracts';
+import { whenTypingPauses } from '../typingPause';
+
+/** Nobody remembers more than a line of what they have written. */
+const isLongText = (value: unknown): value is string => typeof value === 'string' && (value.length > 100 || value.includes('\n'));
+
+/**
+ * Handles failed changes, the oldest first. The user can retry or discard it, and then the next one is shown. If the server will always
+ * reject it, it can only be discarded.
+ */
+runBlock(
+  'tavrin.sdk',
+  'failedActions',
+  inject(['$injector', '$translate', 'TavrinStore'], ($injector, $translate, TavrinStore) => {
+    /** A comment shows its failure itself, but the conversation may have been removed with its entry. */
+    const isLostComment = ({ action, error }: QueuedAction) =>
+      /^CREATE_.*_COMMENT$/.test(action) && error?.code === TavrinErrorCodes.NOT_FOUND.code;
+    const findFailed = (queue: readonly QueuedAction[]) =>
+      queue.find((action) => action.error && (!action.manualErrorHandling || isLostComment(action)));
+    const failed$ = ObservableValue(findFailed(TavrinStore.getQueue()));
+    TavrinStore.onQueueChange((queue) => failed$.setValue(findFailed(queue)));
+
+    let dialog: DialogHandle | undefined;
+    /** Counts errors instead of actions, because an action that was retried in another tab may have failed again. */
+    let currentFailure = 0;
+
+    async function ask({ action, uuid, error }: QueuedAction, failure: number) {
+      const isCurrent = () => failure === currentFailure;
+      // only the session has ended, and the changes are kept for the next one
+      if (error?.code === TavrinErrorCodes.UNAUTHENTICATED.code && (await $injector.get('AuthenticationService').hasSessionEnded())) return;
+      const details: Partial<ActionErrorDetails> = await TavrinStore.getActionErrorDetails({ uuid }).catch(() => ({}));
+      // many changes have no text of their own for a failure
+      if (details.translateId === 'ERRORS.UNKNOWN_ERROR.NAME') details.translateId = `STORE.ACTIONS.${action}`;
+      await whenTypingPauses();
+      // after a reload, the queue is known before the texts have loaded
+      await $injector.get('TavrinLanguageService').isReady();
+      // it was retried or discarded elsewhere in the meantime
+      if (!isCurrent()) return;
+      const offerText = (text: string) =>
+        offerLostText($injector, $translate.instant('ACTION_FAILED_DIALOG.HEADING.AN_ERROR_OCCURRED'), text);
+      const isGone = details.code === TavrinErrorCodes.NOT_FOUND.code;
+      const { typedText = '' } = details;
+      const isComment = action.endsWith('_COMMENT');
+      if (isGone && typedText) {
+        // trying again would not help, and a question would delay the later changes
+        offerText(typedText);
+        return void (await $injector.get('discardAction')(uuid));
+      }
+      const isFinal = $injector.get('isRefusal')(details);
+      const opened = $injector.get('ActionFailedDialog')(
+        details,
+        isFinal
+          ? { okButtonText: $translate.instant('BUTTONS.OK'), showCancelButton: false }
+          : { cancelButtonText: $translate.instant('BUTTONS.DISCARD'), ignoresEscape: true },
+      );
+      dialog = opened;
+      const isConfirmed = await opened.open().then(
+        () => true,
+        () => false,
+      );
+      if (dialog === opened) dialog = undefined;
+      if (isConfirmed && !isFinal) await TavrinStore.retryAction({ uuid });
+      // Only discard the change if the user has cancelled the dialog, not if the handler below has closed it.
+      else if (isCurrent()) {
+        const text = details.translateValues?.value;
+        if ((isFinal || isGone) && isLongText(text)) offerText(text);
+        else if (isComment && typedText) offerText(typedText);
+        await $injector.get('discardAction')(uuid);
+      }
+    }
+
+    failed$.stream((action, previous) => {
+      if (action?.uuid === previous?.uuid) return;
+      currentFailure++;
+      dialog?.cancel();
+      dialog = undefined;
+      if (action) ask(action, currentFailure).catch((error) => console.error('Could not ask about a failed change:', error));
+    });
+  }),
+);
