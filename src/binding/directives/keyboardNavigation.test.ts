@@ -108,7 +108,7 @@ test('without wrapping, Tab also reaches elements outside of groups, and leaves 
       <div tavrin-keyboard-navigation="{ wraps: false, autofocus: false }">
         <p tvn-group><a id="a1" tvn-item>1<button id="a1menu">x</button></a><a id="a2" tvn-item>2<button>x</button></a></p>
         <button id="own">x</button>
-        <p tvn-group><a id="b1" tvn-item>1</a><a id="b2" tvn-item>2</a></p>
+        <p tvn-group><a id="b1" tvn-item>1</a><a id="b2" tvn-item>2</a><span id="b3" tabindex="-1">3</span></p>
       </div>
     <button id="after">x</button></div>`,
   ).release;
@@ -119,6 +119,14 @@ test('without wrapping, Tab also reaches elements outside of groups, and leaves 
     visited.push(focused());
   }
   expect(visited).toEqual(['a1', 'a1menu', 'own', 'b1', 'after', 'b2', 'own', 'a1', 'before']);
+  for (const [key, next] of [
+    ['Tab', 'after'],
+    ['shift+Tab', 'own'],
+  ]) {
+    document.getElementById('b3')!.focus();
+    await press(key);
+    expect(focused()).toBe(next);
+  }
 });
 
 test('with nested containers, only the innermost one moves the focus', async () => {

@@ -134,16 +134,19 @@ module('kelbro.utils')
          */
         function moveOn(from: HTMLElement, direction: 1 | -1): boolean {
           const groupOf = (element: Element) => element.closest('[tvn-group]');
-          const [ownGroup, ownItem] = [groupOf(from), from.closest('[tvn-item]')];
+          const [ownGroup, ownItem] = [groupOf(from), from.closest('[tvn-item]') ?? from];
           const all = findAll(focusable).filter(
-            (stop) => stop === from || (stop.tabIndex >= 0 && stop.getClientRects().length > 0 && !stop.closest('[inert]')),
+            (stop) => stop.tabIndex >= 0 && stop.getClientRects().length > 0 && !stop.closest('[inert]'),
           );
-          const stops = all.filter((stop) => {
+          // the focused element may be no stop itself, such as a row whose neighbor was deleted
+          const side = direction === 1 ? Node.DOCUMENT_POSITION_FOLLOWING : Node.DOCUMENT_POSITION_PRECEDING;
+          const ahead = all.filter((stop) => {
+            if (!(from.compareDocumentPosition(stop) & side)) return false;
             const group = groupOf(stop);
-            if (group && group === ownGroup) return stop === from || ownItem?.contains(stop);
+            if (group && group === ownGroup) return ownItem.contains(stop);
             return !group || all.find((other) => groupOf(other) === group) === stop;
           });
-          const next = stops[stops.indexOf(from) + direction];
+          const next = ahead.at(direction === 1 ? 0 : -1);
           (next ?? all.at(direction === 1 ? -1 : 0))?.focus();
           return next !== undefined;
         }
