@@ -86,8 +86,9 @@ export function followEntryState(page: ListPage, view: ViewModel, component: str
         },
         onClosingAnimationComplete(reason) {
           if (currentDialog === dialog) currentDialog = null;
-          // if the user has closed the details, update the URL, unless they have opened another entry in the meantime
-          if (reason !== leaving && reason !== reasonsToCloseDialog.stateChange && !isLate()) TavrinUrlService.goToViewState({});
+          // if the user has closed the details, update the URL, unless they are opening another entry or screen by now
+          const isClosedByUser = reason !== leaving && reason !== reasonsToCloseDialog.stateChange;
+          if (isClosedByUser && !$state.transition && !isLate()) TavrinUrlService.goToViewState({});
         },
       });
     };

@@ -310,15 +310,19 @@ test('the details of an entry and the URL follow each other, and nothing is clos
   await page.shows(() => [page.state, page.details[1].closedBecause]).toEqual(['list', ['list.entry:onExit']]);
 
   // the user closes the details, and opens the next entry during the closing animation
-  await openEntry('ent');
-  await openEntry('oth');
-  page.details[2].endAnimation('escape');
-  await page.settle();
-  await page.shows(() => [page.state, page.params.entryAllId, page.details[3].closedBecause]).toEqual(['list.entry', 'oth', []]);
-  await page.go({ v: 'one' }, 'list');
+  for (const hasOpened of [true, false]) {
+    await openEntry('ent');
+    const closed = page.details.at(-1)!;
+    const opening = openEntry('oth');
+    if (hasOpened) await opening;
+    closed.endAnimation('escape');
+    await opening;
+    await page.shows(() => [page.state, page.params.entryAllId, page.details.at(-1)!.closedBecause]).toEqual(['list.entry', 'oth', []]);
+    await page.go({ v: 'one' }, 'list');
+  }
 
   await openEntry('unknown');
-  await page.shows(() => [page.details.length, selection(), page.loaded.length]).toEqual([4, [], 1]);
+  await page.shows(() => [page.details.length, selection(), page.loaded.length]).toEqual([6, [], 1]);
   // an outdated link is explained
   await page
     .shows(() => [page.state, page.toasts.map(({ message }) => message)])

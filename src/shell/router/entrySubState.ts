@@ -65,7 +65,9 @@ export function makeEntrySubState() {
             dockableAs: 'entryDetails',
             preferredDockMode: TavrinUiDialogService.dockModes.outerRight,
             onClosingAnimationComplete(reason) {
-              if (reason !== leaving && reason !== reasonsToCloseDialog.stateChange) $state.go('^', {}, { relative: $state$ });
+              const isClosedByUser = reason !== leaving && reason !== reasonsToCloseDialog.stateChange;
+              // they may be opening another entry by now
+              if (isClosedByUser && !$state.transition) $state.go('^', {}, { relative: $state$ });
             },
           })
           // a cancelled dialog is not an error, and the others have already been reported
