@@ -183,7 +183,11 @@ test('refused copies are reported by one dialog, and leave no error behind', asy
   const list = await makeList(ada, { titles: ['Boiler', 'Crane'] });
   const form = await makeForm(ada, list);
   await openAs(page, ada, list.path);
-  await disturb(service, [{ request: '/copy', kind: 'refuse', error: 'MISSING_PERMISSIONS' }]);
+  const copies = ['entries/copy', 'views/'].map((path) => `POST /api/v1/lists/${list.id}/${path}`);
+  await disturb(
+    service,
+    copies.map((request) => ({ request, kind: 'refuse', error: 'MISSING_PERMISSIONS' })),
+  );
   const expectReport = async () => {
     const report = page.getByRole('alertdialog', { name: 'A change could not be saved' });
     await expect(report).toContainText('You are not allowed to do this.');
