@@ -684,7 +684,7 @@ test.describe('on a phone that ends hidden pages', () => {
       return endPage(tab, text);
     }
     const later = await describeField(page, 'What the customer said');
-    const offer = later.locator('.tavrin-ui-toast', { hasText: 'closed before you saved this' });
+    const offer = later.locator('.tavrin-ui-toast', { hasText: 'had not saved this yet' });
     await offer.getByText('What the customer said').tap();
     await openSettings(later);
     await topDialog(later).getByRole('textbox', { name: 'Name' }).tap();
