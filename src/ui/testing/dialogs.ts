@@ -1,3 +1,4 @@
+import { defaults } from 'lodash-es';
 import { ObservableValue } from '../../binding/observableValue';
 import { jQuery } from '../../framework/jquery';
 import type { DialogOptions } from '../contracts';
@@ -5,18 +6,16 @@ import { kitInjector, wait } from './kit';
 
 /** Opens real dialogs in a page of the given size. Tests must also import `ui/dialogs`, `ui/shortcuts` and `ui/widgets`. */
 export function dialogKit(provide: Parameters<typeof kitInjector>[0] = {}, size = { width: 1280, height: 800 }) {
+  const session = { isAuthenticated: () => false, isAuthenticated$: ObservableValue(false), isRegistered$: ObservableValue(false) };
   const injector = kitInjector({
-    AuthenticationService: {
-      isAuthenticated: () => false,
-      isAuthenticated$: ObservableValue(false),
-      isRegistered$: ObservableValue(false),
-    },
     DimensionsService: { app$: { getValue: () => size } },
     LocalStorageService: { getItem: () => null, setItem: () => {}, getKeys: () => [] },
     TavrinMobileService: { isKeyboardOpen: () => false, accessoryBarIsVisible$: ObservableValue(false) },
     appConfig: { get: (key: string) => (/Middleware$|transform/.test(key) ? (value: unknown) => value : {}) },
     mobileAppIsPaused$: ObservableValue(false),
     ...provide,
+    // dialogs always follow the session; the object stays the test's own
+    AuthenticationService: defaults(provide.AuthenticationService ?? {}, session),
   });
   const service = injector.get('TavrinUiDialogService');
   const $rootScope = injector.get('$rootScope');
