@@ -4,7 +4,7 @@ import { expectAccessible } from '../fixtures/accessibility';
 import { expect, test } from '../fixtures/journey';
 import { makeEntry, makeField, makeList, shareList } from '../fixtures/lists';
 import { openAs } from '../fixtures/screens';
-import { ask, signUp, type TestService } from '../fixtures/service';
+import { ask, disturb, signUp, type TestService } from '../fixtures/service';
 
 async function signUpWithBudget(service: TestService) {
   const ada = await signUp(service);
@@ -74,6 +74,19 @@ test('a click on the tab of the open view opens its settings, and the next click
   await expect.poll(readView).toMatchObject({ name: 'Cards' });
   // saves only what the user has changed
   expect((await readView()).settings).toEqual(before.settings);
+});
+
+test('the name of a view can be copied if the server refuses it', async ({ page, service }) => {
+  const { ada, list } = await signUpWithBudget(service);
+  await openAs(page, ada, list.path);
+  await openSettings(page);
+  await disturb(service, [{ request: `PUT /api/v1/lists/${list.id}/views`, kind: 'refuse', error: 'MISSING_PERMISSIONS' }]);
+  await settings(page).getByRole('textbox').fill('Wall');
+  await page.keyboard.press('Enter');
+  await page.getByRole('alertdialog').getByRole('button', { name: 'OK' }).click();
+  const offer = page.locator('.tavrin-ui-toast', { hasText: 'Wall' });
+  await expect(offer.getByRole('button', { name: 'Copy' })).toBeVisible();
+  await disturb(service, []);
 });
 
 test('a view whose filter was deleted still opens, and can be deleted itself', async ({ page, service }) => {

@@ -95,11 +95,13 @@ export function heldRecord<Ids, Held>(handler: ResourceHandler<Ids, Held, never>
   return record;
 }
 
+/** Returns the record of an action, unless the action creates it and the server has not named it yet. */
+export const findNamedRecord = (kind: ResourceHandler, data: StateTree, identifiers: Identifiers): unknown =>
+  Object.keys(kind.identifierValidation).every((key) => key in identifiers) ? kind.get(data, identifiers) : undefined;
+
 /** Returns the records of a response, each replaced by the version that the user sees if that one is newer. */
-export function asShown<Response>(kind: ResourceHandler, data: StateTree, identifiers: Identifiers, response: Response): Response {
-  const isNamed = Object.keys(kind.identifierValidation).every((key) => key in identifiers);
-  return isNamed ? keepNewer(response, kind.get(data, identifiers)) : response;
-}
+export const asShown = <Response>(kind: ResourceHandler, data: StateTree, identifiers: Identifiers, response: Response): Response =>
+  keepNewer(response, findNamedRecord(kind, data, identifiers));
 
 /** Users cannot open these kinds after their removal, so a change that returns a removed record has met the removal by another user. */
 const hasNoArchive = (kind: HeldKind) => kind.endsWith('VIEW') || kind === 'LIST_FILTER';

@@ -1,9 +1,15 @@
+import { difference } from 'lodash-es';
 import { TavrinErrorCodes } from '../../shared/errorCodes';
 import type { ListEntry, TransactionResponse } from '../../shared/records';
 import { errorOf } from '../../shared/utils/errorOf';
+import { textsIn } from '../../shared/utils/texts/textsIn';
 import type { EntryIdentifiers, WorkerError } from '../types';
 
 type Response = Partial<{ entry: ListEntry | null } & TransactionResponse> | null | undefined;
+
+/** Returns the texts that a change adds to the former values. */
+export const newTextsIn = (changed: unknown, ...former: readonly unknown[]): string =>
+  difference(textsIn(changed), textsIn(former)).join('\n');
 
 /** Finds the changed entry in the response to its own request, or to that of a transaction. */
 export const findChanged = (response: unknown, { listId, uuid }: EntryIdentifiers): ListEntry | null | undefined =>

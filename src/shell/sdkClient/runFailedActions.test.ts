@@ -12,6 +12,8 @@ import './runWorkerErrors';
 
 applyBlocks();
 
+const { FORBIDDEN, MISSING_PERMISSIONS, NOT_FOUND, PASSWORD_MISMATCH, UNKNOWN_ERROR } = TavrinErrorCodes;
+
 interface Surroundings {
   activeRooms?: string[];
   release?: object | null;
@@ -77,6 +79,7 @@ function start(surroundings: Surroundings = {}) {
       tavrinIsInsideElectron: surroundings.isInDesktopShell ?? false,
       tavrinIsOnMobile: isOnPhone,
       tavrinIsOnMobilePhone: isOnPhone,
+      utils: { copyToClipboardWithToast: command('copy', () => true) },
       tavrinLazyLoad: { makeDialog: () => async (parameters: object) => makeDialog(parameters) },
       TavrinStore: {
         isOnline: () => isOnline,
@@ -200,6 +203,24 @@ test.each([
   expect(calls.at(-1)).toEqual(['dropAction', { uuid: 'a' }]);
 });
 
+test.each([
+  ['that the question shows can be copied there', 'Ash', ['Copy', []]],
+  ['that the question does not show is offered afterwards', 'Birch', [false, ['Birch']]],
+  ['that is long stays on screen after the question', 'Ash\nand birch', [false, ['Ash\nand birch']]],
+])('a refused text %s', async (_, typedText, expected) => {
+  const errorDetails = { translateId: `“Oak” could not be changed to “Ash\nand birch”, “Ash”`, typedText };
+  const { setQueue, failed, dialogs, toasts, calls } = start({ errorCode: MISSING_PERMISSIONS.code, errorDetails });
+  setQueue([failed('a')]);
+  await settle();
+  const [question] = dialogs as any[];
+  expect([question.showCancelButton && 'Copy', question.ignoresEscape]).toEqual([expected[0], Boolean(expected[0])]);
+  if (expected[0]) question.cancel();
+  else question.confirm();
+  await settle();
+  expect(toasts.map(({ message }) => message)).toEqual(expected[1]);
+  expect(calls.slice(1)).toEqual([...(expected[0] ? [['copy', typedText]] : []), ['dropAction', { uuid: 'a' }]]);
+});
+
 test('a change that another tab has retried, and that has failed again, is shown and not discarded', async () => {
   const { setQueue, failed, dialogs, calls } = start();
   setQueue([failed('a')]);
@@ -244,7 +265,6 @@ test('does not discard a change that another tab has handled', async () => {
   expect(calls.filter(([name]: any) => name === 'dropAction')).toEqual([]);
 });
 
-const { FORBIDDEN, MISSING_PERMISSIONS, NOT_FOUND, PASSWORD_MISMATCH, UNKNOWN_ERROR } = TavrinErrorCodes;
 const id = (name: string) => `ACTION_FAILED_DIALOG.${name}`;
 test.each<[string, ActionErrorDetails, boolean, string]>([
   ['nothing known', {}, true, ''],

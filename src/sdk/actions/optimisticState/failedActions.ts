@@ -1,16 +1,24 @@
-import { difference } from 'lodash-es';
 import { TavrinErrorCodes } from '../../../shared/errorCodes';
 import type { Uuid } from '../../../shared/records';
 import { passwordWasNotKept, waitsForOtherTab } from '../../../shared/sdkConstants';
-import { textsIn } from '../../../shared/utils/texts/textsIn';
-import type { ActionErrorDetails, ActionHandler, ActionObject, DropOutcome, OptimisticState, OptimisticStateTools } from '../../types';
+import type {
+  ActionErrorDetails,
+  ActionHandler,
+  ActionObject,
+  DropOutcome,
+  OptimisticState,
+  OptimisticStateTools,
+  ResourceHandler,
+} from '../../types';
 import type { SerializedError } from '../../types/messages';
+import { findNamedRecord } from '../actionHandler';
+import { newTextsIn } from '../typedTexts';
 import type { ActionQueue } from './actionQueue';
 import type { Flush } from './flush';
 import type { OptimisticData } from './optimisticData';
 import { goesWith } from './transactions';
 
-interface Dependencies extends Pick<OptimisticStateTools, 'inMemoryDb'> {
+interface Dependencies extends Pick<OptimisticStateTools, 'inMemoryDb' | 'resourceHandlers'> {
   queue: ActionQueue;
   flush: Flush;
   optimisticData: OptimisticData;
@@ -25,6 +33,7 @@ export function makeFailedActions({
   flush,
   optimisticData,
   inMemoryDb,
+  resourceHandlers,
   getActionHandler,
   discard,
   flushInTheBackground,
@@ -38,6 +47,15 @@ export function makeFailedActions({
   const isActionAvailableOffline = ({ action, identifiers, payload }: ActionObject): boolean =>
     getActionHandler(action).isOptimisticUpdatePossible(optimisticData.getData(), identifiers, payload) &&
     (!identifiers.listId || inMemoryDb.isListAvailableOffline({ listId: identifiers.listId }));
+
+  /** Some payloads repeat texts of their record, for example the name of a field that could not be deleted. */
+  function findTypedText({ action, identifiers, payload, formerValues }: ActionObject): string {
+    const { resource } = getActionHandler(action);
+    const handler: ResourceHandler = resourceHandlers[resource];
+    // a new entry may have the same title as another one
+    const stored = resource === 'LIST_ENTRIES' ? null : findNamedRecord(handler, inMemoryDb.getData(), identifiers);
+    return newTextsIn(payload, formerValues, stored);
+  }
 
   const getActionErrorDetails: OptimisticState['getActionErrorDetails'] = async ({ uuid }) => {
     const action = findQueued(uuid);
@@ -59,10 +77,9 @@ export function makeFailedActions({
       actionIsAvailableOffline: isActionAvailableOffline(action),
     };
     // a transaction is discarded as a whole
-    const typedTexts = goesWith(action, queue.getQueue()).flatMap((member) =>
-      difference(textsIn(member.payload), textsIn(member.formerValues)),
-    );
-    const typedText = typedTexts.join('\n');
+    const typedText = goesWith(action, queue.getQueue())
+      .flatMap((member) => findTypedText(member) || [])
+      .join('\n');
     if (typedText) details.typedText = typedText;
     try {
       const { getErrorMessage } = getActionHandler(action.action);

@@ -306,6 +306,7 @@ export function makeOptimisticState(tools: OptimisticStateTools): OptimisticStat
     flush,
     optimisticData,
     inMemoryDb,
+    resourceHandlers,
     getActionHandler,
     discard,
     flushInTheBackground,

@@ -20,7 +20,7 @@ import { type Entry, getMinimalEntryForReferencesSort, splitValueKey, type Value
 import { makeEntryRoutines } from '../entryRoutines/makeEntryRoutines';
 import { withoutReference } from '../entryRoutines/mirrorReferences';
 import { treeKeysOf } from '../entryRoutines/subentryPaths';
-import { findChanged, warnOfDeletedPlace } from '../typedTexts';
+import { findChanged, newTextsIn, warnOfDeletedPlace } from '../typedTexts';
 
 const isoDate = /^\d{4}-\d\d-\d\d/;
 
@@ -152,10 +152,6 @@ export default (tools: FamilyTools) => {
     const changed = textsOf(checklists).find((text) => text && !stored.has(text));
     return (changed && withValue(message, changed)) || message;
   }
-
-  /** Returns the items and names of checklists that a change adds or renames. */
-  const newTextsIn = (checklists: readonly unknown[], former?: Record<string, unknown>): string =>
-    difference(textsIn(checklists), textsIn(former?.checklists)).join('\n');
 
   /** Somebody else has archived the entry or moved it to another list, so the user can only find the text in the archive. */
   function warnOfArchivedPlace(data: StateTree, entry: ListEntry | null | undefined, text: string): WorkerError | null {

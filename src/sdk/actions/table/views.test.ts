@@ -117,11 +117,3 @@ it('sends a new name even if the settings are changed later', async () => {
   expect(handler.isActionObsolete({ actionObject: named, queue: [named, set] })).toBe(false);
   expect(handler.isActionObsolete({ actionObject: named, queue: [named, set, namedAgain] })).toBe(true);
 });
-
-it('the error message contains the texts that could not be saved, in any language and without markup', async () => {
-  const page = (title: string, text = '<p>Thanks</p>') => ({ key: 'page-1', title, text, textType: 'html' });
-  const before = { viewsPerList: { 1: { a: view('a', 0, { settings: { pages: [page('Old title')] } }) } } };
-  const settings = { pages: [page('ようこそ', '<p>See you</p><p>at the &lt;harbour&gt;</p>'), page('Old title')] };
-  const { message } = await tryAction('UPDATE_LIST_VIEW', { identifiers: { ...ofList, uuid: 'a' }, before, payload: { settings } });
-  expect(message?.translateValues?.value).toBe('ようこそ\n\nSee you\nat the <harbour>');
-});

@@ -1,11 +1,9 @@
 import { isEmpty, omit, pick, sortBy } from 'lodash-es';
-import { textTypes } from '../../../shared/constants/texts';
 import type { ListElement, Uuid, View } from '../../../shared/records';
 import type { ActionName } from '../../../shared/sdkConstants';
 import { moveObjectInArrayInFrontOfAnchor } from '../../../shared/utils/arrays';
 import { reduceSettings } from '../../../shared/utils/entries/mergeChanges';
 import { now } from '../../../shared/utils/now';
-import { htmlToLines } from '../../../shared/utils/texts/htmlToLines';
 import type { UncheckedPayloads } from '../../contracts/actionPayloads';
 import type { ActionDefinition, ActionDefinitions, Identifiers, ResourceHandler } from '../../types';
 import { action, actionWith, type FamilyTools, formerValuesHeaders, heldRecord, isOverwrittenByLaterAction } from '../actionHandler';
@@ -43,14 +41,6 @@ const moveBack = (views: Record<Uuid, View> | undefined, { toSortUuid }: Move): 
   return { toSortUuid, beforeAnchorUuid: sorted[index - 1]?.uuid ?? null };
 };
 
-/** Returns the texts in the settings of a view. Keys and types consist of ASCII characters without blanks. */
-const textsIn = (value: unknown): string[] => {
-  if (typeof value === 'string') return /[^!-~]/.test(value.trim()) ? [value] : [];
-  if (!value || typeof value !== 'object') return [];
-  const isFormatted = 'textType' in value && value.textType === textTypes.HTML;
-  return Object.entries(value).flatMap(([key, item]) => textsIn(isFormatted && key === 'text' ? htmlToLines(item ?? '') : item));
-};
-
 /** Actions on the views of lists, workspaces and users, and on the saved filters of a list. */
 export default ({ resourceHandlers, tavrinFetch, ...tools }: FamilyTools) => {
   const { VIEW, VIEWS, WORKSPACE_VIEWS, USER_VIEW, USER_VIEWS, LIST_FILTER, LIST_ELEMENT } = resourceHandlers;
@@ -85,17 +75,7 @@ export default ({ resourceHandlers, tavrinFetch, ...tools }: FamilyTools) => {
         return { action: name, identifiers, payload: presentValuesOf(view, payload), ...formerValues };
       },
       getOverwritingValues: (_data, _identifiers, payload) => omit(payload, 'settings'),
-      getErrorMessage(_data, identifiers, payload, _error, confirmed) {
-        const stored = new Set(textsIn(views.get(confirmed, identifiers)?.settings));
-        // the page lets the user copy a long text, such as the introduction of a form
-        const value = textsIn(payload.settings)
-          .filter((text) => !stored.has(text))
-          .join('\n\n');
-        return {
-          translateId: 'STORE.ERROR_MESSAGES.UPDATE_LIST_VIEW_FAILED',
-          translateValues: { name: payload.name, ...(value && { value }) },
-        };
-      },
+      getErrorMessage: () => ({ translateId: 'STORE.ERROR_MESSAGES.UPDATE_LIST_VIEW_FAILED' }),
     } satisfies Partial<ActionDefinition<Identifiers, ViewChange>>;
   };
 

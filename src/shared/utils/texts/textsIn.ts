@@ -1,14 +1,17 @@
 import { textTypes } from '../../constants/texts';
 import { htmlToLines } from './htmlToLines';
 
-const isKeyOfText = (key: string) => /(^|_)(text|name|title|description|message)$/.test(key);
+const isKeyOfText = (key: string) => /(^|_)(text|name|title|description|message)$|ButtonText$/.test(key);
 
-/** Returns all texts that users have typed into a value, such as a record or the settings of a form, and the numbers of an entry's fields. */
+/**
+ * Returns all texts that users have typed into a value, such as a record or the settings of a form, and the numbers of an entry's fields.
+ * The conditions of filters are not included.
+ */
 export function textsIn(value: unknown): string[] {
   if (!value || typeof value !== 'object') return [];
   return Object.entries(value).flatMap(([key, part]) => {
     if (typeof part === 'number' && key.endsWith('_number')) return String(part);
-    if (typeof part !== 'string') return textsIn(part);
+    if (typeof part !== 'string') return key === 'TERMS' ? [] : textsIn(part);
     if (!isKeyOfText(key) || !part.trim()) return [];
     return Reflect.get(value, `${key}Type`) === textTypes.HTML ? htmlToLines(part) : part;
   });

@@ -7,8 +7,8 @@ import type { DialogHandle } from '../../../ui/contracts';
 import type { ActionErrorDetails, QueuedAction } from '../../contracts';
 import { whenTypingPauses } from '../typingPause';
 
-/** Nobody remembers more than a line of what they have written. */
-const isLongText = (value: unknown): value is string => typeof value === 'string' && (value.length > 100 || value.includes('\n'));
+/** Nobody remembers more than a line of what they have written, so a long text stays on screen until the user has copied it. */
+const isLongText = (text: string) => text.length > 100 || text.includes('\n');
 
 /**
  * Handles failed changes, the oldest first. The user can retry or discard it, and then the next one is shown. If the server will always
@@ -53,12 +53,14 @@ runBlock(
         return void (await $injector.get('discardAction')(uuid));
       }
       const isFinal = $injector.get('isRefusal')(details);
-      const opened = $injector.get('ActionFailedDialog')(
-        details,
-        isFinal
-          ? { okButtonText: $translate.instant('BUTTONS.OK'), showCancelButton: false }
-          : { cancelButtonText: $translate.instant('BUTTONS.DISCARD'), ignoresEscape: true },
-      );
+      const canCopyInDialog =
+        isFinal && typedText !== '' && !isLongText(typedText) && $injector.get('getTranslatedErrorMessage')(details).includes(typedText);
+      const opened = $injector.get('ActionFailedDialog')(details, {
+        ...(isFinal && { okButtonText: $translate.instant('BUTTONS.OK') }),
+        showCancelButton: !isFinal || canCopyInDialog,
+        cancelButtonText: $translate.instant(isFinal ? 'BUTTONS.COPY_TO_CLIPBOARD' : 'BUTTONS.DISCARD'),
+        ignoresEscape: !isFinal || canCopyInDialog,
+      });
       dialog = opened;
       const isConfirmed = await opened.open().then(
         () => true,
@@ -68,9 +70,9 @@ runBlock(
       if (isConfirmed && !isFinal) await TavrinStore.retryAction({ uuid });
       // Only discard the change if the user has cancelled the dialog, not if the handler below has closed it.
       else if (isCurrent()) {
-        const text = details.translateValues?.value;
-        if ((isFinal || isGone) && isLongText(text)) offerText(text);
-        else if (isComment && typedText) offerText(typedText);
+        if (canCopyInDialog) {
+          if (!isConfirmed && !(await $injector.get('utils').copyToClipboardWithToast(typedText))) offerText(typedText);
+        } else if (typedText && (isFinal || isComment)) offerText(typedText);
         await $injector.get('discardAction')(uuid);
       }
     }
