@@ -1,9 +1,10 @@
 import { randomUUID } from 'node:crypto';
-import { topDialog } from '../fixtures/dialogs';
+import { listViewModi } from '../../src/shared/constants/views';
+import { openDialogs, topDialog } from '../fixtures/dialogs';
 import { expect, test } from '../fixtures/journey';
-import { makeList } from '../fixtures/lists';
+import { makeList, makeView, shareList } from '../fixtures/lists';
 import { goOffline, startNetwork } from '../fixtures/network';
-import { phone, signIn } from '../fixtures/screens';
+import { openAs, phone, signIn } from '../fixtures/screens';
 import { ask, disturb, signUp } from '../fixtures/service';
 
 test('a value and a file added offline are saved once, although all tabs were closed and a response was lost', {
@@ -68,6 +69,45 @@ test('a value and a file added offline are saved once, although all tabs were cl
   const saved = await readEntry();
   expect(saved).toMatchObject({ [list.titleKey]: 'Boiler, third floor' });
   expect(saved[`${papers.uuid}_filesData`]).toMatchObject([{ uuid: fileUuid, fileName: 'report.txt' }]);
+  network.close();
+});
+
+test('new names of a view and a filter can be copied if a colleague has deleted both meanwhile', { tag: '@offline' }, async ({
+  page,
+  service,
+}) => {
+  const [ada, ben] = [await signUp(service), await signUp(service, 'Ben')];
+  const list = await makeList(ada, { titles: ['Apple'] });
+  await shareList(ada, list, ben);
+  const filter = await ask(ada, 'POST', `users/me/lists/${list.id}/filters`, {
+    ...{ name: 'Fruits', isPublic: true },
+    filterTree: { AND: { TERMS: [] } },
+  });
+  const path = await makeView(ada, list, listViewModi.LIST, 'Harvest', { filterId: filter.id });
+  const network = await startNetwork(service.url);
+  await openAs(page, ada, network.url + path);
+  const toggle = page.locator('tavrin-list-filter-toggle').getByRole('button').first();
+  await toggle.click();
+  await page.getByRole('button', { name: 'Edit', exact: true }).click();
+  await expect(topDialog(page).getByRole('textbox', { name: 'Name' })).toHaveValue('Fruits');
+  await goOffline(page, network);
+  await topDialog(page).getByRole('textbox', { name: 'Name' }).fill('Apples and pears');
+  await page.keyboard.press('Escape');
+  await page.getByRole('button', { name: 'Edit', exact: true }).waitFor();
+  await page.keyboard.press('Escape');
+  await expect(openDialogs(page)).toHaveCount(0);
+  await page.getByTitle('View options').click();
+  await topDialog(page).getByRole('textbox').fill('Harvest in autumn');
+  await page.keyboard.press('Enter');
+  await expect(openDialogs(page)).toHaveCount(0);
+
+  await ask(ben, 'DELETE', `lists/${list.id}/views/${path.split('=')[1]}`);
+  await ask(ben, 'DELETE', `lists/${list.id}/filters/${filter.id}`);
+  network.mend();
+  const offer = page.locator('.tavrin-ui-toast', { hasText: 'Harvest in autumn' });
+  await expect(offer).toContainText('Apples and pears', { timeout: 40_000 });
+  await expect(offer.getByRole('button', { name: 'Copy' })).toBeVisible();
+  await expect(page.getByText('Apple', { exact: true })).toBeVisible();
   network.close();
 });
 

@@ -675,7 +675,11 @@ const stories: Record<string, (world: World) => Promise<void>> = {
     expect(tab.sdk.events.findLast(({ resource }) => resource === 'LIST_FILTERS')?.changes).toMatchObject({ added: [{ uuid: made.uuid }] });
   },
 
-  async 'views and filters that another user has removed meanwhile can be changed and removed without an error'({ tab, list, view }) {
+  async 'views and filters that another user has removed meanwhile can be changed and removed, and new names are returned'({
+    tab,
+    list,
+    view,
+  }) {
     const make = (name: string) => ask(ada, 'POST', `users/me/${list.path}/views`, { name, type: 0 });
     const filterTree = { AND: { TERMS: [] } };
     const makeFilter = () => ask(ada, 'POST', `users/me/${list.path}/filters`, { name: 'Filter', isPublic: true, filterTree });
@@ -684,6 +688,7 @@ const stories: Record<string, (world: World) => Promise<void>> = {
     await tab.sdk.load('LIST_FILTERS', { listId: list.id });
     await tab.setOnline(false);
     await tab.dispatch('UPDATE_LIST_VIEW', view.uuid, { name: 'Ada' });
+    await tab.dispatch('UPDATE_LIST_VIEW', view.uuid, { settings: { size: 'large' } });
     await tab.dispatch('DEPRECATE_LIST_VIEW', other.uuid);
     await tab.dispatch('UPDATE_LIST_FILTER', filter.uuid, { name: 'Ada' });
     await tab.dispatch('DEPRECATE_LIST_FILTER', otherFilter.uuid, undefined, { waitForServerResponse: false });
@@ -692,6 +697,8 @@ const stories: Record<string, (world: World) => Promise<void>> = {
     tab.sdk.events.length = 0;
     await tab.setOnline(true);
     await tab.whenSent();
+    const lost = (text: string) => ({ type: 'PLACE_OF_TEXT_WAS_DELETED', text });
+    expect(tab.sdk.events.flatMap(({ error }) => error ?? [])).toEqual(['Ada', '', 'Ada'].map(lost));
     await tab.synchronize();
     const names = async (kind: string) => (await tab.sdk.load(kind, { listId: list.id })).map(({ name }: any) => name);
     expect(await names('LIST_FILTERS')).toEqual([]);
@@ -704,6 +711,19 @@ const stories: Record<string, (world: World) => Promise<void>> = {
       const stored = await ask(ada, 'PUT', `${list.path}/${path}`, {});
       expect(stored).toMatchObject({ name: 'Ada', deprecated_at: expect.any(String) });
     }
+  },
+
+  async 'the new name of a list or workspace that was removed meanwhile is returned'({ tab }) {
+    const workspace = await ask(ada, 'POST', 'workspaces', { name: 'Spare' });
+    const spare = await ask(ada, 'POST', `workspaces/${workspaceId}/lists`, { name: 'Spare' });
+    await tab.sdk.command('syncAllUserResources');
+    await tab.setOnline(false);
+    await tab.dispatch('UPDATE_LIST', null, { name: 'Errands' }, { identifiers: { id: spare.id } });
+    await tab.dispatch('UPDATE_WORKSPACE', null, { description: 'For all' }, { identifiers: { id: workspace.id } });
+    for (const path of [`lists/${spare.id}`, `workspaces/${workspace.id}`]) await ask(ada, 'DELETE', path);
+    await tab.setOnline(true);
+    await tab.whenSent();
+    expect(tab.sdk.events.flatMap(({ error }) => error?.text ?? [])).toEqual(['Errands', 'For all']);
   },
 
   async 'a change of a list that was taken away fails, and the others are sent'({ tab, list, fern }) {

@@ -3,7 +3,7 @@ import { TavrinErrorCodes } from '../../shared/errorCodes';
 import type { ListEntry, TransactionResponse } from '../../shared/records';
 import { errorOf } from '../../shared/utils/errorOf';
 import { textsIn } from '../../shared/utils/texts/textsIn';
-import type { EntryIdentifiers, WorkerError } from '../types';
+import type { ActionDefinition, EntryIdentifiers, Identifiers, WorkerError } from '../types';
 
 type Response = Partial<{ entry: ListEntry | null } & TransactionResponse> | null | undefined;
 
@@ -21,3 +21,14 @@ export const findChanged = (response: unknown, { listId, uuid }: EntryIdentifier
  */
 export const warnOfDeletedPlace = (error: unknown, text: string): WorkerError | null =>
   errorOf(error)?.code === TavrinErrorCodes.NOT_FOUND.code ? { type: 'PLACE_OF_TEXT_WAS_DELETED', text } : null;
+
+/**
+ * The server accepts a change of a view, filter, list or workspace that somebody else has removed, so the user would not notice that the new
+ * name is gone.
+ */
+export const warnsOfDeletedRecord: Pick<ActionDefinition<Identifiers, object>, 'getWarning'> = {
+  getWarning: (_data, _identifiers, payload, response, formerValues) =>
+    (response as { deprecated_at?: unknown } | null)?.deprecated_at
+      ? { type: 'PLACE_OF_TEXT_WAS_DELETED', text: newTextsIn(payload, formerValues) }
+      : null,
+};

@@ -10,6 +10,7 @@ import type { UncheckedPayloads } from '../../contracts/actionPayloads';
 import type { ActionDefinitions, IdentifiersOf } from '../../types';
 import { action, actionWith, type FamilyTools, formerValuesHeaders, heldRecord } from '../actionHandler';
 import { presentValuesAndSettingsOf, withChangedSettings } from '../changes';
+import { warnsOfDeletedRecord } from '../typedTexts';
 
 const number = { type: 'number' } as const;
 const text = { type: 'string' } as const;
@@ -50,6 +51,7 @@ export default ({ resourceHandlers, tavrinFetch, isListCached }: FamilyTools) =>
         tavrinFetch.put(urlOf('lists/:listAllId', identifiers), pick(payload, changeableKeysOfLists), {
           headers: formerValuesHeaders(formerValues),
         }),
+      ...warnsOfDeletedRecord,
       getUndoAction: (data, identifiers, payload) => ({
         action: 'UPDATE_LIST',
         identifiers,

@@ -8,6 +8,7 @@ import type { UncheckedPayloads } from '../../contracts/actionPayloads';
 import type { ActionDefinition, ActionDefinitions, Identifiers, ResourceHandler } from '../../types';
 import { action, actionWith, type FamilyTools, formerValuesHeaders, heldRecord, isOverwrittenByLaterAction } from '../actionHandler';
 import { presentValuesOf } from '../changes';
+import { warnsOfDeletedRecord } from '../typedTexts';
 
 const text = { type: 'string' } as const;
 const optionalText = { type: ['string', 'undefined'] } as const;
@@ -90,6 +91,7 @@ export default ({ resourceHandlers, tavrinFetch, ...tools }: FamilyTools) => {
         const isMerged = reduced && headers['tavrin-former-values'];
         return tavrinFetch.put(urlOf(identifiers), isMerged ? { ...payload, settings: reduced.mine } : payload, { headers });
       },
+      ...warnsOfDeletedRecord,
     }) satisfies Partial<ActionDefinition<Identifiers, ViewChange>>;
 
   const removesView = <Kind extends ViewKind>(kind: Kind) => {
@@ -290,6 +292,7 @@ export default ({ resourceHandlers, tavrinFetch, ...tools }: FamilyTools) => {
         LIST_FILTER.set(data, identifiers, { ...heldRecord(LIST_FILTER, data, identifiers), ...payload }),
       save: (_data, identifiers, payload, _updatePayload, { formerValues }) =>
         tavrinFetch.put(urlOfList('filters/:filterAllId', identifiers), payload, { headers: formerValuesHeaders(formerValues) }),
+      ...warnsOfDeletedRecord,
       getErrorMessage: (data, identifiers, payload) => ({
         translateId: 'STORE.ERROR_MESSAGES.UPDATE_LIST_FILTER_FAILED',
         translateValues: { name: payload?.name ?? LIST_FILTER.get(data, identifiers)?.name },

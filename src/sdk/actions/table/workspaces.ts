@@ -6,6 +6,7 @@ import { shorten } from '../../../shared/utils/text';
 import type { ActionDefinitions, IdentifiersOf } from '../../types';
 import { action, type FamilyTools, formerValuesHeaders, heldRecord } from '../actionHandler';
 import { appearanceValidation, presentValuesAndSettingsOf, withChangedSettings } from '../changes';
+import { warnsOfDeletedRecord } from '../typedTexts';
 
 const number = { type: 'number' } as const;
 
@@ -77,6 +78,7 @@ export default ({ resourceHandlers, tavrinFetch, isWorkspaceCached }: FamilyTool
       },
       save: (_data, identifiers, payload, _updatePayload, { formerValues }) =>
         tavrinFetch.put(urlOf('workspaces/:workspaceAllId', identifiers), payload, { headers: formerValuesHeaders(formerValues) }),
+      ...warnsOfDeletedRecord,
       getUndoAction: (data, identifiers, payload) => ({
         action: 'UPDATE_WORKSPACE',
         identifiers,
