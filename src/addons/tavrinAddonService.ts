@@ -4,7 +4,7 @@ import { module } from '../framework/modules';
 import { listAddons, userAddons } from '../shared/constants/addons';
 import type { List } from '../shared/records';
 import { isTaskList } from '../shared/utils/entries/taskLists';
-import type { DialogHandle } from '../ui/contracts';
+import type { DialogHandle, DialogOptions } from '../ui/contracts';
 import type { ListAddon, TavrinAddonService, UserAddon } from './contracts';
 import { readUserAddons } from './userAddonState';
 
@@ -66,17 +66,15 @@ module('tavrin.addons').factory(
         return makeDialog('tavrin.dialogs', 'TavrinDefaultUserAddonDialog')({ addon });
       }
 
-      const open = (dialog: PromiseLike<DialogHandle> | null, containerKey?: string) =>
-        dialog
-          ? dialog.then((handle) => handle.open(containerKey ? { containerKey } : {}))
-          : $q.reject(new Error('This addon does not seem to have any settings.'));
+      const open = (dialog: PromiseLike<DialogHandle> | null, options: DialogOptions) =>
+        dialog ? dialog.then((handle) => handle.open(options)) : $q.reject(new Error('This addon does not seem to have any settings.'));
 
       return {
         ...userState,
         getUserAddons: () =>
           [RECENT_LISTS, USER_CALENDAR, USER_TAGS, USER_ASSIGNMENTS, USER_FILES].map(({ id }) => userState.getUserAddon(id)),
         getSettingsDialogForUserAddon,
-        openSettingsForUserAddon: (addon, containerKey) => open(getSettingsDialogForUserAddon(addon), containerKey),
+        openSettingsForUserAddon: (addon, containerKey) => open(getSettingsDialogForUserAddon(addon), { containerKey }),
         // use null, because a missing key would get the edition's default again
         disableUserAddon(_user, { key }) {
           const tellFailure = startAttempt($injector, { textId: 'ADD_ONS.ERRORS.DISABLE_FAILED' });
@@ -86,7 +84,8 @@ module('tavrin.addons').factory(
         getListAddon,
         getListAddons: (list) => offers.filter(([, flag]) => appConfig.get(flag)).map(([{ id }]) => getListAddon(list, id)),
         getSettingsDialogForListAddon,
-        openSettingsForListAddon: (list, addon, containerKey) => open(getSettingsDialogForListAddon(list, addon), containerKey),
+        openSettingsForListAddon: (list, addon, containerKey) =>
+          open(getSettingsDialogForListAddon(list, addon), { containerKey, listId: list.id }),
         disableListAddon(list, { key }) {
           if (key === CALENDAR_SYNC.key) {
             return load('tavrin.dialogs', ['TavrinCalendarSyncAddonService']).then(({ TavrinCalendarSyncAddonService }) =>

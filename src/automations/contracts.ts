@@ -114,7 +114,9 @@ declare module '../framework/injectables' {
       fromFilter?: FilterTree | null;
     }) => DialogHandle<Automation | null> | null;
     /** Creates an automation if there is no uuid. Resolves with null if the user deletes it. */
-    AutomationDetailsDialog: (parameters: InOrganization & { automation?: Partial<Automation> }) => DialogHandle<Automation | null>;
+    AutomationDetailsDialog: (
+      parameters: InOrganization & { listId?: number; automation?: Partial<Automation> },
+    ) => DialogHandle<Automation | null>;
 
     AutomationActivitiesDialog: (parameters: {
       loadActivities: (page: Required<Paging>) => Promise<AutomationRuns>;

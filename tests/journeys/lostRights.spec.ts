@@ -219,6 +219,16 @@ test('the menu of a column: what is typed can be copied if the list is archived'
   await expect(openDialogs(page)).toHaveCount(0);
 });
 
+test('a question of a form: all that is typed can be copied if the list is archived', async ({ page, service }) => {
+  const { ada, list } = await typeAsBen(page, service, places['a question of a form']);
+  await textbox(page, 'Description').pressSequentially('In metres');
+  await ask(ada, 'DELETE', `lists/${list.id}`, {});
+  const lost = page.locator('.tavrin-ui-toast');
+  await expect(lost).toContainText('Number of the harbour');
+  await expect(lost).toContainText('In metres');
+  await expect(openDialogs(page)).toHaveCount(0);
+});
+
 test('a saved filter: a name that was not changed is not offered if the list is no longer shared', async ({ page, service }) => {
   const { ada, list, access } = await typeAsBen(page, service, places['a saved filter'], '');
   await ask(ada, 'DELETE', `lists/${list.id}/accesses/${access.uuid}`);

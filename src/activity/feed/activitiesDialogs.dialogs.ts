@@ -40,6 +40,7 @@ lazyModule('tavrin.dialogs')
       ($injector, $translate, ChatInputLogic, { organizationsById$ }, TavrinUiDialogService, { allWorkspaces$ }) =>
         ({ list }) =>
           TavrinUiDialogService.createDialog({
+            listId: list.id,
             title: $translate.instant('ACTIVITIES.ACTIVITIES'),
             isForm: false,
             dialogClassNames: ['tavrin-activities-dialog'],

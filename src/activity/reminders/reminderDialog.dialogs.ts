@@ -124,6 +124,7 @@ lazyModule('tavrin.dialogs').factory(
     if (mode === 'change' && isEmpty(reminder)) throw new Error('Reminder to edit required');
     const isAbsolute = !listElement?.id;
     return TavrinUiDialogService.createDialog({
+      listId,
       title: $translate.instant(headers[mode]),
       templateUrl: '/templates/notifications/reminder-modal',
       dialogClassNames: ['tavrin-reminder-modal', ...(isAbsolute ? ['tavrin-ui-dialog--small'] : [])],

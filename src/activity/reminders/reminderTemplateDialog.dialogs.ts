@@ -121,6 +121,7 @@ lazyModule('tavrin.dialogs').factory(
     );
     if (mode === 'change' && isEmpty(reminderTemplate)) throw new Error('ReminderTemplate to edit required');
     return TavrinUiDialogService.createDialog({
+      listId,
       title: $translate.instant(modes[mode].header),
       templateUrl: '/templates/notifications/reminder-template-modal',
       controller: makeController(parameters),

@@ -35,6 +35,7 @@ lazyModule('tavrin.dialogs')
       ): Injectables['UserTagsDialog'] =>
         ({ listEntry, showAddonOptionsButton = true, onTagAssigned }) =>
           TavrinUiDialogService.createDialog({
+            listId: listEntry.listId,
             title: $translate.instant('USER_ADD_ONS.USER_TAGS.NAME'),
             templateUrl: '/lazy-modules/tavrin.dialogs/tavrin-user-tags-addon-dropdown',
             showHeader: true,

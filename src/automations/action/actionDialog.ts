@@ -67,9 +67,9 @@ lazyModule('tavrin.automations')
               $dialog.setCloseHandler((request) => {
                 $scope.$broadcast(flushEditsEvent);
                 if (request.isCancel) {
-                  const { stateChange, toggleButtonDestroyed } = $dialog.reasonsToClose;
+                  const { listLost, stateChange, toggleButtonDestroyed } = $dialog.reasonsToClose;
                   // a colleague has deleted the action or its automation, or the right to change it has ended
-                  if (request.reasonToClose === toggleButtonDestroyed)
+                  if (request.reasonToClose === toggleButtonDestroyed || request.reasonToClose === listLost)
                     offerUnsavedText(
                       $injector,
                       AutomationService.getActionTitle(initialAction),

@@ -31,8 +31,9 @@ lazyModule('tavrin.automations').factory(
   inject(
     ['$injector', '$rootScope', '$translate', 'AutomationService', 'TavrinConfirmService', 'TavrinUiDialogService'],
     ($injector, $rootScope, $translate, AutomationService, TavrinConfirmService, TavrinUiDialogService) =>
-      ({ organizationId, automation: opened = { name: '', description: '' } }) =>
+      ({ organizationId, listId, automation: opened = { name: '', description: '' } }) =>
         TavrinUiDialogService.createDialog<Automation | null>({
+          listId,
           title: $translate.instant(opened.uuid ? 'AUTOMATION' : 'AUTOMATION_CREATE'),
           isWizard: true,
           templateUrl: '/lazy-modules/tavrin.automations/automation-details-dialog',
@@ -180,7 +181,8 @@ lazyModule('tavrin.automations').factory(
             $dialog.setCloseHandler(async (request) => {
               const { reasonToClose, isCancel, resolve } = request;
               if (reasonToClose === $dialog.reasonsToClose.clickOutside) return;
-              if (reasonToClose === $dialog.reasonsToClose.toggleButtonDestroyed && !isDeleting) offerTypedTexts();
+              const { listLost, toggleButtonDestroyed } = $dialog.reasonsToClose;
+              if ((reasonToClose === toggleButtonDestroyed && !isDeleting) || reasonToClose === listLost) offerTypedTexts();
               if (isCancel) {
                 const answer = await askBefore(reasonToClose);
                 if (answer === 'stay') return;

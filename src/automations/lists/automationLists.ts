@@ -18,13 +18,16 @@ function getState(automation: Automation) {
 
 interface ListOptions {
   organizationId: number;
+  /** Absent for the automations of a whole organization. */
+  listId?: number;
   load(): Promise<Automation[]>;
   getCreateDialog(): DialogHandle;
   getActivitiesDialog?: () => DialogHandle;
 }
 
-const createListDialog = ($injector: Injector, { organizationId, load, getCreateDialog, getActivitiesDialog }: ListOptions) =>
+const createListDialog = ($injector: Injector, { organizationId, listId, load, getCreateDialog, getActivitiesDialog }: ListOptions) =>
   $injector.get('TavrinUiDialogService').createDialog({
+    listId,
     title: $injector.get('$translate').instant('AUTOMATIONS'),
     isForm: false,
     templateUrl: '/lazy-modules/tavrin.automations/automations-dialog',
@@ -82,6 +85,7 @@ lazyModule('tavrin.automations')
       const suggestions$ = ObservableValue.fromPromise(AutomationService.getSuggestionsForList({ listId }));
       return createListDialog($injector, {
         organizationId,
+        listId,
         load: () => AutomationService.getAutomationsForList({ organizationId, listId }),
         getCreateDialog() {
           const suggestions = suggestions$.getValue();
@@ -124,7 +128,11 @@ lazyModule('tavrin.automations')
     inject(['AutomationDetailsDialog', 'WorkspacesAndListsLiveCache'], (AutomationDetailsDialog, liveCache) => (parameters) => {
       const organizationId = liveCache.getOrganizationIdForList({ listId: parameters.listId });
       return organizationId
-        ? AutomationDetailsDialog({ organizationId, automation: { trigger: buildMatchedEntryTrigger(parameters) } })
+        ? AutomationDetailsDialog({
+            organizationId,
+            listId: parameters.listId,
+            automation: { trigger: buildMatchedEntryTrigger(parameters) },
+          })
         : null;
     }),
   );

@@ -27,6 +27,7 @@ lazyModule('tavrin.dialogs').factory(
     const place = { listId: list.id, workspaceId: list.workspaceId };
 
     return TavrinUiDialogService.createDialog<ListFilter>({
+      listId: list.id,
       templateUrl: '/lazy-modules/tavrin.dialogs/filter-details-dialog',
       resolve: { termEditors: tavrinLazyLoad.load('tavrin.controls.filter') },
       controller: inject(

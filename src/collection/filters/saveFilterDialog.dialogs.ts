@@ -30,6 +30,7 @@ lazyModule('tavrin.dialogs').factory(
     ($translate, FilterDialogService, TavrinUiDialogService) =>
       ({ list, filter = FilterDialogService.createDefaultFilter() as ListFilter }) =>
         TavrinUiDialogService.createDialog<ListFilter>({
+          listId: list.id,
           title: $translate.instant('FILTERS.FILTERS_POPUP.TITLE'),
           templateUrl: '/lazy-modules/tavrin.dialogs/save-filter-dialog',
           dialogClassNames: ['tavrin-ui-dialog--medium'],

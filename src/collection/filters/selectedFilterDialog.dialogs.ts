@@ -32,6 +32,7 @@ lazyModule('tavrin.dialogs').factory(
       validateParameters(given, parameters);
 
     return TavrinUiDialogService.createDialog({
+      listId: list.id,
       isForm: false,
       title: $translate.instant('FILTERS.FILTERS_POPUP.TITLE'),
       templateUrl: '/lazy-modules/tavrin.dialogs/selected-filter-dialog',
@@ -42,9 +43,6 @@ lazyModule('tavrin.dialogs').factory(
         const initial: ListFilter | null = currentFilter$ ? currentFilter$.getValue() : filter;
         const selectedFilter$ = ObservableValue(initial);
         const tab$ = ObservableValue<(typeof tabs)[number]>(!initial || initial.isStatic ? newTab : savedTab);
-
-        // a docked dialog belongs to the page
-        $scope.$on('tavrin-list-lost', (_event, id) => id === list.id && !$dialog.docked$.getValue() && $dialog.cancel());
 
         let followed: ListFilter | null = null;
         let stopFollowing = () => {};

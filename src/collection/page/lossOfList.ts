@@ -64,9 +64,7 @@ export function followLossOfList($injector: Injector, scope: angular.IScope, lis
     if (!$injector.get('AuthenticationService').isAuthenticated()) return;
     const goHome = (isListLost: boolean) => void $injector.get('$state').go('index', {}, { custom: { isListLost } });
     if (Date.now() - lastOwnRemoval < OWN_REMOVAL_MS) return goHome(false);
-    // the dialogs offer all that was typed there, which the explanation then repeats
-    $injector.get('$rootScope').$broadcast('tavrin-list-lost', id);
-    // without a connection the explanation may fail to load
+    // without a connection this may fail to load, and the dialogs then stay open
     await import('./lossOfList/explainLoss').then(({ explainLoss }) => explainLoss($injector, list$.getValue(), typed)).catch(console.warn);
     const isFree = () =>
       openDialogContainers$.getValue().every(({ controller }) => controller.mode$.getValue() === 'inline' || controller.docked$.getValue());

@@ -12,6 +12,7 @@ lazyModule('tavrin.dialogs').factory(
     ($translate, TavrinUiDialogService) =>
       ({ list }) =>
         TavrinUiDialogService.createDialog<View>({
+          listId: list.id,
           title: $translate.instant('CHOOSE_VIEW_DROPDOWN.VIEW_OPTIONS.NEW_VIEW'),
           templateUrl: '/templates/viewModi/tavrin-create-list-view-dialog',
           isForm: true,

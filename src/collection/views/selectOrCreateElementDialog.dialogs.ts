@@ -39,6 +39,7 @@ lazyModule('tavrin.dialogs').factory(
       const { createElement = openCreateElementDialog } = parameters;
 
       return TavrinUiDialogService.createDialog<ListElement | null>({
+        listId: list.id,
         title: dialogTitleTranslateId ? $translate.instant(dialogTitleTranslateId) : dialogTitle,
         templateUrl: '/templates/viewModi/select-or-create-element-dialog',
         controller: inject(['$dialog', '$scope'], ($dialog, $scope) => {

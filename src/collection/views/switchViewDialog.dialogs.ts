@@ -18,6 +18,7 @@ lazyModule('tavrin.dialogs').factory(
     ($translate, TavrinUiDialogService) =>
       ({ list$, views$: givenViews$, defaultBeforeAnchorUuid$ }) =>
         TavrinUiDialogService.createDialog({
+          listId: list$.getValue().id,
           title: $translate.instant('CHOOSE_VIEW_DROPDOWN.VIEWS'),
           templateUrl: '/templates/viewModi/tavrin-switch-view-dialog',
           containerKey,

@@ -25,6 +25,7 @@ lazyModule('tavrin.dialogs').factory(
       }
 
       return TavrinUiDialogService.createDialog<ListElement>({
+        listId: list.id,
         title: $translate.instant('CREATE_ELEMENT_DIALOG.TITLE'),
         templateUrl: '/lazy-modules/tavrin.dialogs/create-list-element-dialog',
         dialogClassNames: ['tavrin-ui-dialog--medium'],

@@ -107,7 +107,6 @@ const makeController = ({
         $scope,
         isThere$.onChange(() => isRemovedByUser || $dialog.cancel(toggleButtonDestroyed)),
       );
-      $scope.$on('tavrin-list-lost', (_event, id) => id === listId && $dialog.cancel(toggleButtonDestroyed));
       $dialog.setCloseHandler(async ({ isSubmit, reasonToClose, resolve, reject }) => {
         // a colleague has deleted the field, or removed the entry from which the dialog was opened
         if (reasonToClose === toggleButtonDestroyed && !isRemovedByUser)
@@ -165,6 +164,7 @@ lazyModule('tavrin.dialogs').factory(
     ['TavrinUiDialogService', 'tavrinLazyLoad'],
     (TavrinUiDialogService, tavrinLazyLoad) => (parameters) =>
       TavrinUiDialogService.createDialog<ListElement>({
+        listId: parameters.list.id,
         title: parameters.element.name,
         templateUrl: '/lazy-modules/tavrin.dialogs/element-details-dialog',
         dialogClassNames: ['tavrin-ui-dialog--medium'],

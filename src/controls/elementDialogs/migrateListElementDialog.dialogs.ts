@@ -31,6 +31,7 @@ lazyModule('tavrin.dialogs').factory(
     });
 
     return TavrinUiDialogService.createDialog({
+      listId: list.id,
       title: $translate.instant('MIGRATE_ELEMENT', { elementName: listElement.name }),
       dialogClassNames: ['tavrin-ui-dialog--medium'],
       templateUrl: '/lazy-modules/tavrin.dialogs/migrate-list-element-dialog',

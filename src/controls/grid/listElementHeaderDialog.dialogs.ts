@@ -22,6 +22,7 @@ lazyModule('tavrin.dialogs').factory(
     ($injector, $translate, tavrinLazyLoad, TavrinStore, TavrinUiDialogService) =>
       ({ list, view, listElement, listElements, filterTree, listEntriesFilteredTotal = 0 }) =>
         TavrinUiDialogService.createDialog({
+          listId: list.id,
           title: $translate.instant('BULK_OPERATIONS.ELEMENT_SELECTION_HEADING'),
           templateUrl: '/lazy-modules/tavrin.dialogs/list-element-header-dialog',
           resolve: {
@@ -72,8 +73,6 @@ lazyModule('tavrin.dialogs').factory(
               getName: () => savedName,
               takeTexts: () => [takeTyped(name$, savedName)],
             });
-
-            $scope.$on('tavrin-list-lost', (_event, id) => id === listId && $dialog.cancel());
 
             const closeAnd = (action: () => unknown) => () => {
               $dialog.submit();

@@ -16,6 +16,7 @@ lazyModule('tavrin.dialogs').factory(
         const view = given instanceof ViewModel ? given : new ViewModel(given);
 
         return TavrinUiDialogService.createDialog({
+          listId: view.listId ?? undefined,
           title,
           templateUrl: '/lazy-modules/tavrin.dialogs/switch-visible-table-elements-dialog',
           isForm: false,
@@ -40,7 +41,9 @@ lazyModule('tavrin.dialogs').factory(
               sections: partition(options, ({ element }) => !categories[element.elementcategory].isStatic).filter(({ length }) => length),
               toggleElementVisibility: (element: ListElement) => view.setElementConfig(element, { isHidden: isVisible(element) }),
             });
-            $dialog.setCloseHandler(({ resolve }) => view.save().finally(resolve));
+            $dialog.setCloseHandler(({ reasonToClose, resolve }) =>
+              reasonToClose === $dialog.reasonsToClose.listLost ? resolve() : view.save().finally(resolve),
+            );
           }),
         });
       },

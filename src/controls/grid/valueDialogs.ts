@@ -50,7 +50,7 @@ lazyModule('tavrin.controls.grid').factory(
         target.save?.({ ...values }, formerValues) ?? TavrinStore.dispatch(entryModel(target).update({ ...values }), { formerValues });
 
       function show<Result>(
-        { domElement }: ValueTarget,
+        { domElement, list }: ValueTarget,
         dialog: DialogHandle<Result> | PromiseLike<DialogHandle<Result>>,
         options: DialogOptions,
         handleResult: (result: Result) => unknown,
@@ -61,7 +61,7 @@ lazyModule('tavrin.controls.grid').factory(
         const result = $q.when(dialog).then((made) => {
           if (isWithdrawn) return $q.reject();
           handle = made;
-          const defaults = { mode: 'dropdown', toggleElement: domElement, coverUpToggleElement: true } as const;
+          const defaults = { mode: 'dropdown', toggleElement: domElement, coverUpToggleElement: true, listId: list.id } as const;
           return made.open({ ...defaults, shouldCloseOnStateChange: () => false, ...options });
         });
         // The store reports refused changes.

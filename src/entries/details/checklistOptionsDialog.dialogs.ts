@@ -13,6 +13,7 @@ lazyModule('tavrin.dialogs').factory(
     ($injector, $translate, TavrinConfirmService, TavrinStore, TavrinUiDialogService, ToastService) =>
       ({ list, listEntry, checklist, updateChecklist, deleteChecklist }) =>
         TavrinUiDialogService.createDialog({
+          listId: list.id,
           title: $translate.instant('DETAILS_VIEW.CHECKLIST.DEFAULT_NAME'),
           templateUrl: '/lazy-modules/tavrin.dialogs/checklist-options-dialog',
           isForm: true,

@@ -13,6 +13,7 @@ lazyModule('tavrin.dialogs').factory(
     const canCopyValues = !categoriesWithoutCopies.has(getElementCategoryName(listElement, TavrinStore.getEcMap()));
 
     return TavrinUiDialogService.createDialog({
+      listId: listElement.listId,
       title: $translate.instant('COPY_ELEMENT_DIALOG.DUPLICATE_ELEMENT', { elementName: listElement.name }),
       templateUrl: '/templates/entries/tavrin-copy-element-dialog',
       dialogClassNames: ['tavrin-ui-dialog--small'],

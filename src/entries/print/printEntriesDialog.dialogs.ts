@@ -13,6 +13,7 @@ lazyModule('tavrin.dialogs').factory(
     ($translate, AuthenticationService, TavrinUiDialogService, ToastService, exportListEntryToHtml, tavrinLazyLoad) =>
       ({ list, listEntries }) =>
         TavrinUiDialogService.createDialog({
+          listId: list.id,
           title: $translate.instant('LIST_SETTINGS_DIALOG.ACTIONS.PRINT'),
           isForm: false,
           dialogClassNames: ['tavrin-ui-dialog--small'],

@@ -195,6 +195,7 @@ lazyModule('tavrin.dialogs').factory(
       return undefined;
     }
     return TavrinUiDialogService.createDialog({
+      listId: options.list.id,
       title: $translate.instant('REPEATER'),
       dialogClassNames: ['tavrin-ui-dialog--small'],
       isAction: true,

@@ -36,6 +36,7 @@ function makeRuleDialog($injector: Injector, shown: ShownRule) {
   };
 
   return $injector.get('TavrinUiDialogService').createDialog({
+    listId: list.id,
     title: instant('REPEATER'),
     isForm: false,
     dialogClassNames: ['tavrin-ui-dialog--medium'],

@@ -46,6 +46,7 @@ lazyModule('tavrin.dialogs').factory(
         };
 
         return TavrinUiDialogService.createDialog({
+          listId,
           title: $translate.instant(mode.title, { list: list.name }),
           isForm: false,
           templateUrl: '/lazy-modules/tavrin.dialogs/tavrin-list-export-dialog',

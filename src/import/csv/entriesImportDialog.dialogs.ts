@@ -290,6 +290,7 @@ lazyModule('tavrin.dialogs').factory(
     ($translate, TavrinUiDialogService) =>
       ({ listId }: { listId: number }) =>
         TavrinUiDialogService.createDialog({
+          listId,
           title: $translate.instant('CSV_IMPORT.HEADING'),
           isWizard: true,
           dialogClassNames: ['tavrin-ui-dialog--extra-large'],

@@ -34,6 +34,7 @@ lazyModule('tavrin.dialogs').factory(
     ) =>
       ({ list$, users$, workspace$ = ObservableValue(null) }) =>
         TavrinUiDialogService.createDialog({
+          listId: list$.getValue().id,
           title: $translate.instant('USER_DROPDOWN.TITLE'),
           templateUrl: '/lazy-modules/tavrin.dialogs/list-users-dialog',
           controller: inject(['$scope'], ($scope) => {

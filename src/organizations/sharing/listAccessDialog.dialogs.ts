@@ -69,6 +69,7 @@ lazyModule('tavrin.dialogs').factory(
         const resolve = { organization: TavrinOrganizationService.getOrganizationForList({ listId }) };
 
         return TavrinUiDialogService.createDialog({
+          listId,
           title: $translate.instant('LIST_SETTINGS_DIALOG.TABS.MEMBERS'),
           isForm: false,
           templateUrl: '/lazy-modules/tavrin.dialogs/list-access-dialog',

@@ -24,6 +24,7 @@ interface Editor {
 /** Edits the role and the restrictions of an access to a list. */
 function createEditor($injector: Injector, { title, submitTitle, list, offeredRoles, initial, newOwner, save }: Editor) {
   return $injector.get('TavrinUiDialogService').createDialog({
+    listId: list.id,
     title: title || $injector.get('$translate').instant('ACCESS'),
     isForm: true,
     isAction: true,

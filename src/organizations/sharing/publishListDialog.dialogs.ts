@@ -34,6 +34,7 @@ lazyModule('tavrin.dialogs').factory(
     ) =>
       ({ list }) =>
         TavrinUiDialogService.createDialog({
+          listId: list.id,
           title: $translate.instant('LIST_ADD_ONS.PUBLISH.NAME'),
           isForm: false,
           templateUrl: '/lazy-modules/tavrin.dialogs/publish-list-dialog',

@@ -12,6 +12,7 @@ export const reasonsToCloseDialog = {
   toggleButtonDestroyed: 'toggle button destroyed',
   inlineContainerDestroyed: 'inline container destroyed',
   replacedDetailsDialogs: 'replaced details dialogs',
+  listLost: 'list lost',
 } as const;
 
 /** These reasons close a form or its success page even if it cannot be cancelled. */

@@ -22,6 +22,8 @@ interface ReasonsToClose {
   readonly inlineContainerDestroyed: CloseReason;
   readonly swipeToDismiss: CloseReason;
   readonly replacedDetailsDialogs: CloseReason;
+  /** The list was archived, or the user's access to it has ended. What they have typed is offered for copying. */
+  readonly listLost: CloseReason;
 }
 
 export interface CloseRequest<Result = unknown> {
@@ -53,6 +55,8 @@ export interface StateChange {
 export interface DialogOptions {
   /** Shown in the header unless the page has its own. Empty by default. */
   title?: string;
+  /** The list that the dialog is about. The dialog closes when the user loses the list, unless it is docked. */
+  listId?: number;
   /** `modal` by default. */
   mode?: DialogMode;
   /** Set if the dialog only needs code of the first screen, so that it does not wait for the second part of the client. */

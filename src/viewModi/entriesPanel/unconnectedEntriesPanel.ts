@@ -53,6 +53,7 @@ export const makeUnconnectedEntriesPanel = ({
   makePanel,
 }: Options): DialogHandle =>
   $injector.get('TavrinUiDialogService').createDialog({
+    listId: list.id,
     templateUrl: '/templates/viewModi/unconnected-entries-panel',
     dialogClassNames: ['tavrin-ui-dialog--full-height', dialogClass],
     windowClassNames: windowClass ? [windowClass] : [],

@@ -137,6 +137,7 @@ lazyModule('tavrin.viewModi.kanban').factory(
     ) =>
       (parameters) =>
         TavrinUiDialogService.createDialog({
+          listId: parameters.list.id,
           title: $translate.instant('KANBAN_VIEW.KANBAN_LIST'),
           templateUrl: '/lazy-modules/tavrin.viewModi.kanban/kanban-list-header-dialog',
           controller: inject(['$dialog', '$scope'], ($dialog, $scope) => {
@@ -161,7 +162,6 @@ lazyModule('tavrin.viewModi.kanban').factory(
               $scope,
               isThere$.onChange(() => $dialog.cancel()),
             );
-            $scope.$on('tavrin-list-lost', (_event, id) => id === list.id && $dialog.cancel());
 
             function getMoveTargets() {
               const element = element$.getValue();

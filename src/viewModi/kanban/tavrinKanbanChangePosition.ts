@@ -111,6 +111,7 @@ lazyModule('tavrin.viewModi.kanban').directive(
         async function open() {
           const entry = await TavrinStore.entry({ listId, uuid }).load();
           const dialog = TavrinUiDialogService.createDialog({
+            listId,
             title: $translate.instant('KANBAN_VIEW.CHANGE_POSITION_CONTROL.CHANGE_POSITION'),
             templateUrl: '/lazy-modules/tavrin.viewModi.kanban/kanban-change-position',
             dialogClassNames: ['tavrin-ui-dialog--small'],

@@ -44,6 +44,7 @@ export function makeMigration({ $injector, listId, view, field, flushMap }: Opti
       await view.save();
     }
     const dialog = $injector.get('TavrinUiDialogService').createDialog<View>({
+      listId,
       templateUrl: '/lazy-modules/tavrin.viewModi.mindmap/mindmap-view-migration-dialog',
       controller: inject(['$dialog'], ($dialog) => {
         $dialog.setCloseHandler(async ({ isCancel, resolve, reject }) => {

@@ -69,6 +69,7 @@ module('kelbro.list').component('tavrinListOfflineBadge', {
 
         getDropdown: () =>
           TavrinUiDialogService.createDialog({
+            listId,
             title: $translate.instant('LIST_DIALOG.AVAILABLE_OFFLINE'),
             templateUrl: '/templates/lists/tavrin-list-offline-badge-dropdown',
             controller: inject(['$scope'], (scope) => {

@@ -30,6 +30,7 @@ module('kelbro.list').component('tavrinListSubscriptionBadge', {
         userIsSubscribedToList$,
         getDropdown: () =>
           TavrinUiDialogService.createDialog({
+            listId: id,
             title: $translate.instant('LIST_UNSUBSCRIBE_DROPDOWN.HEADING'),
             templateUrl: '/templates/lists/tavrin-list-unsubscribe-dropdown',
             controller: inject(['$scope'], (scope) => {

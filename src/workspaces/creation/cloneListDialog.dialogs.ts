@@ -15,6 +15,7 @@ lazyModule('tavrin.dialogs').factory(
     const isTemplate = isListTemplate || isWorkspaceTemplate;
 
     return TavrinUiDialogService.createDialog({
+      listId: list?.id,
       title: $translate.instant(isTemplate ? 'CLONE_LIST_DIALOG.HEADING_TEMPLATE' : 'CLONE_LIST_DIALOG.HEADING_CLONE'),
       templateUrl: '/lazy-modules/tavrin.dialogs/clone-list-dialog',
       dialogClassNames: ['tavrin-ui-dialog--medium'],

@@ -107,6 +107,7 @@ lazyModule('tavrin.dialogs').factory(
         const listId = initialList.id;
 
         return TavrinUiDialogService.createDialog({
+          listId,
           // Not visible, since the header shows the name field instead. Screen readers read it as the name of the dialog.
           title: initialList.name,
           isForm: false,
@@ -146,7 +147,6 @@ lazyModule('tavrin.dialogs').factory(
             const canUpdate$ = followPermission($scope, TavrinStore, where, 'updateList');
             const getName = () => list$.getValue().name;
             offerTextWithoutRight({ $injector, scope: $scope, isAllowed$: canUpdate$, getName, listId, takeTexts: () => [name.take()] });
-            $scope.$on('tavrin-list-lost', (_event, id) => id === listId && $dialog.cancel());
 
             expose($scope, {
               list$,

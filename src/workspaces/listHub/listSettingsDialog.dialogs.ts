@@ -15,6 +15,7 @@ lazyModule('tavrin.dialogs').factory(
       appConfig.getInContext('ListSettingsDialog') ??
       (({ listId }) =>
         TavrinUiDialogService.createDialog({
+          listId,
           title: $translate.instant('BUTTONS.SETTINGS'),
           isForm: false,
           templateUrl: '/lazy-modules/tavrin.dialogs/tavrin-list-settings-dialog',

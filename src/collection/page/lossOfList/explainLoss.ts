@@ -3,6 +3,7 @@ import type { Injector } from '../../../framework/injectables';
 import type { List } from '../../../shared/records';
 import type { QueuedAction } from '../../../shell/contracts';
 import { readTyped } from '../readTyped';
+import { closeDialogs } from './closeDialogs';
 import { hasAllLines, isGivenBack } from './givenBack';
 import { findPlaceOfDraft } from './placeOfDraft';
 
@@ -32,27 +33,32 @@ function dropRefusedEdits($injector: Injector, listId: number, texts: readonly s
   setTimeout(TavrinStore.onQueueChange(drop), REFUSAL_MS);
 }
 
-/** Tells the user which list was lost, and offers to copy text that may not have been saved. */
-export function explainLoss($injector: Injector, list: List, typed: string) {
+/**
+ * Closes the dialogs about a list that was lost, tells the user which one it was, and offers to copy text that may not have been saved.
+ * `focused` is the text of the field that the user was in.
+ */
+export async function explainLoss($injector: Injector, list: List, focused: string) {
+  const typed = [focused, ...(await closeDialogs($injector, list.id))];
   const { instant } = $injector.get('$translate');
   const ToastService = $injector.get('ToastService');
   const name = $injector.get('SharedAppLogic').getListName(list);
   // an open dialog may have offered the typed name or description already, and restored the stored one
-  const isStored = typed === list.name || typed === list.description;
+  const unsaved = typed.filter((text) => text !== list.name && text !== list.description);
   const TextDrafts = $injector.get('TextDrafts');
   // the focused field has been read already, and others offer their texts themselves
   const unsent = findDrafts($injector, list).flatMap((key) => (key.startsWith('tavrin-') && TextDrafts.get(key)?.text.trim()) || []);
-  const texts = [...new Set([isStored ? '' : typed, ...unsent])].filter(Boolean);
+  let texts = [...new Set([...unsaved, ...unsent])].filter(Boolean);
   if (texts.length > 0) dropRefusedEdits($injector, list.id, texts);
   // An open dialog may have offered the same text already, because the right to save it has ended as well. It knows all its fields.
   for (const toast of ToastService.toasts$.getValue()) {
-    const at = texts.findIndex((offered) => hasAllLines(toast.message ?? '', offered));
-    if (at < 0) continue;
-    texts[at] = toast.message!;
+    const { message = '' } = toast;
+    const others = texts.filter((offered) => !hasAllLines(message, offered));
+    if (others.length === texts.length) continue;
+    texts = [message, ...others];
     toast.dismiss();
   }
   const text = texts.join('\n\n');
-  return ToastService.create({
+  ToastService.create({
     type: ToastService.WARNING,
     title: instant('LIST_PAGE.LOST', { name }),
     showOkayButton: true,

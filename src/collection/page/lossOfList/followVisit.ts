@@ -16,12 +16,12 @@ export function followVisit($injector: Injector, scope: angular.IScope, list$: {
   const { documentIsVisible$ } = $injector.get('TavrinGlobalEventService');
   let isOver = scope.$$destroyed;
 
-  function leave() {
+  async function leave() {
     const typed = readTypedText();
     const isEmbedded = $injector.get('TavrinUrlService').isPublicSubdomain() || $injector.get('tavrinIsInsideAnIframe');
     // other sites do not show our sign-in, and the page says itself that the list is not available
     if (isEmbedded && !typed) return location.reload();
-    explainLoss($injector, list$.getValue(), typed);
+    await explainLoss($injector, list$.getValue(), typed);
     void $injector
       .get('$state')
       .go($injector.get('AuthenticationService').isGuest() ? 'login' : 'index', {}, { custom: { isListLost: true } });
@@ -35,7 +35,7 @@ export function followVisit($injector: Injector, scope: angular.IScope, list$: {
       // without a connection, the next check tells
       if (isOver || !isRefusal(error)) return;
       isOver = true;
-      leave();
+      await leave();
     }
   }
 

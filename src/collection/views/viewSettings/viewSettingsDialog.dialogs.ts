@@ -84,8 +84,6 @@ const makeController = ({ view, workspaceId, showName, offerDelete }: Options) =
         : workspaceId !== undefined && TavrinStore.workspaceViews({ workspaceId });
       if (views) onScopeEnd($scope, views.stream(followViews));
 
-      $scope.$on('tavrin-list-lost', (_event, id) => id === listId && $dialog.cancel(removedByOthers));
-
       const isWaitingForSettings$ = ObservableValue(true);
       const timer = $timeout(() => isWaitingForSettings$.setValue(false), MAX_WAIT_FOR_SETTINGS_MS);
       onScopeEnd($scope, () => $timeout.cancel(timer));
@@ -97,12 +95,12 @@ const makeController = ({ view, workspaceId, showName, offerDelete }: Options) =
       }
 
       $dialog.setCloseHandler(async ({ isCancel, reasonToClose, resolve, reject }) => {
-        const { cancelButtonClicked, escKeyPress } = $dialog.reasonsToClose;
+        const { cancelButtonClicked, escKeyPress, listLost } = $dialog.reasonsToClose;
         if (reasonToClose === deprecateView) {
           isRemovedByUser = true;
           await deleteView();
           resolve(null);
-        } else if (isCancel && [cancelButtonClicked, escKeyPress, removedByOthers].includes(reasonToClose ?? '')) {
+        } else if (isCancel && [cancelButtonClicked, escKeyPress, listLost, removedByOthers].includes(reasonToClose ?? '')) {
           view.reset();
           reject();
         } else {
@@ -176,6 +174,7 @@ lazyModule('tavrin.dialogs').factory(
           $injector.get('FilterDialogService').loadSavedFilters().catch(console.warn);
         }
         return TavrinUiDialogService.createDialog<ViewModel | null>({
+          listId: view.listId ?? undefined,
           title: showName ? view.name : $translate.instant('VIEW'),
           templateUrl: '/templates/viewModi/tavrin-view-settings-dialog',
           containerKey,

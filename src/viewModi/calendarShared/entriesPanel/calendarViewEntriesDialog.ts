@@ -147,6 +147,7 @@ lazyModule('tavrin.viewModi.calendarShared').factory(
     ['TavrinUiDialogService'],
     (TavrinUiDialogService) => (parameters) =>
       TavrinUiDialogService.createDialog({
+        listId: parameters.list.id,
         templateUrl: '/lazy-modules/tavrin.viewModi.calendarShared/entries-dialog',
         dialogClassNames: ['tavrin-calendar-view-entries-dialog'],
         isForm: false,

@@ -61,6 +61,7 @@ export function EditFormControlDialog($injector: Injector, input: EditInput) {
   const getFirstElement = (type: string) => getCreateNewOption(type) ?? findFreeElement($injector, input, type, control.key);
 
   return $injector.get('TavrinUiDialogService').createDialog<FormControl | null>({
+    listId: list$.getValue().id,
     title: nameOfType(control.type),
     isForm: true,
     dialogClassNames: control.type === 'textOutput' ? medium : ['tavrin-ui-dialog--small'],
@@ -158,6 +159,7 @@ export function EditFormControlDialog($injector: Injector, input: EditInput) {
 /** A wizard that asks for the type first and then for the settings. Resolves with the new control. */
 export function CreateFormControlDialog($injector: Injector, input: ControlDialogInput) {
   return $injector.get('TavrinUiDialogService').createDialog<FormControl | null>({
+    listId: input.list$.getValue().id,
     title: $injector.get('$translate').instant('CHOOSE_CONTROL_TYPE'),
     dialogClassNames: medium,
     templateUrl: '/lazy-modules/tavrin.viewModi.form.designer/create-control-dialog',

@@ -127,6 +127,7 @@ lazyModule('tavrin.viewModi.form.designer')
             const { former, value } = readValueDraft($injector, settingsKey, getPage());
             pageInSettings = former;
             return FormViewPageSettingsDialog($injector, {
+              listId: list$.getValue().id,
               page: former,
               draft: value,
               draftKey: settingsKey,

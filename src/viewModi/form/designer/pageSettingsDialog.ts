@@ -11,6 +11,7 @@ import { keepDialogDraft } from './dialogDraft';
 import { buildFilter, buildTerm, isComplete, isSelectable, normalizeBlocks, operatorOf, termsOf } from './rules';
 
 interface PageSettingsInput {
+  listId: number;
   page: FormPage;
   /** The page with what the user has typed in an earlier dialog. */
   draft: FormPage;
@@ -25,7 +26,7 @@ interface PageSettingsInput {
  * Edits a copy of the page's settings and rules. A click outside saves the changes, cancelling discards them. While a condition lacks its
  * value, the dialog stays open and says so.
  */
-export function FormViewPageSettingsDialog($injector: Injector, { page, draft, draftKey, pages, deletePage }: PageSettingsInput) {
+export function FormViewPageSettingsDialog($injector: Injector, { listId, page, draft, draftKey, pages, deletePage }: PageSettingsInput) {
   const translate = $injector.get('$translate').instant;
   const titleOf = ({ title }: { title?: string }) => title || translate('UNTITLED');
   const otherPages = pages.filter(({ key }) => key !== page.key);
@@ -45,6 +46,7 @@ export function FormViewPageSettingsDialog($injector: Injector, { page, draft, d
   }
 
   return $injector.get('TavrinUiDialogService').createDialog<Partial<FormPage>>({
+    listId,
     title: translate('PAGE_SETTINGS'),
     isForm: true,
     templateUrl: '/lazy-modules/tavrin.viewModi.form.designer/page-settings-dialog',

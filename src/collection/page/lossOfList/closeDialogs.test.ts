@@ -1,0 +1,35 @@
+import '../../../ui/dialogs';
+import '../../../ui/shortcuts';
+import '../../../ui/testing/allWidgets';
+import { afterEach, expect, test } from 'vitest';
+import { dialogKit } from '../../../ui/testing/dialogs';
+import { draw } from '../../../ui/testing/kit';
+import { closeDialogs } from './closeDialogs';
+
+afterEach(() => document.body.replaceChildren());
+
+test('closes the dialogs about the lost list and the pages above them, and returns what was typed', async () => {
+  const kit = dialogKit();
+  draw(kit.injector, '<tavrin-ui-dockable-dialogs-container dock-mode="innerRight"></tavrin-ui-dockable-dialogs-container>');
+  const form = { isForm: true, template: '<input>' };
+  const [, lost, docked] = [
+    kit.open({ title: 'other list', listId: 8 }),
+    kit.open({ ...form, listId: 7, containerKey: 'lost' }),
+    kit.open({ mode: 'overlay', listId: 7, dockableAs: 'filter', alwaysDocked: true }),
+  ];
+  const type = async (text: string) => {
+    await kit.settle();
+    const input = [...document.querySelectorAll('input')].at(-1)!;
+    input.focus();
+    input.value = text;
+  };
+  await type('below');
+  const above = kit.open({ ...form, containerKey: 'lost' });
+  await type('above');
+
+  const closing = closeDialogs(kit.injector, 7);
+  await kit.closed();
+  expect(await closing).toEqual(['below', 'above']);
+  expect([lost, above, docked].map(({ outcome }) => outcome.reason)).toEqual(['list lost', 'list lost', undefined]);
+  expect(kit.boxes()).toHaveLength(2);
+});

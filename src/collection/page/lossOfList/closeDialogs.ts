@@ -1,0 +1,24 @@
+import type { Injector } from '../../../framework/injectables';
+import { reasonsToCloseDialog } from '../../../shared/constants/dialogs';
+import { wait } from '../../../shared/utils/wait';
+
+/** A dialog that saves when it closes may wait for the server. The explanation does not wait any longer for it. */
+const MAX_CLOSING_MS = 1000;
+
+/** Closes the dialogs about a list that the user has lost. Returns what was typed into their forms. */
+export async function closeDialogs($injector: Injector, listId: number): Promise<string[]> {
+  const containers = $injector.get('TavrinUiDialogService').openDialogContainers$.getValue();
+  const texts: string[] = [];
+  const closing: PromiseLike<void>[] = [];
+  // some dialogs offer their texts themselves, and then reset their fields
+  $injector.get('$rootScope').$broadcast('tavrin-list-lost', listId);
+  for (const { controller } of containers.toReversed()) {
+    const page = controller.allDialogs$.getValue().find((dialog) => dialog.listId === listId);
+    // docked dialogs belong to the page
+    if (!page || controller.docked$.getValue()) continue;
+    texts.push(...controller.getTypedTexts());
+    closing.push(controller.cancelDialog(page, reasonsToCloseDialog.listLost));
+  }
+  await Promise.race([Promise.all(closing), wait(MAX_CLOSING_MS)]);
+  return texts;
+}
