@@ -2,13 +2,14 @@ import { debounce } from 'lodash-es';
 import { inject } from '../framework/injectables';
 import { module } from '../framework/modules';
 import type { TextDraft, TextDrafts } from './contracts';
+import { nameTab } from './openTabs';
 
 const prefix = 'tavrin-text-draft:';
 /** Time after the last key press in milliseconds. */
 const delay = 500;
 const lifetime = 30 * 24 * 60 * 60 * 1000;
 
-type StoredDraft = TextDraft & { at: number };
+type StoredDraft = TextDraft & { at: number; tab?: string };
 
 module('tavrin.ui').factory(
   'TextDrafts',
@@ -27,19 +28,41 @@ module('tavrin.ui').factory(
     const getTabStorage = () => $injector.get('SessionStorageService');
     const visitorKeyOf = (key: string) => `${prefix}:${key}`;
 
-    function read(fullKey: string): StoredDraft | null {
+    const tab = nameTab(getTabStorage());
+    /** When the drafts of closed tabs were written that this tab continues, by their full keys. */
+    const continued = new Map<string, number>();
+
+    /** The drafts of all tabs in which the user edits this text. The latest is the last. */
+    function readAll(fullKey: string): StoredDraft[] {
       try {
-        return waiting.get(fullKey) ?? JSON.parse(storage.getItem(fullKey) ?? 'null');
+        return [JSON.parse(storage.getItem(fullKey) ?? '[]')].flat();
       } catch {
-        return null;
+        return [];
       }
+    }
+
+    function read(fullKey: string): StoredDraft | null {
+      const drafts = readAll(fullKey);
+      const own = waiting.get(fullKey) ?? drafts.find((draft) => draft.tab === tab.ownName);
+      const draft = own ?? drafts.findLast((other) => !tab.isOpen(other.tab));
+      if (!draft) return null;
+      tab.announce();
+      if (!own) continued.set(fullKey, draft.at);
+      return draft;
+    }
+
+    function write(fullKey: string, own: StoredDraft[]) {
+      const others = readAll(fullKey).filter((draft) => draft.tab !== tab.ownName && draft.at !== continued.get(fullKey));
+      const drafts = [...others, ...own];
+      if (drafts.length > 0) storage.setItem(fullKey, JSON.stringify(drafts));
+      else storage.removeItem(fullKey);
     }
 
     function store() {
       for (const [fullKey, draft] of waiting) {
         waiting.delete(fullKey);
         try {
-          storage.setItem(fullKey, JSON.stringify(draft));
+          write(fullKey, [draft]);
         } catch (error) {
           // the text is still in its editor
           console.warn('A draft could not be stored, because the storage is full:', error);
@@ -52,11 +75,11 @@ module('tavrin.ui').factory(
 
     function remove(fullKey: string) {
       waiting.delete(fullKey);
-      storage.removeItem(fullKey);
+      write(fullKey, []);
     }
 
     const keysOf = (start: string) => storage.getKeys().filter((key) => key.startsWith(start));
-    for (const key of keysOf(prefix)) if (!((read(key)?.at ?? 0) > Date.now() - lifetime)) storage.removeItem(key);
+    for (const key of keysOf(prefix)) if (!readAll(key).some(({ at }) => at > Date.now() - lifetime)) storage.removeItem(key);
 
     return {
       get(key) {
@@ -73,7 +96,8 @@ module('tavrin.ui').factory(
           return;
         }
         if (!draft.text && !draft.former) return remove(fullKey);
-        waiting.set(fullKey, { ...draft, at: Date.now() });
+        tab.announce();
+        waiting.set(fullKey, { ...draft, at: Date.now(), tab: tab.ownName });
         storeSoon();
       },
       remove(key) {

@@ -518,6 +518,34 @@ for (const [name, editor] of rows.filter(([, { isOneLine }]) => !isOneLine)) {
   });
 }
 
+for (const name of ['a page of the wiki', 'a comment', 'a title in the details'])
+  test(`${name}: two tabs of one user keep their drafts apart`, async ({ page, service, context }) => {
+    const editor = editors[name];
+    const { stored } = await start(page, service, editor);
+    const typeAtStart = async (tab: Page, text: string) => {
+      await editor.open(tab);
+      await tab.keyboard.press('Control+Home');
+      await tab.keyboard.type(text);
+      await expect.poll(() => tab.evaluate(() => JSON.stringify(localStorage))).toContain(text);
+    };
+    await typeAtStart(page, 'first ');
+    const second = await context.newPage();
+    await second.goto(page.url());
+    await expect(second.getByText('two').first()).toBeVisible();
+    await typeAtStart(second, 'second ');
+    await expect(editor.find(second)).not.toContainText('first');
+    await page.close();
+    await second.reload();
+    await expect(editor.find(second)).toContainText('second');
+    await expect(editor.find(second)).not.toContainText('first');
+    await editor.leave(second);
+    await expect(editor.find(second)).toHaveCount(0);
+    await expect.poll(async () => (await stored.read())[0]).toMatch(/^second (one|two)$/);
+    const third = await context.newPage();
+    await third.goto(second.url());
+    await expect(editor.find(third)).toContainText('first');
+  });
+
 test('inputs in the table follow others until something is typed, and Ctrl+Z brings back what Escape has discarded', async ({
   page,
   service,

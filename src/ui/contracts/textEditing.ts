@@ -14,7 +14,8 @@ export interface TextDraft {
 
 /**
  * Texts that the user has typed but not saved. They are kept on this device, separately for each user, and end after 30 days. Visitors
- * only have those of inputs, until the tab is closed. A key names the place of the text, the same in every session.
+ * only have those of inputs, until the tab is closed. A key names the place of the text, the same in every session. Each open tab has its
+ * own draft of a text.
  */
 export interface TextDrafts {
   get(key: string): TextDraft | null;

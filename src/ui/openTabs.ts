@@ -1,0 +1,28 @@
+import { once } from 'lodash-es';
+import type { KeyValueStorage } from '../binding/contracts';
+
+/** Keeps the name of the tab while it reloads. A copy of the tab gets a name of its own. */
+const storageKey = 'tavrin-tab';
+
+/** Names this tab, and tells which others are open. */
+export function nameTab(storage: KeyValueStorage) {
+  const ownName = storage.getItem(storageKey) ?? `${storageKey}-${Math.random()}`;
+  storage.removeItem(storageKey);
+  addEventListener('pagehide', () => storage.setItem(storageKey, ownName));
+
+  let openTabs: unknown[] = [];
+  const findOpenTabs = () =>
+    void navigator.locks?.query().then(({ held = [] }) => {
+      openTabs = held.map(({ name }) => name);
+    }, console.info);
+  findOpenTabs();
+  // another tab may have been closed
+  addEventListener('focus', findOpenTabs);
+
+  return {
+    ownName,
+    isOpen: (name: string | undefined) => openTabs.includes(name),
+    /** From now on, other tabs see that this one is open, until it is closed or ended. */
+    announce: once(() => void navigator.locks?.request(ownName, () => new Promise(() => {})).catch(console.info)),
+  };
+}
