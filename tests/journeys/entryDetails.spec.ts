@@ -4,7 +4,7 @@ import { topDialog } from '../fixtures/dialogs';
 import { expect, test } from '../fixtures/journey';
 import { makeList } from '../fixtures/lists';
 import { details, field, openAs } from '../fixtures/screens';
-import { ask, signUp, type TestService, type TestUser } from '../fixtures/service';
+import { ask, signUp, type TestService } from '../fixtures/service';
 
 const resourceTags = [{ appType: 'fendra', tag: 'workspace', isOwner: true }];
 
@@ -50,23 +50,13 @@ async function signUpWithEntries(service: TestService) {
   return { ...user, send, list, entries, title: `${title}_text`, keyOf, read };
 }
 
-async function open(page: Page, { token }: TestUser, path: string) {
-  await page.goto(`/login?token=${token}`);
-  await expect(page.locator('body')).toHaveClass(/tavrin-is-on-homescreen/);
-  // new users first see the release notes
-  const news = page.locator('.tavrin-ui-dialog-window--modal');
-  await news.locator('.tvi-close').click();
-  await expect(news).toHaveCount(0);
-  await page.goto(path);
-}
-
 const pathOf = (list: any, entry: any) => `/i/${list.shortId}/${entry.shortId}`;
 
 test('changes in the details of an entry survive a reload, and appear immediately for another member', async ({ page, service }) => {
   const ada = await signUpWithEntries(service);
   const { list, entries, title, keyOf, read } = ada;
   const [entry] = entries;
-  await open(page, ada, pathOf(list, entry));
+  await openAs(page, ada, pathOf(list, entry));
 
   const heading = details(page).getByRole('heading');
   await expect(heading).toHaveText('Ask for the loan');
@@ -142,7 +132,7 @@ test('another member immediately sees that an entry was changed, archived and re
   const { body: me } = await bob.request('GET', '/api/v1/users/me');
   const { users } = await send('GET', `users?query=${encodeURIComponent(me.emails[0].email)}`);
   await send('POST', `lists/${list.id}/accesses`, { uuid: randomUUID(), userUUID: users[0].uuid, groupUUID: null, roleId: 'listAdmin' });
-  await open(page, bob, pathOf(list, entries[0]));
+  await openAs(page, bob, pathOf(list, entries[0]));
   await expect(field(page, 'Budget')).toContainText('Budget');
 
   await send('PUT', `lists/${list.id}/entries/${entries[0].id}`, { [keyOf('Budget', 'number')]: 77 });
@@ -175,7 +165,7 @@ async function typeBudget(page: Page, text: string) {
 test('closing the details saves an open edit, and only Escape discards it', async ({ page, service }) => {
   const ada = await signUpWithEntries(service);
   const { list, entries, keyOf, read } = ada;
-  await open(page, ada, pathOf(list, entries[0]));
+  await openAs(page, ada, pathOf(list, entries[0]));
 
   await typeBudget(page, '5');
   await page.keyboard.press('Escape');
@@ -203,7 +193,7 @@ test('text typed while its editor is loading is kept', async ({ page, service })
     await released;
     await route.continue();
   });
-  await open(page, ada, pathOf(list, entries[0]));
+  await openAs(page, ada, pathOf(list, entries[0]));
   await field(page, 'Notes').locator('.tavrin-control').click();
   await expect(field(page, 'Notes').locator('.tavrin-control-textfield__hint')).toBeVisible();
   await page.keyboard.type('Bring the crate');
@@ -216,7 +206,7 @@ test('text typed while its editor is loading is kept', async ({ page, service })
 test('typing into a field that another member deletes does not press a button', async ({ page, service }) => {
   const ada = await signUpWithEntries(service);
   const { list, entries, send } = ada;
-  await open(page, ada, pathOf(list, entries[0]));
+  await openAs(page, ada, pathOf(list, entries[0]));
   const elements: { id: number; name: string }[] = await send('GET', `lists/${list.id}/elements`);
 
   await typeBudget(page, '');
@@ -235,7 +225,7 @@ test('undocked details handle the keys: arrows open the next entry, Escape close
 }) => {
   const ada = await signUpWithEntries(service);
   const { list, entries } = ada;
-  await open(page, ada, pathOf(list, entries[0]));
+  await openAs(page, ada, pathOf(list, entries[0]));
   const heading = details(page).getByRole('heading');
 
   await details(page).getByTitle('Undock').click();

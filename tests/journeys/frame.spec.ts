@@ -1,4 +1,5 @@
 import type { Locator, Page } from '@playwright/test';
+import { openDialogs, topDialog } from '../fixtures/dialogs';
 import { expect, test } from '../fixtures/journey';
 import { signUp, type TestService } from '../fixtures/service';
 
@@ -26,9 +27,8 @@ async function signIn(page: Page, token: string) {
   await page.goto(`/login?token=${token}`);
   await expect(page.locator('body')).toHaveClass(/tavrin-is-on-homescreen/);
   // new users first see the release notes
-  const news = page.locator('.tavrin-ui-dialog-window--modal');
-  await news.locator('.tvi-close').click();
-  await expect(news).toHaveCount(0);
+  await topDialog(page).locator('.tvi-close').click();
+  await expect(openDialogs(page)).toHaveCount(0);
 }
 
 async function drag(page: Page, row: Locator, target: Locator) {
