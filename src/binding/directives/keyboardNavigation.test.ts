@@ -171,3 +171,12 @@ test.each<[configuration: string, steps: (string | null)[]]>([
   await drawStep(3, 130);
   expect([...seen, focused() || null]).toEqual(steps);
 });
+
+test('the first item does not take the focus while a form that the user has just filled in is sent', async () => {
+  release = draw(injector, `<div tavrin-keyboard-navigation><input id="password"><a tvn-group tvn-item>English</a></div>`).release;
+  const field = document.getElementById('password')!;
+  field.focus();
+  field.blur();
+  await wait(130);
+  expect(document.activeElement).toBe(document.body);
+});

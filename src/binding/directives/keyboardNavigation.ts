@@ -220,8 +220,10 @@ module('kelbro.utils')
         let timer: ReturnType<typeof setTimeout> | undefined;
         if (autofocus && !tavrinIsOnMobile) {
           const renderedKeys = new Set<string | null>();
+          /** A form has no focus for a moment while it is sent. */
+          let isUsed = false;
           const focusFirstRendered = () => {
-            if (!hasFocusInside(container)) {
+            if (!isUsed && !hasFocusInside(container)) {
               focusItem(
                 getItems().find(
                   (item) => item.getAttribute('tvn-autofocus') !== 'false' && renderedKeys.has(item.getAttribute('tvn-item-key')),
@@ -233,11 +235,15 @@ module('kelbro.utils')
           };
           const collect = (event: JQuery.TriggeredEvent) => {
             if (!isOwn(event)) return;
+            if (renderedKeys.size === 0) isUsed = hasFocusInside(container);
             renderedKeys.add(event.target.getAttribute('tvn-item-key'));
             clearTimeout(timer);
             timer = setTimeout(focusFirstRendered, 100);
           };
           element.on('tvn-item-rendered', collect);
+          element.on('focusin', () => {
+            isUsed = true;
+          });
         }
 
         onScopeEnd(scope, () => {
