@@ -77,6 +77,21 @@ test('a field that is cleared by Enter passes on its text first', async () => {
   expect(wants()).toEqual({ enter: false, escape: false, letter: false });
 });
 
+test('an Enter right after a letter is handled after the change', async () => {
+  const { injector } = setUp();
+  const onChange = vi.fn();
+  const { element, release } = draw(injector, '<div><input tavrin-ui-input on-change="onChange(value)" /></div>', { onChange });
+  const input = element.find('input')[0] as HTMLInputElement;
+  input.value = 'a';
+  input.dispatchEvent(new Event('input', { bubbles: true }));
+  const seen: unknown[] = [];
+  window.addEventListener('keydown', () => seen.push(...onChange.mock.calls), { once: true });
+  input.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', keyCode: 13, bubbles: true }));
+  await wait(20);
+  expect([seen, onChange.mock.calls]).toEqual([[['a']], [['a']]]);
+  release();
+});
+
 test.each([
   ['', { enter: false, escape: false, letter: true }],
   ['on-enter="x()"', { enter: true, escape: false, letter: true }],

@@ -90,8 +90,19 @@ module('tavrin.ui.forms').directive(
           page.on(events, onKey);
         }
 
+        let reportChange = () => {};
+        function onInput($event: JQuery.TriggeredEvent) {
+          reportChange = () => {
+            reportChange = () => {};
+            onChange({ $event, value: input.value });
+          };
+          inDigest(() => reportChange());
+        }
+
         function onKeyDown(event: JQuery.TriggeredEvent) {
           const keyCode = event.keyCode ?? event.which;
+          // fast typists press Enter before the digest, and the late change would then remove the error message of the form
+          if (keyCode === EventKeyCodes.Enter) reportChange();
           // the Enter key that opened the dialog may still be pressed
           if (keyCode === EventKeyCodes.Enter && !(event.originalEvent as KeyboardEvent | undefined)?.repeat) {
             const { value } = input;
@@ -128,7 +139,7 @@ module('tavrin.ui.forms').directive(
 
         element
           .on('keydown', onKeyDown)
-          .on('input textinput', ($event) => inDigest(() => onChange({ $event, value: input.value })))
+          .on('input textinput', onInput)
           .on('focusin', ($event) => {
             if (claimsKeys) TavrinGlobalEventService.requestExclusiveKeyListenerAccess(identifier, acceptsKey);
             onFocus?.({ $event, value: input.value });
