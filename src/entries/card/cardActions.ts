@@ -1,12 +1,10 @@
-import { isEqual, union } from 'lodash-es';
+import { isEqual, noop, union } from 'lodash-es';
 import { announceWhenSaved } from '../../binding/announceWhenSaved';
-import { startAttempt } from '../../binding/failureToast';
 import { ignoreCancel } from '../../binding/ignoreCancel';
 import type { Injector } from '../../framework/injectables';
 import type { List, ListEntry } from '../../shared/records';
 import { getElementCategoryName } from '../../shared/utils/elementCategoryName';
 import { getEntryValue, toEntryValues } from '../../shared/utils/entries/entryValue';
-import { makeCopyFailure } from '../copyFailure';
 
 interface Options {
   $injector: Injector;
@@ -68,15 +66,12 @@ export function makeCardActions({ $injector, list, listEntry, endTitleEdit }: Op
     },
 
     async duplicateListEntry() {
-      const tellFailure = startAttempt($injector, { action: 'copy entry' });
       const action = TavrinStore.entries({ listId }).copy({ listEntryUuids: [listEntry.uuid], shouldCopyAll: false });
-      try {
-        const title = instant('LIST_ENTRIES.COPYING_ENTRY', entryInterpolateParams);
-        const copies = await ToastService.createSpinner(TavrinStore.dispatch<ListEntry[]>(action), { title });
-        $injector.get('$rootScope').$emit('tavrin-collection-listentries-added', copies);
-      } catch {
-        tellFailure(makeCopyFailure($injector, list));
-      }
+      const title = instant('LIST_ENTRIES.COPYING_ENTRY', entryInterpolateParams);
+      await ToastService.createSpinner(TavrinStore.dispatch<ListEntry[]>(action), { title }).then(
+        (copies) => void $injector.get('$rootScope').$emit('tavrin-collection-listentries-added', copies),
+        noop,
+      );
     },
 
     getMoveEntryDialog,

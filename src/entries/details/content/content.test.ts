@@ -180,5 +180,6 @@ test('actions that remove the entry close its details first, once the user has c
   expect(steps()).toEqual(['closed', 'copy', 'goToEntryState']);
   results.dispatch = no;
   await expect(actionsOf().copyListEntry(null, { uuid: 'e', listId: 1 } as any)).rejects.toThrow('no');
-  expect(log.at(-1)).toEqual(['toast', 'LIST_ENTRIES.ERRORS.COPYING_ONE_ENTRY_FAILED']);
+  // the store reports the failure
+  expect(steps()).toEqual(['closed', 'copy']);
 });

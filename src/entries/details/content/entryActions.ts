@@ -1,13 +1,11 @@
 import { v4 as createUuid } from 'uuid';
 import type { ReadOnlyObservableValue } from '../../../binding/contracts';
-import { startAttempt } from '../../../binding/failureToast';
 import { inject } from '../../../framework/injectables';
 import { lazyModule } from '../../../framework/modules';
 import type { Checklist, List, ListElement, ListEntry, RecurrenceRule } from '../../../shared/records';
 import { getElementCategoryName } from '../../../shared/utils/elementCategoryName';
 import { getEntryValue } from '../../../shared/utils/entries/entryValue';
 import type { DialogHandle, DialogPage } from '../../../ui/contracts';
-import { makeCopyFailure } from '../../copyFailure';
 
 type Observable<Value> = ReadOnlyObservableValue<Value>;
 
@@ -43,7 +41,6 @@ lazyModule('tavrin.collection.entry').factory(
   inject(
     [
       '$injector',
-      '$q',
       '$timeout',
       '$translate',
       'EntryService',
@@ -56,7 +53,6 @@ lazyModule('tavrin.collection.entry').factory(
     ],
     (
       $injector,
-      $q,
       $timeout,
       $translate,
       EntryService,
@@ -96,21 +92,14 @@ lazyModule('tavrin.collection.entry').factory(
           copyListEntry(_event, { listId, uuid }) {
             const list = list$.getValue();
             $dialog.cancel();
-            const tellFailure = startAttempt($injector, { action: 'copy entry' });
             const copying = TavrinStore.dispatch<ListEntry[]>(
               TavrinStore.entries({ listId }).copy({ listEntryUuids: [uuid], shouldCopyAll: false }),
-            ).then(
-              (copies) => {
-                const [copy] = copies;
-                if (copy) TavrinUrlService.goToEntryState({ listShortId: list.shortId, entryAllId: copy.shortId ?? copy.uuid });
-                return copies;
-              },
-              (error) => {
-                tellFailure(makeCopyFailure($injector, list));
-                return $q.reject(error);
-              },
-            );
-            // the failure has been reported
+            ).then((copies) => {
+              const [copy] = copies;
+              if (copy) TavrinUrlService.goToEntryState({ listShortId: list.shortId, entryAllId: copy.shortId ?? copy.uuid });
+              return copies;
+            });
+            // the store reports a failure
             copying.catch(() => {});
             return ToastService.createSpinner(copying, { title: $translate.instant('LIST_ENTRIES.COPYING_ENTRY', wordsOf(list)) });
           },
