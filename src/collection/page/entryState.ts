@@ -1,6 +1,5 @@
 import { ignoreCancel, isCancel } from '../../binding/ignoreCancel';
 import { isTextField, setRestingKey } from '../../binding/utils/focus';
-import { reasonsToCloseDialog } from '../../shared/constants/dialogs';
 import { listViewModi } from '../../shared/constants/views';
 import { TavrinErrorCodes } from '../../shared/errorCodes';
 import type { Uuid } from '../../shared/records';
@@ -74,7 +73,13 @@ export function followEntryState(page: ListPage, view: ViewModel, component: str
         dockableAs: 'entryDetails',
         preferredDockMode: $injector.get('TavrinUiDialogService').dockModes.outerRight,
         onToggle({ isOpen }) {
-          if (!isOpen) return;
+          if (!isOpen) {
+            if (currentDialog !== dialog) return;
+            currentDialog = null;
+            // The user has closed the details. If the URL changed after the animation, a tap on the same entry would not open it again.
+            if (!$state.transition && !isLate()) TavrinUrlService.goToViewState({});
+            return;
+          }
           // another entry was requested in the meantime, or none
           if (isLate()) {
             dialog.cancel(leaving);
@@ -83,12 +88,6 @@ export function followEntryState(page: ListPage, view: ViewModel, component: str
           // keep the previous entry until the next one replaces it, so that the width of the list does not change
           closeDialog();
           currentDialog = dialog;
-        },
-        onClosingAnimationComplete(reason) {
-          if (currentDialog === dialog) currentDialog = null;
-          // if the user has closed the details, update the URL, unless they are opening another entry or screen by now
-          const isClosedByUser = reason !== leaving && reason !== reasonsToCloseDialog.stateChange;
-          if (isClosedByUser && !$state.transition && !isLate()) TavrinUrlService.goToViewState({});
         },
       });
     };

@@ -34,23 +34,22 @@ async function openPage(url: string, { views = [makeView('one', 5), makeView('tw
   const connections = ChangeCallbackMixin<{ onLine: boolean }>();
   const loaded: (string | undefined)[] = [];
   const waits = { view: Promise.resolve() };
-  const details: { listEntry: ListEntry; close(reason: string): void; endAnimation(reason: string): void; closedBecause: string[] }[] = [];
+  const details: { listEntry: ListEntry; close(reason: string): void; closedBecause: string[] }[] = [];
   const toasts: any[] = [];
   const never = () => () => {};
 
   const makeDetails = ({ listEntry }: any) => {
     let close = (_reason: string) => {};
-    const dialog = { listEntry, closedBecause: [] as string[], close: (reason: string) => close(reason), endAnimation() {} };
+    const dialog = { listEntry, closedBecause: [] as string[], close: (reason: string) => close(reason) };
     details.push(dialog);
     return {
-      open: ({ onClosingAnimationComplete, onToggle }: any) =>
+      open: ({ onToggle }: any) =>
         new Promise((_, reject) => {
           setTimeout(() => onToggle({ isOpen: true }));
-          dialog.endAnimation = onClosingAnimationComplete;
           close = (reason) => {
             dialog.closedBecause.push(reason);
             reject(reason);
-            onClosingAnimationComplete(reason);
+            onToggle({ isOpen: false });
           };
         }),
       cancel: dialog.close,
@@ -309,15 +308,13 @@ test('the details of an entry and the URL follow each other, and nothing is clos
   await page.go({ v: 'one' }, 'list');
   await page.shows(() => [page.state, page.details[1].closedBecause]).toEqual(['list', ['list.entry:onExit']]);
 
-  // the user closes the details, and opens the next entry during the closing animation
-  for (const hasOpened of [true, false]) {
+  // the user closes the details, and opens the same or another entry during the closing animation
+  for (const next of ['ent', 'oth']) {
     await openEntry('ent');
-    const closed = page.details.at(-1)!;
-    const opening = openEntry('oth');
-    if (hasOpened) await opening;
-    closed.endAnimation('escape');
-    await opening;
-    await page.shows(() => [page.state, page.params.entryAllId, page.details.at(-1)!.closedBecause]).toEqual(['list.entry', 'oth', []]);
+    page.details.at(-1)!.close('escape');
+    await page.settle();
+    await openEntry(next);
+    await page.shows(() => [page.state, page.params.entryAllId, page.details.at(-1)!.closedBecause]).toEqual(['list.entry', next, []]);
     await page.go({ v: 'one' }, 'list');
   }
 
