@@ -255,6 +255,10 @@ test('the members dropdown changes a role while offline, and removes a member', 
   await goOffline(page, network);
   await button(page, 'Save').click();
   await expect(row(page, 'Zoe')).toContainText('Commenter');
+  await row(page, 'Add somebody to the list').click();
+  await topDialog(page).getByPlaceholder('Name or e-mail address').fill('somebody@example.com');
+  await expect(topDialog(page).getByRole('alert')).toHaveText('The people could not be loaded.');
+  await topDialog(page).getByRole('button', { name: 'Close' }).click();
   network.mend();
   await expect.poll(roles).toEqual(['listOwner', 'commentOnlyListUser']);
   await expectAccessible(page);

@@ -59,7 +59,9 @@ lazyModule('tavrin.dialogs').factory(
               const users$ = ObservableValue<User[]>(initialUsers);
               /** The search text that `users$` belongs to. */
               const answeredQuery$ = ObservableValue<string>(firstQuery);
-              const hasFailed$ = ObservableValue<boolean>(false);
+              /** Without a connection, only people who are known on this device can be found. */
+              const isUnknown = (query: string, { length }: User[]) => query !== '' && length === 0 && !TavrinStore.isOnline();
+              const hasFailed$ = ObservableValue<boolean>(isUnknown(firstQuery, initialUsers));
               const shownCount$ = ObservableValue<number>(usersShownAtOnce);
               const makeInviteDialog = tavrinLazyLoad.makeDialog('tavrin.dialogs', 'InviteMemberDialog');
               let chosen: AddMemberResult | undefined;
@@ -75,7 +77,7 @@ lazyModule('tavrin.dialogs').factory(
                     answeredQuery$.setValue(query);
                   };
                   search(query).then(
-                    (users) => show(users, false),
+                    (users) => show(users, isUnknown(query, users)),
                     (error) => {
                       console.error(error);
                       show([], true);

@@ -50,7 +50,8 @@ lazyModule('tavrin.organization.settings').factory(
                 const found = await TavrinStore.users().search({ query, includeSelf: false });
                 if (search !== latestSearch) return;
                 userSuggestions$.setValue(found);
-                if (found.length === 0) hintId$.setValue('ORGANIZATION_USERS.NO_ACCOUNT');
+                if (found.length === 0)
+                  hintId$.setValue(TavrinStore.isOnline() ? 'ORGANIZATION_USERS.NO_ACCOUNT' : 'GLOBAL_SEARCH.ERRORS.SEARCH_FAILED');
               } catch {
                 if (search === latestSearch) hintId$.setValue('GLOBAL_SEARCH.ERRORS.SEARCH_FAILED');
               }
