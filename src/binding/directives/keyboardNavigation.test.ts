@@ -180,3 +180,18 @@ test('the first item does not take the focus while a form that the user has just
   await wait(130);
   expect(document.activeElement).toBe(document.body);
 });
+
+test.each([
+  ['tavrin-ui-dialog-window--modal', 'slider'],
+  ['tavrin-ui-dialog-window--dropdown', 'row'],
+])('in %s, the down arrow on a control that is no item leads to the %s', async (mode, next) => {
+  release = draw(
+    injector,
+    `<div class="${mode}"><div tavrin-keyboard-navigation="{ wraps: false }">
+      <b id="slider" tvn-group tvn-item></b><button id="row">x</button></div></div>`,
+  ).release;
+  document.getElementById('row')!.focus();
+  await press('ArrowDown');
+  // a dropdown moves on from here
+  expect(focused()).toBe(next);
+});

@@ -167,6 +167,8 @@ module('kelbro.utils')
           if (keyCode === keys.Tabulator && !wraps) return moveOn(target, shiftKey ? -1 : 1);
           if (!position) {
             if (![keys.Tabulator, keys.UpArrow, keys.DownArrow].includes(keyCode)) return false;
+            // a dropdown moves through all of its controls
+            if (keyCode !== keys.Tabulator && container.closest('.tavrin-ui-dialog-window--dropdown')) return false;
             position$.setValue(getPositionOf(getItems()[0]));
             return true;
           }
