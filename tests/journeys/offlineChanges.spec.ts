@@ -90,9 +90,13 @@ test('new names of a view and a filter can be copied if a colleague has deleted 
   await toggle.click();
   await page.getByRole('button', { name: 'Edit', exact: true }).click();
   await expect(topDialog(page).getByRole('textbox', { name: 'Name' })).toHaveValue('Fruits');
-  await goOffline(page, network);
+  // the connection is lost while the dialog waits for the response
+  await disturb(service, [{ request: `PUT /api/v1/lists/${list.id}/filters`, kind: 'late', delay: 60_000 }]);
   await topDialog(page).getByRole('textbox', { name: 'Name' }).fill('Apples and pears');
   await page.keyboard.press('Escape');
+  await expect.poll(async () => (await ask(ada, 'GET', `lists/${list.id}/filters/${filter.id}`)).name).toBe('Apples and pears');
+  await goOffline(page, network);
+  await disturb(service, []);
   await page.getByRole('button', { name: 'Edit', exact: true }).waitFor();
   await page.keyboard.press('Escape');
   await expect(openDialogs(page)).toHaveCount(0);

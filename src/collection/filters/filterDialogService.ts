@@ -58,10 +58,9 @@ module('tavrin.collection').factory(
 
         updateFilter(filter, changes, formerValues) {
           if (isEmpty(changes)) return $q.resolve(CollectionService.getSavedFilters().find(({ id }) => id === filter.id) ?? filter);
-          // A refused change must not be shown as saved, so wait for the response. Without a connection the change is queued.
-          const waitForServerResponse = TavrinStore.isOnline() || undefined;
           const action = modelOf(filter).update(changes);
-          return TavrinStore.dispatch<ListFilterRecord>(action, { waitForServerResponse, formerValues }).then((stored) => {
+          // the dialog stays open if the server refuses the change
+          return TavrinStore.dispatch<ListFilterRecord>(action, { waitForServerResponse: 'whileOnline', formerValues }).then((stored) => {
             const updated = read(stored);
             keepInPage(filter, (filters) =>
               filters.some(({ id }) => id === updated.id)

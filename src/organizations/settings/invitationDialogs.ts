@@ -128,7 +128,7 @@ lazyModule('tavrin.organization.settings')
                   await $q.all(
                     models.map((model) =>
                       TavrinStore.dispatch(model.create({ uuid: createUuid(), userUUID: user.uuid }), {
-                        waitForServerResponse: true,
+                        waitForServerResponse: 'whileOnline',
                       }),
                     ),
                   );

@@ -66,7 +66,7 @@ lazyModule('tavrin.organization.settings')
                   if (reasonToClose !== 'add-organization-user') return reject();
                   if (!chosen) return undefined;
                   const action = TavrinStore.organizationGroup({ organizationId, id: group$.getValue().id }).addUser({ userId: chosen.id });
-                  return TavrinStore.dispatch(action, { waitForServerResponse: true }).then(resolve, alreadyReported);
+                  return TavrinStore.dispatch(action, { waitForServerResponse: 'whileOnline' }).then(resolve, alreadyReported);
                 });
               },
             ),

@@ -147,7 +147,7 @@ lazyModule('tavrin.dialogs')
               // The server rejects restrictions for some roles. Wait for its response in these cases, so that the dialog can stay open.
               const isRefusalLikely =
                 Boolean(chosen.elementRestrictions || chosen.entryRestrictions) && !canCarryRestrictions(chosen.roleId);
-              return TavrinStore.dispatch(action, { waitForServerResponse: isRefusalLikely });
+              return TavrinStore.dispatch(action, { waitForServerResponse: isRefusalLikely && 'whileOnline' });
             },
           });
         },

@@ -20,8 +20,11 @@ export interface NewAction {
   failSilently?: boolean;
   /** The page that dispatches the action shows the error itself. */
   manualErrorHandling?: boolean;
-  /** Respond only after the server has responded. */
-  waitForServerResponse?: boolean;
+  /**
+   * Respond only after the server has responded. With "whileOnline", the change is shown at once, and without a connection the response does
+   * not wait either, if the change can be queued.
+   */
+  waitForServerResponse?: boolean | 'whileOnline';
   /** Actions with a higher priority are sent first. The default is 0. */
   priority?: number;
   transactionId?: string;

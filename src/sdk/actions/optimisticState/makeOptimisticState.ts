@@ -39,7 +39,7 @@ const requestDescription = {
   uuid: optionalText,
   failSilently: flag,
   manualErrorHandling: flag,
-  waitForServerResponse: optionalFlag,
+  waitForServerResponse: { type: ['boolean', 'string', 'undefined'] },
   priority: { type: 'number', default: 0 },
   transactionId: optionalText,
   dependentOnTransactionId: optionalText,
@@ -228,6 +228,24 @@ export function makeOptimisticState(tools: OptimisticStateTools): OptimisticStat
     return action;
   }
 
+  /** Resolves with the server's response, or with `shown` as soon as there is no connection. */
+  async function waitWhileOnline(uuid: Uuid, shown: unknown): Promise<unknown> {
+    let end = () => {};
+    const whenOffline = new Promise<'offline'>((resolve) => {
+      const check = () => connectionChecker.isOnline() || resolve('offline');
+      end = connectionChecker.onConnectionChanged(check);
+      check();
+    });
+    const response = queue.waitForActionResponse(uuid).then((saved) => ({ saved }));
+    flushInTheBackground();
+    const outcome = await Promise.race([response, whenOffline]).finally(end);
+    if (outcome !== 'offline') return outcome.saved ?? shown;
+    // the caller no longer learns of a refusal, so the user has to
+    await queue.modifyAction(uuid, { failSilently: false, manualErrorHandling: false }, { evenIfNotStored: true });
+    await queue.whenSafe(uuid);
+    return shown;
+  }
+
   async function enqueue(request: NewAction, { wasDispatchedBefore = false } = {}): Promise<unknown> {
     const given = validateParameters(request as NewAction & { payload?: object | string }, requestDescription);
     const { actionHandler } = getHandlers(given.action);
@@ -253,6 +271,7 @@ export function makeOptimisticState(tools: OptimisticStateTools): OptimisticStat
 
     if (isShownAtOnce(appended) || waitForServerResponse === false) {
       const response = isShownAtOnce(appended) ? optimisticServerResponse(optimisticData.getData(), identifiers, action.payload) : null;
+      if (waitForServerResponse === 'whileOnline') return waitWhileOnline(uuid, response);
       const safe = queue.whenSafe(uuid);
       flushInTheBackground();
       await safe;

@@ -238,6 +238,32 @@ describe('sending', () => {
     expect(events).toMatchObject([{ changes: { removed: [{ title: 'New' }] } }]);
   });
 
+  it('waits for the server only as long as there is a connection, and then lets the user decide on a refusal', async () => {
+    let refuse = (_error: unknown) => {};
+    const answer = new Promise((_resolve, reject) => {
+      refuse = reject;
+    });
+    const { dispatch, hold, title, connect, queue } = startState({ service: () => answer });
+    await hold({ uuid: 'a', title: 'Old' }, { uuid: 'b', title: 'Old' });
+    const options = { failSilently: true, waitForServerResponse: 'whileOnline' } as const;
+    const responses = ['a', 'b'].map((uuid) => dispatch('UPDATE', uuid, { title: 'New' }, options));
+    const early = vi.fn();
+    void Promise.race(responses).then(early);
+    await vi.waitFor(() => expect([title('a'), title('b')]).toEqual(['New', 'New']));
+    expect(early).not.toHaveBeenCalled();
+    connect(false);
+    expect(await Promise.all(responses)).toMatchObject([{ title: 'New' }, { title: 'New' }]);
+    expect(await dispatch('UPDATE', 'a', { title: 'Newer' }, options)).toMatchObject({ title: 'Newer' });
+    connect(true);
+    refuse(TavrinErrorCodes.API_LIMIT_EXCEEDED);
+    await vi.waitFor(() => expect(queue()[0].error?.code).toBe(TavrinErrorCodes.API_LIMIT_EXCEEDED.code));
+
+    const online = startState({ service: refusal('API_LIMIT_EXCEEDED') });
+    await online.hold({ uuid: 'a', title: 'Old' });
+    await expect(online.dispatch('UPDATE', 'a', { title: 'New' }, options)).rejects.toMatchObject({ code: 'D2' });
+    expect(online.title('a')).toBe('Old');
+  });
+
   it.each(['API_LIMIT_EXCEEDED', 'LIST_ELEMENT_DESCRIPTION_TOO_LONG', 'RESOURCE_ALREADY_EXISTS', 'DEPENDENCIES_CYCLE'] as const)(
     'does not retry after %s, and continues if the caller handles the error',
     async (key) => {
