@@ -20,7 +20,7 @@ async function expectOffer(page: Page, text: string) {
 
 interface Place {
   /** Makes what the dialog is about. Returns the URL path of its page. */
-  make?(ada: TestUser, list: TestList): Promise<string>;
+  make?(ada: TestUser, list: TestList, ben: TestUser): Promise<string>;
   /** Opens the dialog and returns the text field. */
   open(page: Page): Promise<ReturnType<typeof textbox>>;
   /** Deletes what the dialog is about. */
@@ -33,6 +33,11 @@ const findNamed = async (ada: TestUser, path: string, name: string) =>
 const findStage = (ada: TestUser, list: TestList) => findNamed(ada, `lists/${list.id}/elements`, 'Stage');
 const removeStage = async (ada: TestUser, list: TestList) =>
   ask(ada, 'DELETE', `lists/${list.id}/elements/${(await findStage(ada, list)).id}`);
+
+async function makeFilter(user: TestUser, list: TestList, isPublic: boolean) {
+  const { id } = await ask(user, 'POST', `users/me/lists/${list.id}/filters`, { name: 'Old', isPublic, filterTree: {} });
+  return makeView(user, list, viewTypes.LIST, 'Old', { filterId: id });
+}
 
 async function openListSettings(page: Page) {
   await button(page, 'List settings').click();
@@ -91,10 +96,7 @@ const places: Record<string, Place> = {
       ask(ada, 'DELETE', `lists/${list.id}/views/${(await findNamed(ada, `users/me/lists/${list.id}/views`, 'Table')).uuid}`),
   },
   'a saved filter': {
-    async make(ada, list) {
-      const { id } = await ask(ada, 'POST', `users/me/lists/${list.id}/filters`, { name: 'Old', isPublic: true, filterTree: {} });
-      return makeView(ada, list, viewTypes.LIST, 'Old', { filterId: id });
-    },
+    make: (ada, list) => makeFilter(ada, list, true),
     async open(page) {
       await page.locator('tavrin-list-filter-toggle').getByRole('button').first().click();
       await button(page, 'Edit').click();
@@ -124,7 +126,7 @@ async function typeAsBen(page: Page, service: TestService, { make, open }: Place
   const predefinedCategories = [{ uuid: crypto.randomUUID(), name: 'Done', colorHex: '#3a6ea5' }];
   await makeField(ada, list, 'Stage', 'Categories', { predefinedCategories });
   const access = await shareList(ada, list, ben);
-  await openAs(page, ben, (await make?.(ada, list)) ?? list.path);
+  await openAs(page, ben, (await make?.(ada, list, ben)) ?? list.path);
   await (await open(page)).click();
   await page.keyboard.press('End');
   await page.keyboard.type(typed);
@@ -235,5 +237,13 @@ test('a saved filter: a name that was not changed is not offered if the list is 
   const lost = page.locator('.tavrin-ui-toast', { hasText: 'you no longer have access' });
   await expect(lost).toBeVisible();
   await expect(lost.getByText('Copy')).toHaveCount(0);
+  await expect(openDialogs(page)).toHaveCount(0);
+});
+
+test('a private filter: what is typed can be copied if the list is no longer shared', async ({ page, service }) => {
+  const make: Place['make'] = (_ada, list, ben) => makeFilter(ben, list, false);
+  const { ada, list, access } = await typeAsBen(page, service, { ...places['a saved filter'], make });
+  await ask(ada, 'DELETE', `lists/${list.id}/accesses/${access.uuid}`);
+  await expect(page.locator('.tavrin-ui-toast', { hasText: 'you no longer have access' })).toContainText('Old of the harbour');
   await expect(openDialogs(page)).toHaveCount(0);
 });

@@ -98,15 +98,15 @@ lazyModule('tavrin.dialogs').factory(
           let former = filter.clone();
           let formerRecord = former.serializeToJSON();
           // users need no right for their own filters
-          if (filter.userId !== $injector.get('AuthenticationService').getCurrentUserId())
-            offerTextWithoutRight({
-              $injector,
-              listId: list.id,
-              scope: $scope,
-              isAllowed$: followRight($scope, TavrinStore, ObservableValue(place), 'updateListFilters'),
-              getName: () => former.name,
-              takeTexts: () => [takeTyped(name$, former.name)],
-            });
+          const isOwn = filter.userId === $injector.get('AuthenticationService').getCurrentUserId();
+          offerTextWithoutRight({
+            $injector,
+            listId: list.id,
+            scope: $scope,
+            isAllowed$: isOwn ? ObservableValue(true) : followRight($scope, TavrinStore, ObservableValue(place), 'updateListFilters'),
+            getName: () => former.name,
+            takeTexts: () => [takeTyped(name$, former.name)],
+          });
           const findChanges = () =>
             pickBy(filter.serializeToJSON(), (value, key) => !isEqual(value, formerRecord[key as keyof typeof formerRecord]));
           const askBeforeLeaving = (event: BeforeUnloadEvent) => !isEmpty(findChanges()) && event.preventDefault();
@@ -145,7 +145,12 @@ lazyModule('tavrin.dialogs').factory(
           }
 
           // if anything fails, the dialog stays open
-          $dialog.setCloseHandler(async ({ reasonToClose, resolve }) => {
+          $dialog.setCloseHandler(async ({ reasonToClose, resolve, reject }) => {
+            if (reasonToClose === $dialog.reasonsToClose.listLost) {
+              restore();
+              reject();
+              return;
+            }
             if (reasonToClose === reasons.clone) {
               // the changes are saved only in the copy
               restore();

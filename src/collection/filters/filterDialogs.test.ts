@@ -71,7 +71,7 @@ function run(dialog: any) {
     $scope: scope,
     $dialog: {
       containerKey: 'key',
-      reasonsToClose: { escKeyPress: 'escape' },
+      reasonsToClose: { escKeyPress: 'escape', listLost: 'list lost' },
       submit: (reason: string) => submitted.push(reason),
       setCloseHandler(next: unknown) {
         handler = next;
