@@ -5,7 +5,7 @@ import { openEdition } from '../fixtures/editions';
 import { expect, test } from '../fixtures/journey';
 import { makeEntry, makeField, makeList, makeView, shareList } from '../fixtures/lists';
 import { startNetwork } from '../fixtures/network';
-import { addLine, details, field, signIn, titles } from '../fixtures/screens';
+import { addLine, details, field, phone, signIn, titles } from '../fixtures/screens';
 import { ask, signUp, type TestUser } from '../fixtures/service';
 import { dayFromToday, makeTaskList } from '../fixtures/taskLists';
 
@@ -441,4 +441,22 @@ test('Today works offline, and the menu of a column lists the other views that u
   await openView(page, 'Today');
   await expect(titles(page)).toHaveText(['Rake leaves', 'Water the roses']);
   network.close();
+});
+
+test.describe('on a phone', () => {
+  test.use(phone);
+
+  test('a task that is tapped right after closing it opens again', async ({ page, service }) => {
+    const mara = await signUp(service, 'Mara');
+    await makeTaskList(mara, 'pemmo', 'Garden', { 'Water the roses': { due: 0 } });
+    const url = await openEdition(page, service, mara, 'pemmo');
+    await page.goto(`${url}/today`);
+    await titles(page).tap();
+    const close = topDialog(page).getByRole('button', { name: 'Close' }).first();
+    const { x, y } = (await titles(page).boundingBox())!;
+    await close.tap();
+    await page.touchscreen.tap(x + 9, y + 9);
+    await expect(page).toHaveURL(/\/i\//);
+    await expect(close).toBeVisible();
+  });
 });

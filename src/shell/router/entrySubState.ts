@@ -1,11 +1,10 @@
 import { inject } from '../../framework/injectables';
 import { secondPart } from '../../framework/secondPart';
-import { TavrinControlsShared } from '../../shared/constants';
 import { TavrinErrorCodes } from '../../shared/errorCodes';
+import type { ListEntry } from '../../shared/records';
 import { makeDialogSlot } from './dialogSlot';
 import { lazyLoad } from './screens';
 
-const { reasonsToCloseDialog } = TavrinControlsShared;
 const leaving = 'globalView:onExit';
 
 const invalidLink = {
@@ -21,6 +20,8 @@ const activitiesRoom = (list: { id: number }) => `tavrin_room_list_${list.id}_ac
 /** The state for an entry that is open on top of a page over many lists. Each page has its own state, with a single dialog. */
 export function makeEntrySubState() {
   const slot = makeDialogSlot();
+  /** The entry whose details the URL shows. */
+  let shown: ListEntry | undefined;
 
   return {
     url: '/i/:listShortId/:entryAllId',
@@ -60,14 +61,14 @@ export function makeEntrySubState() {
       ],
       ($state, $state$, appConfig, CollectionServiceSelectedEntries, TavrinStore, TavrinUiDialogService, initialList, initialListEntry) => {
         slot.close(leaving);
+        shown = initialListEntry;
         slot
           .open(appConfig.getInContext('EntryDetailsDialog', { list: initialList })?.({ list: initialList, listEntry: initialListEntry }), {
             dockableAs: 'entryDetails',
             preferredDockMode: TavrinUiDialogService.dockModes.outerRight,
-            onClosingAnimationComplete(reason) {
-              const isClosedByUser = reason !== leaving && reason !== reasonsToCloseDialog.stateChange;
-              // they may be opening another entry by now
-              if (isClosedByUser && !$state.transition) $state.go('^', {}, { relative: $state$ });
+            onToggle({ isOpen }) {
+              // If the user has closed the details, change the URL before the animation, or a tap on the same entry would not open it again.
+              if (!isOpen && shown === initialListEntry && !$state.transition) $state.go('^', {}, { relative: $state$ });
             },
           })
           // a cancelled dialog is not an error, and the others have already been reported
@@ -83,6 +84,7 @@ export function makeEntrySubState() {
     onExit: inject(
       ['$state$', '$transition$', 'appConfig', 'CollectionServiceSelectedEntries', 'TavrinStore', 'initialList'],
       ($state$, $transition$, appConfig, CollectionServiceSelectedEntries, TavrinStore, initialList) => {
+        shown = undefined;
         if ($transition$.to().name !== $state$.name) {
           CollectionServiceSelectedEntries.replaceSelectionGlobally();
           slot.close(leaving);

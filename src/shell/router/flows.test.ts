@@ -230,7 +230,7 @@ test('signing out asks for confirmation if there are unsent changes', async () =
 
 test('closing an entry above a page with several lists shows the page, and leaving the page closes the entry', async () => {
   let options: any;
-  const cancel = vi.fn((reason: string) => options.onClosingAnimationComplete(reason));
+  const cancel = vi.fn((_reason: string) => options.onToggle({ isOpen: false }));
   const dialog = {
     open(opened: object) {
       options = opened;
@@ -247,7 +247,7 @@ test('closing an entry above a page with several lists shows the page, and leavi
   const page = await openUrl('/w/wsp/i/abc/42', { user: ada, provide });
   expect(replaceSelectionGlobally).toHaveBeenLastCalledWith([{ listId: 1, selectedUuids: ['e'], deprecatedEntries: false }]);
 
-  options.onClosingAnimationComplete('escape key pressed');
+  options.onToggle({ isOpen: false });
   await page.rest();
   expect([page.state, page.params.workspaceShortId]).toEqual(['workspace', 'wsp']);
 
