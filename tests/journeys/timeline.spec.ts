@@ -321,6 +321,16 @@ for (const [timezoneId, saturday] of [
   });
 }
 
+test('the current day keeps its place on a page that stays open overnight', async ({ page, service }) => {
+  const today = moment().hour(12);
+  await page.clock.install({ time: today.toDate() });
+  const { plan, bar } = await openTimeline(page, service, { today });
+  const getLeft = async () => Math.round((await bar(plan).boundingBox())?.x ?? 0);
+  const left = await getLeft();
+  await page.clock.fastForward('24:00:00');
+  await expect.poll(getLeft).toBe(left - DAY_WIDTH);
+});
+
 test('the background scrolls by dragging, and settings, columns, filter and dialogs work in the dark theme', async ({ page, service }) => {
   await page.emulateMedia({ colorScheme: 'dark' });
   const { plan, bar, row, start } = await openTimeline(page, service);

@@ -1,6 +1,7 @@
 /** The endless time axis. The canvas stays small: when the user scrolls to one of its ends, its start date changes. */
 import { clamp, debounce } from 'lodash-es';
 import type { ObservableValue as Observable, ReadOnlyObservableValue } from '../../binding/contracts';
+import { followToday } from '../../binding/dates/today';
 import { printingEvent } from '../../binding/directives/observeSize';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, onScopeEnd } from '../../binding/screen';
@@ -155,6 +156,13 @@ export function makeEndlessAxis(options: Options) {
     }),
     distinct,
   );
+
+  /** On a page that stays open overnight, the current day keeps its place, unless the user is looking at another time. */
+  followToday(scope).onChange((today, before) => {
+    const [day, lastDay] = [toDay(today), toDay(before ?? today)];
+    const { start, end } = visibleDays$.getValue();
+    if (lastDay >= start && lastDay <= end) scrollLeft$.setValue(scrollLeft$.getValue() + (day - lastDay) * axis$.getValue().widthPerDay);
+  });
 
   return {
     unit$,
