@@ -1,4 +1,11 @@
+import { difference } from 'lodash-es';
 import type { Injector } from '../framework/injectables';
+
+/** Returns the lines of a text without surplus blanks. */
+export const linesOf = (text: string): string[] => text.split('\n').flatMap((line) => line.trim().replace(/\s+/g, ' ') || []);
+
+/** Returns whether a message offers the text already. Parts of lines do not count, because any message may contain a number. */
+export const hasAllLines = (message = '', text: string): boolean => difference(linesOf(text), linesOf(message)).length === 0;
 
 /** The fields of a toast with a text that exists nowhere else. It stays until the user has copied the text or presses "OK". */
 export const offerToCopy = ($injector: Injector, text: string) => ({
@@ -24,7 +31,6 @@ export function offerLostText(
   further: { uniqueKey?: string; onClose?: () => unknown } = {},
 ) {
   const ToastService = $injector.get('ToastService');
-  // only at the start of a line, because any message may contain a number
-  const shown = ToastService.toasts$.getValue().find(({ message }) => `\n${message}`.includes(`\n${text}`));
+  const shown = ToastService.toasts$.getValue().find(({ message }) => hasAllLines(message, text));
   return shown ?? ToastService.create({ type: 'warning', title, ...further, ...offerToCopy($injector, text) });
 }

@@ -1,5 +1,5 @@
 import { groupBy } from 'lodash-es';
-import { offerToCopy } from '../../binding/offerLostText';
+import { hasAllLines, offerToCopy } from '../../binding/offerLostText';
 import { labelled } from '../../binding/utils/labelled';
 import { inject } from '../../framework/injectables';
 import { runBlock } from '../../framework/runBlocks';
@@ -57,7 +57,7 @@ runBlock(
         const others = (shown && offered.get(type)) ?? [];
         const isOffered =
           others.some(({ uuid, text }) => uuid === lost.uuid && text === lost.text) ||
-          toasts.some((toast) => toast !== shown && `\n${toast.message}\n`.includes(`\n${lost.text}\n`));
+          toasts.some((toast) => toast !== shown && hasAllLines(toast.message, lost.text));
         if (isOffered) return;
         const texts = [...others, lost];
         offered.set(type, texts);

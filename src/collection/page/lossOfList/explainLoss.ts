@@ -1,10 +1,10 @@
-import { offerToCopy } from '../../../binding/offerLostText';
+import { hasAllLines, offerToCopy } from '../../../binding/offerLostText';
 import type { Injector } from '../../../framework/injectables';
 import type { List } from '../../../shared/records';
 import type { QueuedAction } from '../../../shell/contracts';
 import { readTyped } from '../readTyped';
 import { closeDialogs } from './closeDialogs';
-import { hasAllLines, isGivenBack } from './givenBack';
+import { isGivenBack } from './givenBack';
 import { findPlaceOfDraft } from './placeOfDraft';
 
 const findDrafts = ($injector: Injector, { id }: List): string[] =>

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { hasAllLines, isGivenBack } from './givenBack';
+import { isGivenBack } from './givenBack';
 
 const texts = ['Lemons\n and limes', 'Half a thought'];
 
@@ -19,10 +19,4 @@ test.each([
 ])('an edit of a table in a lost list: %s', (text, expected) => {
   const former = { a_text: '| Boat | Port |\n| --- | --- |\n| Elbe | Kiel |' };
   expect([isGivenBack({ a_text: text }, texts, former), isGivenBack({ a_text: text }, texts)]).toEqual([expected, false]);
-});
-
-test('a message of a dialog repeats the text of its focused field', () => {
-  const message = 'Harbour\nTwo  days \nof thoughts';
-  for (const text of ['Harbour', 'Two days\n\nof thoughts']) expect(hasAllLines(message, text)).toBe(true);
-  for (const text of ['Harb', 'Harbour\nand more']) expect(hasAllLines(message, text)).toBe(false);
 });

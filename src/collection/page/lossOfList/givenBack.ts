@@ -1,9 +1,9 @@
 import { difference } from 'lodash-es';
+import { linesOf } from '../../../binding/offerLostText';
 import { textTypes } from '../../../shared/constants/texts';
 
-const normalize = (text: string) => text.trim().replace(/\s+/g, ' ');
+const normalize = (text: string) => linesOf(text).join(' ');
 
-const linesOf = (text: string) => text.split('\n').map(normalize).filter(Boolean);
 /** The cells of a Markdown table, or lines. */
 const piecesOf = (text: unknown) => (typeof text === 'string' ? text.split('|').flatMap(linesOf) : []);
 
@@ -26,10 +26,4 @@ export function isGivenBack(payload: object, texts: readonly string[], formerVal
         value.trim() !== '' &&
         (whole.includes(normalize(value)) || areCellsGivenBack(value, formerValues[key])),
   );
-}
-
-/** Returns whether a message repeats every line of the text. */
-export function hasAllLines(message: string, text: string): boolean {
-  const lines = new Set(message.split('\n').map(normalize));
-  return text.split('\n').every((line) => !normalize(line) || lines.has(normalize(line)));
 }

@@ -1,5 +1,5 @@
 import { groupBy } from 'lodash-es';
-import { offerLostText } from '../../../binding/offerLostText';
+import { hasAllLines, offerLostText } from '../../../binding/offerLostText';
 import type { Injector } from '../../../framework/injectables';
 import { TavrinErrorCodes } from '../../../shared/errorCodes';
 import type { List } from '../../../shared/records';
@@ -73,7 +73,7 @@ export async function offerDraftsWithoutPlace($injector: Injector) {
     $injector
       .get('ToastService')
       .toasts$.getValue()
-      .some(({ message }) => message?.includes(text));
+      .some(({ message }) => hasAllLines(message, text));
   const keys = lost.filter((key) => !offered.has(key) && !isShown(readTyped(TextDrafts.get(key))));
   const text = keys.flatMap((key) => readTyped(TextDrafts.get(key)) || []).join('\n');
   if (!text) return;
