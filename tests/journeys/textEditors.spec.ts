@@ -135,8 +135,9 @@ const largeEditor: Editor = {
   // after the page has ended, the text is in the field
   find: textsOf,
   async leave(page) {
-    const done = page.locator('.tavrin-rich-text-dialog').getByRole('button', { name: 'Done' });
-    await ((await done.isVisible()) ? done.click() : page.keyboard.press('Control+Enter'));
+    // right after a question, the dialog still shows a spinner instead of its button
+    const dialog = page.locator('.tavrin-rich-text-dialog');
+    await ((await dialog.isVisible()) ? dialog.getByRole('button', { name: 'Done' }).click() : page.keyboard.press('Control+Enter'));
   },
 };
 
