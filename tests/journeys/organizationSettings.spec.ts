@@ -5,6 +5,7 @@ import { expectAccessible } from '../fixtures/accessibility';
 import { row, topDialog } from '../fixtures/dialogs';
 import { expect, test } from '../fixtures/journey';
 import { makeList, shareList } from '../fixtures/lists';
+import { goOffline, startNetwork } from '../fixtures/network';
 import { openAs } from '../fixtures/screens';
 import { ask, mailedLink, makeOperator, password, signUp, type TestService } from '../fixtures/service';
 
@@ -145,6 +146,24 @@ test('what is typed about a group can be copied if a colleague deletes the group
     await expect(input(page, label)).toHaveCount(0);
     await expect(page.getByRole('alertdialog')).toHaveCount(0);
   }
+});
+
+test('shows what others have changed while there was no connection', { tag: '@offline' }, async ({ page, service }) => {
+  const ada = await signUp(service, 'Ada');
+  const { organizationId } = await ask(ada, 'GET', 'users/me');
+  const path = `organizations/${organizationId}`;
+  await makeOperator(ada);
+  await ada.request('PUT', `/api/internal/admin/${path}`, { showAsOrganization: true });
+  const { group } = await ask(ada, 'POST', `${path}/groups`, { name: 'Design' });
+  const network = await startNetwork(service.url);
+  await openAs(page, ada, `${network.url}/organization`);
+  await openPage(page, 'Groups');
+  await expect(row(page, 'Design')).toBeVisible();
+  await goOffline(page, network);
+  await ask(ada, 'PUT', `${path}/groups/${group.id}`, { name: 'Drawing' });
+  network.mend();
+  await expect(row(page, 'Drawing')).toBeVisible({ timeout: 40_000 });
+  network.close();
 });
 
 test('imports and exports users, and the switches show the state on the server', async ({ page, service }) => {

@@ -41,6 +41,7 @@ lazyModule('tavrin.organization.settings').factory(
       $injector,
     ) => {
       const failure = makeFailureToast($injector, undefined, 'organization');
+      const loadFailure = makeFailureToast($injector, 'ORGANIZATION_SETTINGS.RESOURCES_NOT_LOADED');
       let lastRequest = 0;
       /** The number of the request from which each snapshot comes. A response that arrives after that of a later request is ignored. */
       const shownRequests = new WeakMap<SettingsState['resources$'], number>();
@@ -56,15 +57,21 @@ lazyModule('tavrin.organization.settings').factory(
             if (request < (shownRequests.get(resources$) ?? 0)) return;
             shownRequests.set(resources$, request);
             resources$.setValue(resources);
+            loadFailure.clear();
           } catch (error) {
-            service.showError(error, 'ORGANIZATION_SETTINGS.RESOURCES_NOT_LOADED');
+            loadFailure.show(error);
           }
         },
 
         followResources(scope, state) {
           const reloadSoon = throttle(() => void service.reloadResources(state), 1000);
-          onScopeEnd(scope, organizationsById$.stream(reloadSoon), ...resourceEvents.map((name) => $rootScope.$on(name, reloadSoon)), () =>
-            reloadSoon.cancel(),
+          onScopeEnd(
+            scope,
+            organizationsById$.stream(reloadSoon),
+            // what others have changed in the meantime was not pushed
+            TavrinStore.onConnectionChanged(({ onLine }) => onLine && reloadSoon()),
+            ...resourceEvents.map((name) => $rootScope.$on(name, reloadSoon)),
+            () => reloadSoon.cancel(),
           );
         },
 

@@ -43,12 +43,15 @@ lazyModule('tavrin.organization.settings')
                 let lastRequest = 0;
                 let shownRequest = 0;
 
-                async function loadDetails() {
+                /** Without the details, the pages show the summary. */
+                function loadDetails() {
                   const request = ++lastRequest;
-                  const details = await TavrinStore.organization({ id: organizationId }).loadDetails();
-                  if (request < shownRequest) return;
-                  shownRequest = request;
-                  organization$.setValue(details);
+                  const show = (details: ManagedOrganization) => {
+                    if (request < shownRequest) return;
+                    shownRequest = request;
+                    organization$.setValue(details);
+                  };
+                  TavrinStore.organization({ id: organizationId }).loadDetails().then(show, console.warn);
                 }
 
                 let couldManage = false;
@@ -79,9 +82,9 @@ lazyModule('tavrin.organization.settings')
                   // reload after every change by another user
                   organizations.organizationsById$.stream((byId) => {
                     organization$.setValue({ ...organization$.getValue(), ...byId[organizationId] });
-                    // without the details, the pages show the summary
-                    loadDetails().catch(console.warn);
+                    loadDetails();
                   }),
+                  TavrinStore.onConnectionChanged(({ onLine }) => onLine && loadDetails()),
                 );
                 settings.followResources($scope, state);
 
