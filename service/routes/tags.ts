@@ -1,3 +1,4 @@
+import { isMatch } from 'lodash-es';
 import type { TagAssignment, UserTag } from '../../src/shared/records';
 import { now } from '../db/database';
 import { bySortOrder } from '../db/sortOrder';
@@ -19,9 +20,9 @@ const tagsOf = (userId: number) =>
     .sort(bySortOrder);
 
 /** Finds one of the caller's own tags. */
-function ownTag(user: StoredUser, allId: string | number) {
+function ownTag(user: StoredUser, allId: string | number, { orDeleted = false } = {}) {
   const tag = found(userTags.find(allId));
-  if (tag.userId !== user.id || tag.deprecated_at) throw failure('NOT_FOUND');
+  if (tag.userId !== user.id || (tag.deprecated_at && !orDeleted)) throw failure('NOT_FOUND');
   return tag;
 }
 
@@ -45,16 +46,29 @@ const givenTag = fields({
   deprecated_at: optional(orNull(text)),
 });
 
-function replaceTags(user: StoredUser, given: readonly ReturnType<typeof givenTag>[]): UserTag[] {
+type GivenTag = ReturnType<typeof givenTag>;
+
+/**
+ * Keeps names, colours and deletions that have come from another browser since the `former` tags. A tag that was deleted there and edited
+ * here is restored.
+ */
+function replaceTags(user: StoredUser, given: readonly GivenTag[], formerTags: readonly GivenTag[]): UserTag[] {
   let sortOrder = 0;
   for (const { id, uuid, name, colorHex, deprecated_at } of given) {
-    const known = id ? ownTag(user, id) : undefined;
+    const known = id ? ownTag(user, id, { orDeleted: true }) : undefined;
+    const former = known && formerTags.find((tag) => tag.id === id);
     if (known?.isPrimary && deprecated_at) throw failure('NOT_ELIGIBLE', 'The primary tag stays.');
+    const isEdited = name !== former?.name || colorHex !== former.colorHex;
+    if (known?.deprecated_at && (deprecated_at || !isEdited)) continue;
     if (deprecated_at) {
       if (known) pushToUser(user.id, 'tags', 'update', toTag(userTags.update(known.id, { deprecated_at: now() })));
       continue;
     }
-    const values = { name, colorHex, sortOrder: ++sortOrder };
+    const values = {
+      name: known && name === former?.name ? known.name : name,
+      colorHex: known && colorHex === former?.colorHex ? known.colorHex : colorHex,
+      sortOrder: ++sortOrder,
+    };
     if (!known) {
       pushToUser(
         user.id,
@@ -62,8 +76,8 @@ function replaceTags(user: StoredUser, given: readonly ReturnType<typeof givenTa
         'create',
         toTag(userTags.insert({ ...values, ...(uuid ? { uuid } : {}), userId: user.id, isPrimary: false })),
       );
-    } else if (known.name !== name || known.colorHex !== colorHex || known.sortOrder !== sortOrder) {
-      pushToUser(user.id, 'tags', 'update', toTag(userTags.update(known.id, values)));
+    } else if (!isMatch(known, { ...values, deprecated_at: null })) {
+      pushToUser(user.id, 'tags', 'update', toTag(userTags.update(known.id, { ...values, deprecated_at: null })));
     }
   }
   return tagsOf(user.id).map(toTag);
@@ -84,7 +98,8 @@ export default [
   }),
   route('PUT /api/v1/users/me/tags', 'user', {
     body: { tags: listOf(givenTag) },
-    handle: ({ user, body }) => replaceTags(user, body.tags),
+    handle: ({ user, body, formerValues }) =>
+      replaceTags(user, body.tags, formerValues.tags ? listOf(givenTag)(formerValues.tags, 'formerValues.tags') : []),
   }),
 
   route('POST /api/v1/users/me/lists/:listAllId/entries/:entryAllId/tags/:tagAllId', 'list: getListEntries', {

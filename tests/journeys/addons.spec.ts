@@ -5,7 +5,7 @@ import { front } from '../fixtures/dialogs';
 import { expect, test } from '../fixtures/journey';
 import { makeEntry, makeField, makeList, shareList } from '../fixtures/lists';
 import { openAs, signIn, titles } from '../fixtures/screens';
-import { ask, signUp } from '../fixtures/service';
+import { ask, disturb, signUp } from '../fixtures/service';
 
 const button = (page: Page, name: string | RegExp) => front(page).getByRole('button', { name }).filter({ visible: true }).last();
 const add = (page: Page, name: string) =>
@@ -197,6 +197,26 @@ test('creates and sorts tags, and adds them to an entry', async ({ page, service
   await star.click();
   await expect(star).toHaveAttribute('aria-pressed', 'true');
   await expect(page).not.toHaveURL(/\/i\//);
+});
+
+test('the new name of a tag stays in the settings if it cannot be saved', async ({ page, service }) => {
+  const mara = await signUp(service, 'Mara');
+  await ask(mara, 'PUT', 'users/me/settings', { userTagsSettings: { multiple: true } });
+  await signIn(page, mara);
+  await openProfile(page);
+  await button(page, 'Add-ons').click();
+  await page.locator('.tavrin-addons').getByRole('button', { name: 'Favourites' }).click();
+  const name = page.getByRole('textbox', { name: 'Name', exact: true });
+  await name.fill('Office');
+  await disturb(service, [{ request: 'PUT /api/v1/users/me/tags', kind: 'refuse', error: 'MISSING_PERMISSIONS' }]);
+  await button(page, 'Done').click();
+  await page.getByRole('alertdialog').getByRole('button').click();
+  await expect(page.getByRole('alertdialog')).toHaveCount(0);
+  await expect(name).toHaveValue('Office');
+  await disturb(service, []);
+  await button(page, 'Done').click();
+  await expect.poll(async () => (await ask(mara, 'GET', 'users/me/tags-and-assignments')).tags).toMatchObject([{ name: 'Office' }]);
+  await expect(name).toHaveCount(0);
 });
 
 test('filters the views of the add-ons by tag and by person, and renames a tag there', async ({ page, service }) => {

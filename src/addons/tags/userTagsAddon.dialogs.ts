@@ -72,12 +72,17 @@ lazyModule('tavrin.dialogs').factory(
             const tags = [...tags$.getValue(), ...deleted].map((tag, index) => ({ ...tag, sortOrder: index + 1 }));
             const tellFailure = logic.startAttempt('ADD_ONS.ERRORS.SAVING_SETTINGS_FAILED');
             savingInProgress$.setValue(true);
-            await Promise.all([
-              isEqual(settings, storedSettings()) || AuthenticationService.updateUserSettings({ [addon.key]: settings }),
-              isEqual(tags, reference) || TavrinStore.dispatch(TavrinStore.userTags().update(tags)),
-            ]).catch(() => tellFailure());
+            try {
+              await Promise.all([
+                isEqual(settings, storedSettings()) || AuthenticationService.updateUserSettings({ [addon.key]: settings }),
+                isEqual(tags, reference) || TavrinStore.dispatch(TavrinStore.userTags().update(tags)),
+              ]);
+              resolve();
+            } catch (error) {
+              // what was typed stays in the dialog; the store may already have asked about the failure
+              if (!(error as { isReported?: boolean } | null)?.isReported) tellFailure();
+            }
             savingInProgress$.setValue(false);
-            resolve();
           });
 
           expose($scope, {

@@ -762,6 +762,23 @@ const stories: Record<string, (world: World) => Promise<void>> = {
     expect((await lost.byTitle()).Lost).toBeTruthy();
   },
 
+  async 'tags keep what another browser has changed, and return if they were deleted there but renamed here'({ tab }) {
+    const make = (name: string) => ask(ada, 'POST', 'users/me/tags', { name, colorHex: '#3a6ea5' });
+    const [home, work, old] = [await make('Home'), await make('Work'), await make('Old')];
+    const withNames = (names: Record<string, object>) => [home, work, old].map((tag: { name: string }) => ({ ...tag, ...names[tag.name] }));
+    await tab.sdk.command('syncAllUserResources');
+    await tab.setOnline(false);
+    const renamed = withNames({ Work: { name: 'Office' } });
+    await tab.whenRefusedOffline(await tab.dispatch('UPDATE_USER_TAGS', null, renamed, { waitForServerResponse: false }));
+    const deleted = { deprecated_at: new Date().toISOString() };
+    await ask(ada, 'PUT', 'users/me/tags', { tags: withNames({ Home: { name: 'Flat' }, Work: deleted, Old: deleted }) });
+    await tab.setOnline(true);
+    await tab.whenSent();
+    const { tags } = await ask(ada, 'GET', 'users/me/tags-and-assignments');
+    expect(tags.map(({ name }: { name: string }) => name)).toEqual(expect.arrayContaining(['Flat', 'Office']));
+    expect(tags.map(({ name }: { name: string }) => name)).not.toContain('Old');
+  },
+
   async 'two users keep their changes of different options, settings and links'({ tab, list, fern, view, byBen }) {
     const { Labels, Files } = list.byName;
     const renameOption = (index: number, name: string) => {
