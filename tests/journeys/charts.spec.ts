@@ -416,6 +416,7 @@ test('the title of a widget can be copied if a colleague has removed the widget 
     await remove();
     const message = page.locator('.tavrin-ui-toast', { hasText: `Typed in the ${removed}` });
     await expect(message.getByRole('button', { name: 'Copy' })).toBeVisible();
+    await expect(message).toContainText(removed === 'widget' ? '“Chat”' : '“Progress”');
     await expect(page.getByLabel('Title', { exact: true })).toHaveCount(0);
   }
 });

@@ -39,6 +39,7 @@ interface WidgetDialogData {
   widgets$: ReadOnlyObservableValue<DashboardWidget[]>;
   /** Whether the dashboard is still there. Somebody else may delete it while the dialog is open. */
   isShown$: ReadOnlyObservableValue<boolean>;
+  getDashboardName(): string;
   organizationId$: ReadOnlyObservableValue<number | undefined>;
   defaultSourceFilter$: ReadOnlyObservableValue<SourceFilter>;
   groupByOptions: ChartElement[];

@@ -168,7 +168,7 @@ lazyModule('tavrin.viewModi.userWidgets').factory(
             const title = title$.getValue().trim();
             // somebody else has removed the widget or the dashboard, and with it perhaps the button that opened this dialog
             const isLost = !isCancel || (reasonToClose === $dialog.reasonsToClose.toggleButtonDestroyed && title !== widget?.title);
-            if (isLost) offerUnsavedText($injector, widget?.title ?? title, [title]);
+            if (isLost) offerUnsavedText($injector, widget?.title ?? data.getDashboardName(), [title]);
             reject();
           });
         }),

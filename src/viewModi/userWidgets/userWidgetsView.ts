@@ -89,6 +89,7 @@ lazyModule('tavrin.viewModi.userWidgets').controller(
           virtualElements$,
           widgets$,
           isShown$,
+          getDashboardName: () => frame.view$.getValue().name,
           organizationId$,
           defaultSourceFilter$: sourceFilter$,
           groupByOptions: widgetData.getGroupByOptions(roles),
