@@ -1,11 +1,12 @@
 import type { ConsoleMessage, Locator, Page } from '@playwright/test';
 import { sortBy } from 'lodash-es';
+import { listViewModi } from '../../src/shared/constants/views';
 import { expectAccessible } from '../fixtures/accessibility';
 import { boardCard, boardCell, expectBoard, makeBoard } from '../fixtures/board';
 import { drag, pointOf } from '../fixtures/calendar';
 import { topDialog } from '../fixtures/dialogs';
 import { expect, test } from '../fixtures/journey';
-import { makeEntry, shareList } from '../fixtures/lists';
+import { makeEntry, makeView, shareList } from '../fixtures/lists';
 import { startNetwork } from '../fixtures/network';
 import { details, openAs, phone, signIn } from '../fixtures/screens';
 import { ask, disturb, signUp } from '../fixtures/service';
@@ -368,6 +369,24 @@ test('moves a card through its menu, and filters cards and counts', async ({ pag
   await expectBoard(page, ['To do (1 / 4): Piano', 'Doing (0 / 0):', 'Done (0 / 0):']);
   await board.update(ada, 'Frames', { stage: 'Done' });
   await expectBoard(page, ['To do (1 / 3): Piano', 'Doing (0 / 0):', 'Done (0 / 1):']);
+});
+
+test('the name in the menu of a column is saved if the page is reloaded', async ({ page, service }) => {
+  const ada = await signUp(service);
+  const board = await makeBoard(ada, cards);
+  await openAs(page, ada, board.path);
+  await boardCell(page, 'To do').getByTitle('Column', { exact: true }).click();
+  await topDialog(page).getByRole('textbox').fill('Next');
+  await page.reload();
+  await expect(boardCell(page, 'Next')).toBeVisible();
+
+  await page.goto(await makeView(ada, board.list, listViewModi.TABLE, 'Table'));
+  const header = (name: string) => page.getByRole('columnheader', { name });
+  await header('Stage').hover();
+  await header('Stage').getByRole('button', { name: 'Options for Stage' }).click();
+  await topDialog(page).getByRole('textbox', { name: 'Name' }).fill('Phase');
+  await page.reload();
+  await expect(header('Phase')).toBeVisible();
 });
 
 test('in the dark theme: opens every dialog, renames a label and adds a column for a member', async ({ page, service }) => {

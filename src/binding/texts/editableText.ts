@@ -12,6 +12,15 @@ export interface EditableText {
   take(): string;
 }
 
+/** Saves a field that otherwise saves when it loses the focus. Phones may end a hidden page while the field still has it. */
+export function saveBeforePageEnds(scope: angular.IScope, save: () => unknown): void {
+  const listeners = new AbortController();
+  const { signal } = listeners;
+  document.addEventListener('visibilitychange', () => document.hidden && save(), { signal });
+  addEventListener('beforeunload', () => void save(), { signal });
+  onScopeEnd(scope, () => listeners.abort());
+}
+
 /**
  * A text of one line in a live record, such as its name. The field follows the changes of others until the user types. Then the later
  * change wins. The text is also saved if a dialog closes or the page is reloaded while the field has the focus. `save` returns null to
@@ -65,12 +74,8 @@ export function editableText<Resource>(
     if (text$.getValue() === before) reset();
     else former ??= before;
   });
-  const listeners = new AbortController();
-  const { signal } = listeners;
-  // phones may end a hidden page while the field has the focus
-  document.addEventListener('visibilitychange', () => document.hidden && commit(), { signal });
-  addEventListener('beforeunload', commit, { signal });
-  onScopeEnd(scope, unsubscribe, commit, () => listeners.abort());
+  onScopeEnd(scope, unsubscribe, commit);
+  saveBeforePageEnds(scope, commit);
 
   function take() {
     const typed = text$.getValue() ?? '';

@@ -3,6 +3,7 @@ import { followRight } from '../../binding/followRight';
 import { ignoreCancel } from '../../binding/ignoreCancel';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, followResource, onScopeEnd } from '../../binding/screen';
+import { saveBeforePageEnds } from '../../binding/texts/editableText';
 import { offerTextWithoutRight, takeTyped } from '../../binding/texts/offerUnsavedText';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
@@ -74,6 +75,14 @@ lazyModule('tavrin.dialogs').factory(
               takeTexts: () => [takeTyped(name$, savedName)],
             });
 
+            function renameElement() {
+              const name = name$.getValue().trim();
+              if (!name || name === savedName) return resetName();
+              savedName = name;
+              return TavrinStore.dispatch(model.update({ name }));
+            }
+            saveBeforePageEnds($scope, renameElement);
+
             const closeAnd = (action: () => unknown) => () => {
               $dialog.submit();
               return action();
@@ -94,12 +103,7 @@ lazyModule('tavrin.dialogs').factory(
               isCurrentView: ({ uuid }: View) => uuid === view.uuid,
 
               resetName,
-              renameElement() {
-                const name = name$.getValue().trim();
-                if (!name || name === savedName) return resetName();
-                savedName = name;
-                return TavrinStore.dispatch(model.update({ name }));
-              },
+              renameElement,
               openElementSettings: closeAnd(async () => {
                 const makeDialog = tavrinLazyLoad.makeDialog('tavrin.dialogs', 'ElementDetailsDialog');
                 const dialog = await makeDialog({ list, element: element$.getValue(), elements: listElements });

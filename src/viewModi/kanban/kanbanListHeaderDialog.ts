@@ -2,6 +2,7 @@ import { startAttempt } from '../../binding/failureToast';
 import { ignoreCancel } from '../../binding/ignoreCancel';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, followResource, onScopeEnd } from '../../binding/screen';
+import { saveBeforePageEnds } from '../../binding/texts/editableText';
 import { offerTextWithoutRight, takeTyped } from '../../binding/texts/offerUnsavedText';
 import { type Injector, inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
@@ -105,6 +106,9 @@ function makeNameHandler($injector: Injector, scope: angular.IScope, parameters:
       tellFailure(describedError($injector.get('$translate').instant(id, { oldName })));
     }
   }
+
+  // creating a category takes several steps, which an ending page cannot complete
+  if (identifiers.length > 0) saveBeforePageEnds(scope, renameKanbanList);
 
   return { name$, canBeRenamed$, isThere$, renameKanbanList, resetName: () => name$.setValue(savedName) };
 }
