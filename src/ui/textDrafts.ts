@@ -53,8 +53,9 @@ module('tavrin.ui').factory(
 
     function write(fullKey: string, own: StoredDraft[]) {
       const others = readAll(fullKey).filter((draft) => draft.tab !== tab.ownName && draft.at !== continued.get(fullKey));
-      const drafts = [...others, ...own];
-      if (drafts.length > 0) storage.setItem(fullKey, JSON.stringify(drafts));
+      const [draft, ...further] = [...others, ...own];
+      // tabs that were opened before an update only know single drafts
+      if (draft) storage.setItem(fullKey, JSON.stringify(further.length > 0 ? [draft, ...further] : draft));
       else storage.removeItem(fullKey);
     }
 
