@@ -105,7 +105,8 @@ function start(surroundings: Surroundings = {}) {
       },
     },
   });
-  const failed = (uuid: string, more = {}) => ({ uuid, action: 'UPDATE', error: {}, manualErrorHandling: false, ...more }) as QueuedAction;
+  const failed = (uuid: string, more = {}) =>
+    ({ uuid, action: 'UPDATE', identifiers: {}, error: {}, manualErrorHandling: false, ...more }) as QueuedAction;
   return { injector, calls, dialogs, toasts, failed, setQueue: queues.triggerChange, report: workerErrors.triggerChange };
 }
 
@@ -219,6 +220,21 @@ test.each([
   await settle();
   expect(toasts.map(({ message }) => message)).toEqual(expected[1]);
   expect(calls.slice(1)).toEqual([...(expected[0] ? [['copy', typedText]] : []), ['dropAction', { uuid: 'a' }]]);
+});
+
+test('one question is enough for all changes of a list that were waiting, and their texts are offered together', async () => {
+  const { injector, setQueue, failed, dialogs, toasts } = start({ errorCode: MISSING_PERMISSIONS.code });
+  const store = injector.get('TavrinStore');
+  store.getActionErrorDetails = async ({ uuid }) => ({ translateId: 'A', code: MISSING_PERMISSIONS.code, typedText: uuid });
+  const changes = ['Ash', 'Birch', 'Cedar', 'Date'].map((uuid) => failed(uuid, { identifiers: { listId: uuid === 'Date' ? 2 : 1 } }));
+  store.getQueue = () => changes;
+  for (const [index] of changes.entries()) {
+    setQueue(changes.slice(index));
+    await settle();
+    if (index === 0) dialogs[0].confirm();
+    await settle();
+  }
+  expect([dialogs.length, toasts.map(({ message }) => message)]).toEqual([2, ['Ash\nBirch\nCedar']]);
 });
 
 test('a change that another tab has retried, and that has failed again, is shown and not discarded', async () => {

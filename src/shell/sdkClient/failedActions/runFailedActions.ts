@@ -1,5 +1,5 @@
 import { ObservableValue } from '../../../binding/observableValue';
-import { offerLostText } from '../../../binding/offerLostText';
+import { hasAllLines, offerToCopy } from '../../../binding/offerLostText';
 import { inject } from '../../../framework/injectables';
 import { runBlock } from '../../../framework/runBlocks';
 import { TavrinErrorCodes } from '../../../shared/errorCodes';
@@ -30,7 +30,26 @@ runBlock(
     /** Counts errors instead of actions, because an action that was retried in another tab may have failed again. */
     let currentFailure = 0;
 
-    async function ask({ action, uuid, error }: QueuedAction, failure: number) {
+    /** The changes that were waiting when the user learnt that the list refuses them. */
+    let expected = new Set<string>();
+
+    /** Shows all texts in one message, because the changes of hours may be refused one after the other. */
+    function offerText(text: string) {
+      const ToastService = $injector.get('ToastService');
+      const toasts = ToastService.toasts$.getValue();
+      if (toasts.some(({ message }) => hasAllLines(message, text))) return;
+      const uniqueKey = 'tavrin-refused-texts';
+      const shown = toasts.find((toast) => toast.uniqueKey === uniqueKey);
+      shown?.dismiss();
+      ToastService.create({
+        type: ToastService.WARNING,
+        title: $translate.instant('ACTION_FAILED_DIALOG.HEADING.AN_ERROR_OCCURRED'),
+        uniqueKey,
+        ...offerToCopy($injector, shown ? `${shown.message}\n${text}` : text),
+      });
+    }
+
+    async function ask({ action, identifiers, uuid, error }: QueuedAction, failure: number) {
       const isCurrent = () => failure === currentFailure;
       // only the session has ended, and the changes are kept for the next one
       if (error?.code === TavrinErrorCodes.UNAUTHENTICATED.code && (await $injector.get('AuthenticationService').hasSessionEnded())) return;
@@ -42,17 +61,15 @@ runBlock(
       await $injector.get('TavrinLanguageService').isReady();
       // it was retried or discarded elsewhere in the meantime
       if (!isCurrent()) return;
-      const offerText = (text: string) =>
-        offerLostText($injector, $translate.instant('ACTION_FAILED_DIALOG.HEADING.AN_ERROR_OCCURRED'), text);
       const isGone = details.code === TavrinErrorCodes.NOT_FOUND.code;
+      const isFinal = $injector.get('isRefusal')(details);
       const { typedText = '' } = details;
       const isComment = action.endsWith('_COMMENT');
-      if (isGone && typedText) {
+      if (typedText && (isGone || (isFinal && expected.has(uuid)))) {
         // trying again would not help, and a question would delay the later changes
         offerText(typedText);
         return void (await $injector.get('discardAction')(uuid));
       }
-      const isFinal = $injector.get('isRefusal')(details);
       const canCopyInDialog =
         isFinal && typedText !== '' && !isLongText(typedText) && $injector.get('getTranslatedErrorMessage')(details).includes(typedText);
       const opened = $injector.get('ActionFailedDialog')(details, {
@@ -70,6 +87,10 @@ runBlock(
       if (isConfirmed && !isFinal) await TavrinStore.retryAction({ uuid });
       // Only discard the change if the user has cancelled the dialog, not if the handler below has closed it.
       else if (isCurrent()) {
+        const { listId } = identifiers;
+        if (isFinal && listId) {
+          expected = new Set(TavrinStore.getQueue().flatMap((other) => (other.identifiers.listId === listId ? other.uuid : [])));
+        }
         if (canCopyInDialog) {
           if (!isConfirmed && !(await $injector.get('utils').copyToClipboardWithToast(typedText))) offerText(typedText);
         } else if (typedText && (isFinal || isComment)) offerText(typedText);
