@@ -1,5 +1,6 @@
 import { ObservableValue } from '../../binding/observableValue';
 import { onScopeEnd } from '../../binding/screen';
+import { withoutSecrets } from '../../binding/texts/secretFields';
 import { getFocused } from '../../binding/utils/focus';
 import type { Injector } from '../../framework/injectables';
 import type { List } from '../../shared/records';
@@ -14,7 +15,7 @@ const LOSS_MS = 5000;
 
 const readText = (field: HTMLElement) => ('value' in field ? String(field.value) : field.innerText).trim();
 const isTextField = (field: HTMLElement | null): field is HTMLElement =>
-  Boolean(field?.matches(':read-write:not([type="search"], [type="password"])'));
+  Boolean(field?.matches(`:read-write:not([type="search"])${withoutSecrets}`));
 
 /**
  * Returns a function that reads the text of the focused field, or of the field that had the focus a moment ago. Empty if the user has not

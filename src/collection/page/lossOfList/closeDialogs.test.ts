@@ -11,7 +11,7 @@ afterEach(() => document.body.replaceChildren());
 test('closes the dialogs about the lost list and the pages above them, and returns what was typed', async () => {
   const kit = dialogKit();
   draw(kit.injector, '<tavrin-ui-dockable-dialogs-container dock-mode="innerRight"></tavrin-ui-dockable-dialogs-container>');
-  const form = { isForm: true, template: '<input>' };
+  const form = { isForm: true, template: '<input autocomplete="new-password"><input>' };
   const [, lost, docked] = [
     kit.open({ title: 'other list', listId: 8 }),
     kit.open({ ...form, listId: 7, containerKey: 'lost' }),
@@ -19,9 +19,10 @@ test('closes the dialogs about the lost list and the pages above them, and retur
   ];
   const type = async (text: string) => {
     await kit.settle();
-    const input = [...document.querySelectorAll('input')].at(-1)!;
-    input.focus();
-    input.value = text;
+    for (const input of [...document.querySelectorAll('input')].slice(-2)) {
+      input.focus();
+      input.value = input.autocomplete ? 'secret' : text;
+    }
   };
   await type('below');
   const above = kit.open({ ...form, containerKey: 'lost' });

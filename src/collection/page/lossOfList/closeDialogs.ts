@@ -1,3 +1,4 @@
+import { withoutSecrets } from '../../../binding/texts/secretFields';
 import type { Injector } from '../../../framework/injectables';
 import { reasonsToCloseDialog } from '../../../shared/constants/dialogs';
 import { wait } from '../../../shared/utils/wait';
@@ -16,7 +17,7 @@ export async function closeDialogs($injector: Injector, listId: number): Promise
     const page = controller.allDialogs$.getValue().find((dialog) => dialog.listId === listId);
     // docked dialogs belong to the page
     if (!page || controller.docked$.getValue()) continue;
-    texts.push(...controller.getTypedTexts());
+    texts.push(...controller.getTypedTexts(withoutSecrets));
     closing.push(controller.cancelDialog(page, reasonsToCloseDialog.listLost));
   }
   await Promise.race([Promise.all(closing), wait(MAX_CLOSING_MS)]);

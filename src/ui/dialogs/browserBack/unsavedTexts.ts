@@ -1,10 +1,9 @@
 import type { ReadOnlyObservableValue } from '../../../binding/contracts';
 import { offerLostText } from '../../../binding/offerLostText';
+import { withoutSecrets } from '../../../binding/texts/secretFields';
 import type { Injector } from '../../../framework/injectables';
 import type { OpenDialogContainer } from '../../contracts';
 import { formDraftKey } from './formDraftKey';
-
-const withoutSecrets = ':not([type="password"], [autocomplete*="password"], [autocomplete="one-time-code"])';
 
 /** Returns the texts in open forms that are neither being saved nor in a draft. */
 export function findUnsavedTexts(
