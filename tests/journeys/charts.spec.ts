@@ -421,6 +421,23 @@ test('the title of a widget can be copied if a colleague has removed the widget 
   }
 });
 
+test('the title of a widget can be copied if the user may only read the dashboard from now on', async ({ page, service }) => {
+  const [ada, grace] = [await signUp(service, 'Ada'), await signUp(service, 'Grace')];
+  const { harbour } = await makeProjects(ada, grace);
+  const path = `workspaces/${harbour.workspaceId}`;
+  const member = { uuid: crypto.randomUUID(), userUUID: await meet(ada, grace), roleId: 'workspaceAdmin' };
+  const { access } = await ask(ada, 'POST', `${path}/accesses`, member);
+  await ask(ada, 'POST', `${path}/views`, { uuid: crypto.randomUUID(), name: 'Progress', type: CODES.viewTypes.USER_WIDGETS });
+  await page.goto(`${await openEdition(page, service, grace, 'corvano')}/w/${(await ask(ada, 'GET', path)).shortId}`);
+  await button(page, 'Options of Chat').click();
+  await row(page, 'Edit').click();
+  await page.getByLabel('Title', { exact: true }).fill('Typed by Grace');
+  await ask(ada, 'PUT', `${path}/accesses/${access.id}`, { roleId: 'readOnlyWorkspaceUser' });
+  const message = page.locator('.tavrin-ui-toast', { hasText: 'Typed by Grace' });
+  await expect(message.getByRole('button', { name: 'Copy' })).toBeVisible();
+  await expect(page.getByLabel('Title', { exact: true })).toHaveCount(0);
+});
+
 test('merges the changes of two users to a new dashboard, one of them offline', { tag: '@offline' }, async ({ page, browser, service }) => {
   const network = await startNetwork(service.url);
   const [ada, grace] = [await signUp(service, 'Ada'), await signUp(service, 'Grace')];

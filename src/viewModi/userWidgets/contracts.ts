@@ -37,8 +37,8 @@ export interface ShowEntriesRequest {
 interface WidgetDialogData {
   virtualElements$: ReadOnlyObservableValue<VirtualElement[] | undefined>;
   widgets$: ReadOnlyObservableValue<DashboardWidget[]>;
-  /** Whether the dashboard is still there. Somebody else may delete it while the dialog is open. */
-  isShown$: ReadOnlyObservableValue<boolean>;
+  /** Somebody else may delete the dashboard, or end the user's right to change it, while the dialog is open. */
+  areWidgetsEditable$: ReadOnlyObservableValue<boolean>;
   getDashboardName(): string;
   organizationId$: ReadOnlyObservableValue<number | undefined>;
   defaultSourceFilter$: ReadOnlyObservableValue<SourceFilter>;

@@ -132,9 +132,9 @@ lazyModule('tavrin.viewModi.userWidgets').factory(
           });
 
           const findPresent = () => data.widgets$.getValue().find(({ uuid }) => uuid === widget?.uuid);
-          const isThere = () => data.isShown$.getValue() && (!widget || findPresent() !== undefined);
-          const closeIfRemoved = () => isThere() || $dialog.cancel($dialog.reasonsToClose.toggleButtonDestroyed);
-          onScopeEnd($scope, data.widgets$.onChange(closeIfRemoved), data.isShown$.onChange(closeIfRemoved));
+          const canSave = () => data.areWidgetsEditable$.getValue() && (!widget || findPresent() !== undefined);
+          const closeIfLost = () => canSave() || $dialog.cancel($dialog.reasonsToClose.toggleButtonDestroyed);
+          onScopeEnd($scope, data.widgets$.onChange(closeIfLost), data.areWidgetsEditable$.onChange(closeIfLost));
 
           function buildWidget(): DashboardWidget {
             const type = type$.getValue();
@@ -164,9 +164,9 @@ lazyModule('tavrin.viewModi.userWidgets').factory(
             };
           }
           $dialog.setCloseHandler(({ isCancel, reasonToClose, resolve, reject }) => {
-            if (!isCancel && isThere()) return resolve(buildWidget());
+            if (!isCancel && canSave()) return resolve(buildWidget());
             const title = title$.getValue().trim();
-            // somebody else has removed the widget or the dashboard, and with it perhaps the button that opened this dialog
+            // the widget, the dashboard or the right to change it is gone, and with it perhaps the button that opened this dialog
             const isLost = !isCancel || (reasonToClose === $dialog.reasonsToClose.toggleButtonDestroyed && title !== widget?.title);
             if (isLost) offerUnsavedText($injector, widget?.title ?? data.getDashboardName(), [title]);
             reject();

@@ -80,15 +80,15 @@ lazyModule('tavrin.viewModi.userWidgets').controller(
         }, PLACING_TIME);
       }
 
-      const isShown$ = ObservableValue(true);
-      onScopeEnd($scope, () => isShown$.setValue(false));
+      const areWidgetsEditable$ = ObservableValue(true);
+      onScopeEnd($scope, canUpdateView$.stream(areWidgetsEditable$.setValue), () => areWidgetsEditable$.setValue(false));
       function getWidgetDialog(widget?: DashboardWidget) {
         const roles = widgetData.chartData.roles$.getValue();
         if (!roles) return null;
         return $injector.get('TavrinCreateWidgetDialog')({
           virtualElements$,
           widgets$,
-          isShown$,
+          areWidgetsEditable$,
           getDashboardName: () => frame.view$.getValue().name,
           organizationId$,
           defaultSourceFilter$: sourceFilter$,
