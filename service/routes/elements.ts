@@ -1,6 +1,6 @@
 import { isEmpty, isEqual } from 'lodash-es';
 import { availableMigrations } from '../../src/shared/constants/lists';
-import { CODES, ELEMENT_CATEGORIES, type List, type ListElement } from '../../src/shared/records';
+import { CODES, ELEMENT_CATEGORIES, type List, type ListElement, type PredefinedCategory } from '../../src/shared/records';
 import { moveObjectInArrayInFrontOfAnchor } from '../../src/shared/utils/arrays';
 import { keepChangesOfOthers } from '../../src/shared/utils/entries/mergeChanges';
 import { buildKanbanViewData } from '../../src/shared/utils/views/kanbanViewData';
@@ -26,6 +26,26 @@ import { allElementsOf, categoryOf, elements, findElement, findVisibleElement, i
 function changed(listId: number): ListElement[] {
   syncElements(listId);
   return visibleElements(listId, { withRemoved: true });
+}
+
+const labelsOf = (values: object): readonly PredefinedCategory[] => {
+  const labels = (values as Partial<ListElement>).elementData?.predefinedCategories;
+  return Array.isArray(labels) ? labels : [];
+};
+
+/** Restores labels that somebody else has removed while they were renamed here. Otherwise, the new names would be lost. */
+function restoreRenamedLabels<Values extends object>(
+  merged: Values,
+  given: Values,
+  formerValues: Readonly<Record<string, unknown>>,
+): Values {
+  const [own, former] = [given, formerValues].map((values) => new Map(labelsOf(values).map((label) => [label.uuid, label])));
+  const isRenamed = ({ uuid }: PredefinedCategory) =>
+    former.has(uuid) && !own.get(uuid)?.deprecated_at && own.get(uuid)?.name !== former.get(uuid)?.name;
+  const labels = labelsOf(merged);
+  if (!labels.some((label) => label.deprecated_at && isRenamed(label))) return merged;
+  const predefinedCategories = labels.map((label) => (isRenamed(label) ? { ...label, deprecated_at: null } : label));
+  return { ...merged, elementData: { ...(merged as Partial<ListElement>).elementData, predefinedCategories } };
 }
 
 function make(list: List, values: ReturnType<typeof newElement>): ListElement {
@@ -111,7 +131,8 @@ export default [
     body: elementValues,
     handle({ list, params, body, formerValues }) {
       const before = findElement(list.id, params.elementAllId);
-      const element = changeElement(before, keepChangesOfOthers(before, body, formerValues));
+      const merged = keepChangesOfOthers(before, body, formerValues);
+      const element = changeElement(before, restoreRenamedLabels(merged, body, formerValues));
       fitEntries(element, before);
       recordRenaming({ list, element }, before, element);
       return changed(list.id);

@@ -121,6 +121,33 @@ test('renames, duplicates, converts and archives a field in its details, and mak
   await expect(page.locator('tavrin-list-view .tavrin-badge-heading')).toHaveText('12');
 });
 
+test('saving the dialog of a field keeps what a colleague has changed since it was opened', async ({ page, service }) => {
+  const ada = await signUp(service);
+  const list = await makeList(ada);
+  const predefinedCategories = ['Red', 'Blue', 'Green'].map((name) => ({ uuid: crypto.randomUUID(), name }));
+  const colour = await makeField(ada, list, 'Colour', 'Categories', { predefinedCategories });
+  const entry = await makeEntry(ada, list, 'Boat');
+  await openAs(page, ada, `/i/${list.shortId}/${entry.shortId}`);
+  await header(page, 'Colour').click();
+  await dialog(page, 'Colour').getByRole('textbox', { name: 'Name of the label' }).first().fill('Crimson');
+
+  const path = `lists/${list.id}/elements`;
+  const read = async () => (await ask(ada, 'GET', path)).find(({ id }: { id: number }) => id === colour.id);
+  const { elementData } = await read();
+  const [red, blue, green] = elementData.predefinedCategories;
+  const changed = [red, { ...blue, name: 'Navy' }, { ...green, deprecated_at: new Date().toISOString() }];
+  const byColleague = { name: 'Paint', description: 'Above the water', elementData: { ...elementData, predefinedCategories: changed } };
+  await ask(ada, 'PUT', `${path}/${colour.id}`, byColleague);
+  await expect(header(page, 'Paint')).toHaveCount(1);
+  await dialog(page, 'Colour').getByRole('button', { name: 'Save' }).click();
+  await expect.poll(async () => (await read()).elementData.predefinedCategories[0].name).toBe('Crimson');
+  expect(await read()).toMatchObject({
+    name: 'Paint',
+    description: 'Above the water',
+    elementData: { predefinedCategories: [{ name: 'Crimson' }, { name: 'Navy' }, { name: 'Green', deprecated_at: expect.any(String) }] },
+  });
+});
+
 test('groups the board by a field with labels', async ({ page, service }) => {
   const ada = await signUp(service);
   const list = await makeList(ada);

@@ -1,4 +1,4 @@
-import { cloneDeep, difference, isEqual, pick, uniq } from 'lodash-es';
+import { cloneDeep, difference, isEqual, omit, pick, uniq } from 'lodash-es';
 import { ObservableValue } from '../../binding/observableValue';
 import { expose, followResource, onScopeEnd } from '../../binding/screen';
 import { offerTextWithoutRight, offerUnsavedText } from '../../binding/texts/offerUnsavedText';
@@ -88,8 +88,11 @@ const makeController = ({
         // The server refuses settings for the fields that exist in every list.
         const payload = elementcategory.isStatic ? pick(values, 'name', 'description') : values;
         const action = TavrinStore.element({ listId, uuid: given.uuid }).update(payload);
+        const { name, description, businessData, elementData } = given;
         return saveElement($injector, {
           action,
+          // the fields of a referenced list are large, and are not stored with this field
+          formerValues: { name, description, businessData, elementData: omit(elementData, 'childListElements') },
           formulaError$,
           hasNewFormula: values.elementData.formula !== valuesAtOpening.elementData.formula,
         });

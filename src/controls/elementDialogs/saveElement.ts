@@ -6,6 +6,8 @@ import type { ActionParams } from '../../shell/contracts';
 
 interface Options {
   action: ActionParams;
+  /** The values that were edited. Others may have changed them since. */
+  formerValues?: Partial<ListElement>;
   hasNewFormula: boolean;
   /** Receives the server's error message for the formula. */
   formulaError$: ObservableValue<string | null>;
@@ -17,13 +19,14 @@ interface Options {
  */
 export async function saveElement(
   $injector: Injector,
-  { action, hasNewFormula, formulaError$ }: Options,
+  { action, formerValues, hasNewFormula, formulaError$ }: Options,
 ): Promise<ListElement | undefined> {
   const TavrinStore = $injector.get('TavrinStore');
   const isChecked = hasNewFormula && TavrinStore.isOnline();
   formulaError$.setValue(null);
   try {
-    return await TavrinStore.dispatch<ListElement>(action, { waitForServerResponse: 'whileOnline', failSilently: isChecked });
+    const options = { waitForServerResponse: 'whileOnline', failSilently: isChecked, formerValues } as const;
+    return await TavrinStore.dispatch<ListElement>(action, options);
   } catch (error) {
     if (isChecked) formulaError$.setValue(describeError(error) ?? $injector.get('$translate').instant('ERRORS.UNKNOWN_ERROR.DESCRIPTION'));
     return undefined;

@@ -779,6 +779,22 @@ const stories: Record<string, (world: World) => Promise<void>> = {
     expect(tags.map(({ name }: { name: string }) => name)).not.toContain('Old');
   },
 
+  async 'an option stays if one user renames it while another one removes it'({ tab, list, byBen }) {
+    const { Labels } = list.byName;
+    const change = (index: number, changes: object) => {
+      const options: object[] = Labels.elementData.predefinedCategories;
+      return { elementData: { ...Labels.elementData, predefinedCategories: options.with(index, { ...options[index], ...changes }) } };
+    };
+    await tab.setOnline(false);
+    await tab.dispatch('UPDATE_LIST_ELEMENT', Labels.uuid, change(0, { name: 'Ada' }));
+    const deprecated_at = new Date().toISOString();
+    await byBen('PUT', `elements/${Labels.uuid}`, change(0, { deprecated_at }));
+    await tab.setOnline(true);
+    await tab.whenSent();
+    const { predefinedCategories } = tab.data().elementsPerList[list.id][Labels.uuid].elementData;
+    expect(predefinedCategories?.[0]).toMatchObject({ name: 'Ada', deprecated_at: null });
+  },
+
   async 'two users keep their changes of different options, settings and links'({ tab, list, fern, view, byBen }) {
     const { Labels, Files } = list.byName;
     const renameOption = (index: number, name: string) => {
