@@ -130,6 +130,8 @@ test('saving the dialog of a field keeps what a colleague has changed since it w
   await openAs(page, ada, `/i/${list.shortId}/${entry.shortId}`);
   await header(page, 'Colour').click();
   await dialog(page, 'Colour').getByRole('textbox', { name: 'Name of the label' }).first().fill('Crimson');
+  // without pressing Enter
+  await dialog(page, 'Colour').getByPlaceholder('Add a label').fill('Yellow');
 
   const path = `lists/${list.id}/elements`;
   const read = async () => (await ask(ada, 'GET', path)).find(({ id }: { id: number }) => id === colour.id);
@@ -144,7 +146,14 @@ test('saving the dialog of a field keeps what a colleague has changed since it w
   expect(await read()).toMatchObject({
     name: 'Paint',
     description: 'Above the water',
-    elementData: { predefinedCategories: [{ name: 'Crimson' }, { name: 'Navy' }, { name: 'Green', deprecated_at: expect.any(String) }] },
+    elementData: {
+      predefinedCategories: [
+        { name: 'Crimson' },
+        { name: 'Navy' },
+        { name: 'Green', deprecated_at: expect.any(String) },
+        { name: 'Yellow' },
+      ],
+    },
   });
 });
 

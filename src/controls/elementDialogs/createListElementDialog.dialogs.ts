@@ -5,6 +5,7 @@ import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { ListElement } from '../../shared/records';
 import { validateParameters } from '../../shared/utils/validateParameters';
+import { finishTypingEvent } from '../elementSettings/finishTypingEvent';
 import { aggregationTypeKey, allCategories, type ElementType, getElementTypes } from './elementTypes';
 import { saveElement } from './saveElement';
 
@@ -83,6 +84,7 @@ lazyModule('tavrin.dialogs').factory(
 
             $dialog.setCloseHandler(async ({ isCancel, reasonToClose, resolve, reject }) => {
               if (isCancel) return reject(reasonToClose);
+              $scope.$broadcast(finishTypingEvent);
               const { uuid, name, description, businessData, elementData } = element$.getValue();
               if (!name?.trim()) return showNameError$.setValue(true);
               const { elementcategory } = selectedElementType$.getValue();

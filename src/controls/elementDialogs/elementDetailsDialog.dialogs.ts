@@ -8,6 +8,7 @@ import { lazyModule } from '../../framework/modules';
 import type { ListElement } from '../../shared/records';
 import { textsIn } from '../../shared/utils/texts/textsIn';
 import { removalEvent } from '../deprecateListElementRow';
+import { finishTypingEvent } from '../elementSettings/finishTypingEvent';
 import { formulaReadEvent } from '../elementSettings/formulaEvents';
 import { makeElementActions } from './elementActions';
 import { followField } from './followField';
@@ -115,6 +116,7 @@ const makeController = ({
         if (reasonToClose === toggleButtonDestroyed && !isRemovedByUser)
           offerUnsavedText($injector, storedElement$.getValue().name, findUnsavedTexts());
         const isLeft = reasonToClose === clickOutside || reasonToClose === replacedDetailsDialogs;
+        if (isSubmit || isLeft) $scope.$broadcast(finishTypingEvent);
         if (canUpdateListElements$.getValue() === false || !hasChanges() || !(isSubmit || isLeft)) return reject();
         if (isLeft) {
           const choice = await TavrinConfirmService.confirmUnsavedChanges().catch((reason: unknown) => reason);

@@ -6,6 +6,7 @@ import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { categoryColors } from '../../shared/constants/lists';
 import type { PredefinedCategory } from '../../shared/records';
+import { finishTypingEvent } from './finishTypingEvent';
 
 /** How to show a category, and whether it can be removed. */
 export interface CategoryResourceData {
@@ -78,6 +79,15 @@ lazyModule('tavrin.controls.settings').component('tavrinCategoriesEditor', {
         categories$.setValue(categories);
       }
 
+      function addTypedCategory(): boolean {
+        const name = newCategoryName$.getValue().trim();
+        if (!name) return false;
+        addCategories([name]);
+        newCategoryName$.setValue('');
+        return true;
+      }
+      $scope.$on(finishTypingEvent, addTypedCategory);
+
       function modifyCategory(uuid: string, changes: Partial<PredefinedCategory>) {
         categories$.setValue(categories$.getValue().map((category) => (category.uuid === uuid ? { ...category, ...changes } : category)));
       }
@@ -93,11 +103,7 @@ lazyModule('tavrin.controls.settings').component('tavrinCategoriesEditor', {
           resource?.deleteButtonTitle ?? $translate.instant('CONTROLS.CATEGORIES.REMOVE_BUTTON_TITLE'),
 
         submitCategory() {
-          const name = newCategoryName$.getValue().trim();
-          if (!name) return;
-          addCategories([name]);
-          newCategoryName$.setValue('');
-          focusInput();
+          if (addTypedCategory()) focusInput();
         },
         rename({ uuid, name: former }: PredefinedCategory, input: HTMLInputElement) {
           const name = input.value.trim() || former;
