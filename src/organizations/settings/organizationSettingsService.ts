@@ -4,8 +4,12 @@ import { isCancel } from '../../binding/ignoreCancel';
 import { onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
+import { TavrinErrorCodes } from '../../shared/errorCodes';
+import { errorOf } from '../../shared/utils/errorOf';
 import { findRole } from '../sharing/accessRules';
 import type { OrganizationSettingsService, SettingsState } from './types';
+
+const { FORBIDDEN, NOT_FOUND } = TavrinErrorCodes;
 
 const resourceEvents = [
   'tavrin-organization-resources-might-be-outdated',
@@ -59,7 +63,9 @@ lazyModule('tavrin.organization.settings').factory(
             resources$.setValue(resources);
             loadFailure.clear();
           } catch (error) {
-            loadFailure.show(error);
+            const isRefused = [FORBIDDEN.code, NOT_FOUND.code].some((code) => errorOf(error)?.code === code);
+            // the settings close when the user loses the organization, and say so
+            if (!isRefused || !shownRequests.has(resources$)) loadFailure.show(error);
           }
         },
 

@@ -2,6 +2,7 @@ import type { ReadOnlyObservableValue } from '../../binding/contracts';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { offerUnsavedText, takeTextsBelow } from '../../binding/texts/offerUnsavedText';
+import { withoutSecrets } from '../../binding/texts/secretFields';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { OrganizationResources } from '../../shared/records';
@@ -59,8 +60,12 @@ lazyModule('tavrin.organization.settings')
                 function followRole(canManage: boolean) {
                   if (couldManage && !canManage) {
                     const { name } = organization$.getValue();
+                    const containers = $injector.get('TavrinUiDialogService').openDialogContainers$.getValue();
+                    const first = containers.findIndex(({ containerKey }) => containerKey === $dialog.containerKey);
+                    // forms for something new close with the settings
+                    const typed = containers.slice(first).flatMap(({ controller }) => controller.getTypedTexts(withoutSecrets));
                     // the other pages are not below this scope
-                    const texts = takeTextsBelow($scope.$root);
+                    const texts = [...takeTextsBelow($scope.$root), ...typed];
                     $dialog.cancel($dialog.reasonsToClose.stateChange);
                     if (!offerUnsavedText($injector, name, texts)) {
                       ToastService.create({

@@ -31,6 +31,27 @@ test.each([
   await expect.element(toasts).not.toHaveTextContent('You no longer have access');
 });
 
+test('the name of a new group is offered when the user is removed from the organization, and nothing else is reported', async () => {
+  const grace = await signUp(app.server, 'Grace');
+  const { organizationId } = await ask(grace, 'GET', 'users/me');
+  await meet(grace, app.user);
+  const path = `organizations/${organizationId}`;
+  await ask(grace, 'PUT', `${path}/permissions`, { allowManualProvisioning: true });
+  const member = { uuid: crypto.randomUUID(), userId: app.user.id, roleId: 'organizationAdmin' };
+  const { access } = await ask(grace, 'POST', `${path}/accesses`, member);
+  await app.open('/');
+  void ignoreCancel(app.get('TavrinOrganizationService').openOrganizationSettingsDialog({ organizationId }));
+  const dialog = page.getByRole('dialog', { name: 'Organization' });
+  await dialog.getByText('Groups').click();
+  await dialog.getByText('New group').click();
+  await page.getByRole('dialog', { name: 'New group' }).getByRole('textbox').fill('Night watch');
+
+  await ask(grace, 'DELETE', `${path}/accesses/${access.id}`);
+  await expect.element(page.getByRole('log').getByText('Night watch')).toBeVisible();
+  await expect.element(dialog).not.toBeInTheDocument();
+  await expect.element(page.getByRole('log')).not.toHaveTextContent('could not be loaded');
+});
+
 test('a setting that could not be saved is reported, and keeps its value', async () => {
   const { organizationId } = await ask(app.user, 'GET', 'users/me');
   const organizations = app.get('TavrinOrganizationService');
