@@ -1,7 +1,7 @@
 import { isTextField } from './focus';
 
 // biome-ignore lint/performance/useDomNodeTextContent: without the layout, the lines of a text run together
-const readText = (field: HTMLElement) => ('value' in field ? String(field.value) : field.innerText).trim();
+export const readText = (field: HTMLElement) => ('value' in field ? String(field.value) : field.innerText).trim();
 
 /**
  * Stores the initial texts of all fields inside of an element. The returned function returns the texts that the user has changed

@@ -2,6 +2,7 @@ import { ObservableValue } from '../../binding/observableValue';
 import { onScopeEnd } from '../../binding/screen';
 import { withoutSecrets } from '../../binding/texts/secretFields';
 import { getFocused } from '../../binding/utils/focus';
+import { readText } from '../../binding/utils/typedText';
 import type { Injector } from '../../framework/injectables';
 import type { List } from '../../shared/records';
 
@@ -13,7 +14,6 @@ const OWN_REMOVAL_MS = 10_000;
 /** The list's entries can disappear this long before the list does. Input in their fields is remembered until then. */
 const LOSS_MS = 5000;
 
-const readText = (field: HTMLElement) => ('value' in field ? String(field.value) : field.innerText).trim();
 const isTextField = (field: HTMLElement | null): field is HTMLElement =>
   Boolean(field?.matches(`:read-write:not([type="search"])${withoutSecrets}`));
 
