@@ -471,7 +471,8 @@ const stories: Record<string, (world: World) => Promise<void>> = {
         type: 'PLACE_OF_TEXT_WAS_DELETED',
         text,
       })),
-      { type: 'MOVE_WAS_DROPPED', displayString: 'Ivy' },
+      // without the title if the deletion was synchronized first
+      expect.objectContaining({ type: 'MOVE_WAS_DROPPED' }),
     ]);
     expect(await list.byTitle()).toHaveProperty('Oak and elm');
   },
