@@ -222,11 +222,15 @@ test.each([
   expect(calls.slice(1)).toEqual([...(expected[0] ? [['copy', typedText]] : []), ['dropAction', { uuid: 'a' }]]);
 });
 
-test('one question is enough for all changes of a list that were waiting, and their texts are offered together', async () => {
+test('one question is enough for all changes of a list that were waiting, and the others are reported together', async () => {
   const { injector, setQueue, failed, dialogs, toasts } = start({ errorCode: MISSING_PERMISSIONS.code });
   const store = injector.get('TavrinStore');
-  store.getActionErrorDetails = async ({ uuid }) => ({ translateId: 'A', code: MISSING_PERMISSIONS.code, typedText: uuid });
-  const changes = ['Ash', 'Birch', 'Cedar', 'Date'].map((uuid) => failed(uuid, { identifiers: { listId: uuid === 'Date' ? 2 : 1 } }));
+  store.getActionErrorDetails = async ({ uuid }) => ({
+    ...{ code: MISSING_PERMISSIONS.code, serverSideErrorMessage: 'b' },
+    ...(uuid.startsWith('Tick') ? { translateId: uuid } : { translateId: 'A', typedText: uuid }),
+  });
+  const names = ['Ash', 'Tick 1', 'Birch', 'Tick 2', 'Cedar', 'Date'];
+  const changes = names.map((uuid) => failed(uuid, { identifiers: { listId: uuid === 'Date' ? 2 : 1 } }));
   store.getQueue = () => changes;
   for (const [index] of changes.entries()) {
     setQueue(changes.slice(index));
@@ -234,7 +238,7 @@ test('one question is enough for all changes of a list that were waiting, and th
     if (index === 0) dialogs[0].confirm();
     await settle();
   }
-  expect([dialogs.length, toasts.map(({ message }) => message)]).toEqual([2, ['Ash\nBirch\nCedar']]);
+  expect([dialogs.length, toasts.map(({ message }) => message)]).toEqual([2, ['Tick 1.\nTick 2.', 'Ash\nBirch\nCedar']]);
 });
 
 test('a change that another tab has retried, and that has failed again, is shown and not discarded', async () => {

@@ -3,7 +3,7 @@ import { hasAllLines, offerToCopy } from '../../../binding/offerLostText';
 import { inject } from '../../../framework/injectables';
 import { runBlock } from '../../../framework/runBlocks';
 import { TavrinErrorCodes } from '../../../shared/errorCodes';
-import type { DialogHandle } from '../../../ui/contracts';
+import type { DialogHandle, ToastOptions } from '../../../ui/contracts';
 import type { ActionErrorDetails, QueuedAction } from '../../contracts';
 import { whenTypingPauses } from '../typingPause';
 
@@ -33,21 +33,24 @@ runBlock(
     /** The changes that were waiting when the user learnt that the list refuses them. */
     let expected = new Set<string>();
 
-    /** Shows all texts in one message, because the changes of hours may be refused one after the other. */
-    function offerText(text: string) {
+    /** Adds a text to the message with that key, because the changes of hours may be refused one after the other. */
+    function showTogether(uniqueKey: string, text: string, toOptions: (message: string) => ToastOptions) {
       const ToastService = $injector.get('ToastService');
       const toasts = ToastService.toasts$.getValue();
       if (toasts.some(({ message }) => hasAllLines(message, text))) return;
-      const uniqueKey = 'tavrin-refused-texts';
       const shown = toasts.find((toast) => toast.uniqueKey === uniqueKey);
       shown?.dismiss();
       ToastService.create({
         type: ToastService.WARNING,
         title: $translate.instant('ACTION_FAILED_DIALOG.HEADING.AN_ERROR_OCCURRED'),
         uniqueKey,
-        ...offerToCopy($injector, shown ? `${shown.message}\n${text}` : text),
+        ...toOptions(shown ? `${shown.message}\n${text}` : text),
       });
     }
+
+    const offerText = (text: string) => showTogether('tavrin-refused-texts', text, (message) => offerToCopy($injector, message));
+    const tellRefusal = (text: string) =>
+      showTogether('tavrin-refused-changes', text, (message) => ({ message, onClick: false, showOkayButton: true }));
 
     async function ask({ action, identifiers, uuid, error }: QueuedAction, failure: number) {
       const isCurrent = () => failure === currentFailure;
@@ -65,9 +68,11 @@ runBlock(
       const isFinal = $injector.get('isRefusal')(details);
       const { typedText = '' } = details;
       const isComment = action.endsWith('_COMMENT');
-      if (typedText && (isGone || (isFinal && expected.has(uuid)))) {
+      if ((isGone && typedText) || (isFinal && expected.has(uuid))) {
         // trying again would not help, and a question would delay the later changes
-        offerText(typedText);
+        if (typedText) offerText(typedText);
+        // the user knows the reason
+        else tellRefusal($injector.get('getTranslatedErrorMessage')({ ...details, serverSideErrorMessage: undefined }));
         return void (await $injector.get('discardAction')(uuid));
       }
       const canCopyInDialog =
