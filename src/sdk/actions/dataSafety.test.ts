@@ -714,6 +714,23 @@ const stories: Record<string, (world: World) => Promise<void>> = {
     }
   },
 
+  async 'an undo never offers the former name of a view as a lost text, but a redo offers the typed one'({ tab, list }) {
+    const view = await ask(ada, 'POST', `users/me/${list.path}/views`, { name: 'Old', type: 0 });
+    await tab.synchronize();
+    const renamed = await tab.dispatch('UPDATE_LIST_VIEW', view.uuid, { name: 'New' });
+    await tab.whenSent();
+    await tab.setOnline(false);
+    const undone = await tab.revert(renamed);
+    await ask(ada, 'DELETE', `${list.path}/views/${view.uuid}`);
+    const readOffers = () => tab.sdk.events.flatMap(({ error }) => error?.text ?? []);
+    await tab.setOnline(true);
+    await tab.whenSent();
+    expect(readOffers()).toEqual([]);
+    await tab.revert(undone);
+    await tab.whenSent();
+    expect(readOffers()).toEqual(['New']);
+  },
+
   async 'the new name of a list or workspace that was removed meanwhile is returned'({ tab }) {
     const workspace = await ask(ada, 'POST', 'workspaces', { name: 'Spare' });
     const spare = await ask(ada, 'POST', `workspaces/${workspaceId}/lists`, { name: 'Spare' });

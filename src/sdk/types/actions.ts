@@ -39,6 +39,8 @@ export interface NewAction {
   formerValues?: Record<string, unknown>;
   /** Set by an undo. If it is sent later, values that others have changed since are left out. */
   ownValues?: OwnValues;
+  /** Set by an undo, but not by a redo: its texts are former ones, which the user has not typed. */
+  isUndo?: boolean;
 }
 
 /** The values that the original change has left in the fields that an undo overwrites. */

@@ -49,7 +49,8 @@ export function makeFailedActions({
     (!identifiers.listId || inMemoryDb.isListAvailableOffline({ listId: identifiers.listId }));
 
   /** Some payloads repeat texts of their record, for example the name of a field that could not be deleted. */
-  function findTypedText({ action, identifiers, payload, formerValues }: ActionObject): string {
+  function findTypedText({ action, identifiers, payload, formerValues, isUndo }: ActionObject): string {
+    if (isUndo) return '';
     const { resource } = getActionHandler(action);
     const handler: ResourceHandler = resourceHandlers[resource];
     // a new entry may have the same title as another one

@@ -14,6 +14,7 @@ import type {
   OptimisticStateTools,
   ResourceHandler,
   StoredStatus,
+  WorkerError,
 } from '../../types';
 import { isHeldByOpenTransaction } from '../actionHandler';
 import { isDefiniteRefusal, isUnknownKey } from '../idempotency';
@@ -193,9 +194,15 @@ export function makeFlush(dependencies: Dependencies) {
     publishResourceUpdates(optimisticData.getData(), consolidateResourceUpdates(optimisticData.getUpdates(uuid)), resourceHandlers);
   }
 
-  function warnIfDifferent({ action, identifiers, payload, formerValues }: ActionObject, response: unknown) {
+  /** Returns a lost text to the user, but not a former one that an undo would have restored. */
+  function warnOf({ isUndo }: ActionObject, warning: WorkerError) {
+    if (!isUndo || !warning.text) warn(warning);
+  }
+
+  function warnIfDifferent(change: ActionObject, response: unknown) {
+    const { action, identifiers, payload, formerValues } = change;
     const warning = getActionHandler(action).getWarning(inMemoryDb.getData(), identifiers, payload, response, formerValues);
-    if (warning) warn(warning);
+    if (warning) warnOf(change, warning);
   }
 
   /** The server keeps both versions of a paragraph that somebody else has changed in the meantime. */
@@ -449,7 +456,7 @@ export function makeFlush(dependencies: Dependencies) {
     if (wasCleared()) return;
     if (canWarn) {
       await discard(action, error);
-      for (const warning of warnings) warn(warning);
+      for (const [index, warning] of warnings.entries()) warnOf(members[index], warning);
     } else if (action.failSilently && !action.transactionId) await discard(action, error);
     else await note(action.uuid, { error: serializeError(error) });
   }

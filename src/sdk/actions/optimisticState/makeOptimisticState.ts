@@ -48,6 +48,7 @@ const requestDescription = {
   error: { type: ['object', 'null'], default: null },
   formerValues: { type: ['object', 'undefined'] },
   ownValues: { type: ['object', 'undefined'] },
+  isUndo: optionalFlag,
 } as const;
 
 /** Whether an action only changes values, whose keys begin with the uuid of a field, and the timestamp. */

@@ -50,7 +50,7 @@ interface Dependencies {
 /** Returns the action as the page dispatched it. */
 function asRequested(held: ActionObject): NewAction {
   const { uuid, action, identifiers, payload, failSilently, manualErrorHandling, priority } = held;
-  const optional = pick(held, 'waitForServerResponse', 'formerValues', 'ownValues');
+  const optional = pick(held, 'waitForServerResponse', 'formerValues', 'ownValues', 'isUndo');
   return { uuid, action, identifiers, payload, failSilently, manualErrorHandling, priority, ...optional };
 }
 
@@ -141,7 +141,8 @@ export function makeUndo(dependencies: Dependencies) {
     const isMember = ({ action }: Registration) => action.transactionId === transactionId && !dropped.has(action.uuid);
     const newestFirst = transactionId ? [...registrations.values()].filter(isMember).reverse() : [registration];
     const all = newestFirst.flatMap(changesOf);
-    const free = (await Promise.all(newestFirst.map(findFreeRequests))).flat();
+    const isUndo = !registration.action.isUndo;
+    const free = (await Promise.all(newestFirst.map(findFreeRequests))).flat().map((request) => ({ ...request, isUndo }));
     if (free.length === 0) throw new Error(revertErrors.isOvertaken);
     await (all.length > 1 || transactionId ? dispatchTogether(free) : dispatch(free[0]));
     const whole = new Set(all.map(({ request }) => request.payload));
