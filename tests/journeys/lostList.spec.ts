@@ -3,7 +3,7 @@ import { expectAccessible } from '../fixtures/accessibility';
 import { openDialogs, row, topDialog } from '../fixtures/dialogs';
 import { expect, test } from '../fixtures/journey';
 import { makeField, makeList, makeView, shareList } from '../fixtures/lists';
-import { addLine, followRefusal, openAs, signIn } from '../fixtures/screens';
+import { addLine, details, followRefusal, openAs, signIn, titles } from '../fixtures/screens';
 import { ask, meet, signUp } from '../fixtures/service';
 
 test('a user who loses access to a list sees its name, and an open dialog keeps its text', async ({ page, service }) => {
@@ -84,6 +84,29 @@ test('a user who loses access to a list sees its name, and an open dialog keeps 
   await ask(ben, 'DELETE', `workspaces/${workspaceId}`, {});
   await page.goto(loft.path);
   await expect(page.getByRole('alertdialog', { name: '“Boxes” is archived' })).toContainText('The whole workspace is archived. Restore it');
+});
+
+test('undocked details of an entry, and the search for a new member, close when their list is lost', async ({ page, service }) => {
+  const [ada, ben] = [await signUp(service), await signUp(service)];
+  await signIn(page, ben);
+  const home = new URL('/', page.url()).href;
+  for (const place of ['entry', 'members']) {
+    const list = await makeList(ada, { name: place, titles: ['Nails'] });
+    await shareList(ada, list, ben);
+    await page.goto(list.path);
+    if (place === 'entry') {
+      await titles(page).click();
+      await details(page).getByTitle('Undock').click();
+    } else {
+      await page.getByRole('button', { name: 'Members' }).click();
+      await row(page, 'Add somebody').click();
+      await expect(topDialog(page).getByPlaceholder('Name or e-mail address')).toBeVisible();
+    }
+    await expect(topDialog(page)).toBeVisible();
+    await ask(ada, 'DELETE', `lists/${list.id}`, {});
+    await expect(page).toHaveURL(home);
+    await expect(openDialogs(page)).toHaveCount(0);
+  }
 });
 
 test('visitors of a published list, and guests with a password, lose it when their access ends', async ({ page, browser, service }) => {

@@ -17,6 +17,7 @@ lazyModule('tavrin.dialogs').factory(
     ($translate, TavrinUiDialogService) =>
       ({ personsElement, excludedUserIds = [], showAddMember, withFormerMembers = false }) =>
         TavrinUiDialogService.createDialog<User>({
+          listId: personsElement?.listId,
           title: $translate.instant('CONTROLS.PERSONS.ASSIGN_MEMBER'),
           isForm: false,
           templateUrl: '/lazy-modules/tavrin.dialogs/select-person-dialog',

@@ -55,6 +55,7 @@ export function createDetailsDialog(
     : parameters.listEntry;
 
   return $injector.get('TavrinUiDialogService').createDialog({
+    listId: list.id,
     title: getTitle(listEntry, list),
     showHeader: false,
     isForm: false,

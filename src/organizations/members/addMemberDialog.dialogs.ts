@@ -45,6 +45,7 @@ lazyModule('tavrin.dialogs').factory(
         const firstQuery = (initialSearch ?? '').trim();
         const resolve = { initialUsers: search(firstQuery), disabled: $q.when(loadDisabled()) };
         return TavrinUiDialogService.createDialog<AddMemberResult>({
+          listId,
           title: getTitle(),
           isForm: false,
           templateUrl: '/lazy-modules/tavrin.dialogs/add-member-dialog',

@@ -27,6 +27,7 @@ lazyModule('tavrin.dialogs').factory(
     ($translate, tavrinLazyLoad, TavrinStore, TavrinUiDialogService, TavrinUiSelectDialog) =>
       ({ list }) =>
         TavrinUiDialogService.createDialog({
+          listId: list.id,
           title: $translate.instant('PASSWORD_PROTECTED_ACCESSES'),
           isForm: true,
           isAction: true,

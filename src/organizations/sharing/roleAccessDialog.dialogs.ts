@@ -61,6 +61,7 @@ lazyModule('tavrin.dialogs').factory(
         }
 
         return TavrinUiDialogService.createDialog({
+          listId: list?.id,
           title: user?.fullname ?? getGroupName(group),
           isForm: true,
           isAction: true,
