@@ -33,6 +33,22 @@ test('neither a late response nor another user replaces text typed since', async
   expect(text$.getValue()).toBe('By Bob and me');
 });
 
+test('a discarded text is replaced by the stored one, but not what was typed since', async () => {
+  const save = vi.fn((_name: string) => Promise.reject(new Error('discarded')));
+  const { text$, commit } = editableText(scope, ObservableValue({ name: 'A' }), ({ name }) => name, save);
+  text$.setValue('B');
+  commit();
+  await settle();
+  expect(text$.getValue()).toBe('A');
+  text$.setValue('C');
+  commit();
+  text$.setValue('C and more');
+  await settle();
+  expect(text$.getValue()).toBe('C and more');
+  commit();
+  expect(save.mock.calls).toEqual([['B'], ['C'], ['C and more']]);
+});
+
 test('the second click on a switch reverts the first, even while that is being saved', async () => {
   const stored$ = ObservableValue<boolean | undefined>(undefined);
   const saved: boolean[] = [];

@@ -60,8 +60,10 @@ export function editableText<Resource>(
     const forget = () => void sent.splice(sent.indexOf(typed), 1);
     saving.then(forget, () => {
       forget();
-      // The SDK has reported the failure. Keep the text, so that leaving the field again retries.
+      // The user has discarded the change, or was offered its text. Keep only what was typed since.
+      if (saved !== typed) return;
       saved = stored;
+      if (text$.getValue() === typed) reset();
     });
   }
 

@@ -38,10 +38,8 @@ lazyModule('tavrin.dialogs').component('tavrinDescriptionRow', {
         try {
           await save({ text, former: former.text });
         } catch {
-          // The SDK has reported the failure. Keep the text, so that leaving the field again retries.
-          const isUntouched = text$.getValue() === text;
-          saved$.setValue(stored$.getValue());
-          if (isUntouched) text$.setValue(text);
+          // The user has discarded the change, or was offered its text.
+          if (saved$.getValue() === text) saved$.setValue(stored$.getValue());
         }
       }
 
