@@ -310,10 +310,12 @@ export function makeFlush(dependencies: Dependencies) {
     }
 
     // Older changes wait until the SDK notices the connection. An action that cannot wait must not overtake them if the connection has
-    // already returned, or returns shortly after the check.
-    if (!connectionChecker.isOnline() && queue.getQueue()[0]?.uuid !== uuid) {
-      if (!(await isOnlineNow())) await fail(action, NOT_AVAILABLE_OFFLINE);
-      return;
+    // already returned, or returns shortly after the check. Nothing is sent without a connection, because a request that fails could have
+    // reached the server.
+    if (!connectionChecker.isOnline()) {
+      const isOnline = await isOnlineNow();
+      if (!isOnline && !members.every(({ availableOffline }) => availableOffline)) await fail(action, NOT_AVAILABLE_OFFLINE);
+      if (!isOnline || queue.getQueue()[0]?.uuid !== uuid) return;
     }
 
     const wasCleared = makeClearedTest();

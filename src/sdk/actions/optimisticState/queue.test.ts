@@ -394,6 +394,25 @@ describe('offline', () => {
     expect(queue()).toEqual([]);
   });
 
+  it('sends nothing without a connection, so that a discarded change cannot have been saved', async () => {
+    const save = vi.fn(async () => null);
+    const { state, dispatch, hold, connect, queue } = startState({
+      definitions: { RENAME: { resource: 'LIST_ENTRY', publishType: 'CHANGED', isOptimisticUpdatePossible: () => false, save } },
+    });
+    await hold({ uuid: 'a' });
+    connect(false);
+    const renaming = dispatch('RENAME', 'a', { title: 'New' }, { uuid: 'u1' }).then(
+      () => 'saved',
+      () => 'discarded',
+    );
+    await vi.waitFor(() =>
+      expect(queue()[0]).toMatchObject({ status: 'stored', error: { code: TavrinErrorCodes.NOT_AVAILABLE_OFFLINE.code } }),
+    );
+    expect(await state.dropAction({ uuid: 'u1' })).toBe('notSaved');
+    expect(await renaming).toBe('discarded');
+    expect(save).not.toHaveBeenCalled();
+  });
+
   it('detects a lost connection by the failed request', async () => {
     const service = vi.fn(async (): Promise<unknown> => {
       connect(false);
