@@ -188,14 +188,24 @@ test('column menus add, rename, move and archive only cards of their column', as
   await page.keyboard.type('<b>Idea</b>\n');
   await expect(count(boardCell(page, 'No Stage'))).toHaveText('2');
   await expect(page.locator('.tavrin-ui-dialog')).toHaveCount(0);
+  // If the server refuses the name, the user can copy it.
+  const refusal = { request: `PUT /api/v1/lists/${board.list.id}/elements/`, kind: 'refuse' } as const;
+  await disturb(service, [refusal]);
   await boardCell(page, 'No Stage').getByTitle('Column', { exact: true }).click();
-  await topDialog(page).getByRole('textbox').fill('Ideas');
+  const name = topDialog(page).getByRole('textbox');
+  await name.fill('Ideas');
+  await page.keyboard.press('Enter');
+  await page.getByRole('button', { name: 'Discard' }).click();
+  const offer = page.locator('.tavrin-ui-toast', { hasText: 'Ideas' });
+  await expect(offer.getByRole('button', { name: 'Copy' })).toBeVisible();
+  await offer.getByTitle('OK').click();
+  await disturb(service, []);
+  await name.fill('Ideas');
   await page.keyboard.press('Enter');
   await expectBoard(page, ['Ideas (2): <b>Idea</b> Stray', 'To do (3): Frames Posters Piano', 'Doing (1): Texts', 'Done (0):']);
 
   // A name that the server refuses is reverted, in the menu too.
-  const name = topDialog(page).getByRole('textbox');
-  await disturb(service, [{ request: `PUT /api/v1/lists/${board.list.id}/elements/`, kind: 'refuse' }]);
+  await disturb(service, [refusal]);
   await boardCell(page, 'Doing').getByTitle('Column', { exact: true }).click();
   await name.fill('In work');
   await page.keyboard.press('Enter');

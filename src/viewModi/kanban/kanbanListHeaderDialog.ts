@@ -1,6 +1,7 @@
 import { startAttempt } from '../../binding/failureToast';
 import { ignoreCancel } from '../../binding/ignoreCancel';
 import { ObservableValue } from '../../binding/observableValue';
+import { offerLostText } from '../../binding/offerLostText';
 import { computed, expose, followResource, onScopeEnd } from '../../binding/screen';
 import { saveBeforePageEnds } from '../../binding/texts/editableText';
 import { offerTextWithoutRight, takeTyped } from '../../binding/texts/offerUnsavedText';
@@ -102,8 +103,10 @@ function makeNameHandler($injector: Injector, scope: angular.IScope, parameters:
     } catch {
       savedName = oldName;
       name$.setValue(oldName);
-      const id = identifiers.length > 0 ? 'KANBAN_VIEW.ERRORS.HEADER_RENAME_ERROR' : 'KANBAN_VIEW.ERRORS.UNTITLED_HEADER_RENAME_ERROR';
-      tellFailure(describedError($injector.get('$translate').instant(id, { oldName })));
+      const { instant } = $injector.get('$translate');
+      if (identifiers.length > 0) return tellFailure(describedError(instant('KANBAN_VIEW.ERRORS.HEADER_RENAME_ERROR', { oldName })));
+      // the name is lost, although the user may only have discarded the last of several steps
+      offerLostText($injector, instant('KANBAN_VIEW.ERRORS.UNTITLED_HEADER_RENAME_ERROR'), name);
     }
   }
 
