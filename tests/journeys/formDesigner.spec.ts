@@ -136,7 +136,9 @@ test('designs and publishes a form with three pages, every control, rules and a 
     await page.keyboard.type('512 kb\n');
   });
   await addControl(page, 2, 'Labels', 'Kind', async () => {
-    await type(page, 'Add a label', 'Instruments', 'Tools');
+    await type(page, 'Add a label', 'Instruments');
+    // without pressing Enter
+    await top(page).getByRole('textbox', { name: 'Add a label' }).fill('Tools');
     await row(page, 'Allow several').click();
   });
   await addControl(page, 2, 'References', 'Vessel', async () => {

@@ -3,9 +3,9 @@ import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
+import { finishTypingEvent } from '../../shared/constants/finishTypingEvent';
 import type { ListElement } from '../../shared/records';
 import { validateParameters } from '../../shared/utils/validateParameters';
-import { finishTypingEvent } from '../elementSettings/finishTypingEvent';
 import { aggregationTypeKey, allCategories, type ElementType, getElementTypes } from './elementTypes';
 import { saveElement } from './saveElement';
 

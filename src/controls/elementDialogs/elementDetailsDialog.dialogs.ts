@@ -5,10 +5,10 @@ import { offerTextWithoutRight, offerUnsavedText } from '../../binding/texts/off
 import { followTypedText } from '../../binding/utils/typedText';
 import { type Injectables, inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
+import { finishTypingEvent } from '../../shared/constants/finishTypingEvent';
 import type { ListElement } from '../../shared/records';
 import { textsIn } from '../../shared/utils/texts/textsIn';
 import { removalEvent } from '../deprecateListElementRow';
-import { finishTypingEvent } from '../elementSettings/finishTypingEvent';
 import { formulaReadEvent } from '../elementSettings/formulaEvents';
 import { makeElementActions } from './elementActions';
 import { followField } from './followField';

@@ -4,9 +4,9 @@ import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
+import { finishTypingEvent } from '../../shared/constants/finishTypingEvent';
 import { categoryColors } from '../../shared/constants/lists';
 import type { PredefinedCategory } from '../../shared/records';
-import { finishTypingEvent } from './finishTypingEvent';
 
 /** How to show a category, and whether it can be removed. */
 export interface CategoryResourceData {

@@ -2,6 +2,7 @@ import { v4 as createUuid } from 'uuid';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { lazyModule } from '../../framework/modules';
+import { finishTypingEvent } from '../../shared/constants/finishTypingEvent';
 import type { PredefinedCategory } from '../../shared/records';
 import type { DragAndDropConfiguration, ModelDrop } from '../../ui/contracts';
 import type { ChoiceOption } from '../contracts';
@@ -29,19 +30,22 @@ lazyModule('tavrin.forms.settings')
         options$.onChange((options) => update({ options: [...options] })),
       );
 
+      function addOption() {
+        const title = newOption$.getValue().trim();
+        if (title) options$.setValue([...options$.getValue(), { key: createUuid(), title, value: title }]);
+        newOption$.setValue('');
+      }
+      scope.$on(finishTypingEvent, addOption);
+
       expose(scope, {
         options$,
         newOption$,
+        addOption,
         optionsDragAndDrop: {
           name: 'tavrin-form-options-dnd',
           options: { axis: 'y' },
           on: { 'drop-model': (_event, _item, _target, _source, { target }: ModelDrop<ChoiceOption>) => options$.setValue([...target]) },
         } satisfies DragAndDropConfiguration,
-        addOption() {
-          const title = newOption$.getValue().trim();
-          if (title) options$.setValue([...options$.getValue(), { key: createUuid(), title, value: title }]);
-          newOption$.setValue('');
-        },
         renameOption(key: string, title: string) {
           // ignore an empty text, because such an option could be neither seen nor clicked
           if (title) options$.setValue(options$.getValue().map((option) => (option.key === key ? { key, title, value: title } : option)));

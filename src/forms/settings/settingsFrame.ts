@@ -4,6 +4,7 @@ import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
+import { finishTypingEvent } from '../../shared/constants/finishTypingEvent';
 import type { ControlVisibility, FormControl } from '../contracts';
 import { makeComponentRenderer } from '../frame/renderComponent';
 
@@ -156,6 +157,13 @@ lazyModule('tavrin.forms.settings')
         onChange(locals: { texts: string[] }): unknown;
       }>($scope, $attrs, { titleId: '@', placeholderId: '@', texts$: '$', isValid: '&', onChange: '&' });
       const newText$ = ObservableValue('');
+      function add() {
+        const text = newText$.getValue().trim();
+        if (!isValid({ text })) return;
+        newText$.setValue('');
+        if (!texts$.getValue().includes(text)) onChange({ texts: [...texts$.getValue(), text] });
+      }
+      $scope.$on(finishTypingEvent, add);
       expose($scope, {
         titleId,
         placeholderId,
@@ -163,12 +171,7 @@ lazyModule('tavrin.forms.settings')
         newText$,
         isValid: (text: string) => isValid({ text: text.trim() }),
         remove: (text: string) => onChange({ texts: texts$.getValue().filter((other) => other !== text) }),
-        add() {
-          const text = newText$.getValue().trim();
-          if (!isValid({ text })) return;
-          newText$.setValue('');
-          if (!texts$.getValue().includes(text)) onChange({ texts: [...texts$.getValue(), text] });
-        },
+        add,
       });
     }),
   });

@@ -5,6 +5,7 @@ import { expose } from '../../../binding/screen';
 import { readValueDraft } from '../../../binding/texts/valueDraft';
 import type { ControlElement, FormControl, FormControlDefinition, FormPage } from '../../../forms/contracts';
 import { type Injector, inject } from '../../../framework/injectables';
+import { finishTypingEvent } from '../../../shared/constants/finishTypingEvent';
 import type { List, ListElement } from '../../../shared/records';
 import { bindControl, saveElementOfControl } from './controlElement';
 import { keepDialogDraft } from './dialogDraft';
@@ -90,6 +91,7 @@ export function EditFormControlDialog($injector: Injector, input: EditInput) {
 
         $dialog.setCloseHandler(async ({ reasonToClose, isCancel: isCancelled, resolve, rejectWithoutQuestion }) => {
           if (reasonToClose === $dialog.reasonsToClose.clickOutside) return;
+          $scope.$broadcast(finishTypingEvent);
           const choice = isCancelled ? await draft.cancel(reasonToClose) : 'save';
           if (choice === 'stay') return;
           if (choice === 'close') return rejectWithoutQuestion();
