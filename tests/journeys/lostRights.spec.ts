@@ -199,6 +199,20 @@ test('automations and workspaces: what is typed can be copied if the right to sa
   await expect(page.getByRole('alertdialog')).toHaveCount(0);
 });
 
+test('a new list: its name can be copied if the right to create lists ends', async ({ page, service }) => {
+  const [ada, ben] = [await signUp(service, 'Ada'), await signUp(service, 'Ben')];
+  const { workspaceId } = await makeList(ada);
+  const member = { uuid: crypto.randomUUID(), userUUID: await meet(ada, ben), roleId: 'workspaceAdmin' };
+  const { access } = await ask(ada, 'POST', `workspaces/${workspaceId}/accesses`, member);
+  await openAs(page, ben, '/');
+  await button(page, 'New list').click();
+  await topDialog(page).getByText('Start with an empty list').click();
+  await textbox(page, 'Name').fill('Harbour');
+  await ask(ada, 'PUT', `workspaces/${workspaceId}/accesses/${access.id}`, { roleId: 'readOnlyWorkspaceUser' });
+  await expectOffer(page, 'Harbour');
+  await expect(openDialogs(page)).toHaveCount(0);
+});
+
 test('the description of a list: what is typed can be copied if the list is no longer shared', async ({ page, service }) => {
   const [ada, ben] = [await signUp(service, 'Ada'), await signUp(service, 'Ben')];
   const list = await makeList(ada);

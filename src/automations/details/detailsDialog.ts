@@ -11,6 +11,7 @@ import { didAutomationExceededConsecutiveErrorCount, hasValidSteps } from '../..
 import { TavrinErrorCodes } from '../../shared/errorCodes';
 import type { Automation } from '../../shared/records';
 import { errorOf } from '../../shared/utils/errorOf';
+import type { CloseRequest } from '../../ui/contracts';
 import { keepEditDraft } from '../model/editDraft';
 import { findChangedTexts, mergeAutomation, tellBothVersions } from '../model/mergeActions';
 import { makeStepsEditor } from './stepsEditor';
@@ -160,9 +161,9 @@ lazyModule('tavrin.automations').factory(
              * A reset is saved immediately. The list behind the dialog must be updated too, or it would still show the automation as
              * stopped.
              */
-            function closeWithoutSaving({ resolve, reject }: { resolve(result: unknown): void; reject(): void }) {
+            function closeWithoutSaving({ resolve, rejectWithoutQuestion }: Pick<CloseRequest, 'resolve' | 'rejectWithoutQuestion'>) {
               const wasReset = didAutomationExceededConsecutiveErrorCount(stored) && !exceededConsecutiveErrorCount$.getValue();
-              return wasReset ? resolve({ ...stored, consecutiveErrorCount: 0 }) : reject();
+              return wasReset ? resolve({ ...stored, consecutiveErrorCount: 0 }) : rejectWithoutQuestion();
             }
 
             /** Asks before Escape or a swipe discards changes, because both often happen by accident. */

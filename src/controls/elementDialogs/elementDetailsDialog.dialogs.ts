@@ -111,10 +111,12 @@ const makeController = ({
         $scope,
         isThere$.onChange(() => isRemovedByUser || $dialog.cancel(toggleButtonDestroyed)),
       );
-      $dialog.setCloseHandler(async ({ isSubmit, reasonToClose, resolve, reject }) => {
-        // a colleague has deleted the field, or removed the entry from which the dialog was opened
-        if (reasonToClose === toggleButtonDestroyed && !isRemovedByUser)
-          offerUnsavedText($injector, storedElement$.getValue().name, findUnsavedTexts());
+      $dialog.setCloseHandler(async ({ isSubmit, reasonToClose, resolve, reject, rejectWithoutQuestion }) => {
+        if (reasonToClose === toggleButtonDestroyed) {
+          // a colleague has deleted the field, or removed the entry from which the dialog was opened
+          if (!isRemovedByUser) offerUnsavedText($injector, storedElement$.getValue().name, findUnsavedTexts());
+          return rejectWithoutQuestion();
+        }
         const isLeft = reasonToClose === clickOutside || reasonToClose === replacedDetailsDialogs;
         if (isSubmit || isLeft) $scope.$broadcast(finishTypingEvent);
         if (canUpdateListElements$.getValue() === false || !hasChanges() || !(isSubmit || isLeft)) return reject();

@@ -34,7 +34,10 @@ export interface CloseRequest<Result = unknown> {
   resolve(result?: Result): void;
   /** Closes the page; the promise of `open` is rejected with the reason to close. */
   reject(reason?: unknown): void;
-  /** The same, but never asks whether to discard what was typed. Call it if the page keeps the text, or has asked the user itself. */
+  /**
+   * The same, but never asks whether to discard what was typed, and does not offer it for copying if the button of the page has disappeared.
+   * Call it if the page keeps the text, or has asked the user itself.
+   */
   rejectWithoutQuestion(): void;
 }
 

@@ -1,4 +1,5 @@
 import { ObservableValue } from '../../binding/observableValue';
+import { withoutSecrets } from '../../binding/texts/secretFields';
 import type { CloseReason, CloseRequest, DialogConfig } from '../contracts';
 
 export interface PageLayout {
@@ -12,12 +13,20 @@ interface Needs {
   /** The first page of the container. */
   first: DialogConfig;
   reasons: Record<
-    'backButtonClicked' | 'cancelButtonClicked' | 'clickOutside' | 'replacedDetailsDialogs' | 'swipeToDismiss' | 'toggleButtonClicked',
+    | 'backButtonClicked'
+    | 'cancelButtonClicked'
+    | 'clickOutside'
+    | 'replacedDetailsDialogs'
+    | 'swipeToDismiss'
+    | 'toggleButtonClicked'
+    | 'toggleButtonDestroyed',
     CloseReason
   >;
   hasRoomForMasterAndDetails(): boolean;
   /** Returns the texts that the user has typed, in the fields that match the selector. */
   readTypedTexts(page: DialogConfig, fields?: string): string[];
+  /** Lets the user copy what they have typed into a form that has closed by itself. */
+  offerTexts(page: DialogConfig, texts: string[]): void;
   /** Sets the direction of the next page transition. */
   slideTo(page: 'next' | 'previous' | null): void;
   /** Runs a digest, so that callbacks of promises run immediately instead of with the next key press. */
@@ -47,7 +56,7 @@ const pagesFromTop = (pages: readonly DialogConfig[]) => pages.filter(({ isClose
  * page determines whether it closes. Only one page at a time is asked, and further requests are ignored in the meantime.
  */
 export function makePageStack(needs: Needs) {
-  const { $q, first, reasons, hasRoomForMasterAndDetails, readTypedTexts, slideTo, digest, leave } = needs;
+  const { $q, first, reasons, hasRoomForMasterAndDetails, readTypedTexts, offerTexts, slideTo, digest, leave } = needs;
   const submitInProgress$ = ObservableValue<readonly string[]>([]);
   const cancelInProgress$ = ObservableValue<readonly string[]>([]);
   const layout$ = ObservableValue(arrange([first]));
@@ -90,6 +99,8 @@ export function makePageStack(needs: Needs) {
     let isKept =
       (isAccidental(reason) || confirmDiscard !== undefined) &&
       (isHalfFilled(page) || (Boolean(page.isWizard) && closing.some(isHalfFilled)));
+    // somebody else has removed what the form is for, or the right to use it has ended
+    const lostTexts = reason === reasons.toggleButtonDestroyed ? getTypedTexts(page, withoutSecrets) : [];
     let isRefused = false;
     let isDecided = false;
     let isDecidedAtOnce = false;
@@ -120,7 +131,10 @@ export function makePageStack(needs: Needs) {
       resolve: (result) => decide(() => page.deferred.resolve(result)),
       reject() {
         if (isKept) isRefused = true;
-        else rejectWithoutQuestion();
+        else {
+          rejectWithoutQuestion();
+          if (lostTexts.length > 0) offerTexts(page, lostTexts);
+        }
       },
       rejectWithoutQuestion,
     };

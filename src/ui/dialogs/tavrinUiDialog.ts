@@ -84,6 +84,11 @@ module('tavrin.ui').directive(
           reasons: reasonsToClose,
           hasRoomForMasterAndDetails: TavrinUiDialogService.isThereEnoughSpaceForMasterAndDetails,
           readTypedTexts: ({ id }, fields) => readTypedTexts(box[0].querySelector(`[dialog-id="${id}"]`), fields),
+          offerTexts: ({ title }, texts) =>
+            void import('../../binding/texts/offerUnsavedText').then(
+              ({ offerUnsavedText }) => offerUnsavedText($injector, title ?? '', texts),
+              console.warn,
+            ),
           slideTo,
           digest: () => inDigest($scope, () => {}),
           leave: (pages, reason) => void leave(pages, reason),
