@@ -23,8 +23,8 @@ export function findUnsavedTexts(
 }
 
 /**
- * Phones end hidden pages without a warning, and a session may end on another device. When the same user returns, the next page lets them
- * copy what was typed into an open form.
+ * Phones end hidden pages without a warning, a page may be reloaded, and a session may end on another device. When the same user returns, the
+ * next page lets them copy what was typed into an open form.
  */
 export function keepTextsOfForms($injector: Injector, openDialogContainers$: ReadOnlyObservableValue<readonly OpenDialogContainer[]>) {
   const { isAuthenticated, isAuthenticated$, isRegistered$ } = $injector.get('AuthenticationService');
@@ -52,7 +52,6 @@ export function keepTextsOfForms($injector: Injector, openDialogContainers$: Rea
     const texts = hasSession || !isRegistered$.getValue() ? [] : findTexts();
     if (texts.length > 0) keep(texts);
   });
-  if (!$injector.get('tavrinIsOnMobile')) return;
 
   // before the drafts are stored
   const options = { capture: true };
