@@ -381,14 +381,21 @@ test('moves a card through its menu, and filters cards and counts', async ({ pag
   await expectBoard(page, ['To do (1 / 3): Piano', 'Doing (0 / 0):', 'Done (0 / 1):']);
 });
 
-test('the name in the menu of a column is saved if the page is reloaded', async ({ page, service }) => {
+test('what is typed about a column is saved or can be copied if the page is reloaded', async ({ page, service }) => {
   const ada = await signUp(service);
-  const board = await makeBoard(ada, cards);
+  const board = await makeBoard(ada, { ...cards, Stray: {} });
   await openAs(page, ada, board.path);
   await boardCell(page, 'To do').getByTitle('Column', { exact: true }).click();
   await topDialog(page).getByRole('textbox').fill('Next');
   await page.reload();
   await expect(boardCell(page, 'Next')).toBeVisible();
+
+  const offer = page.locator('.tavrin-ui-toast', { hasText: 'had not saved this yet' });
+  await boardCell(page, 'No Stage').getByTitle('Column', { exact: true }).click();
+  await topDialog(page).getByRole('textbox').fill('Ideas');
+  await page.reload();
+  await expect(offer).toContainText('Ideas');
+  await offer.getByTitle('OK').click();
 
   await page.goto(await makeView(ada, board.list, listViewModi.TABLE, 'Table'));
   const header = (name: string) => page.getByRole('columnheader', { name });
@@ -397,6 +404,14 @@ test('the name in the menu of a column is saved if the page is reloaded', async 
   await topDialog(page).getByRole('textbox', { name: 'Name' }).fill('Phase');
   await page.reload();
   await expect(header('Phase')).toBeVisible();
+
+  await header('Phase').hover();
+  await header('Phase').getByRole('button', { name: 'Options for Phase' }).click();
+  await page.getByText('Field settings').click();
+  await topDialog(page).getByRole('textbox', { name: 'Description' }).fill('Where it stands');
+  page.once('dialog', (question) => question.accept());
+  await page.reload();
+  await expect(offer).toContainText('Where it stands');
 });
 
 test('in the dark theme: opens every dialog, renames a label and adds a column for a member', async ({ page, service }) => {

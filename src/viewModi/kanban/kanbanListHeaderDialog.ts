@@ -12,6 +12,7 @@ import type { ListElement } from '../../shared/records';
 import { getElementCategoryName } from '../../shared/utils/elementCategoryName';
 import { describedError } from '../../shared/utils/errorOf';
 import { makeFilterTreeBuilder } from '../../shared/utils/filters/filterTrees';
+import { textKeyIn } from '../../shared/utils/texts/textKey';
 import { indexOfCombination, valuesToPath } from './combinations';
 import type { AddItemPosition, Combination, KanbanListHeaderDialogParameters as Parameters } from './contracts';
 
@@ -110,8 +111,12 @@ function makeNameHandler($injector: Injector, scope: angular.IScope, parameters:
     }
   }
 
-  // creating a category takes several steps, which an ending page cannot complete
-  if (identifiers.length > 0) saveBeforePageEnds(scope, renameKanbanList);
+  // Creating a category takes several steps, which an ending page cannot complete. The next page offers the name for copying.
+  const TextDrafts = $injector.get('TextDrafts');
+  const draftKey = textKeyIn({ uuid: fieldUuid, listId }, 'new-label');
+  const keepName = () => TextDrafts.set(draftKey, { text: name$.getValue() === savedName ? '' : name$.getValue() });
+  saveBeforePageEnds(scope, identifiers.length > 0 ? renameKanbanList : keepName);
+  onScopeEnd(scope, () => TextDrafts.remove(draftKey));
 
   return { name$, canBeRenamed$, isThere$, renameKanbanList, resetName: () => name$.setValue(savedName) };
 }
