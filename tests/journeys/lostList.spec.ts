@@ -3,7 +3,7 @@ import { expectAccessible } from '../fixtures/accessibility';
 import { openDialogs, row, topDialog } from '../fixtures/dialogs';
 import { expect, test } from '../fixtures/journey';
 import { makeField, makeList, makeView, shareList } from '../fixtures/lists';
-import { addLine, details, followRefusal, openAs, signIn, titles } from '../fixtures/screens';
+import { addLine, details, field, followRefusal, openAs, signIn, titles } from '../fixtures/screens';
 import { ask, meet, signUp } from '../fixtures/service';
 
 test('a user who loses access to a list sees its name, and an open dialog keeps its text', async ({ page, service }) => {
@@ -86,15 +86,19 @@ test('a user who loses access to a list sees its name, and an open dialog keeps 
   await expect(page.getByRole('alertdialog', { name: '“Boxes” is archived' })).toContainText('The whole workspace is archived. Restore it');
 });
 
-test('undocked details of an entry, and the search for a new member, close when their list is lost', async ({ page, service }) => {
+test('undocked details of an entry, a date and the search for a new member close when their list is lost', async ({ page, service }) => {
   const [ada, ben] = [await signUp(service), await signUp(service)];
   await signIn(page, ben);
   const home = new URL('/', page.url()).href;
-  for (const place of ['entry', 'members']) {
+  for (const place of ['date', 'entry', 'members']) {
     const list = await makeList(ada, { name: place, titles: ['Nails'] });
+    await makeField(ada, list, 'When', 'Date');
     await shareList(ada, list, ben);
     await page.goto(list.path);
-    if (place === 'entry') {
+    if (place === 'date') {
+      await titles(page).click();
+      await field(page, 'When').locator('.tavrin-ui-list__row').click();
+    } else if (place === 'entry') {
       await titles(page).click();
       await details(page).getByTitle('Undock').click();
     } else {

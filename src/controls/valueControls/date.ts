@@ -119,6 +119,7 @@ lazyModule('tavrin.controls.values').directive(
 
           getDateEditDialog() {
             entryOfDialog = listEntry$.getValue();
+            const { listId } = entryOfDialog;
             const { startDate, endDate, duration, hasTime } = readValue();
             const { name, businessData } = listElement$.getValue();
             const defaultHasTime = typeof businessData?.hasTime === 'boolean' ? businessData.hasTime : null;
@@ -134,7 +135,7 @@ lazyModule('tavrin.controls.values').directive(
             });
             // end the edit with its dialog, so that the next click or Escape applies to something else
             const endEdit = () => void control.$emit('tavrin-entry-arrow-navigation-set-selected-to-read');
-            return dialog.then((handle) => ({ ...handle, open: (options) => handle.open(options).finally(endEdit) }));
+            return dialog.then((handle) => ({ ...handle, open: (options) => handle.open({ listId, ...options }).finally(endEdit) }));
           },
 
           async setDateEditResult(result: DateEditResult) {
