@@ -11,16 +11,18 @@ export function nameTab(storage: KeyValueStorage) {
   addEventListener('pagehide', () => storage.setItem(storageKey, ownName));
 
   let openTabs: unknown[] = [];
-  const findOpenTabs = () =>
-    void navigator.locks?.query().then(({ held = [] }) => {
-      openTabs = held.map(({ name }) => name);
-    }, console.info);
-  findOpenTabs();
+  async function findOpenTabs() {
+    const locks = await navigator.locks?.query().catch(console.info);
+    openTabs = locks?.held?.map(({ name }) => name) ?? [];
+  }
+  const whenKnown = findOpenTabs();
   // another tab may have been closed
-  addEventListener('focus', findOpenTabs);
+  addEventListener('focus', () => void findOpenTabs());
 
   return {
     ownName,
+    /** Until then, no other tab seems to be open. */
+    whenKnown,
     isOpen: (name: string | undefined) => openTabs.includes(name),
     /** From now on, other tabs see that this one is open, until it is closed or ended. */
     announce: once(() => void navigator.locks?.request(ownName, () => new Promise(() => {})).catch(console.info)),

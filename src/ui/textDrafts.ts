@@ -83,6 +83,7 @@ module('tavrin.ui').factory(
     for (const key of keysOf(prefix)) if (!readAll(key).some(({ at }) => at > Date.now() - lifetime)) storage.removeItem(key);
 
     return {
+      whenTabsAreKnown: tab.whenKnown,
       get(key) {
         const fullKey = fullKeyOf(key);
         if (fullKey) return read(fullKey);

@@ -694,6 +694,25 @@ const hidePage = (page: Page) =>
     document.dispatchEvent(new Event('visibilitychange'));
   });
 
+test('what was typed into a form is not offered while its tab is open', async ({ page, service }) => {
+  const ada = await signUp(service, 'Ada');
+  const list = await makeList(ada, { titles: ['Boiler'] });
+  await openAs(page, ada, list.path);
+  await page.getByRole('button', { name: 'List settings' }).click();
+  await row(page, 'Fields').click();
+  await row(page, 'Add a field').click();
+  await topDialog(page).getByRole('textbox', { name: 'Description' }).fill('Serviced in May');
+  await hidePage(page);
+  const other = await page.context().newPage();
+  const offer = other.locator('.tavrin-ui-toast', { hasText: 'Serviced in May' });
+  await other.goto(page.url());
+  await expect(titles(other)).toHaveText('Boiler');
+  await expect(offer).toHaveCount(0);
+  await page.close();
+  await other.reload();
+  await expect(offer).toBeVisible();
+});
+
 test.describe('on a phone that ends hidden pages', () => {
   test.use(phone);
 

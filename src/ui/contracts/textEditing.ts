@@ -18,6 +18,8 @@ export interface TextDraft {
  * own draft of a text.
  */
 export interface TextDrafts {
+  /** Before that, the drafts of other open tabs seem to be left over from closed ones. */
+  readonly whenTabsAreKnown: Promise<void>;
   get(key: string): TextDraft | null;
   /** Is stored shortly after, and at the latest when the page is hidden. An empty draft without a former text is removed. */
   set(key: string, draft: TextDraft): void;

@@ -11,7 +11,7 @@ test.each(['tavrinIsOnMobilePhone', 'tavrinIsOnTablet'])('offers the texts of an
     tavrinIsOnMobile: true,
     [device]: true,
     AuthenticationService: { isAuthenticated$: ObservableValue(true), isRegistered$: ObservableValue(true) },
-    TextDrafts: { get: () => ({ text: 'Typed' }) },
+    TextDrafts: { whenTabsAreKnown: Promise.resolve(), get: () => ({ text: 'Typed' }) },
     ToastService: { toasts$: ObservableValue([]), create },
   });
   await vi.waitFor(() => expect(create).toHaveBeenCalledWith(expect.objectContaining({ message: 'Typed' })));

@@ -42,7 +42,7 @@ export function keepTextsOfForms($injector: Injector, openDialogContainers$: Rea
     };
     offerLostText($injector, title, offered, { uniqueKey: formDraftKey, onClose });
   }
-  isRegistered$.stream(offer);
+  void TextDrafts.whenTabsAreKnown.then(() => isRegistered$.stream(offer));
 
   const findTexts = () => findUnsavedTexts($injector, openDialogContainers$, withoutSecrets);
   // an empty draft is removed
