@@ -16,8 +16,8 @@ export function nameTab(storage: KeyValueStorage) {
     openTabs = locks?.held?.map(({ name }) => name) ?? [];
   }
   const whenKnown = findOpenTabs();
-  // another tab may have been closed
-  addEventListener('focus', () => void findOpenTabs());
+  // another tab may have been closed, or has stored its first draft
+  for (const type of ['focus', 'storage']) addEventListener(type, () => void findOpenTabs());
 
   return {
     ownName,

@@ -529,16 +529,16 @@ for (const name of ['a page of the wiki', 'a comment', 'a title in the details']
       await tab.keyboard.type(text);
       await expect.poll(() => tab.evaluate(() => JSON.stringify(localStorage))).toContain(text);
     };
-    await typeAtStart(page, 'first ');
     const second = await context.newPage();
     await second.goto(page.url());
     await expect(second.getByText('two').first()).toBeVisible();
+    await typeAtStart(page, 'first ');
     await typeAtStart(second, 'second ');
     await expect(editor.find(second)).not.toContainText('first');
-    await page.close();
     await second.reload();
     await expect(editor.find(second)).toContainText('second');
     await expect(editor.find(second)).not.toContainText('first');
+    await page.close();
     await editor.leave(second);
     await expect(editor.find(second)).toHaveCount(0);
     await expect.poll(async () => (await stored.read())[0]).toMatch(/^second (one|two)$/);
