@@ -25,25 +25,31 @@ async function drawChat(place: object) {
 }
 
 test("the chat keeps its scroll position when an older page loads, and scrolls to the end for the user's own comment", async () => {
-  const list = await makeList(app.user);
+  // comments of a list that is shared later are not pushed one by one, which would add them to the first page
+  const grace = await signUp(app.server, 'Grace');
+  const list = await makeList(grace);
   const { id, path } = list;
-  const comment = (message: string) => ask(app.user, 'POST', `users/me/lists/${id}/activities`, { uuid: crypto.randomUUID(), message });
+  const comment = (message: string) => ask(grace, 'POST', `users/me/lists/${id}/activities`, { uuid: crypto.randomUUID(), message });
   await Promise.all(Array.from({ length: 110 }, (_, number) => comment(`No. ${number}`)));
+  await shareList(grace, list, app.user);
   await app.open(path);
   const model = app.get('TavrinStore').list({ id });
-  // otherwise, comments that arrive with the synchronization would be added to the first page
   await expect
     .poll(async () => (await model.loadActivities({ skip: 0, limit: 200, filter: activityTypes.FILTER.COMMENTS })).activities.length)
     .toBe(110);
   await drawChat({ list: await model.load() });
   await expect.poll(() => messages().length).toBe(100);
 
-  await expect
-    .poll(() => {
-      turnWheel(-100_000);
-      return find('.tavrin-chat__canvas')?.getBoundingClientRect().top;
-    })
-    .toBeCloseTo(find('.tavrin-chat__scroll-container')?.getBoundingClientRect().top ?? -1, 0);
+  const topOfContainer = find('.tavrin-chat__scroll-container')?.getBoundingClientRect().top ?? -1;
+  const topOfCanvas = () => find('.tavrin-chat__canvas')?.getBoundingClientRect().top;
+  const scrollToTop = () =>
+    expect
+      .poll(() => {
+        turnWheel(-100_000);
+        return topOfCanvas();
+      })
+      .toBeCloseTo(topOfContainer, 0);
+  await scrollToTop();
   expect(find('.tavrin-chat__scroll-down-button--visible')).not.toBeNull();
   const oldest = messages()[0].textContent;
   const top = topOf(oldest);
@@ -52,13 +58,20 @@ test("the chat keeps its scroll position when an older page loads, and scrolls t
   expect(topOf(oldest)).toBe(top);
 
   // new comments by others do not move it either
-  const grace = await signUp(app.server, 'Grace');
-  await shareList(app.user, list, grace);
-  await ask(grace, 'POST', `users/me/lists/${id}/activities`, { uuid: crypto.randomUUID(), message: 'Hello' });
+  await comment('Hello');
   await expect.poll(() => messages().at(-1)?.textContent).toBe('Hello');
   await expect.element(page.getByTitle('Go to the latest comments')).toHaveClass('tavrin-chat__scroll-down-button--new-activities');
   // the chat moves its canvas before the next frame is painted
   await expect.poll(() => topOf(oldest)).toBe(top);
+
+  // a comment that becomes shorter leaves no gap at the top
+  const edited = messages()[0].closest('.tavrin-chat-row')?.getAttribute('activity-uuid');
+  for (const message of ['One\nTwo\nThree', 'One']) {
+    await ask(grace, 'PUT', `lists/${id}/activities/${edited}`, { message });
+    await expect.poll(() => messages()[0].textContent).toBe(message);
+    if (message === 'One') await expect.poll(topOfCanvas).toBeCloseTo(topOfContainer, 0);
+    else await scrollToTop();
+  }
 
   await page.getByRole('textbox', { name: 'Write a comment' }).fill('The last word');
   await userEvent.keyboard('{Enter}');

@@ -52,11 +52,15 @@ lazyModule('tavrin.dialogs').component('tavrinChat', {
       const measureDistance = (row: Element) =>
         $element.find('.tavrin-chat__canvas')[0].getBoundingClientRect().bottom - row.getBoundingClientRect().top;
 
-      /** Keeps the visible messages in place. The offset is measured from the bottom, so each new message would move them up. */
+      /**
+       * Keeps the visible messages in place. The offset is measured from the bottom, so each new message would move them up. If the
+       * canvas has shrunk, it may end below the top.
+       */
       function holdPosition() {
         const growth = newest.row?.isConnected ? measureDistance(newest.row) - newest.distance : 0;
         const offset = scrollTop$.getValue();
         if (offset < -nearEnd && growth !== 0) scrollTo(offset - growth);
+        else if (offset < getTopOffset()) scrollTo(offset);
         const row = rows[rows.length - 1];
         newest = { row, distance: row ? measureDistance(row) : 0 };
       }
