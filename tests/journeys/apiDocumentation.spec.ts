@@ -45,9 +45,10 @@ test('the API documentation can be browsed, searched and opened at a section', a
   await page.goto('/docs/api/type/webhook');
   await expect(title(page)).toHaveText('Webhook');
   await expect(activeRow(page)).toBeInViewport();
+  // the first page opens instead of one that does not exist
   await page.goto('/docs/api/type/constructor');
-  await expect(page.getByPlaceholder('Search API...')).toBeVisible();
-  await expect(activeRow(page)).toHaveCount(0);
+  await expect(activeRow(page)).toHaveText('Welcome!');
+  await expect(page).toHaveURL(/overview\/introduction$/);
 });
 
 /** Opens each linked page, and goes back. */
