@@ -177,11 +177,19 @@ test('creates and sorts tags, and adds them to an entry', async ({ page, service
   await expect.poll(tagNames).toEqual(['Job', expect.any(String), 'Home']);
 
   await page.goto(list.path);
-  await card(page, 'Milk').hover();
-  await card(page, 'Milk').getByRole('button', { name: 'Favourites' }).click();
+  const openTags = async () => {
+    await card(page, 'Milk').hover();
+    await card(page, 'Milk').getByRole('button', { name: 'Favourites' }).click();
+  };
+  await openTags();
   await button(page, /^Home$/).click();
-  await page.getByPlaceholder('New tag').fill('Soon');
-  await page.keyboard.press('Enter');
+  const newTag = page.getByPlaceholder('New tag');
+  await newTag.fill('Soon');
+  await page.reload();
+  await openTags();
+  await expect(newTag).toHaveValue('Soon');
+  await newTag.press('Enter');
+  await expect(newTag).toHaveValue('');
   await expect(card(page, 'Milk').getByTitle('Home, Soon')).toHaveCount(1);
   await expectAccessible(page);
   await page.keyboard.press('Escape');

@@ -1,6 +1,6 @@
 import { ignoreCancel } from '../../binding/ignoreCancel';
 import { ObservableValue } from '../../binding/observableValue';
-import { computed, expose } from '../../binding/screen';
+import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { isForInputMethod } from '../../binding/utils/focus';
 import type { Injectables } from '../../framework/injectables';
 import { inject } from '../../framework/injectables';
@@ -21,6 +21,7 @@ lazyModule('tavrin.dialogs')
         'TavrinStore',
         'TavrinUiDialogService',
         'TavrinUserTagsService',
+        'TextDrafts',
         'tavrinUserTagsFilterByTagId$',
       ],
       (
@@ -31,6 +32,7 @@ lazyModule('tavrin.dialogs')
         TavrinStore,
         TavrinUiDialogService,
         service,
+        TextDrafts,
         filterByTagId$,
       ): Injectables['UserTagsDialog'] =>
         ({ listEntry, showAddonOptionsButton = true, onTagAssigned }) =>
@@ -42,7 +44,12 @@ lazyModule('tavrin.dialogs')
             isForm: false,
             submitOnEnter: false,
             controller: inject(['$scope'], ($scope) => {
-              const newName$ = ObservableValue<string>('');
+              const draftKey = `tavrin-new-tag-${listEntry.uuid}-${listEntry.listId}`;
+              const newName$ = ObservableValue<string>(TextDrafts.get(draftKey)?.text ?? '');
+              onScopeEnd(
+                $scope,
+                newName$.onChange((text) => TextDrafts.set(draftKey, { text })),
+              );
               const creatingTagInProgress$ = ObservableValue<boolean>(false);
               const isAssigned = ({ id }: UserTag) => service.getTagsForListEntry(listEntry).some((tag) => tag.id === id);
 
