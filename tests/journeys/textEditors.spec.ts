@@ -906,7 +906,8 @@ test('the name of an automation that is typed when the session ends is there aft
   const ada = await signUp(service, 'Ada');
   const list = await makeList(ada);
   await openAs(page, ada, list.path);
-  const name = topDialog(page).getByRole('textbox', { name: 'Name' });
+  // the list behind the dialog has a field with this name as well
+  const name = page.getByRole('dialog', { name: 'New automation' }).getByRole('textbox', { name: 'Name' });
   async function openNew() {
     await page.getByRole('button', { name: 'Automations' }).click();
     await expect(topDialog(page).getByText('No automations yet.')).toBeVisible();
