@@ -424,7 +424,10 @@ const stories: Record<string, (world: World) => Promise<void>> = {
     moss,
     byBen,
   }) {
-    const tree = (await byBen('POST', 'elements', [{ name: 'Tree', elementcategory: 18 }])).find(({ name }: any) => name === 'Tree');
+    const [tree, web] = await byBen('POST', 'elements', [
+      { name: 'Tree', elementcategory: 18 },
+      { name: 'Web', elementcategory: 3 },
+    ]);
     const [oak, own, ivy, elm] = [await list.add('Oak'), await list.add('Own'), await list.add('Ivy'), await list.add('Elm')];
     const checklistUuid = uuid();
     const steps = (...texts: string[]) => [
@@ -442,6 +445,7 @@ const stories: Record<string, (world: World) => Promise<void>> = {
     for (const { uuid } of [fern, moss]) await tab.dispatch('UPDATE_CHECKLISTS_OF_LIST_ENTRY', uuid, steps('Dig deep', 'Plant'));
     await tab.dispatch('UPDATE_CHECKLISTS_OF_LIST_ENTRY', moss.uuid, steps('Plant'));
     await tab.dispatch('UPDATE_LIST_ENTRY', moss.uuid, { [`${list.byName.Count.uuid}_number`]: 5 });
+    await tab.dispatch('UPDATE_LIST_ENTRY', moss.uuid, { [`${web.uuid}_link`]: 'https://moss.example' });
     await tab.dispatch('CREATE_SUBENTRY', moss.uuid, below('New'));
     await tab.inTransaction(async (membership) => {
       await tab.rename(moss, 'Moss, first half', membership);
@@ -467,7 +471,7 @@ const stories: Record<string, (world: World) => Promise<void>> = {
       { type: 'PLACE_OF_TEXT_WAS_DELETED', text: 'Soft moss' },
       { type: 'PLACE_OF_TEXT_WAS_ARCHIVED', uuid: fern.uuid, displayString: 'Tall fern', text: 'Dig deep' },
       // an item that was ticked off or removed has no text
-      ...['Dig deep', '', '5', 'New', 'Moss, first half', 'second half', 'Moss and ivy'].map((text) => ({
+      ...['Dig deep', '', '5', 'https://moss.example', 'New', 'Moss, first half', 'second half', 'Moss and ivy'].map((text) => ({
         type: 'PLACE_OF_TEXT_WAS_DELETED',
         text,
       })),

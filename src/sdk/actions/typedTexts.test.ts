@@ -13,9 +13,16 @@ it('finds the new texts of a view in any language, without markup, settings and 
     name: 'Harbour',
     isPublic: true,
     settings: {
-      pages: [{ ...page('ようこそ', '<p>See you</p><p>at the &lt;harbour&gt;</p>'), submitButtonText: 'Send' }, page('Old title')],
+      pages: [
+        {
+          ...page('ようこそ', '<p>See you</p><p>at the &lt;harbour&gt;</p>'),
+          submitButtonText: 'Send',
+          controls: [{ type: 'textInput', placeholder: 'Postcode', pattern: '[0-9]+', patternErrorMessage: 'Digits only' }],
+        },
+        page('Old title'),
+      ],
       widgets: [widget('Tasks'), widget('Pace')],
     },
   };
-  expect(newTextsIn(changed, former)).toBe('Harbour\nようこそ\nSee you\nat the <harbour>\nSend\nPace');
+  expect(newTextsIn(changed, former)).toBe('Harbour\nようこそ\nSee you\nat the <harbour>\nSend\nPostcode\nDigits only\nPace');
 });
