@@ -481,6 +481,31 @@ const stories: Record<string, (world: World) => Promise<void>> = {
     expect(await list.byTitle()).toHaveProperty('Oak and elm');
   },
 
+  async 'undoing a join restores the first text, although somebody else has deleted the second block for good'({
+    tab,
+    fern,
+    moss,
+    byBen,
+    titles,
+  }) {
+    await tab.setOnline(false);
+    const joined = await tab.inTransaction(async (membership) => {
+      await tab.rename(fern, 'Fern and moss', membership);
+      return tab.dispatch('DEPRECATE_LIST_ENTRY', moss.uuid, { deprecated_at: new Date() }, membership);
+    });
+    await byBen('DELETE', `entries/${moss.uuid}`, {});
+    await byBen('DELETE', `deprecated-entries/${moss.uuid}`);
+    await tab.setOnline(true);
+    await tab.whenSent();
+    expect(await titles()).toEqual(['Fern and moss']);
+    const undone = await tab.revert(joined);
+    await tab.whenSent();
+    expect(await titles()).toEqual(['Fern']);
+    await tab.revert(undone);
+    await tab.whenSent();
+    expect(await titles()).toEqual(['Fern and moss']);
+  },
+
   async 'moves of an entry whose deletion was synchronized before are dropped, and later changes are sent'({
     tab,
     fern,

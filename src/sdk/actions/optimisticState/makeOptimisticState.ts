@@ -156,7 +156,10 @@ export function makeOptimisticState(tools: OptimisticStateTools): OptimisticStat
     onWithheld: (uuid) => undo.noteWithheld(uuid),
     withoutNewerValues: (members) => undo.withoutNewerValues(members),
     withVersion: (action) => overtaken.withVersion(action),
-    leaveOut: (members, error) => takeBack(members, error, { evenIfNotStored: true }),
+    async leaveOut(members, error) {
+      await takeBack(members, error, { evenIfNotStored: true });
+      for (const { uuid } of members) undo.noteLeftOut(uuid);
+    },
   });
 
   /* ------------------------------------------------------------- the dispatch */

@@ -199,13 +199,16 @@ export function makeUndo(dependencies: Dependencies) {
       warnOfKeptValues();
       for (const [index, member] of members.entries()) {
         const [registration, rest] = [registrations.get(member.uuid), free[index]];
-        if (rest === member || !registration) continue;
+        if (!rest || rest === member || !registration) continue;
         const [first] = registration.changes ?? [];
-        // a redo also restores the other members
-        if (!rest) registration.changes = [];
-        else if (first) first.request = { ...first.request, payload: pick(payloadValues(first.request), Object.keys(payloadValues(rest))) };
+        if (first) first.request = { ...first.request, payload: pick(payloadValues(first.request), Object.keys(payloadValues(rest))) };
       }
       return compact(free);
+    },
+    /** For actions that are left out of their transaction. The undo or redo of the other members must not revert them. */
+    noteLeftOut(uuid: Uuid) {
+      const registration = registrations.get(uuid);
+      if (registration) registration.changes = [];
     },
     /** For actions that never reach the server: undoing them would write old values over what others saved meanwhile. */
     unregister: (uuid: Uuid) => registrations.delete(uuid),
