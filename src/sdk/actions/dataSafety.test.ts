@@ -809,6 +809,17 @@ const stories: Record<string, (world: World) => Promise<void>> = {
     expect((await lost.byTitle()).Lost).toBeTruthy();
   },
 
+  async 'the name of a removed field is not taken for a typed text if the field cannot be restored'({ tab, byBen }) {
+    const [spare] = await byBen('POST', 'elements', [{ name: 'Spare', elementcategory: 2 }]);
+    await byBen('DELETE', `elements/${spare.uuid}`);
+    await byBen('DELETE', `deprecated-elements/${spare.uuid}`);
+    const change = await tab.dispatch('RESTORE_LIST_ELEMENT', spare.uuid, { name: 'Spare' }, { waitForServerResponse: false });
+    await tab.whenFailed('C2');
+    const details = await tab.sdk.command('getActionErrorDetails', { uuid: change });
+    expect(details).toMatchObject({ translateValues: { listElementName: 'Spare' } });
+    expect(details.typedText).toBeUndefined();
+  },
+
   async 'tags keep what another browser has changed, and return if they were deleted there but renamed here'({ tab }) {
     const make = (name: string) => ask(ada, 'POST', 'users/me/tags', { name, colorHex: '#3a6ea5' });
     const [home, work, old] = [await make('Home'), await make('Work'), await make('Old')];

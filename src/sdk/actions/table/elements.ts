@@ -48,6 +48,11 @@ function changeToSend(payload: UncheckedPayloads['UPDATE_LIST_ELEMENT']) {
 const findIn = (response: ListElement | ListElement[], identifiers: Partial<IdentifiersOf<'LIST_ELEMENT'>>): ListElement | undefined =>
   [response].flat().find((element) => element && isMatch(element, identifiers));
 
+/** Marks the name in the payload as a stored one. Otherwise, it would be offered for copying like a typed text if the change is refused. */
+const getStoredName = (_data: unknown, _identifiers: unknown, payload: UncheckedPayloads['DELETE_LIST_ELEMENT'] | undefined) => ({
+  ...payload,
+});
+
 /** Actions on the fields of a list. */
 export default ({ resourceHandlers, tavrinFetch, tavrinFetchPreventSockets, ...tools }: FamilyTools) => {
   const { LIST_ELEMENT, LIST_ELEMENTS, ELEMENTCATEGORIES } = resourceHandlers;
@@ -222,6 +227,7 @@ export default ({ resourceHandlers, tavrinFetch, tavrinFetchPreventSockets, ...t
         LIST_ELEMENT.set(data, identifiers, { ...heldRecord(LIST_ELEMENT, data, identifiers), updated_at: now(), deprecated_at: null }),
       save: (_data, identifiers) => tavrinFetch.put(urlOf('elements/:elementAllId/restore', identifiers)),
       getUndoAction: (_data, identifiers) => ({ action: 'DEPRECATE_LIST_ELEMENT', identifiers }),
+      getFormerValues: getStoredName,
       getErrorMessage(data, identifiers, payload) {
         const listElementName = payload?.name ?? LIST_ELEMENT.get(data, identifiers)?.name;
         return listElementName
@@ -238,6 +244,7 @@ export default ({ resourceHandlers, tavrinFetch, tavrinFetchPreventSockets, ...t
       save: (_data, identifiers) => tavrinFetch.delete(urlOf('deprecated-elements/:elementAllId', identifiers)),
       // the response contains the element as it was before
       updateInMemoryDb: ({ inMemoryDb, identifiers }) => inMemoryDb.update('LIST_ELEMENT', identifiers, null),
+      getFormerValues: getStoredName,
       getErrorMessage(_data, identifiers, payload, _error, inMemoryData) {
         const listElementName = payload?.name ?? LIST_ELEMENT.get(inMemoryData, identifiers)?.name;
         return listElementName ? { translateId: 'LIST_ELEMENTS.ERRORS.DELETE_ELEMENT_FAILED', translateValues: { listElementName } } : null;
