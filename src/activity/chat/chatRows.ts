@@ -1,5 +1,5 @@
 /** Rules for which rows a chat has, and what each of them shows. These are pure functions, which the component connects to the page. */
-import { groupBy, sortBy } from 'lodash-es';
+import { groupBy, memoize, sortBy } from 'lodash-es';
 import { internalDateFormat } from '../../shared/constants/formats';
 import { type Moment, moment } from '../../shared/dateTime';
 import type { Activity, Reaction } from '../../shared/records';
@@ -54,12 +54,17 @@ export function groupByDay(activities: readonly Activity[]): [day: string, activ
 
 const nearDays: Record<number, string> = { [-1]: 'DATE_AND_TIME.YESTERDAY', 0: 'DATE_AND_TIME.TODAY', 1: 'DATE_AND_TIME.TOMORROW' };
 
+const getDayFormat = memoize(
+  (locale: string, year?: 'numeric') =>
+    new Intl.DateTimeFormat(locale, { weekday: 'short', day: 'numeric', month: 'long', year, timeZone: 'UTC' }),
+  (...key) => key.join(),
+);
+
 /** "We. 02. March", "Mi., 2. März", "3月2日(水)". */
 function formatDay(day: Moment): string {
   const year = day.isSame(moment(), 'year') ? undefined : 'numeric';
   if (day.locale().startsWith('en')) return day.format(year ? 'dd. DD. MMMM YYYY' : 'dd. DD. MMMM');
-  const format = new Intl.DateTimeFormat(day.locale(), { weekday: 'short', day: 'numeric', month: 'long', year, timeZone: 'UTC' });
-  return format.format(Date.UTC(day.year(), day.month(), day.date()));
+  return getDayFormat(day.locale(), year).format(Date.UTC(day.year(), day.month(), day.date()));
 }
 
 export function getDayTitle(dayKey: string, translate: (id: string) => string) {
