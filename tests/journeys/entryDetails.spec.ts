@@ -145,13 +145,19 @@ test('another member immediately sees that an entry was changed, archived and re
   await page.keyboard.press('Enter');
   await expect(details(page).locator('.tavrin-activity-comment')).toHaveCount(2);
 
+  await details(page).getByText('Add a checklist').click();
+  const newItem = details(page).getByPlaceholder('Add an item');
+  await newItem.fill('Call the bank');
   await details(page).getByTitle('More').click();
   await page.getByText(/^Archive/).click();
   await expect(details(page)).toContainText('In the archive');
+  // nobody else has removed what Bob was typing
+  await expect(page.locator('.tavrin-ui-toast')).toHaveCount(0);
   await field(page, 'Budget').locator('.tavrin-control').click();
   await expect(field(page, 'Budget').locator('input')).toHaveCount(0);
   await details(page).getByText('Restore', { exact: true }).click();
   await expect(details(page)).not.toContainText('In the archive');
+  await expect(newItem).toHaveValue('Call the bank');
 });
 
 const budget = (page: Page) => field(page, 'Budget').locator('input');

@@ -191,3 +191,18 @@ test('whoever has an entry open that is moved to another list learns that, and i
   await expect(details(page)).toContainText('In the archive');
   await expect(restore).toBeVisible();
 });
+
+test('a checklist item that is not added yet can be copied after the user has moved the entry', async ({ page, service }) => {
+  const ada = await signUp(service);
+  const from = await makeList(ada, { name: 'Fair', titles: ['Stand'] });
+  await makeList(ada, { name: 'Archive room' });
+  await openAs(page, ada, from.path);
+  await titles(page).click();
+  await details(page).getByText('Add a checklist').click();
+  await details(page).getByPlaceholder('Add an item').fill('Call the bank');
+  await details(page).getByTitle('More').click();
+  await topDialog(page).getByText(/^Move/).click();
+  await topDialog(page).getByRole('button', { name: 'Move', exact: true }).click();
+  const offer = page.locator('.tavrin-ui-toast', { hasText: 'Call the bank' });
+  await expect(offer.getByRole('button', { name: 'Copy' })).toBeVisible();
+});

@@ -134,10 +134,9 @@ export function setUpDetails({
   const $rootScope = $injector.get('$rootScope');
   const { listId, uuid } = listEntry$.getValue();
   /** Offers new items and subentries that are typed but not added, because their inputs disappear with the entry. */
-  function offerNewItems({ displayString: name = '', checklists }: ListEntry) {
+  function offerNewItems({ displayString: name = '' }: ListEntry) {
     const { get, getKeys, remove } = $injector.get('TextDrafts');
-    const owners = [uuid, ...(checklists ?? []).map((checklist) => checklist.uuid)];
-    const isOwn = (key: string) => key.startsWith('tavrin-new-') && owners.some((owner) => key.includes(owner));
+    const isOwn = (key: string) => key.startsWith('tavrin-new-') && key.includes(uuid);
     const keys = getKeys().filter(isOwn);
     const text = keys.flatMap((key) => get(key)?.text.trim() || []).join('\n');
     const title = $injector.get('$translate').instant('DETAILS_VIEW.EDITED_PLACE_REMOVED', { name });
@@ -153,7 +152,9 @@ export function setUpDetails({
     $scope,
     listEntry$.onChange((entry, former) => {
       const isArchived = entry.deprecated_at && !former?.deprecated_at;
-      if (isArchived && entry.deprecated_by !== AuthenticationService.getCurrentUserId()) offerNewItems(entry);
+      // users can restore what they have archived themselves, with what they were typing, unless it is now in another list
+      const canReturn = entry.deprecated_by === AuthenticationService.getCurrentUserId() && !entry.isMoved;
+      if (isArchived && !canReturn) offerNewItems(entry);
     }),
     $rootScope.$on(
       'tavrin-collection-listentries-deleted',

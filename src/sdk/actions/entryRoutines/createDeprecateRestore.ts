@@ -113,7 +113,8 @@ export function makeCreateDeprecateRestore({
     if (!held) return data;
     // an entry that was archived with its parent stays below it, and is restored with it
     if (held.deprecated_at) return _markListEntryAsUpdated(data, held, 'REMOVED', markResourceAsUpdated);
-    const changes: Values = { deprecated_at: deprecatedAt, ...(isMoved && { isMoved }) };
+    const removal = { deprecated_at: deprecatedAt, deprecated_by: CURRENT_USER.get(data, {})?.id };
+    const changes: Values = { ...removal, ...(isMoved && { isMoved }) };
 
     // find the trees first, because the code below removes the parents
     const trees = getElementsOfCategory(data, listId, 'Subentries');
@@ -148,7 +149,7 @@ export function makeCreateDeprecateRestore({
     for (const [index, element] of trees.entries()) {
       leaveParent(data, held, element.uuid, markResourceAsUpdated);
       for (const { uuid } of below[index]) {
-        change(data, { listId, uuid }, (entry) => ({ ...entry, deprecated_at: deprecatedAt }), markResourceAsUpdated);
+        change(data, { listId, uuid }, (entry) => ({ ...entry, ...removal }), markResourceAsUpdated);
       }
     }
     _markListEntryAsUpdated(data, { ...(findEntry(data, listId, listEntryUuid) ?? held), ...changes }, 'REMOVED', markResourceAsUpdated);

@@ -29,6 +29,8 @@ describe('removing and restoring', () => {
   ])('DEPRECATE_LIST_ENTRY %i also removes the subentries', async (id, expected, removed, events, anchor) => {
     const trial = await deprecate(id, makeTree('1(2,3),4'));
     expect([trial.failure, drawTree(trial.shown), removedOnes(trial.shown)]).toEqual([undefined, expected, removed]);
+    const removedBy = entriesIn(trial.shown, ['deprecated_by']);
+    expect(removed.map((other) => removedBy[other])).toEqual(removed.map(() => 7));
     expect(formatEvents(trial.events).sort()).toEqual(events);
     expect(trial.requests).toEqual([
       {
