@@ -113,6 +113,14 @@ const places: Record<string, Place> = {
       return page.getByRole('dialog', { name: 'Number' }).getByRole('textbox', { name: 'Title' });
     },
   },
+  'a label that is not added yet': {
+    make: async (ada, list) => (await makeForm(ada, list)).path,
+    async open(page) {
+      await button(page, 'Add a question or a text').click();
+      await topDialog(page).getByText('Labels', { exact: true }).click();
+      return textbox(page, 'Add a label');
+    },
+  },
   'the description of a list': {
     open: async (page) => (await openListSettings(page)).getByRole('textbox', { name: 'Description' }),
   },

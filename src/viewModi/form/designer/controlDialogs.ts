@@ -78,7 +78,6 @@ export function EditFormControlDialog($injector: Injector, input: EditInput) {
           scope: $scope,
           dialog: $dialog,
           element: $element,
-          title: nameOfType(control.type),
           key: draftKey,
           former: input.former ?? started,
           value$: control$,
@@ -89,12 +88,11 @@ export function EditFormControlDialog($injector: Injector, input: EditInput) {
           ? translate('CONTROL_IS_USED_IN_CONDITIONAL_LOGIC')
           : null;
 
-        $dialog.setCloseHandler(async ({ reasonToClose, isCancel: isCancelled, resolve, rejectWithoutQuestion }) => {
+        $dialog.setCloseHandler(async (request) => {
+          const { reasonToClose, isCancel, resolve } = request;
           if (reasonToClose === $dialog.reasonsToClose.clickOutside) return;
           $scope.$broadcast(finishTypingEvent);
-          const choice = isCancelled ? await draft.cancel(reasonToClose) : 'save';
-          if (choice === 'stay') return;
-          if (choice === 'close') return rejectWithoutQuestion();
+          if (isCancel && !(await draft.cancel(request))) return;
           if (reasonToClose !== deletedReason && !formControlSettingsAreValid$.getValue()) return showControlSettingErrors$.setValue(true);
           const saved =
             reasonToClose === deletedReason

@@ -1,11 +1,9 @@
 import { isEqual } from 'lodash-es';
 import type { ReadOnlyObservableValue } from '../../../binding/contracts';
 import { onScopeEnd } from '../../../binding/screen';
-import { offerUnsavedText } from '../../../binding/texts/offerUnsavedText';
 import { removeDraft, toDraftText } from '../../../binding/texts/valueDraft';
-import { followTypedText } from '../../../binding/utils/typedText';
 import type { Injector } from '../../../framework/injectables';
-import type { DialogPage } from '../../../ui/contracts';
+import type { CloseRequest, DialogPage } from '../../../ui/contracts';
 
 /** Opens the dialog of a question or page by its button, if the page has ended while the user was typing there. */
 export function resumeDialog($injector: Injector, key: string, stored: object, findButton: () => HTMLElement | null) {
@@ -17,15 +15,13 @@ interface Options<Value> {
   scope: angular.IScope;
   dialog: DialogPage;
   element: JQLite;
-  /** The name of the dialog. */
-  title: string;
   key: string;
   former: Value;
   value$: ReadOnlyObservableValue<Value>;
 }
 
 /** Keeps a draft of what the user types in the dialog, and asks before Escape, Back or a swipe discards it. */
-export function keepDialogDraft<Value extends object>({ $injector, scope, dialog, element, title, key, former, value$ }: Options<Value>) {
+export function keepDialogDraft<Value extends object>({ $injector, scope, dialog, element, key, former, value$ }: Options<Value>) {
   const TextDrafts = $injector.get('TextDrafts');
   const { backButtonClicked, escKeyPress, stateChange, swipeToDismiss, toggleButtonDestroyed } = dialog.reasonsToClose;
   const asksBefore: (string | undefined)[] = [backButtonClicked, escKeyPress, swipeToDismiss];
@@ -36,7 +32,6 @@ export function keepDialogDraft<Value extends object>({ $injector, scope, dialog
     untouched ??= value$.getValue();
   };
   element[0].addEventListener('input', noteInput, { capture: true });
-  const readTypedTexts = followTypedText(element[0]);
   const remove = () => removeDraft($injector, key);
   const stop = value$.onChange((value) =>
     isChanged() ? TextDrafts.set(key, { ...toDraftText(value), former: toDraftText(former) }) : remove(),
@@ -49,20 +44,21 @@ export function keepDialogDraft<Value extends object>({ $injector, scope, dialog
       stop();
       remove();
     },
-    /** Handles a cancelled dialog. Resolves to "save", "close" or "stay". */
-    async cancel(reason: string | undefined): Promise<'save' | 'close' | 'stay'> {
-      if (asksBefore.includes(reason) && isChanged()) {
+    /** Handles a cancelled dialog. Resolves to true if the user wants to save it instead. */
+    async cancel({ reasonToClose, reject, rejectWithoutQuestion }: CloseRequest): Promise<boolean> {
+      if (asksBefore.includes(reasonToClose) && isChanged()) {
         try {
           await $injector.get('TavrinConfirmService').confirmUnsavedChanges();
-          return 'save';
+          return true;
         } catch (answer) {
-          if (answer === escKeyPress) return 'stay';
+          if (answer === escKeyPress) return false;
         }
       }
-      // somebody else has removed the question or page, or the user may no longer change the form
-      if (reason === toggleButtonDestroyed && isChanged()) offerUnsavedText($injector, title, readTypedTexts(element[0]));
-      if (reason !== stateChange) remove();
-      return 'close';
+      if (reasonToClose !== stateChange) remove();
+      // somebody else has removed the question or page, or the user may no longer change the form: the typed text can be copied
+      if (reasonToClose === toggleButtonDestroyed) reject();
+      else rejectWithoutQuestion();
+      return false;
     },
   };
 }

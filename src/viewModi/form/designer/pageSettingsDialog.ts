@@ -80,23 +80,20 @@ export function FormViewPageSettingsDialog($injector: Injector, { listId, page, 
           scope: $scope,
           dialog: $dialog,
           element: $element,
-          title: translate('PAGE_SETTINGS'),
           key: draftKey,
           former: page,
           value$: edited$,
         });
 
-        $dialog.setCloseHandler(async ({ isSubmit, reasonToClose, resolve, rejectWithoutQuestion }) => {
-          const isSaved = isSubmit || reasonToClose === $dialog.reasonsToClose.clickOutside;
-          const choice = isSaved ? 'save' : await kept.cancel(reasonToClose);
-          if (choice === 'stay') return;
-          if (choice === 'close') return rejectWithoutQuestion();
+        $dialog.setCloseHandler(async (request) => {
+          const isSaved = request.isSubmit || request.reasonToClose === $dialog.reasonsToClose.clickOutside;
+          if (!isSaved && !(await kept.cancel(request))) return;
           if (conditionalLogic$.getValue().some(({ filter }) => termsOf(filter).some((term) => !isComplete(term, elements)))) {
             asksForValues$.setValue(true);
             return;
           }
           kept.end();
-          resolve({
+          request.resolve({
             title: title$.getValue(),
             text: text$.getValue(),
             submitButtonText: submitButtonText$.getValue(),
