@@ -293,6 +293,24 @@ test('a form in a frame of another origin notifies the page around it, and downl
   }
 });
 
+test('answers from before the page was closed do not replace what another link fills in', async ({ page, service }) => {
+  const ada = await signUp(service);
+  const list = await makeList(ada);
+  const customer = await makeField(ada, list, 'Customer', 'Textfield');
+  const controls = [control('textInput', 'Task', await primaryField(ada, list)), control('textInput', 'Customer', customer)];
+  const form = await makeForm(ada, list, { pages: [{ key: 'one', title: 'New task', controls }] });
+  const pathFor = (name: string) =>
+    `${form.publicPath}&entryDefaults=${encodeURIComponent(JSON.stringify({ [`${customer.uuid}_text`]: name }))}`;
+  await openAs(page, ada, pathFor('Harbour'));
+  await input(page, 'Task').fill('Paint the doors');
+  await expect.poll(() => page.evaluate(() => JSON.stringify(localStorage))).toContain('Paint the doors');
+  await page.close();
+  const later = await page.context().newPage();
+  await later.goto(pathFor('Museum'));
+  await expect(input(later, 'Task')).toHaveValue('Paint the doors');
+  await expect(input(later, 'Customer')).toHaveValue('Museum');
+});
+
 test('a member adds entries through a form, with references, people, new labels and duplicates, and can cancel', async ({
   page,
   service,

@@ -1,4 +1,4 @@
-import { debounce, isPlainObject } from 'lodash-es';
+import { debounce, isEqual, isPlainObject, omitBy } from 'lodash-es';
 import type { KeyValueStorage } from '../../binding/contracts';
 import { formAnswersPrefix } from '../../shared/constants/publicPages';
 import type { ListEntry } from '../../shared/records';
@@ -19,6 +19,17 @@ function withoutUnsavedReferences(entry: ResultEntry): ResultEntry {
     if (Array.isArray(uuids)) cleaned[uuidsKey] = uuids.filter((uuid) => !unsaved.includes(uuid));
   }
   return cleaned;
+}
+
+/**
+ * Removes the values that a link or a column of a board has filled in, unless the user has changed them, since the user may continue from
+ * another one. A field has several values, such as the ids of labels and their names.
+ */
+export function withoutPrefilled(entry: ResultEntry, prefilled: ResultEntry): ResultEntry {
+  const fieldOf = (key: string) => key.split('_')[0];
+  const fields = new Set(Object.keys(prefilled).map(fieldOf));
+  for (const [key, value] of Object.entries(prefilled)) if (!isEqual(entry[key], value)) fields.delete(fieldOf(key));
+  return omitBy(entry, (_value, key) => fields.has(fieldOf(key)));
 }
 
 /**

@@ -7,7 +7,7 @@ import type { FilterTree, ListElement, ListEntry, Uuid } from '../../shared/reco
 import type { DialogPage } from '../../ui/contracts';
 import { elementsOfPages } from '../answers';
 import type { CaptchaKind, FormDialogOptions, ResultEntry } from '../contracts';
-import { makeAnswerCache } from './answerCache';
+import { makeAnswerCache, withoutPrefilled } from './answerCache';
 import { makeFormHooks } from './formHooks';
 
 export interface FormCaptcha {
@@ -85,7 +85,9 @@ export function makePageState($injector: Injector, scope: angular.IScope, option
   const { signal } = listeners;
   window.addEventListener('pagehide', cache.flush, { signal });
   window.addEventListener('input', cache.noteInput, { capture: true, signal });
-  onScopeEnd(scope, resultEntry$.onChange(cache.write), cache.flush, () => listeners.abort());
+  const prefilled = { ...entryDefaults, ...entryOverwrites };
+  const writeAnswers = (entry: ResultEntry) => cache.write(withoutPrefilled(entry, prefilled));
+  onScopeEnd(scope, resultEntry$.onChange(writeAnswers), cache.flush, () => listeners.abort());
 
   const { captcha = captchaOptions.tavrin.key } = options;
   const isUnavailable = captcha === captchaOptions.recaptcha.key && !$injector.get('operatorSettings').hasExternalCaptcha;
