@@ -1,5 +1,5 @@
 import { onScopeEnd } from '../../binding/screen';
-import { findTabStops, getFocused, isTextField } from '../../binding/utils/focus';
+import { findTabStops, getFocused, isForInputMethod, isTextField } from '../../binding/utils/focus';
 import type { Injector } from '../../framework/injectables';
 import { jQuery } from '../../framework/jquery';
 import type { DialogConfig, DialogContainerController, StateChange } from '../contracts';
@@ -79,7 +79,8 @@ export function followClosingTriggers({ $injector, scope, element, created, cont
   function moveInDropdown(event: JQuery.TriggeredEvent) {
     const { key, shiftKey, ctrlKey, metaKey, altKey } = event;
     const focused = getFocused();
-    if (controller.mode$.getValue() !== 'dropdown' || event.isDefaultPrevented() || !focused || !element[0].contains(focused)) return;
+    const isUsed = event.isDefaultPrevented() || isForInputMethod(event);
+    if (controller.mode$.getValue() !== 'dropdown' || isUsed || !focused || !element[0].contains(focused)) return;
     const isTab = key === 'Tab';
     if (!isTab && (shiftKey || ctrlKey || metaKey || altKey || isKeyOfField(focused, key!))) return;
     const isBackward = isTab ? shiftKey : key === 'ArrowUp';

@@ -249,6 +249,9 @@ test('the arrow keys, Home and End move between the rows of a menu, but stay in 
   ]) {
     const [field] = boxes().find('.tavrin-ui-list').prepend(markup).children();
     field.focus();
+    // chooses a suggestion of an input method
+    press('ArrowDown', { keyCode: 229 });
+    expect(document.activeElement).toBe(field);
     expect([focusAfter('Home'), focusAfter('ArrowDown')]).toEqual(['', next]);
     field.remove();
   }
