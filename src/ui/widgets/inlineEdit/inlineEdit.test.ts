@@ -34,7 +34,7 @@ function start(attributes = '', { provide = {}, scope = {}, markup = 'Unpack the
     text,
     handle: () => text.data('tavrinInlineEditApi') as InlineEditHandle,
     /** Waits until the edit has received the keys, which takes a turn of the event loop. */
-    async open(options?: { selectText?: boolean }) {
+    async open(options?: { selectText?: boolean; caretPosition?: number }) {
       text.data('tavrinInlineEditApi').start(options);
       if (input()) await hasKeys();
     },
@@ -159,11 +159,13 @@ test.each([false, true])('pastes plain text, and asks before the page ends unles
   expect(leave()).toBe(!hasDraft);
 });
 
-test('a long text opens at the caret', async () => {
-  const lines = Array.from({ length: 60 }, (_, index) => `Line ${index}`).join('\n');
-  const { open, input, text } = start('multiline', { markup: lines });
+test.each([5, 30, undefined])('a long text opens at the caret, also on an empty line: %s', async (emptyLine) => {
+  const lines = Array.from({ length: 60 }, (_, index) => (index === emptyLine ? '' : `Line ${index}`));
+  const { open, input, text } = start('multiline', { markup: lines.join('\n') });
   text[0].style.whiteSpace = 'pre-wrap';
-  await open();
-  expect(input().scrollTop).toBe(input().scrollHeight - input().clientHeight);
-  expect(input().scrollTop).toBeGreaterThan(0);
+  await open(emptyLine ? { caretPosition: lines.slice(0, emptyLine).join('\n').length + 1 } : {});
+  const { scrollTop, scrollHeight, clientHeight } = input();
+  const top = ((emptyLine ?? 59) / 60) * scrollHeight;
+  expect(top).toBeGreaterThanOrEqual(scrollTop);
+  expect(top + scrollHeight / 60).toBeLessThanOrEqual(scrollTop + clientHeight);
 });

@@ -32,9 +32,11 @@ let replacing: typeof import('../../../binding/texts/replaceText') | undefined;
 
 /** Scrolls a long text to the caret, which the browser only does when the user types. */
 function showCaret(input: HTMLElement) {
-  // at the end of a text, the caret may have no box
-  const caret = document.getSelection()?.getRangeAt(0).getClientRects()[0];
-  const hidden = caret ? caret.bottom - input.getBoundingClientRect().bottom : input.scrollHeight;
+  const before = document.getSelection()?.getRangeAt(0).cloneRange();
+  before?.setStart(input, 0);
+  const line = [...(before?.getClientRects() ?? [])].at(-1);
+  // on an empty line, the caret has no box and is below the text before it
+  const hidden = line ? line.bottom + line.height - input.getBoundingClientRect().bottom : 0;
   if (hidden > 0) input.scrollTop += hidden;
 }
 
