@@ -171,6 +171,13 @@ test('entries return selected if their removal is refused, but not if they are r
     expect(isSelected('a')).toBe(expected);
   }
 
+  // entries that the new filter hides must not be part of bulk actions
+  selection.replaceSelection({ ...list, selectedUuids: ['a'] });
+  await move('removed', { uuid: 'a', ...archived });
+  filterChanges.triggerChange();
+  await move('added', { uuid: 'a', updated_at: '2027-01-01', matches: false });
+  expect(isSelected('a')).toBe(false);
+
   // the shortcut selects the next entry instead
   selection.replaceSelection({ ...list, selectedUuids: ['a'] });
   await move('removed', { uuid: 'a', ...archived });

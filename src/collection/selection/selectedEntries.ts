@@ -246,7 +246,10 @@ module('tavrin.collection').factory(
 
     CollectionService.onSelectedFilterChanged(() => {
       const list = CollectionService.getList();
-      if (list) service.resetSelection({ listId: list.id });
+      if (!list) return;
+      // the new filter may hide entries that return
+      stateOf({ listId: list.id }).removalTimes.clear();
+      service.resetSelection({ listId: list.id });
     });
     CollectionService.onEntryCountsChanged(triggerChange);
 
