@@ -12,7 +12,7 @@ export interface PlaceOfDraft {
 const uuid = '(?<uuid>[\\da-f]{8}(?:-[\\da-f]{4}){3}-[\\da-f]{12})';
 const forms = [
   new RegExp(`^${uuid}_(?<listId>\\d+)_(?<part>.*)$`, 's'),
-  new RegExp(`^tavrin-new-(?:checklist-item|subentry)-${uuid}-.*?(?<listId>\\d+)$`),
+  new RegExp(`^tavrin-new-(?:checklist-item|subentry|tag)-${uuid}-.*?(?<listId>\\d+)$`),
   /^tavrin-new-.*-(?<listId>\d+)$/,
   new RegExp(`^tavrin-chat.*--list--(?<listId>\\d+)(?:--list-entry--${uuid})?--+message$`),
 ];
