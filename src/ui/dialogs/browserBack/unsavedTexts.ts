@@ -12,9 +12,9 @@ export function findUnsavedTexts(
   fields?: string,
 ): string[] {
   const TextDrafts = $injector.get('TextDrafts');
-  // drafts of forms hold several texts
   const drafts = TextDrafts.getKeys().map((key) => TextDrafts.get(key)?.text);
-  const isKept = (line: string) => drafts.some((draft) => draft?.includes(line));
+  // drafts of forms hold several texts as JSON, with a backslash before each quotation mark
+  const isKept = (line: string) => drafts.some((draft) => draft?.includes(line) || draft?.includes(JSON.stringify(line).slice(1, -1)));
   return openDialogContainers$
     .getValue()
     .filter(({ controller }) => !controller.isLeaving() && !controller.submitInProgressDialogIds$.getValue().length)
