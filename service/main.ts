@@ -1,4 +1,4 @@
-import { readFileSync } from 'node:fs';
+import { existsSync, readFileSync } from 'node:fs';
 import { createServer } from 'node:http';
 import { dirname, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
@@ -10,8 +10,9 @@ import { makeService } from './service';
 const client = join(dirname(fileURLToPath(import.meta.url)), '../client');
 
 const clientFile = readClientFiles(client);
-// read once, like the files: those of the next build would not fit
-const page = readFileSync(join(client, 'index.html'), 'utf8');
+const indexFile = join(client, 'index.html');
+// read once, like the files: those of the next build would not fit; the API also works without a client
+const page = existsSync(indexFile) ? readFileSync(indexFile, 'utf8') : undefined;
 const folder = process.env.TAVRIN_DATA ?? '.data';
 
 function start() {
@@ -21,7 +22,7 @@ function start() {
     return makeService({
       folder,
       clientFile,
-      indexHtml: () => page,
+      ...(page !== undefined && { indexHtml: () => page }),
       withTestSwitches: process.env.TAVRIN_TEST_SWITCHES === 'true',
     });
   } catch (error) {
