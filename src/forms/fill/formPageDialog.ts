@@ -13,10 +13,15 @@ import type { FormControlContext } from '../frame/controlFrame';
 import { makePageState } from './pageState';
 import { abandonFilling, type Filling, followSubmission, needsCaptcha, submitFilling } from './submission';
 
-const { clickOutside, inlineContainerDestroyed, stateChange, toggleButtonDestroyed } = reasonsToCloseDialog;
+const { clickOutside, inlineContainerDestroyed, listLost, stateChange, toggleButtonDestroyed } = reasonsToCloseDialog;
 
-/** The container of the form is gone, or the form restarts. In these cases, it closes even if it is not cancelable. */
-export const forcedCloseReasons: readonly unknown[] = [inlineContainerDestroyed, toggleButtonDestroyed, ...Object.values(formCloseReasons)];
+/** The container or the list of the form is gone, or the form restarts. In these cases, it closes even if it is not cancelable. */
+export const forcedCloseReasons: readonly unknown[] = [
+  inlineContainerDestroyed,
+  listLost,
+  toggleButtonDestroyed,
+  ...Object.values(formCloseReasons),
+];
 
 export const getFormWindowOptions = ({
   isPreview,
@@ -50,6 +55,7 @@ export function InternalFormPageDialog(
 
   return $injector.get('TavrinUiDialogService').createDialog<ListEntry>({
     ...getFormWindowOptions(options),
+    listId: options.list.id,
     title: page.title || options.list.name,
     isForm: true,
     isWizard: true,

@@ -212,8 +212,11 @@ export interface DialogContainerController {
   submitDialog(config: DialogConfig, reason?: CloseReason): angular.IPromise<void>;
   /** A half-filled form stays open after an accidental click, unless the user confirms that it is discarded. */
   cancelDialog(config: DialogConfig, reason?: CloseReason, confirmDiscard?: () => PromiseLike<boolean>): angular.IPromise<void>;
-  /** Returns what the user has typed into forms, which closing would discard. `fields` is a selector of the fields to include. */
-  getTypedTexts(fields?: string): string[];
+  /**
+   * Returns what the user has typed into forms, which closing would discard. `fields` is a selector of the fields to include. Dialogs of a
+   * state are only included on request, because they open again with what was typed.
+   */
+  getTypedTexts(fields?: string, includesStates?: boolean): string[];
   /** Whether the user has typed something into a field for several lines of this form. */
   hasLongText(config: DialogConfig): boolean;
   initDialogController(config: DialogConfig, scope: angular.IScope, getElement: () => JQLite): void;

@@ -280,7 +280,8 @@ export function makePageStack(needs: Needs) {
     },
 
     cancel,
-    getTypedTexts: (fields?: string) => getPages().flatMap((page) => (page.isOfState ? [] : getTypedTexts(page, fields))),
+    getTypedTexts: (fields?: string, includesStates = false) =>
+      getPages().flatMap((page) => (page.isOfState && !includesStates ? [] : getTypedTexts(page, fields))),
     hasLongText: (page: DialogConfig) => getTypedTexts(page, 'textarea, [aria-multiline="true"]').length > 0,
   };
 }

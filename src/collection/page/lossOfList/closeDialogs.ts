@@ -14,10 +14,12 @@ export async function closeDialogs($injector: Injector, listId: number): Promise
   // some dialogs offer their texts themselves, and then reset their fields
   $injector.get('$rootScope').$broadcast('tavrin-list-lost', listId);
   for (const { controller } of containers.toReversed()) {
-    const page = controller.allDialogs$.getValue().find((dialog) => dialog.listId === listId);
+    // an open menu would keep the page of the list open
+    const isMenu = controller.mode$.getValue() === 'dropdown' && controller.getTypedTexts().length === 0;
+    const page = controller.allDialogs$.getValue().find((dialog) => isMenu || dialog.listId === listId);
     // docked dialogs belong to the page
     if (!page || controller.docked$.getValue()) continue;
-    texts.push(...controller.getTypedTexts(withoutSecrets));
+    texts.push(...controller.getTypedTexts(withoutSecrets, true));
     closing.push(controller.cancelDialog(page, reasonsToCloseDialog.listLost));
   }
   await Promise.race([Promise.all(closing), wait(MAX_CLOSING_MS)]);

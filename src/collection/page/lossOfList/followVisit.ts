@@ -1,4 +1,5 @@
 import { onScopeEnd } from '../../../binding/screen';
+import { withoutSecrets } from '../../../binding/texts/secretFields';
 import type { Injector } from '../../../framework/injectables';
 import type { List } from '../../../shared/records';
 import { explainLoss } from './explainLoss';
@@ -18,9 +19,11 @@ export function followVisit($injector: Injector, scope: angular.IScope, list$: {
 
   async function leave() {
     const typed = readTypedText();
+    const dialogs = $injector.get('TavrinUiDialogService').openDialogContainers$.getValue();
+    const hasTyped = typed || dialogs.some(({ controller }) => controller.getTypedTexts(withoutSecrets, true).length > 0);
     const isEmbedded = $injector.get('TavrinUrlService').isPublicSubdomain() || $injector.get('tavrinIsInsideAnIframe');
     // other sites do not show our sign-in, and the page says itself that the list is not available
-    if (isEmbedded && !typed) return location.reload();
+    if (isEmbedded && !hasTyped) return location.reload();
     await explainLoss($injector, list$.getValue(), typed);
     void $injector
       .get('$state')
