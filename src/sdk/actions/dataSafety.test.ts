@@ -82,6 +82,7 @@ async function openTab(list: TestList, { store = makeStore(), hasSocket = false 
     synchronize,
     setOnline,
     dispatch,
+    queue,
     data: optimisticState.getData,
     titleOf: (entry: { uuid: string }) => optimisticState.getData().entriesPerList[listId][entry.uuid].displayString,
     rename: (entry: { uuid: string }, title: string, further?: Partial<NewAction>) =>
@@ -773,10 +774,12 @@ const stories: Record<string, (world: World) => Promise<void>> = {
     expect(tab.sdk.events.flatMap(({ error }) => error?.text ?? [])).toEqual(['Errands', 'For all']);
   },
 
-  async 'a change of a list that was taken away fails, and the others are sent'({ tab, list, fern }) {
+  async 'changes of a list that was taken away fail, and can be sent when it is given back'({ tab, list, fern }) {
     const other = await ask(ben, 'POST', 'workspaces', { name: 'Of Ben' });
-    await ask(ben, 'POST', `workspaces/${other.id}/accesses`, { userUUID: await meet(ben, ada), roleId: 'workspaceAdmin' });
-    const lost = await makeList(ben, [], { workspaceId: other.id });
+    const share = async () =>
+      ask(ben, 'POST', `workspaces/${other.id}/accesses`, { userUUID: await meet(ben, ada), roleId: 'workspaceAdmin' });
+    await share();
+    const lost = await makeList(ben, [{ name: 'Done', elementcategory: 5 }], { workspaceId: other.id });
     const entry = await lost.add('Lost');
     await tab.sdk.command('syncAllUserResources');
     await tab.sdk.components.synchronization.createListSynchronization({ listId: lost.id });
@@ -794,6 +797,9 @@ const stories: Record<string, (world: World) => Promise<void>> = {
       await rename('Ada and Ben', membership);
       return first;
     });
+    const done = `${lost.byName.Done.uuid}_checked`;
+    const identifiers = { listId: lost.id, uuid: entry.uuid };
+    const withoutText = await tab.dispatch('UPDATE_LIST_ENTRY', null, { [done]: true }, { identifiers });
     await tab.rename(fern, 'Ada');
     const { accesses } = await ask(ben, 'GET', `workspaces/${other.id}/accesses`);
     const hers = accesses.find(({ userId }: any) => userId === ada.id);
@@ -804,9 +810,12 @@ const stories: Record<string, (world: World) => Promise<void>> = {
     await tab.whenFailed('C2');
     expect(await tab.sdk.command('getActionErrorDetails', { uuid: change })).toMatchObject({ typedText: 'Ada\nAda and Ben' });
     expect(await tab.sdk.command('dropAction', { uuid: change })).toBe('notSaved');
+    await until(() => expect(tab.queue()[0]).toMatchObject({ uuid: withoutText, error: { code: 'C2' } }));
+    await share();
+    await tab.sdk.command('retryAction', { uuid: withoutText });
     await tab.whenSent();
     expect(Object.keys(await list.byTitle()).sort()).toEqual(['Ada', 'Moss']);
-    expect((await lost.byTitle()).Lost).toBeTruthy();
+    expect((await lost.byTitle()).Lost[done]).toBe(true);
   },
 
   async 'the name of a removed field is not taken for a typed text if the field cannot be restored'({ tab, byBen }) {

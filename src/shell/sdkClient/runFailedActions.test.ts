@@ -25,6 +25,7 @@ interface Surroundings {
   dropOutcome?: string;
   errorCode?: string;
   errorDetails?: Partial<ActionErrorDetails>;
+  existingListId?: number;
   /** The message of a toast that is already shown. */
   shownMessage?: string;
   whenLanguageIsReady?: Promise<true>;
@@ -75,6 +76,9 @@ function start(surroundings: Surroundings = {}) {
         updateUserSettings: command('updateUserSettings'),
       },
       TavrinConfirmService: { getConfirmDialog: makeDialog },
+      ListModelService: {
+        getList: (id: number) => (id === surroundings.existingListId ? $q.resolve({ id }) : $q.reject({ code: NOT_FOUND.code })),
+      },
       TavrinLanguageService: { isReady: async () => surroundings.whenLanguageIsReady },
       tavrinIsInsideElectron: surroundings.isInDesktopShell ?? false,
       tavrinIsOnMobile: isOnPhone,
@@ -202,6 +206,17 @@ test.each([
   await settle();
   expect([dialogs, toasts.map(({ message }) => message)]).toEqual([[], messages]);
   expect(calls.at(-1)).toEqual(['dropAction', { uuid: 'a' }]);
+});
+
+test('a change of a list that the user has lost is discarded without a question, unless the list still exists', async () => {
+  const errorDetails = { code: NOT_FOUND.code, translateId: 'TICK' };
+  const { setQueue, failed, dialogs, calls } = start({ errorDetails, existingListId: 8 });
+  setQueue([failed('a', { identifiers: { listId: 7 } }), failed('b', { identifiers: { listId: 8 } })]);
+  await settle();
+  expect([dialogs.length, calls.at(-1)]).toEqual([0, ['dropAction', { uuid: 'a' }]]);
+  setQueue([failed('b', { identifiers: { listId: 8 } })]);
+  await settle();
+  expect(dialogs).toHaveLength(1);
 });
 
 test.each([

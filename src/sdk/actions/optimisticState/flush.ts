@@ -420,7 +420,7 @@ export function makeFlush(dependencies: Dependencies) {
     await fail(action, reported);
   }
 
-  /** If the whole list is gone, its page offers the texts itself. */
+  /** If the whole list is gone, its page offers the texts itself, and the user may get it back. */
   const hasList = ({ listId }: Identifiers): Promise<boolean> =>
     tavrinFetch.get(tavrinFetch.buildUrl('lists/:listAllId', { listAllId: listId })).then(
       () => true,
@@ -453,8 +453,7 @@ export function makeFlush(dependencies: Dependencies) {
       ({ action: name, identifiers, payload, formerValues }) =>
         getActionHandler(name).getWarningOfRefusal(inMemoryDb.getData(), identifiers, payload, error, formerValues) ?? [],
     );
-    let canWarn = warnings.length === members.length;
-    if (canWarn && warnings.some(({ text }) => text)) canWarn = await hasList(held.identifiers);
+    const canWarn = warnings.length === members.length && (await hasList(held.identifiers));
     if (wasCleared()) return;
     if (canWarn) {
       await discard(action, error);

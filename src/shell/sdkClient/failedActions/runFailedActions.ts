@@ -3,6 +3,7 @@ import { hasAllLines, offerToCopy } from '../../../binding/offerLostText';
 import { inject } from '../../../framework/injectables';
 import { runBlock } from '../../../framework/runBlocks';
 import { TavrinErrorCodes } from '../../../shared/errorCodes';
+import { errorOf } from '../../../shared/utils/errorOf';
 import type { DialogHandle, ToastOptions } from '../../../ui/contracts';
 import type { ActionErrorDetails, QueuedAction } from '../../contracts';
 import { whenTypingPauses } from '../typingPause';
@@ -29,6 +30,16 @@ runBlock(
     let dialog: DialogHandle | undefined;
     /** Counts errors instead of actions, because an action that was retried in another tab may have failed again. */
     let currentFailure = 0;
+
+    /** Changes of a lost list that have no text leave nothing to decide. */
+    const isListLost = async (listId: number) =>
+      $injector
+        .get('ListModelService')
+        .getList(listId)
+        .then(
+          () => false,
+          (error) => errorOf(error)?.code === TavrinErrorCodes.NOT_FOUND.code,
+        );
 
     /** The changes that were waiting when the user learnt that the list refuses them. */
     let expected = new Set<string>();
@@ -75,6 +86,9 @@ runBlock(
         else tellRefusal($injector.get('getTranslatedErrorMessage')({ ...details, serverSideErrorMessage: undefined }));
         return void (await $injector.get('discardAction')(uuid));
       }
+      if (isGone && identifiers.listId && (await isListLost(identifiers.listId as number)))
+        return void (await $injector.get('discardAction')(uuid));
+      if (!isCurrent()) return;
       const canCopyInDialog =
         isFinal && typedText !== '' && !isLongText(typedText) && $injector.get('getTranslatedErrorMessage')(details).includes(typedText);
       const opened = $injector.get('ActionFailedDialog')(details, {
