@@ -86,11 +86,14 @@ test('a user who loses access to a list sees its name, and an open dialog keeps 
   await expect(page.getByRole('alertdialog', { name: '“Boxes” is archived' })).toContainText('The whole workspace is archived. Restore it');
 });
 
-test('undocked details of an entry, a date and the search for a new member close when their list is lost', async ({ page, service }) => {
+test('undocked details of an entry, a menu, a date and the search for a new member close when their list is lost', async ({
+  page,
+  service,
+}) => {
   const [ada, ben] = [await signUp(service), await signUp(service)];
   await signIn(page, ben);
   const home = new URL('/', page.url()).href;
-  for (const place of ['date', 'entry', 'members']) {
+  for (const place of ['date', 'menu', 'entry', 'members']) {
     const list = await makeList(ada, { name: place, titles: ['Nails'] });
     await makeField(ada, list, 'When', 'Date');
     await shareList(ada, list, ben);
@@ -98,6 +101,9 @@ test('undocked details of an entry, a date and the search for a new member close
     if (place === 'date') {
       await titles(page).click();
       await field(page, 'When').locator('.tavrin-ui-list__row').click();
+    } else if (place === 'menu') {
+      await titles(page).click();
+      await details(page).getByTitle('More').first().click();
     } else if (place === 'entry') {
       await titles(page).click();
       await details(page).getByTitle('Undock').click();

@@ -8,13 +8,15 @@ import { closeDialogs } from './closeDialogs';
 
 afterEach(() => document.body.replaceChildren());
 
-test('closes the dialogs about the lost list and the pages above them, and returns what was typed', async () => {
+test('closes menus, dialogs about the lost list and the pages above them, and returns what was typed', async () => {
   const kit = dialogKit();
   draw(kit.injector, '<tavrin-ui-dockable-dialogs-container dock-mode="innerRight"></tavrin-ui-dockable-dialogs-container>');
   const form = { isForm: true, template: '<input autocomplete="new-password"><input>' };
-  const [, lost, docked] = [
+  const [, menu, lost, docked] = [
     kit.open({ title: 'other list', listId: 8 }),
-    kit.open({ ...form, listId: 7, containerKey: 'lost' }),
+    kit.open({ mode: 'dropdown', toggleElement: document.body }),
+    // answers of a form
+    kit.open({ ...form, listId: 7, containerKey: 'lost', isOfState: true }),
     kit.open({ mode: 'overlay', listId: 7, dockableAs: 'filter', alwaysDocked: true }),
   ];
   const type = async (text: string) => {
@@ -31,6 +33,6 @@ test('closes the dialogs about the lost list and the pages above them, and retur
   const closing = closeDialogs(kit.injector, 7);
   await kit.closed();
   expect(await closing).toEqual(['below', 'above']);
-  expect([lost, above, docked].map(({ outcome }) => outcome.reason)).toEqual(['list lost', 'list lost', undefined]);
+  expect([menu, lost, above, docked].map(({ outcome }) => outcome.reason)).toEqual([...Array(3).fill('list lost'), undefined]);
   expect(kit.boxes()).toHaveLength(2);
 });
