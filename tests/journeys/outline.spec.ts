@@ -648,6 +648,27 @@ test('if the right to edit ends during an edit, the user is told which text was 
   expect(await page.evaluate(() => Object.keys(localStorage).filter((key) => key.startsWith('tavrin-text-draft')))).toEqual([]);
 });
 
+test('if the right to edit has ended while the user was away, the typed text is offered until it was copied', async ({ page, service }) => {
+  const [ada, ben] = [await signUp(service, 'Ada'), await signUp(service, 'Ben')];
+  const notebook = await makeNotebook(ada);
+  const path = await notebook.addPage('Harbour', ['one', 'two']);
+  const access = await shareList(ada, notebook, ben);
+  await page.goto((await openEdition(page, service, ben, 'quillory')) + path);
+  await row(page, 'two').click();
+  await write(page, '{End} or three');
+  const readDrafts = () => page.evaluate(() => JSON.stringify(localStorage));
+  await expect.poll(readDrafts).toContain('two or three');
+  const url = page.url();
+  await page.goto('about:blank');
+  await ask(ada, 'PUT', `lists/${notebook.id}/accesses/${access.uuid}`, { roleId: 'readOnlyListUser' });
+  const offer = page.locator('.tavrin-ui-toast', { hasText: 'two or three' });
+  await page.goto(url);
+  await expect(offer.getByRole('button', { name: 'Copy' })).toBeVisible();
+  await page.reload();
+  await offer.getByTitle('OK').click();
+  await expect.poll(readDrafts).not.toContain('two or three');
+});
+
 test('if the access ends while a table is open, its changed cells can be copied, and no second message follows', async ({
   page,
   service,

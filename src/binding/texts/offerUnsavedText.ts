@@ -7,11 +7,16 @@ import { onScopeEnd } from '../screen';
  * Shows text that can no longer be saved, so that the user can copy it. `name` is the record or dialog where it was typed. Returns whether
  * there was any.
  */
-export function offerUnsavedText($injector: Injector, name: string, texts: readonly string[]): boolean {
+export function offerUnsavedText(
+  $injector: Injector,
+  name: string,
+  texts: readonly string[],
+  further?: { onClose: () => unknown },
+): boolean {
   const text = texts.filter((typed) => typed.trim()).join('\n');
   // a sign-out ends all rights as well, and the next user must not see the text
   if (!text || !$injector.get('AuthenticationService').isAuthenticated()) return false;
-  offerLostText($injector, $injector.get('$translate').instant('TEXT_CANNOT_BE_SAVED', { name }), text);
+  offerLostText($injector, $injector.get('$translate').instant('TEXT_CANNOT_BE_SAVED', { name }), text, further);
   return true;
 }
 

@@ -24,9 +24,8 @@ export function offerDraftsWithoutRight($injector: Injector, scope: angular.ISco
       if (notebook.mayEdit()) return;
       for (const key of TextDrafts.getKeys()) {
         const text = key.endsWith(entryValueKey(element, 'text')) && TextDrafts.get(key)?.text;
-        if (!text) continue;
-        TextDrafts.remove(key);
-        offerUnsavedText($injector, shorten(text), [text]);
+        // the page may end again before the user has copied the text
+        if (text) offerUnsavedText($injector, shorten(text), [text], { onClose: () => TextDrafts.remove(key) });
       }
     }),
   );
