@@ -297,11 +297,17 @@ test('answers from before the page was closed do not replace what another link f
   const ada = await signUp(service);
   const list = await makeList(ada);
   const customer = await makeField(ada, list, 'Customer', 'Textfield');
-  const controls = [control('textInput', 'Task', await primaryField(ada, list)), control('textInput', 'Customer', customer)];
+  const urgent = await makeField(ada, list, 'Urgent', 'Checkbox');
+  const controls = [
+    control('textInput', 'Task', await primaryField(ada, list)),
+    control('textInput', 'Customer', customer),
+    control('checkboxInput', 'Urgent', urgent, { defaultValue: true }),
+  ];
   const form = await makeForm(ada, list, { pages: [{ key: 'one', title: 'New task', controls }] });
   const pathFor = (name: string) =>
-    `${form.publicPath}&entryDefaults=${encodeURIComponent(JSON.stringify({ [`${customer.uuid}_text`]: name }))}`;
+    `${form.publicPath}&entryDefaults=${encodeURIComponent(JSON.stringify({ [`${customer.uuid}_text`]: name, [`${urgent.uuid}_checked`]: false }))}`;
   await openAs(page, ada, pathFor('Harbour'));
+  await sheet(page).getByRole('switch').click();
   await input(page, 'Task').fill('Paint the doors');
   await expect.poll(() => page.evaluate(() => JSON.stringify(localStorage))).toContain('Paint the doors');
   await page.close();
@@ -309,6 +315,7 @@ test('answers from before the page was closed do not replace what another link f
   await later.goto(pathFor('Museum'));
   await expect(input(later, 'Task')).toHaveValue('Paint the doors');
   await expect(input(later, 'Customer')).toHaveValue('Museum');
+  await expect(sheet(later).getByRole('switch')).not.toBeChecked();
 });
 
 test('a member adds entries through a form, with references, people, new labels and duplicates, and can cancel', async ({

@@ -1,3 +1,4 @@
+import { omit } from 'lodash-es';
 import type { ObservableValue as Observable, ReadOnlyObservableValue } from '../../binding/contracts';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, onScopeEnd } from '../../binding/screen';
@@ -85,8 +86,9 @@ export function makePageState($injector: Injector, scope: angular.IScope, option
   const { signal } = listeners;
   window.addEventListener('pagehide', cache.flush, { signal });
   window.addEventListener('input', cache.noteInput, { capture: true, signal });
+  const answeredKeys = new Set(Object.keys(restored));
   const prefilled = { ...entryDefaults, ...entryOverwrites };
-  const writeAnswers = (entry: ResultEntry) => cache.write(withoutPrefilled(entry, prefilled));
+  const writeAnswers = (entry: ResultEntry) => cache.write(withoutPrefilled(entry, omit(prefilled, ...answeredKeys)));
   onScopeEnd(scope, resultEntry$.onChange(writeAnswers), cache.flush, () => listeners.abort());
 
   const { captcha = captchaOptions.tavrin.key } = options;
@@ -94,7 +96,7 @@ export function makePageState($injector: Injector, scope: angular.IScope, option
   const captchaKind$ = ObservableValue<CaptchaKind | null>(isUnavailable ? captchaOptions.tavrin.key : captcha);
   const { none, tavrin } = captchaOptions;
   const memory: FillingMemory = {
-    answeredKeys: new Set(Object.keys(restored)),
+    answeredKeys,
     createdEntries: new Map(),
     updatedElements: new Map(),
     heldFiles$: ObservableValue<Readonly<Record<string, string>>>({}),
