@@ -11,12 +11,12 @@ export function offerUnsavedText(
   $injector: Injector,
   name: string,
   texts: readonly string[],
-  further?: { onClose: () => unknown },
+  { titleId = 'TEXT_CANNOT_BE_SAVED', ...further }: { titleId?: string; onClose?: () => unknown } = {},
 ): boolean {
   const text = texts.filter((typed) => typed.trim()).join('\n');
   // a sign-out ends all rights as well, and the next user must not see the text
   if (!text || !$injector.get('AuthenticationService').isAuthenticated()) return false;
-  offerLostText($injector, $injector.get('$translate').instant('TEXT_CANNOT_BE_SAVED', { name }), text, further);
+  offerLostText($injector, $injector.get('$translate').instant(titleId, { name }), text, further);
   return true;
 }
 

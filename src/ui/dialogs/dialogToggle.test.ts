@@ -309,3 +309,27 @@ test('an inline dialog that replaces another one with the same key is shown', as
   await settle();
   expect(element.find('.tavrin-ui-dialog').text()).toContain('page');
 });
+
+test.each([
+  ['TEXT_CANNOT_BE_SAVED', 'the right to use it may have ended', undefined],
+  ['TEXT_OF_ENDED_PAGE', 'the user is leaving', {}],
+])('offers the text of a form whose button is removed: %s, because %s', async (title, _, transition) => {
+  const create = vi.fn();
+  const isThere$ = ObservableValue(true);
+  const { service, click, boxes, digest } = start(
+    '<div><button tav-if="isThere$" tavrin-ui-dialog-toggle="getForm()" mode="modal"></button></div>',
+    { isThere$, getForm: () => service.createDialog({ isForm: true, template: '<input>' }) },
+    {
+      $state: { transition },
+      AuthenticationService: { isAuthenticated: () => true },
+      ToastService: { toasts$: ObservableValue([]), create },
+    },
+  );
+  await click('button');
+  const input = boxes().find('input')[0] as HTMLInputElement;
+  input.focus();
+  input.value = 'Harbour';
+  isThere$.setValue(false);
+  digest();
+  await vi.waitFor(() => expect(create).toHaveBeenCalledWith(expect.objectContaining({ title, message: 'Harbour' })));
+});

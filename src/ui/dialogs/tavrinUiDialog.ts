@@ -84,11 +84,14 @@ module('tavrin.ui').directive(
           reasons: reasonsToClose,
           hasRoomForMasterAndDetails: TavrinUiDialogService.isThereEnoughSpaceForMasterAndDetails,
           readTypedTexts: ({ id }, fields) => readTypedTexts(box[0].querySelector(`[dialog-id="${id}"]`), fields),
-          offerTexts: ({ title }, texts) =>
+          offerTexts({ title = '' }, texts) {
+            // if the user leaves, the page with the button may close before its dialog
+            const titleId = $injector.get('$state').transition ? 'TEXT_OF_ENDED_PAGE' : undefined;
             void import('../../binding/texts/offerUnsavedText').then(
-              ({ offerUnsavedText }) => offerUnsavedText($injector, title ?? '', texts),
+              ({ offerUnsavedText }) => offerUnsavedText($injector, title, texts, { titleId }),
               console.warn,
-            ),
+            );
+          },
           slideTo,
           digest: () => inDigest($scope, () => {}),
           leave: (pages, reason) => void leave(pages, reason),
