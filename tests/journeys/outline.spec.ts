@@ -522,15 +522,26 @@ test('typed text is not lost by a click, an input method or a colleague who dele
 
 test('typed text stays in its page if a colleague deletes the block and then its parent', async ({ page, service }) => {
   const { user, notebook } = await openPage(page, service, ['one', 'two', '  three']);
-  await row(page, 'three').click();
-  await write(page, '{End} and');
-  for (const text of ['three', 'two']) {
+  async function removeAsColleague(text: string) {
     const uuid = await row(page, text).getAttribute('outline-list-entry-uuid');
     await ask(inEdition(user, 'quillory'), 'DELETE', `lists/${notebook.id}/entries/${uuid}`);
     await expect(main(page).locator(`[outline-list-entry-uuid="${uuid}"]`)).toHaveCount(0);
+  }
+  await row(page, 'three').click();
+  await write(page, '{End} and');
+  for (const text of ['three', 'two']) {
+    await removeAsColleague(text);
     await write(page, ' more');
   }
   await expectRows(page, ['one', 'three and more more']);
+
+  // an edit that has changed nothing does not bring a removed block back
+  await row(page, 'one').click();
+  await row(page, 'three').click();
+  await expect(editor(page)).toHaveText('three and more more');
+  await removeAsColleague('three');
+  await expectRows(page, ['one']);
+  await expect.poll(notebook.read).toEqual(['Harbour', '  one']);
 });
 
 test('links in an edited text follow a renamed page, and undo restores a title that Escape has reset', async ({ page, service }) => {

@@ -110,7 +110,10 @@ export function makeInlineEdits({ $injector, scope, element, blocks, rows, focus
       onEnd(title: string) {
         current = undefined;
         ending.abort();
-        if ((blockText.isChanged() || uuid === movedUuid) && !entries.find(uuid)) {
+        const wasMoved = uuid === movedUuid;
+        // the next edit of this block begins with its stored text
+        if (wasMoved) movedUuid = undefined;
+        if ((blockText.isChanged() || wasMoved) && !entries.find(uuid)) {
           blockText.discard();
           continueInNewPage((!isPage && left?.typed) || title, isPage, left?.caret);
         } else if (isPage && !title) void blockText.endUntitled();
