@@ -1,6 +1,6 @@
 import type { Locator, Page } from '@playwright/test';
 import { expectAccessible } from '../fixtures/accessibility';
-import { topDialog } from '../fixtures/dialogs';
+import { row, topDialog } from '../fixtures/dialogs';
 import { expect, test } from '../fixtures/journey';
 import { makeEntry, makeField, makeList, shareList } from '../fixtures/lists';
 import { details, field, openAs, phone, signIn, titles } from '../fixtures/screens';
@@ -71,6 +71,24 @@ test('mentions arrive as badge, toast and e-mail, can be read in the popup, and 
   await bell(page).click();
   await rows.filter({ hasText: 'which colour' }).getByTitle('Open').click();
   await expect(toasts(page).filter({ hasText: 'does not exist' })).toBeVisible();
+});
+
+test('the text of a form that closes with a click on a toast can be copied', async ({ page, service }) => {
+  const [ada, bob] = [await signUp(service), await signUp(service, 'Bob')];
+  const [own, shared] = [await makeList(ada), await makeList(bob, { name: 'Boats' })];
+  const entry = await makeEntry(bob, shared, 'Paint');
+  await shareList(bob, shared, ada);
+  await openAs(page, ada, own.path);
+  await page.getByRole('button', { name: 'List settings' }).click();
+  await row(page, 'Fields').click();
+  await row(page, 'Add a field').click();
+  await page.getByRole('dialog', { name: 'New field' }).getByLabel('Name').fill('Length at the waterline');
+
+  const { username } = await ask(ada, 'GET', 'users/me');
+  await ask(bob, 'POST', `users/me/lists/${shared.id}/entries/${entry.id}/activities`, { message: `@${username} which colour?` });
+  await toasts(page).getByText('which colour?').click();
+  await expect(details(page)).toBeVisible();
+  await expect(toasts(page).filter({ hasText: 'You had not saved this yet' })).toContainText('Length at the waterline');
 });
 
 test('an assignment is announced in every tab, and reading it in one tab clears the others', async ({ page, context, service }) => {

@@ -17,7 +17,7 @@ export function kitInjector(provide: NonNullable<Options['provide']> = {}, more:
       tavrinIsInsideAnIframe: false,
       TavrinMobileHapticFeedbackService: { isSupported: () => false },
       TavrinFileService: { shouldPastedTextBeIgnored: () => false },
-      TextDrafts: { whenTabsAreKnown: Promise.resolve(), get: () => null, set: () => {} },
+      TextDrafts: { whenTabsAreKnown: Promise.resolve(), getKeys: () => [], get: () => null, set: () => {} },
       ...provide,
     },
   });

@@ -1,3 +1,4 @@
+import { difference } from 'lodash-es';
 import type { ReadOnlyObservableValue } from '../../../binding/contracts';
 import { offerLostText } from '../../../binding/offerLostText';
 import { withoutSecrets } from '../../../binding/texts/secretFields';
@@ -20,6 +21,21 @@ export function findUnsavedTexts(
     .filter(({ controller }) => !controller.isLeaving() && !controller.submitInProgressDialogIds$.getValue().length)
     .flatMap(({ controller }) => controller.getTypedTexts(fields))
     .filter((text) => !text.split('\n').every(isKept));
+}
+
+/**
+ * Offers what was typed into forms that the next change of the page closes. Call this before a change that starts outside of them, such as
+ * by a click on a toast.
+ */
+export function offerTextsOfClosedForms($injector: Injector) {
+  const { openDialogContainers$ } = $injector.get('TavrinUiDialogService');
+  const findTexts = () => findUnsavedTexts($injector, openDialogContainers$, withoutSecrets);
+  const typed = findTexts();
+  const offer = () => {
+    const text = difference(typed, findTexts()).join('\n');
+    if (text) offerLostText($injector, $injector.get('$translate').instant('TEXT_OF_ENDED_PAGE'), text);
+  };
+  if (typed.length > 0) setTimeout(() => $injector.get('TavrinUrlService').runAfterCurrentStateTransition(offer));
 }
 
 /**

@@ -4,6 +4,7 @@ import { setCoveredBottom } from '../../../binding/utils/coveredBottom';
 import { inject } from '../../../framework/injectables';
 import { module } from '../../../framework/modules';
 import type { Toast } from '../../contracts';
+import { offerTextsOfClosedForms } from '../../dialogs/browserBack/unsavedTexts';
 
 /** The stack of toasts. There is only one on the page. */
 module('tavrin.ui.toasts').directive(
@@ -13,10 +14,12 @@ module('tavrin.ui.toasts').directive(
     replace: true,
     scope: true,
     templateUrl: '/templates/tavrinUi/tavrinUiToasts',
-    controller: inject(['$element', '$scope', '$state'], ($element, $scope, $state) => {
+    controller: inject(['$element', '$injector', '$scope', '$state'], ($element, $injector, $scope, $state) => {
       const isExpanded$ = ObservableValue(false);
       const observer = new ResizeObserver(([{ target }]) => setCoveredBottom((target as HTMLElement).offsetHeight));
       observer.observe($element[0]);
+      // toasts are above open forms, and many of them open another page
+      $element[0].addEventListener('click', () => offerTextsOfClosedForms($injector), { capture: true });
       onScopeEnd(
         $scope,
         () => observer.disconnect(),

@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { startAttempt } from '../../../binding/failureToast';
+import { ObservableValue } from '../../../binding/observableValue';
 import { describedError } from '../../../shared/utils/errorOf';
 import { draw, kitInjector, wait } from '../../testing/kit';
 import '../scrollpane';
@@ -7,7 +8,11 @@ import './index';
 
 const events = { didCursorMoveDuringLastClick: vi.fn(() => false) };
 const setUp = () => {
-  const injector = kitInjector({ TavrinGlobalEventService: events, $state: { go: vi.fn() } });
+  const injector = kitInjector({
+    TavrinGlobalEventService: events,
+    $state: { go: vi.fn() },
+    TavrinUiDialogService: { openDialogContainers$: ObservableValue([]) },
+  });
   return { injector, service: injector.get('ToastService') };
 };
 beforeEach(() => events.didCursorMoveDuringLastClick.mockReturnValue(false));
