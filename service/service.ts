@@ -1,6 +1,7 @@
 import type { IncomingHttpHeaders, IncomingMessage, ServerResponse } from 'node:http';
 import { unescape as decodeLeniently } from 'node:querystring';
 import type { Duplex } from 'node:stream';
+import { pick } from 'lodash-es';
 import { openPage } from './access/publicLinks';
 import type { Holder } from './access/rights';
 import { cookieOf, identify } from './auth/identify';
@@ -17,6 +18,7 @@ import { handleOnce } from './http/idempotency';
 import { parseJson, toJsonBytes } from './http/json';
 import { limitRequests } from './http/limits';
 import { isOwnHost } from './http/ownHost';
+import { record } from './http/parameters';
 import { Reply } from './http/replies';
 import { admit, type Given, type Match, makeRouter, type Route, runRoute } from './http/route';
 import { makeSockets } from './http/sockets';
@@ -135,12 +137,12 @@ export function makeService({ folder, clientFile, indexHtml, withTestSwitches = 
     const match = url.pathname === '/' ? null : findRoute(method, url.pathname);
     if (match) {
       const { takesForms } = match.route;
-      const body = await readBody(request, { takesForms, isKnown: () => isKnown(request, match) });
+      const { body, file } = await readBody(request, { takesForms, isKnown: () => isKnown(request, match) });
       const given = {
         query: queryOf(url),
-        formerValues: formerValuesOf(request),
         unchangedSince: request.headers['tavrin-unchanged-since'],
-        ...body,
+        file,
+        ...withFormerValues(request, body),
       };
       return runWhenRead(request, response, match, given);
     }
@@ -190,11 +192,16 @@ export function makeService({ folder, clientFile, indexHtml, withTestSwitches = 
 }
 export type Service = ReturnType<typeof makeService>;
 
-/** Returns the values that the client saw when it made the change, sent as JSON in a header. */
-function formerValuesOf({ headers }: IncomingMessage): unknown {
+/**
+ * Returns the body, and the values that the client saw when it made the change. They are sent as JSON in a header, or together with the
+ * body if they are too long for that.
+ */
+function withFormerValues({ headers }: IncomingMessage, body: unknown): Pick<Given, 'body' | 'formerValues'> {
   const text = headers['tavrin-former-values'];
-  if (!text) return undefined;
-  return parseJson(decodeLeniently(String(text)), () => failure('BAD_REQUEST', 'The header "tavrin-former-values" cannot be read.'));
+  if (!text) return { body };
+  if (text === 'body') return pick(record(body, 'body'), ['body', 'formerValues']);
+  const malformed = () => failure('BAD_REQUEST', 'The header "tavrin-former-values" cannot be read.');
+  return { body, formerValues: parseJson(decodeLeniently(String(text)), malformed) };
 }
 
 /** Converts repeated keys to arrays. */

@@ -197,15 +197,6 @@ export function isOverwrittenByLaterAction(params: InQueue): boolean {
   return Boolean(findLaterTwins(params)?.some((later) => !isHeldByOpenTransaction(later) && overwrites(later)));
 }
 
-/** Proxies refuse longer headers. Longer values are sent without the former ones, so they replace the changes of others. */
-const LONGEST_HEADER = 60_000;
-
-/** Builds the header for requests that write whole lists: see `getFormerValues`. */
-export function formerValuesHeaders(formerValues: Record<string, unknown> | undefined) {
-  const text = formerValues && encodeURIComponent(JSON.stringify(formerValues));
-  return { 'tavrin-former-values': text && text.length <= LONGEST_HEADER ? text : undefined };
-}
-
 /** The error message of every action that uploads the `file` of its payload. */
 export const getErrorMessageForFileUpload = (_data: StateTree, _identifiers: Identifiers, payload: { file?: File } | undefined) => ({
   translateId: 'STORE.ERROR_MESSAGES.UPLOAD_FILE_FAILED',

@@ -864,24 +864,32 @@ const stories: Record<string, (world: World) => Promise<void>> = {
 
   async 'two users keep their changes of different options, settings and links'({ tab, list, fern, view, byBen }) {
     const { Labels, Files } = list.byName;
-    const renameOption = (index: number, name: string) => {
-      const options: object[] = Labels.elementData.predefinedCategories;
-      return { elementData: { ...Labels.elementData, predefinedCategories: options.with(index, { ...options[index], name }) } };
+    // too many for a header
+    const predefinedCategories = Array.from({ length: 300 }, (_, number) => ({ name: `No. ${number}` }));
+    const added = await byBen('POST', 'elements', [{ name: 'Many', elementcategory: 6, elementData: { predefinedCategories } }]);
+    const Many = added.find(({ name }: any) => name === 'Many');
+    await tab.synchronize();
+    const renameOption = ({ elementData }: any, index: number, name: string) => {
+      const options: object[] = elementData.predefinedCategories;
+      return { elementData: { ...elementData, predefinedCategories: options.with(index, { ...options[index], name }) } };
     };
     const files = ['ada', 'ben'].map((fileName) => ({ fileName, provider: 'link', fileUrl: `https://example.com/${fileName}` }));
     const [own, others] = await byBen('POST', `elements/${Files.uuid}/fileLinks`, { files });
     await tab.setOnline(false);
-    await tab.dispatch('UPDATE_LIST_ELEMENT', Labels.uuid, renameOption(0, 'Ada'));
+    for (const field of [Labels, Many]) await tab.dispatch('UPDATE_LIST_ELEMENT', field.uuid, renameOption(field, 0, 'Ada'));
     await tab.dispatch('UPDATE_LIST_VIEW', view.uuid, { settings: { ...view.settings, zoom: 2 } });
     await tab.dispatch('ADD_FILES_TO_LIST_ENTRY', fern.uuid, { files: [own], elementUuid: Files.uuid });
-    await byBen('PUT', `elements/${Labels.uuid}`, renameOption(1, 'Ben'));
+    for (const field of [Labels, Many]) await byBen('PUT', `elements/${field.uuid}`, renameOption(field, 1, 'Ben'));
     await ask(ada, 'PUT', `${list.path}/views/${view.uuid}`, { settings: { ...view.settings, color: 'blue' } });
     await byBen('PUT', `entries/${fern.uuid}`, { [`${Files.uuid}_files`]: [others.id] });
     await tab.setOnline(true);
     await tab.whenSent();
 
     const { elementsPerList, viewsPerList, entriesPerList } = tab.data();
-    expect(elementsPerList[list.id][Labels.uuid].elementData.predefinedCategories).toMatchObject([{ name: 'Ada' }, { name: 'Ben' }]);
+    for (const { uuid } of [Labels, Many]) {
+      const options = elementsPerList[list.id][uuid].elementData.predefinedCategories;
+      expect(options?.slice(0, 2)).toMatchObject([{ name: 'Ada' }, { name: 'Ben' }]);
+    }
     expect(viewsPerList[list.id][view.uuid].settings).toEqual({ zoom: 2, color: 'blue' });
     expect(entriesPerList[list.id][fern.uuid]).toMatchObject({ [`${Files.uuid}_files`]: [own.id, others.id] });
   },

@@ -24,6 +24,9 @@ interface Options {
 /** Headers that must only be sent to our own server. */
 const secretHeaders = ['authorization', 'tavrin-spark-id'];
 
+/** Proxies refuse longer headers. */
+const LONGEST_HEADER = 60_000;
+
 const { description, descriptionTranslateId } = TavrinErrorCodes.NOT_AVAILABLE_OFFLINE;
 /** Tells the user why a request got no response. There is no code, because errors with a code come from the server. */
 const noResponse = { description, descriptionId: descriptionTranslateId };
@@ -84,14 +87,23 @@ export function makeTavrinFetch(options: Options): TavrinFetch {
   const fetch = (urlOrConfig: string | (FetchOptions & { url: string }), config?: FetchOptions) =>
     send(typeof urlOrConfig === 'string' ? { ...config, url: urlOrConfig } : urlOrConfig);
 
-  const withJson = (method: string) => (url: string, data?: unknown, config?: FetchOptions) =>
-    send({
-      ...config,
-      url,
-      method,
-      body: JSON.stringify(data),
-      headers: { ...lowerCased(config?.headers), 'content-type': 'application/json;charset=UTF-8' } as Record<string, string>,
-    });
+  const withJson =
+    (method: string) =>
+    (url: string, data?: unknown, { formerValues, headers, ...config }: FetchOptions = {}) => {
+      const former = formerValues && encodeURIComponent(JSON.stringify(formerValues));
+      const isInBody = former !== undefined && former.length > LONGEST_HEADER;
+      return send({
+        ...config,
+        url,
+        method,
+        body: JSON.stringify(isInBody ? { body: data, formerValues } : data),
+        headers: {
+          ...lowerCased(headers),
+          'tavrin-former-values': isInBody ? 'body' : former,
+          'content-type': 'application/json;charset=UTF-8',
+        } as Record<string, string>,
+      });
+    };
 
   return Object.assign(fetch, {
     get: (url: string, config?: FetchOptions) => send({ ...config, url, method: 'get' }),

@@ -6,6 +6,8 @@ export interface FetchOptions {
   body?: unknown;
   headers?: Record<string, string | undefined>;
   query?: Record<string, unknown>;
+  /** The values on which a change was based, so that the server can keep what others have changed. */
+  formerValues?: Record<string, unknown>;
   [option: string]: unknown;
 }
 

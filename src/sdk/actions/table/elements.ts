@@ -11,7 +11,6 @@ import {
   actionWith,
   asShown,
   type FamilyTools,
-  formerValuesHeaders,
   heldRecord,
   isOverwrittenByLaterAction,
   isThereAnotherActionOfTheSameTypeWithTheSameIdentifiers,
@@ -111,8 +110,8 @@ export default ({ resourceHandlers, tavrinFetch, tavrinFetchPreventSockets, ...t
         return elementData ? changeToSend({ elementData: omit(elementData, 'childListElements') }) : {};
       },
       async save(_data, identifiers, payload, _updatePayload, { formerValues }) {
-        const headers = formerValuesHeaders(formerValues);
-        return findIn(await tavrinFetch.put(urlOf('elements/:elementAllId', identifiers), changeToSend(payload), { headers }), identifiers);
+        const url = urlOf('elements/:elementAllId', identifiers);
+        return findIn(await tavrinFetch.put(url, changeToSend(payload), { formerValues }), identifiers);
       },
       getErrorMessage(data, identifiers, payload, error) {
         const name = LIST_ELEMENT.get(data, identifiers)?.name ?? payload.name;

@@ -3,7 +3,7 @@ import type { FileRecord, Uuid } from '../../../shared/records';
 import { shorten } from '../../../shared/utils/text';
 import { typed } from '../../../shared/utils/validateParameters';
 import type { ActionDefinitions, EntryIdentifiers, StateTree } from '../../types';
-import { action, type FamilyTools, formerValuesHeaders, getErrorMessageForFileUpload } from '../actionHandler';
+import { action, type FamilyTools, getErrorMessageForFileUpload } from '../actionHandler';
 import { type Entry, toValues, withValues } from '../entryRoutines/derivedKeys';
 import { makeEntryRoutines } from '../entryRoutines/makeEntryRoutines';
 
@@ -62,7 +62,7 @@ export default (tools: FamilyTools) => {
           present,
           files.map(({ id }) => id),
         );
-        return tavrinFetch.put(urlOf(identifiers), { [key]: present }, { headers: formerValuesHeaders({ [key]: former }) });
+        return tavrinFetch.put(urlOf(identifiers), { [key]: present }, { formerValues: { [key]: former } });
       },
       getErrorMessage(data, { listId, uuid }) {
         const entry = findEntry(data, listId, uuid);

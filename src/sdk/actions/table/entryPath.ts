@@ -4,7 +4,7 @@ import { subentryPathToDepth } from '../../../shared/utils/entries/subentryPaths
 import { shorten } from '../../../shared/utils/text';
 import { hasAllId } from '../../hasAllId';
 import type { ActionDefinitions, EntryIdentifiers, StateTree } from '../../types';
-import { action, type FamilyTools, formerValuesHeaders, isHeldByOpenTransaction, payloadValues } from '../actionHandler';
+import { action, type FamilyTools, isHeldByOpenTransaction, payloadValues } from '../actionHandler';
 import { warnOfDroppedMove } from '../droppedMove';
 import { type Entry, withValues } from '../entryRoutines/derivedKeys';
 import { makeEntryRoutines } from '../entryRoutines/makeEntryRoutines';
@@ -190,7 +190,7 @@ export default (tools: FamilyTools) => {
         // if the list is not available offline, the other changed entries arrive by push
         const client = isListAvailableOffline(data, { id: listId }) ? tavrinFetchPreventSockets : tavrinFetch;
         const url = client.buildUrl('lists/:listAllId/entries/:entryAllId/path', { listAllId: listId, entryAllId: uuid });
-        return (await client.put<{ entries?: ListEntry[] }>(url, payload, { headers: formerValuesHeaders(formerValues) }))?.entries ?? [];
+        return (await client.put<{ entries?: ListEntry[] }>(url, payload, { formerValues }))?.entries ?? [];
       },
       updateInMemoryDb: ({ inMemoryDb, identifiers: { listId }, resource }) =>
         routines.updateInMemoryDbWithMultipleEntriesAndEvaluateSubentryPaths({

@@ -1,7 +1,7 @@
 import { difference, groupBy, isEmpty, isPlainObject, mapValues, pick, pickBy } from 'lodash-es';
 import { textTypes } from '../../../shared/constants/texts';
 import { moment } from '../../../shared/dateTime';
-import type { EntryChange, ListElement, ListEntry, TransactionResponse, Uuid } from '../../../shared/records';
+import type { EntryChange, ListElement, ListEntry, Uuid } from '../../../shared/records';
 import { shorten } from '../../../shared/utils/text';
 import { htmlToLines } from '../../../shared/utils/texts/htmlToLines';
 import { textsIn } from '../../../shared/utils/texts/textsIn';
@@ -15,7 +15,7 @@ import type {
   StateTree,
   WorkerError,
 } from '../../types';
-import { actionWith, type FamilyTools, formerValuesHeaders } from '../actionHandler';
+import { actionWith, type FamilyTools } from '../actionHandler';
 import { type Entry, getMinimalEntryForReferencesSort, splitValueKey, type Values, withValues } from '../entryRoutines/derivedKeys';
 import { makeEntryRoutines } from '../entryRoutines/makeEntryRoutines';
 import { withoutReference } from '../entryRoutines/mirrorReferences';
@@ -171,22 +171,6 @@ export default (tools: FamilyTools) => {
     return Object.fromEntries(keys.filter(isAdjusted).map((key) => [key, entry?.[key] ?? null]));
   }
 
-  /** Texts can be too long for a header. In a transaction, the former values are part of the body. */
-  async function saveWithLongFormerValues(identifiers: EntryIdentifiers, payload: Values, formerValues: object): Promise<EntryChange> {
-    const actions = [{ action: 'UPDATE_LIST_ENTRY', identifiers, payload, formerValues }];
-    const response = await tavrinFetch.post<TransactionResponse>('actions', { actions });
-    const changed = response.entriesPerList?.[identifiers.listId];
-    const isThis = ({ uuid }: ListEntry) => uuid === identifiers.uuid;
-    const { textsOfBoth, withheldUuids } = response;
-    const loadEntry = () => (withheldUuids ? null : tavrinFetch.get<ListEntry>(urlOf(identifiers)));
-    return {
-      entry: changed?.find(isThis) ?? (await loadEntry()),
-      entries: changed ? changed.filter((entry) => !isThis(entry)) : null,
-      textsOfBoth,
-      withheldUuids,
-    };
-  }
-
   return {
     UPDATE_LIST_ENTRY: actionWith<Values>()({
       resource: 'LIST_ENTRY',
@@ -251,11 +235,8 @@ export default (tools: FamilyTools) => {
         return data;
       },
       getFormerValues: findFormerValues,
-      save(_data, identifiers, payload, _updatePayload, { formerValues }) {
-        const headers = formerValuesHeaders(formerValues);
-        if (formerValues && !headers['tavrin-former-values']) return saveWithLongFormerValues(identifiers, payload, formerValues);
-        return tavrinFetch.put<EntryChange>(urlOf(identifiers), payload, { query: { include: 'entries' }, headers });
-      },
+      save: (_data, identifiers, payload, _updatePayload, { formerValues }) =>
+        tavrinFetch.put<EntryChange>(urlOf(identifiers), payload, { query: { include: 'entries' }, formerValues }),
       updateInMemoryDb({ inMemoryDb, identifiers: { listId }, payload, resource: { entry, entries } }) {
         const listEntries = [entry, ...(entries ?? [])];
         const data = inMemoryDb.getData();
@@ -306,7 +287,7 @@ export default (tools: FamilyTools) => {
       },
       getFormerValues: (data, { listId, uuid }) => ({ checklists: findEntry(data, listId, uuid)?.checklists ?? [] }),
       save: (_data, identifiers, checklists, _updatePayload, { formerValues }) =>
-        tavrinFetch.put(urlOf(identifiers, '/checklists'), { checklists }, { headers: formerValuesHeaders(formerValues) }),
+        tavrinFetch.put(urlOf(identifiers, '/checklists'), { checklists }, { formerValues }),
       getUndoAction(data, identifiers, checklists) {
         const entry = findEntry(data, identifiers.listId, identifiers.uuid);
         if (!entry) throw new Error(`The entry ${identifiers.uuid} is not cached.`);

@@ -8,7 +8,7 @@ import { now } from '../../../shared/utils/now';
 import { typed } from '../../../shared/utils/validateParameters';
 import type { UncheckedPayloads } from '../../contracts/actionPayloads';
 import type { ActionDefinitions, IdentifiersOf } from '../../types';
-import { action, actionWith, type FamilyTools, formerValuesHeaders, heldRecord } from '../actionHandler';
+import { action, actionWith, type FamilyTools, heldRecord } from '../actionHandler';
 import { presentValuesAndSettingsOf, withChangedSettings } from '../changes';
 import { warnsOfDeletedRecord } from '../typedTexts';
 
@@ -49,7 +49,7 @@ export default ({ resourceHandlers, tavrinFetch, isListCached }: FamilyTools) =>
       },
       save: (_data, identifiers, payload, _updatePayload, { formerValues }) =>
         tavrinFetch.put(urlOf('lists/:listAllId', identifiers), pick(payload, changeableKeysOfLists), {
-          headers: formerValuesHeaders(formerValues),
+          formerValues,
         }),
       ...warnsOfDeletedRecord,
       getUndoAction: (data, identifiers, payload) => ({

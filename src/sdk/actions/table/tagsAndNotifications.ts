@@ -3,7 +3,7 @@ import type { MinimalNotification, TagAssignment, UserTag } from '../../../share
 import { typed } from '../../../shared/utils/validateParameters';
 import type { UncheckedPayloads } from '../../contracts/actionPayloads';
 import type { ActionDefinition, ActionDefinitions, Identifiers, StateTree } from '../../types';
-import { action, actionWith, type FamilyTools, formerValuesHeaders, heldRecord } from '../actionHandler';
+import { action, actionWith, type FamilyTools, heldRecord } from '../actionHandler';
 import { changedFirst } from '../changes';
 
 const number = { type: 'number' } as const;
@@ -97,8 +97,7 @@ export default ({ resourceHandlers, tavrinFetch }: FamilyTools) => {
       resource: 'USER_TAGS',
       publishType: 'CHANGED',
       getFormerValues: (data) => ({ tags: USER_TAGS.get(data, {}) ?? [] }),
-      save: (_data, _identifiers, tags, _updatePayload, { formerValues }) =>
-        tavrinFetch.put('/users/me/tags', { tags }, { headers: formerValuesHeaders(formerValues) }),
+      save: (_data, _identifiers, tags, _updatePayload, { formerValues }) => tavrinFetch.put('/users/me/tags', { tags }, { formerValues }),
     }),
 
     ASSIGN_USER_TAG: action({

@@ -6,7 +6,7 @@ import { reduceSettings } from '../../../shared/utils/entries/mergeChanges';
 import { now } from '../../../shared/utils/now';
 import type { UncheckedPayloads } from '../../contracts/actionPayloads';
 import type { ActionDefinition, ActionDefinitions, Identifiers, ResourceHandler } from '../../types';
-import { action, actionWith, type FamilyTools, formerValuesHeaders, heldRecord, isOverwrittenByLaterAction } from '../actionHandler';
+import { action, actionWith, type FamilyTools, heldRecord, isOverwrittenByLaterAction } from '../actionHandler';
 import { presentValuesOf } from '../changes';
 import { warnsOfDeletedRecord } from '../typedTexts';
 
@@ -87,9 +87,9 @@ export default ({ resourceHandlers, tavrinFetch, ...tools }: FamilyTools) => {
       save(_data, identifiers, payload, _updatePayload, { formerValues }) {
         const [former, mine] = [formerValues?.settings, payload.settings] as (Record<string, unknown> | undefined)[];
         const reduced = former && mine && reduceSettings(former, mine);
-        const headers = formerValuesHeaders(reduced && { settings: reduced.former });
-        const isMerged = reduced && headers['tavrin-former-values'];
-        return tavrinFetch.put(urlOf(identifiers), isMerged ? { ...payload, settings: reduced.mine } : payload, { headers });
+        if (!reduced) return tavrinFetch.put(urlOf(identifiers), payload);
+        const change = { ...payload, settings: reduced.mine };
+        return tavrinFetch.put(urlOf(identifiers), change, { formerValues: { settings: reduced.former } });
       },
       ...warnsOfDeletedRecord,
     }) satisfies Partial<ActionDefinition<Identifiers, ViewChange>>;
@@ -291,7 +291,7 @@ export default ({ resourceHandlers, tavrinFetch, ...tools }: FamilyTools) => {
       optimistic: (data, identifiers, payload) =>
         LIST_FILTER.set(data, identifiers, { ...heldRecord(LIST_FILTER, data, identifiers), ...payload }),
       save: (_data, identifiers, payload, _updatePayload, { formerValues }) =>
-        tavrinFetch.put(urlOfList('filters/:filterAllId', identifiers), payload, { headers: formerValuesHeaders(formerValues) }),
+        tavrinFetch.put(urlOfList('filters/:filterAllId', identifiers), payload, { formerValues }),
       ...warnsOfDeletedRecord,
       getErrorMessage: (data, identifiers, payload) => ({
         translateId: 'STORE.ERROR_MESSAGES.UPDATE_LIST_FILTER_FAILED',

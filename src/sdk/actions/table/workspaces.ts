@@ -4,7 +4,7 @@ import { moveObjectInArrayInFrontOfAnchor } from '../../../shared/utils/arrays';
 import { now } from '../../../shared/utils/now';
 import { shorten } from '../../../shared/utils/text';
 import type { ActionDefinitions, IdentifiersOf } from '../../types';
-import { action, type FamilyTools, formerValuesHeaders, heldRecord } from '../actionHandler';
+import { action, type FamilyTools, heldRecord } from '../actionHandler';
 import { appearanceValidation, presentValuesAndSettingsOf, withChangedSettings } from '../changes';
 import { warnsOfDeletedRecord } from '../typedTexts';
 
@@ -77,7 +77,7 @@ export default ({ resourceHandlers, tavrinFetch, isWorkspaceCached }: FamilyTool
         );
       },
       save: (_data, identifiers, payload, _updatePayload, { formerValues }) =>
-        tavrinFetch.put(urlOf('workspaces/:workspaceAllId', identifiers), payload, { headers: formerValuesHeaders(formerValues) }),
+        tavrinFetch.put(urlOf('workspaces/:workspaceAllId', identifiers), payload, { formerValues }),
       ...warnsOfDeletedRecord,
       getUndoAction: (data, identifiers, payload) => ({
         action: 'UPDATE_WORKSPACE',
