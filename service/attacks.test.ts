@@ -108,11 +108,14 @@ describe('takeovers', () => {
     const bearer = { authorization: `Bearer ${token}` };
     return { id: user.id, token, request: (method, path, body, headers) => visitor.request(method, path, body, { ...bearer, ...headers }) };
   };
-  const resetPassword = async (email: string, newPassword: string) => {
-    await ask(visitor, 'POST', 'auth/passwordreset/init', { email });
+  const finishReset = async (email: string, newPassword: string) => {
     const [userShortId, hash] = (await mailedLink(service, email, '/passwordreset/finish/')).pathname.split('/').slice(3);
     await ask(visitor, 'PUT', 'auth/passwordreset/finish', { userShortId, hash, newPassword, newPasswordConfirmation: newPassword });
     return signInAs(email, newPassword);
+  };
+  const resetPassword = async (email: string, newPassword: string) => {
+    await ask(visitor, 'POST', 'auth/passwordreset/init', { email });
+    return finishReset(email, newPassword);
   };
   const statusWithKey = async (key: string) =>
     (await request(service.url, 'GET', '/api/v1/users/me', undefined, { 'tavrin-api-key': key })).status;
@@ -195,6 +198,28 @@ describe('takeovers', () => {
     await confirmEmail(service, other, vic);
     expect((await ask(claimant, 'GET', 'users/me')).emails).toEqual([]);
     expect(await codeOf(visitor, 'POST', 'auth/login', { emailOrUsername: other, password: 'Mallory-1843' })).toBe('A9');
+  });
+
+  it('a claimant cannot keep the account by confirming another address before its owner opens the link for a new password', async () => {
+    const [email, other] = [`${uuid()}@corp.example`, `${uuid()}@evil.example`];
+    await registerAs('Mallory', email);
+    const mallory = await signInAs(email, 'Mallory-1843');
+    await ask(mallory, 'POST', 'users/me/emails', { email: other, password: 'Mallory-1843' });
+    await ask(visitor, 'POST', 'auth/passwordreset/init', { email });
+    await confirmEmail(service, other, mallory);
+    // a link to the claimant's own address does not confirm the claimed one
+    const own = await resetPassword(other, 'Mallory-1844');
+    expect((await ask(own, 'GET', 'users/me')).emails).toMatchObject([{ email, isVerified: false }, { email: other }]);
+
+    await registerAs('Mallory', `second-${email}`);
+    const second = await signInAs(`second-${email}`, 'Mallory-1843');
+    await ask(second, 'POST', 'users/me/emails', { email: `second-${other}`, password: 'Mallory-1843' });
+    await ask(visitor, 'POST', 'auth/passwordreset/init', { email: `second-${email}` });
+    await confirmEmail(service, `second-${other}`, second);
+    const vera = await finishReset(`second-${email}`, 'harbour-2027');
+    expect((await ask(vera, 'GET', 'users/me')).emails).toMatchObject([{ email: `second-${email}`, isVerified: true }]);
+    await ask(visitor, 'POST', 'auth/passwordreset/init', { email: `second-${other}` });
+    await expect(mailedLink(service, `second-${other}`, '/passwordreset/')).rejects.toThrow();
   });
 
   it('an organization manages only users who have agreed by e-mail', async () => {

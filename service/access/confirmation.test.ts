@@ -1,6 +1,6 @@
 import { afterAll, expect, it, vi } from 'vitest';
 import { confirmEmail, mailedLink, password, request, signUp, type TestUser } from '../../tests/fixtures/service';
-import { ask, makeList, startWith, uuid } from '../testing';
+import { ask, makeList, meet, startWith, uuid } from '../testing';
 
 const [service, ada, eve] = await startWith('Ada', 'Eve');
 afterAll(() => service.close());
@@ -193,4 +193,39 @@ it('of two links for a new password, the later one names the account that has th
   for (const link of [used, forged]) expect(JSON.stringify(await read(link))).not.toContain(username);
   const { status } = await request(service.url, 'POST', '/api/v1/auth/login', { emailOrUsername: email, password: newPassword });
   expect(status).toBe(200);
+});
+
+it('a new password before the confirmation takes nothing from the organizations of others, and no organization from the user', async () => {
+  const [email, max] = [`${uuid()}@example.com`, await signUp(service, 'Max')];
+  const { cleo } = await claim(email);
+  const organizationOf = async (user: TestUser) => (await ask(user, 'GET', 'users/me')).organizationId;
+  const [company, own] = [await organizationOf(ada), await organizationOf(cleo)];
+  const makeTeam = async (user: TestUser, organizationId: number, member: TestUser) => {
+    const { id } = await ask(user, 'POST', 'workspaces', { name: 'Team', organizationId });
+    await ask(user, 'POST', `workspaces/${id}/accesses`, { userUUID: await meet(user, member), roleId: 'workspaceUser' });
+    return `workspaces/${id}`;
+  };
+  const ownTeam = await makeTeam(cleo, own, max);
+  await ask(cleo, 'POST', `organizations/${own}/members`, { userId: max.id });
+  const teamOfMax = await makeTeam(max, own, ada);
+  await makeTeam(cleo, own, ada);
+  await ask(ada, 'POST', `organizations/${company}/members`, { userId: cleo.id });
+  const inCompany = await makeTeam(cleo, company, max);
+
+  await request(service.url, 'POST', '/api/v1/auth/passwordreset/init', { email });
+  const [userShortId, hash] = (await mailedLink(service, email, '/passwordreset/finish/')).pathname.split('/').slice(3);
+  const passwords = { newPassword: 'another engine 1844', newPasswordConfirmation: 'another engine 1844' };
+  await request(service.url, 'PUT', '/api/v1/auth/passwordreset/finish', { userShortId, hash, ...passwords });
+  const { body } = await request(service.url, 'POST', '/api/v1/auth/login', { emailOrUsername: email, password: passwords.newPassword });
+  const owner = { authorization: `Bearer ${body.token}` };
+
+  const statusOf = async (path: string) => (await max.request('GET', `/api/v1/${path}`)).status;
+  expect([await statusOf(inCompany), await statusOf(teamOfMax), await statusOf(ownTeam)]).toEqual([200, 200, 404]);
+  expect(await ask(max, 'GET', inCompany)).toMatchObject({ organizationId: company });
+  expect(body.user.organizationId).not.toBe(own);
+  const roles = await request(service.url, 'GET', `/api/v1/organizations/${own}/accesses`, undefined, owner);
+  expect(roles.body.accesses.filter(({ userId }: any) => userId)).toMatchObject([
+    { userId: cleo.id, roleId: 'organizationOwner' },
+    { userId: max.id, roleId: 'organizationUser' },
+  ]);
 });

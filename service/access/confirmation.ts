@@ -1,13 +1,4 @@
-import {
-  deleteUser,
-  devices,
-  endKeys,
-  givePrivateOrganization,
-  hasConfirmedEmail,
-  isOwnSession,
-  lostClaims,
-  primaryEmailOf,
-} from '../auth/accounts';
+import { deleteUser, devices, endKeys, givePrivateOrganization, hasConfirmedEmail, isOwnSession, lostClaims } from '../auth/accounts';
 import { hasSignedUpHere } from '../auth/signUpCookie';
 import { forgetTwoFactor } from '../auth/twoFactor';
 import { stopAutomationsOfMoved } from '../automations/movedLists';
@@ -19,10 +10,11 @@ import { found } from '../http/errors';
 import { syncMe } from '../http/pushes';
 import { changeList } from '../lists/lists';
 import { webhooks } from '../lists/webhooks';
+import { memberIdsOfOrganization } from './groups';
 import { handOverMemberships, isManaged, removeMember } from './organizations';
 import { announcePerson } from './renamedPeople';
 import { handOverAccesses, type Shared, takeAccess } from './sharing';
-import { handOverOrganizations, moveListsOfOthers } from './succession';
+import { moveListsOfOthers } from './succession';
 
 /** Finds the address to which a link was mailed. The link may be one of several, and another one may have been used. */
 export const findMailedAddress = (emailAllId: string) =>
@@ -67,36 +59,41 @@ export function confirmEmail({ id, email, userId }: StoredEmail): void {
 }
 
 /**
- * Secures an account whose password was replaced through a mail before its address was confirmed. Somebody else may have signed up
- * with the address. This removes every way into the account and its data except the new password.
+ * Secures an account whose password was replaced through a mail to an address that the account had not confirmed. Somebody else may have
+ * signed up with the address. This removes every way into the account and its data except the new password.
  */
-export function settleOwner(user: StoredUser): void {
-  const primary = primaryEmailOf(user.id);
-  if (!primary || hasConfirmedEmail(user.id)) return;
+export function settleOwner(user: StoredUser, mailed: StoredEmail): void {
+  if (mailed.isVerified) return;
   endKeys(user.id);
-  for (const { id } of emails.where({ userId: user.id })) if (id !== primary.id) emails.remove(id);
+  for (const { id } of emails.where({ userId: user.id })) if (id !== mailed.id) emails.remove(id);
+  emails.update(mailed.id, { isPrimary: true });
   for (const { id } of devices.where({ userId: user.id })) devices.remove(id);
   users.update(user.id, { providers: [] });
   forgetTwoFactor(user.id);
   leaveOwnOrganization(user);
-  confirmEmail(primary);
+  confirmEmail(mailed);
 }
 
-/** Single sign-on, provisioning and administrators give access to a whole organization. So the user gets a new one. */
+/**
+ * Single sign-on, provisioning and administrators give access to a whole organization. So the user gets a new one, with the workspaces of
+ * the former one. If that has other members, the user still owns it.
+ */
 function leaveOwnOrganization(user: StoredUser): void {
   const own = accesses.first({ userId: user.id, organizationId: user.organizationId });
   if (own?.roleId !== 'organizationOwner') return;
-  handOverOrganizations(user, { asksFirst: false });
-  accesses.update(own.id, { roleId: 'organizationUser' });
-  removeMember(own.organizationId!, user.id);
+  const formerId = own.organizationId!;
   const { organizationId } = givePrivateOrganization(user);
+  if (memberIdsOfOrganization(formerId).size === 1) {
+    accesses.update(own.id, { roleId: 'organizationUser' });
+    removeMember(formerId, user.id);
+  }
   // they act with the user's rights, so the user decides whether they go on
-  for (const { id, ownerId } of automations.where({ organizationId: own.organizationId! })) {
+  for (const { id, ownerId } of automations.where({ organizationId: formerId })) {
     if (ownerId === user.id) automations.update(id, { organizationId: organizationId!, active: false });
   }
 
   const owned = accesses.where({ userId: user.id }).flatMap(({ roleId, workspaceId }) => (roleId === 'workspaceOwner' ? workspaceId! : []));
-  for (const workspace of workspaces.where({ id: owned })) {
+  for (const workspace of workspaces.where({ id: owned, organizationId: formerId })) {
     moveListsOfOthers(workspace, user.id);
     workspaces.update(workspace.id, { organizationId });
     stopAutomationsOfMoved({ workspaceId: workspace.id });

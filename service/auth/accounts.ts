@@ -269,7 +269,7 @@ export function mailInvitation(emailId: number) {
 /** Mails the link with which a member of an organization sets the first password, and agrees to be managed by it. */
 export function mailMembership(user: StoredUser, { id, name }: Pick<StoredOrganization, 'id' | 'name'>) {
   const { email } = found(primaryEmailOf(user.id));
-  const path = `/organization-invite/${user.shortId}/${passwordLinkHash(user)}`;
+  const path = `/organization-invite/${user.shortId}/${passwordLinkHash(user, email)}`;
   const consequence =
     user.organizationId === id
       ? ` You then agree that "${name}" manages your account: it can change your name, take over your workspaces and delete the account.`
@@ -302,16 +302,16 @@ export function mailPasswordLinks(address: string) {
   const invited = isClaimed(address) ? undefined : users.get(findRecipient(address)?.userId);
   if (invited) mailInvitationAgain(invited);
   const records = claimsTo(address).filter(({ userId, isPrimary, isVerified }) => isVerified || (isPrimary && !hasConfirmedEmail(userId)));
-  for (const { email, userId } of records) {
+  for (const { email, userId, isVerified } of records) {
     const user = found(users.get(userId));
     const made = moment.utc(user.created_at).format('D MMMM YYYY [at] HH:mm [(UTC)]');
     const which = records.length > 1 ? ` for the account "${user.username}" of ${user.fullname}, created on ${made}` : '';
     // see `settleOwner`
-    const consequence = hasConfirmedEmail(userId)
+    const consequence = isVerified
       ? ''
-      : ' Nobody has confirmed this address yet. So all devices are signed out, and nobody else keeps access to workspaces of the account.';
+      : " Nobody has confirmed this address yet. So all devices are signed out, and nobody else keeps access to workspaces in the account's own organization.";
     const text = `Open the link to choose a new password${which}. It works once, for one day.${consequence}`;
-    sendMail(email, 'Reset your password', text, `/passwordreset/finish/${user.shortId}/${passwordLinkHash(user)}`);
+    sendMail(email, 'Reset your password', text, `/passwordreset/finish/${user.shortId}/${passwordLinkHash(user, email)}`);
   }
 }
 
@@ -321,25 +321,26 @@ export function demandVerification({ email, invitedBy, isVerified }: StoredEmail
 }
 
 /** The values that a password link signs. The link works once, and proves ownership of the e-mail address that it was sent to. */
-const passwordLinkParts = ({ id, passwordHash }: StoredUser, time: number, email = primaryEmailOf(id)?.email) =>
-  ['password', id, time, passwordHash ?? '', email ?? ''] as const;
-function passwordLinkHash(user: StoredUser, time = Date.now()) {
-  return `${time}.${sign(...passwordLinkParts(user, time))}`;
+const passwordLinkParts = ({ id, passwordHash }: StoredUser, time: number, email: string) =>
+  ['password', id, time, passwordHash ?? '', email] as const;
+function passwordLinkHash(user: StoredUser, email: string, time = Date.now()) {
+  return `${time}.${sign(...passwordLinkParts(user, time, email))}`;
 }
 
-/** Returns the user of a password link. Throws if the link is invalid or too old. */
-export function demandPasswordLink(userShortId: string, hash: string): StoredUser {
+/** Returns the user of a password link, and the e-mail address that it was sent to. Throws if the link is invalid or too old. */
+export function demandPasswordLink(userShortId: string, hash: string): { user: StoredUser; email: StoredEmail } {
   const user = users.first({ shortId: userShortId });
   const time = Number(hash.split('.')[0]);
-  const isFor = (email?: string) => user && isSigned(hash.split('.')[1] ?? '', ...passwordLinkParts(user, time, email));
-  const present = user && !isFor() ? lostClaims.where({ userId: user.id }).flatMap(({ emailId }) => emails.get(emailId) ?? []) : [];
-  const lost = present.find(({ email }) => isFor(email));
-  if (!user || !(lost || isFor())) throw failure('HASH_INVALID');
+  const isFor = ({ email }: StoredEmail) => isSigned(hash.split('.')[1] ?? '', ...passwordLinkParts(user!, time, email));
+  const email = user && emails.where({ userId: user.id }).find(isFor);
+  const present = user && !email ? lostClaims.where({ userId: user.id }).flatMap(({ emailId }) => emails.get(emailId) ?? []) : [];
+  const lost = present.find(isFor);
+  if (!user || !(lost || email)) throw failure('HASH_INVALID');
   // with the first password, an invited person accepts the invitation
   if (Date.now() - time > (user.registered_at ? DAY : INVITATION_TIME)) throw failure('TIMESTAMP_INVALID');
   // Links were mailed to several accounts of the address, and another one was used. The reader owns the address, so may know which.
   if (lost) throw describedFailure('HASH_INVALID', 'ERRORS.ADDRESS_OF_OTHER_ACCOUNT', { username: found(users.get(lost.userId)).username });
-  return user;
+  return { user, email: email! };
 }
 
 type Permission = 'canUsersChangeTheirEmails' | 'canUsersChangeTheirNames' | 'canUsersChangeTheirUsernames' | 'canUsersDeleteThemselves';

@@ -25,7 +25,6 @@ import {
   normalizeEmail,
   openSession,
   organizationThatInvited,
-  primaryEmailOf,
   setPassword,
 } from '../auth/accounts';
 import { demandCaptcha, makeCaptcha } from '../auth/captcha';
@@ -284,35 +283,36 @@ export default [
   }),
 
   route('GET /api/v1/auth/passwordreset/:userShortId/:hash', 'public', {
-    handle: ({ params }) => ({ username: demandPasswordLink(params.userShortId, params.hash).username }),
+    handle: ({ params }) => ({ username: demandPasswordLink(params.userShortId, params.hash).user.username }),
   }),
   route('PUT /api/v1/auth/passwordreset/finish', 'public', {
     body: { userShortId: text, hash: text, ...newPassword },
     handle({ body }) {
-      const user = demandPasswordLink(body.userShortId, body.hash);
+      const { user, email } = demandPasswordLink(body.userShortId, body.hash);
       demandSame(body);
       setPassword(user.id, body.newPassword);
-      settleOwner(user);
+      settleOwner(user, email);
     },
   }),
 
   route('GET /api/v1/organization-invites/:userShortId/:hash', 'public', {
     handle({ params }) {
-      const user = demandPasswordLink(params.userShortId, params.hash);
+      const {
+        user,
+        email: { email },
+      } = demandPasswordLink(params.userShortId, params.hash);
       const organization = found(organizationThatInvited(user));
-      const email = primaryEmailOf(user.id)?.email;
-      const hasAccount = email !== undefined && isClaimed(email);
-      return { email, name: organization.name, isManaged: user.organizationId === organization.id, hasAccount };
+      return { email, name: organization.name, isManaged: user.organizationId === organization.id, hasAccount: isClaimed(email) };
     },
   }),
   route('POST /api/v1/organization-invites/confirm', 'public', {
     body: { hash: text, password: optional(text), userShortId: text },
     handle({ body, user: reader }) {
-      const user = demandPasswordLink(body.userShortId, body.hash);
+      const { user, email } = demandPasswordLink(body.userShortId, body.hash);
       if (user.registered_at) throw failure('HASH_INVALID');
       if (reader) {
         // accepted with the reader's own account, if it was signed up with the same address
-        const claim = findClaimOfReader(primaryEmailOf(user.id)?.email ?? '');
+        const claim = findClaimOfReader(email.email);
         if (!claim) throw failure('FORBIDDEN', 'Sign in to the account of this address.');
         confirmEmail(claim);
         return { email: claim.email };
@@ -321,9 +321,8 @@ export default [
       setPassword(user.id, body.password);
       users.update(user.id, { registered_at: now() });
       if (user.organizationId) syncOrganization(user.organizationId);
-      const email = primaryEmailOf(user.id);
-      if (email) confirmEmail(email);
-      return { email: email?.email };
+      confirmEmail(email);
+      return { email: email.email };
     },
   }),
 

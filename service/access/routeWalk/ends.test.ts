@@ -11,7 +11,7 @@ import {
 } from '../../../tests/fixtures/service';
 import { openDatabase } from '../../db/database';
 import { accesses as storedAccesses, users } from '../../db/tables';
-import { ask, makeVisitor, meet, publish } from '../../testing';
+import { ask, makeList, makeVisitor, meet, publish } from '../../testing';
 import type { allowed } from './allowed';
 import { bearer, HELP, makeWalk } from './walk';
 import { authorizeClient, makeWorld, PRIVATE, SHARED, upload, WITHHELD, WITHHELD_DAY, watchRecords } from './world';
@@ -47,6 +47,14 @@ async function visitPublished(service: TestService, world: World) {
 async function openByPassword(service: TestService, world: World) {
   const path = `/api/v1/auth/accesses/${world.accesses.password.id}/password`;
   return reading(service, world, bearer((await request(service.url, 'PUT', path, { password })).body.token));
+}
+
+async function resetPassword(service: TestService, email: string) {
+  await request(service.url, 'POST', '/api/v1/auth/passwordreset/init', { email });
+  const [userShortId, hash] = (await mailedLink(service, email, '/passwordreset')).pathname.split('/').slice(-2);
+  const newPassword = 'another engine 1844';
+  const body = { userShortId, hash, newPassword, newPasswordConfirmation: newPassword };
+  await request(service.url, 'PUT', '/api/v1/auth/passwordreset/finish', body);
 }
 
 /** For what takes time, or another server, to happen. */
@@ -132,6 +140,18 @@ const ends: Record<string, (service: TestService, world: World) => Promise<Forme
     await confirmEmail(service, email, listReader);
     return formerMember(claimant);
   },
+  async 'had signed up with the address of somebody who has chosen a new password since'(service, world) {
+    const { owner, list } = world;
+    const email = 'forgotten@example.com';
+    const claimant = await signUp(service, 'Mal', { email, isConfirmed: false });
+    const own = await makeList(claimant);
+    await ask(claimant, 'POST', `${own.path}/accesses`, { userUUID: await meet(claimant, owner), roleId: 'listAdmin' });
+    const { uuid: userUUID } = await ask(claimant, 'GET', 'users/me');
+    await ask(owner, 'POST', `${list.path}/accesses`, { userUUID, roleId: 'listAdmin' });
+    const headers = await reading(service, world, bearer(claimant.token));
+    await resetPassword(service, email);
+    return visitor(headers);
+  },
   async 'visits a list that is not published any more'(service, world) {
     const headers = await visitPublished(service, world);
     await ask(world.owner, 'PUT', `${world.list.path}/unpublish`);
@@ -175,11 +195,7 @@ const ends: Record<string, (service: TestService, world: World) => Promise<Forme
   },
   async 'was signed out by a new password'(service, { owner }) {
     const { emails } = await ask(owner, 'GET', 'users/me');
-    await request(service.url, 'POST', '/api/v1/auth/passwordreset/init', { email: emails[0].email });
-    const [userShortId, hash] = (await mailedLink(service, emails[0].email, '/passwordreset')).pathname.split('/').slice(-2);
-    const newPassword = 'another engine 1844';
-    const body = { userShortId, hash, newPassword, newPasswordConfirmation: newPassword };
-    await request(service.url, 'PUT', '/api/v1/auth/passwordreset/finish', body);
+    await resetPassword(service, emails[0].email);
     return visitor(bearer(owner.token));
   },
   async 'was deactivated by the organization'(service, world) {
