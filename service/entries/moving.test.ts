@@ -152,7 +152,7 @@ it('returns moved entries with their references and places, except those that so
   const titles = async (list: TestList) => Object.keys(await list.byTitle()).sort();
   const below = async () => (await from.byTitle()).Parent[`${from.byName.Below.uuid}_references`];
   const undo = (undone: string, stepUuid = uuid()) =>
-    ask(ada, 'PUT', `${from.path}/entries/steps/${undone}/undo`, { stepUuid }).then(({ keptCount }) => keptCount);
+    ask(ada, 'PUT', `${from.path}/entries/steps/${undone}/undo`, { stepUuid }).then(({ kept }) => kept?.count ?? 0);
 
   const [moved, redone] = [uuid(), uuid()];
   const listEntryUuids = [children[1].uuid, children[2].uuid];
@@ -192,7 +192,7 @@ it.each(['duplicated', 'copied to another list'])(
 
     const titles = async (list: TestList) => Object.keys(await list.byTitle()).sort();
     const undo = async (step: string, stepUuid: string) =>
-      (await ask(ada, 'PUT', `${from.path}/entries/steps/${step}/undo`, { stepUuid })).keptCount;
+      (await ask(ada, 'PUT', `${from.path}/entries/steps/${step}/undo`, { stepUuid })).kept?.count ?? 0;
     const originals = isDuplicate ? ['Build', 'Dig'] : [];
     expect([await undo(copied, undone), await titles(target)]).toEqual([1, [...originals, 'Build it'].sort()]);
     expect(await undo(undone, uuid())).toBe(0);
@@ -225,9 +225,12 @@ it('undoes a value that was set in many entries, keeps it in their histories, an
   await ask(ben, 'PUT', `${list.path}/entries/${entries[1].uuid}`, { [key]: [eve.id] });
   const undone = uuid();
   const owners = async () => Object.values(await list.byTitle()).map((entry) => entry[key]);
-  expect((await ask(ada, 'PUT', `${list.path}/entries/steps/${stepUuid}/undo`, { stepUuid: undone })).keptCount).toBe(1);
+  expect((await ask(ada, 'PUT', `${list.path}/entries/steps/${stepUuid}/undo`, { stepUuid: undone })).kept).toEqual({
+    count: 1,
+    listName: 'Things',
+  });
   expect(await owners()).toEqual([[ada.id], [eve.id], [ada.id]]);
-  expect((await ask(ada, 'PUT', `${list.path}/entries/steps/${undone}/undo`, { stepUuid: uuid() })).keptCount).toBe(0);
+  expect((await ask(ada, 'PUT', `${list.path}/entries/steps/${undone}/undo`, { stepUuid: uuid() })).kept).toBeUndefined();
   expect(await owners()).toEqual([[ben.id], [eve.id], [ben.id]]);
   expect(await noticesOf(ben)).toHaveLength(1);
 });

@@ -1,5 +1,5 @@
 import { isEqual, pick, sortBy } from 'lodash-es';
-import { CODES, type List, type ListElement, type Uuid } from '../../src/shared/records';
+import { CODES, type List, type ListElement, type UndoneStep, type Uuid } from '../../src/shared/records';
 import { entryValueKey } from '../../src/shared/utils/entries/entryValue';
 import { demand, type Grant } from '../access/rights';
 import { recordActivity, recordOneOfMany } from '../activity/activities';
@@ -254,13 +254,15 @@ function toggleCopies(list: List, { entryIds, areArchived }: Copies, stepUuid: U
   return entryIds.length - free.length;
 }
 
-/** Undoes a step of the caller. The undo is a step too, with its own uuid. Returns the number of entries that it had to spare. */
-export function undoStep(list: List, grant: Grant, undone: Uuid, stepUuid: Uuid): number {
+/** Undoes a step of the caller. The undo is a step too, with its own uuid. Returns how many entries it had to spare, and where. */
+export function undoStep(list: List, grant: Grant, undone: Uuid, stepUuid: Uuid): UndoneStep['kept'] {
   const step = found(steps.first({ uuid: undone, userId: caller().user?.id ?? 0 }));
+  const keptIn = (place: Pick<List, 'name'>, count: number) => (count ? { count, listName: place.name } : undefined);
   // entries that were moved back and forth are in either list, and copies may be in another one
-  if (step.exchange) return moveBack(found(lists.get(step.listId)), step.exchange, stepUuid);
-  if (step.copies) return toggleCopies(found(lists.get(step.listId)), step.copies, stepUuid);
+  const held = found(lists.get(step.listId));
+  if (step.exchange) return keptIn(found(lists.get(step.exchange.otherListId)), moveBack(held, step.exchange, stepUuid));
+  if (step.copies) return keptIn(held, toggleCopies(held, step.copies, stepUuid));
   if (!step.values || step.listId !== list.id) throw failure('NOT_FOUND');
   demand('updateListEntries', 'list', list.id);
-  return changeBack(list, grant, step.values, stepUuid);
+  return keptIn(list, changeBack(list, grant, step.values, stepUuid));
 }

@@ -1,5 +1,5 @@
 import { compact, unionBy, uniq } from 'lodash-es';
-import { CODES, type List } from '../../src/shared/records';
+import { CODES, type List, type UndoneStep } from '../../src/shared/records';
 import { entryValueKey } from '../../src/shared/utils/entries/entryValue';
 import { isLive, sortEntries } from '../../src/shared/utils/views/listData';
 import { demand, type Grant, refuseVisitors } from '../access/rights';
@@ -227,9 +227,9 @@ export default [
   }),
   route('PUT /api/v1/lists/:listAllId/entries/steps/:undoneUuid/undo', 'list: getListEntries', {
     body: { stepUuid: uuid },
-    handle({ list, grant, params, body }) {
-      const keptCount = undoStep(list, grant, uuid(params.undoneUuid, 'undoneUuid'), body.stepUuid);
-      return { entries: Object.values(touchedPerList()).flatMap((entries) => entries ?? []), keptCount };
+    handle({ list, grant, params, body }): UndoneStep {
+      const kept = undoStep(list, grant, uuid(params.undoneUuid, 'undoneUuid'), body.stepUuid);
+      return { entries: Object.values(touchedPerList()).flatMap((entries) => entries ?? []), ...(kept && { kept }) };
     },
   }),
 

@@ -161,6 +161,14 @@ export interface EntryChange {
   withheldUuids?: Uuid[];
 }
 
+/** The response to the undo of a step that the server remembers. */
+export interface UndoneStep {
+  /** All entries that the undo has changed, also in other lists. */
+  entries: ListEntry[];
+  /** Entries that the undo has spared, because somebody has changed them since the step. */
+  kept?: { count: number; listName: string };
+}
+
 export interface Totals {
   /** All live entries. */
   total: number;

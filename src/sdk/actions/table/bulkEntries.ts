@@ -1,7 +1,7 @@
 import { groupBy, omit, pick, pickBy, uniq } from 'lodash-es';
 import { v4 as createUuid } from 'uuid';
 import { listEntryReorderConfig } from '../../../shared/constants/lists';
-import type { ElementCategory, FilterTree, List, ListElement, ListEntry, Uuid } from '../../../shared/records';
+import type { ElementCategory, FilterTree, List, ListElement, ListEntry, UndoneStep, Uuid } from '../../../shared/records';
 import { copyDependencies } from '../../../shared/utils/entries/dependencies';
 import { entryValueKey, getEntryValue } from '../../../shared/utils/entries/entryValue';
 import { compareInManualOrder } from '../../../shared/utils/entries/manualOrder';
@@ -117,8 +117,6 @@ export default (tools: FamilyTools) => {
     identifiers: { listId },
     payload: { undoneUuid: step.stepUuid },
   });
-  /** Undone steps that had to spare entries which others have changed. */
-  const incomplete = new Set<Uuid>();
   const changeMessage = { getErrorMessage: () => ({ translateId: 'BULK_OPERATIONS.CHANGING_VALUES_FAILED' }) };
 
   /* -------------------------------------------------------------- other lists */
@@ -435,20 +433,21 @@ export default (tools: FamilyTools) => {
       resource: 'LIST_ENTRIES',
       publishType: 'CHANGED',
       payloadValidation: { undoneUuid: { type: 'string' }, stepUuid },
-      async save(_data, { listId }, payload) {
+      save(_data, { listId }, payload) {
         const url = urlOf(listId, 'entries/steps/:undoneUuid/undo', { undoneUuid: payload.undoneUuid });
-        const { entries, keptCount } = await tavrinFetch.put<{ entries: ListEntry[]; keptCount: number }>(url, pick(payload, 'stepUuid'));
-        if (keptCount) incomplete.add(payload.stepUuid);
-        return entries;
+        return tavrinFetch.put<UndoneStep>(url, pick(payload, 'stepUuid'));
       },
-      ...mergesEntries,
+      updateInMemoryDb: ({ inMemoryDb, resource }) => routines.updateEveryEntrySeperately({ listEntries: resource.entries, inMemoryDb }),
       publishServerResponseAndReturnResource({ data, serverResponse }) {
-        for (const [listId, entries] of Object.entries(groupBy(serverResponse, 'listId'))) {
+        for (const [listId, entries] of Object.entries(groupBy(serverResponse.entries, 'listId'))) {
           routines.publishEntriesAsShown(data, Number(listId), entries);
         }
         return serverResponse;
       },
-      getWarning: (_data, _identifiers, payload) => (incomplete.delete(payload.stepUuid) ? { type: 'NEWER_VALUES_WERE_KEPT' } : null),
+      getWarning(_data, _identifiers, _payload, response) {
+        const { count, listName } = (response as UndoneStep).kept ?? {};
+        return count ? { type: 'USED_ENTRIES_WERE_KEPT', displayString: listName, count } : null;
+      },
       getUndoAction: (_data, identifiers, payload) => undoStep(identifiers, payload),
       ...changeMessage,
     }),
