@@ -1,9 +1,9 @@
 import type { Access, AccessesResponse, AccessType, OrganizationGroup, OwnAccess } from '../../src/shared/records';
 import { roles } from '../../src/shared/roles';
 import { toUser } from '../auth/people';
-import { accesses, groups, lists, type StoredAccess, type StoredGroup, users, workspaces } from '../db/tables';
+import { accesses, groups, lists, restrictions, type StoredAccess, type StoredGroup, users, workspaces } from '../db/tables';
 import { caller } from '../http/caller';
-import { accessesOf, grantOf, type Holder, limitsHolder, memberIdsOf } from './rights';
+import { accessesOf, grantOf, groupIdsOf, type Holder, limitsHolder, memberIdsOf, seesAll } from './rights';
 
 /** The resource that an access belongs to. */
 export type Place = { listId: number } | { workspaceId: number } | { organizationId: number };
@@ -31,8 +31,12 @@ export function toOwnAccess(access: StoredAccess): OwnAccess {
   return { ...toAccess(access), resourceType, resourceId: resourceId! };
 }
 
-/** Returns one access for each resource: the holder's own, else that of the group whose role has the most rights. */
-export function effectiveAccesses({ userId, accessId }: Holder): OwnAccess[] {
+/**
+ * Returns one access for each resource: the holder's own, else that of the group whose role has the most rights. Clients derive the rights
+ * in a list from its workspace unless there is one for the list, so they get one where the workspace does not show all of it.
+ */
+export function effectiveAccesses(holder: Holder): OwnAccess[] {
+  const { userId, accessId } = holder;
   const opened = accesses.get(accessId);
   const held = [...(opened ? [opened] : []), ...(userId ? accessesOf(userId) : [])].map(toOwnAccess);
   const weight = (access: OwnAccess) => (access.userId ? Number.POSITIVE_INFINITY : roles[access.roleId].permissions.length);
@@ -41,6 +45,14 @@ export function effectiveAccesses({ userId, accessId }: Holder): OwnAccess[] {
     const key = `${access.resourceType} ${access.resourceId}`;
     const known = best.get(key);
     if (!known || weight(access) > weight(known)) best.set(key, access);
+  }
+  const hidden = userId ? [...restrictions.where({ userId }), ...restrictions.where({ groupId: groupIdsOf(userId) })] : [];
+  for (const { id, uuid, listId, created_at, updated_at } of hidden) {
+    const key = `LIST ${listId}`;
+    const grant = best.has(key) ? null : grantOf(holder, 'list', listId);
+    if (!grant?.roleId || grant.isPublic || seesAll(grant)) continue;
+    const { permissions: _, roleId, ...narrowed } = grant;
+    best.set(key, { ...toOwnAccess({ id, uuid, userId, listId, roleId, ...narrowed, created_at, updated_at }), isLimiting: true });
   }
   return [...best.values()];
 }

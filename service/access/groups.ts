@@ -5,8 +5,8 @@ import { accesses, groups, organizations, type StoredGroup, users } from '../db/
 import { describedFailure, failure, found } from '../http/errors';
 import { syncAccesses, syncOrganization } from '../http/pushes';
 import { toGroup } from './accesses';
-import { memberIdsOf } from './rights';
-import { keepLimits } from './sharing';
+import { keepHidden } from './restrictions';
+import { allMemberIdsOf, memberIdsOf } from './rights';
 
 const { activityTypes } = CODES;
 
@@ -53,10 +53,10 @@ export function findChangeableGroup(organizationId: number, id: string | number)
   return group;
 }
 
-/** Changes the members of a group, and notifies everybody whose rights may have changed. */
-function changeMembers(group: StoredGroup, changes: Partial<StoredGroup>): OrganizationGroup {
+/** Changes the members of a group, and notifies everybody whose rights may have changed. `leavers` may lose accesses by it. */
+function changeMembers(group: StoredGroup, changes: Partial<StoredGroup>, leavers: number[] = []): OrganizationGroup {
   const former = memberIdsOf(group.id);
-  const changed = keepLimits(former, () => groups.update(group.id, changes));
+  const changed = keepHidden(leavers, () => groups.update(group.id, changes));
   syncAccesses(...new Set([...former, ...memberIdsOf(group.id)]));
   syncOrganization(group.organizationId);
   return toGroup(changed);
@@ -75,7 +75,7 @@ export function addToGroup(group: StoredGroup, userId: number): OrganizationGrou
 export function takeFromGroup(group: StoredGroup, userId: number): OrganizationGroup {
   if (!group.userIds.includes(userId)) return toGroup(group);
   record('REMOVED_USER_FROM_GROUP', group, { userDisplayname: users.get(userId)?.fullname });
-  return changeMembers(group, { userIds: group.userIds.filter((id) => id !== userId) });
+  return changeMembers(group, { userIds: group.userIds.filter((id) => id !== userId) }, [userId]);
 }
 
 function holds(group: StoredGroup, wantedId: number): boolean {
@@ -94,12 +94,12 @@ export function addSubgroup(group: StoredGroup, subgroup: StoredGroup): Organiza
 export function takeSubgroup(group: StoredGroup, subgroupId: number): OrganizationGroup {
   if (!group.subgroupIds.includes(subgroupId)) return toGroup(group);
   record('REMOVED_SUBGROUP_FROM_GROUP', group, { subgroupName: groups.get(subgroupId)?.name });
-  return changeMembers(group, { subgroupIds: group.subgroupIds.filter((id) => id !== subgroupId) });
+  return changeMembers(group, { subgroupIds: group.subgroupIds.filter((id) => id !== subgroupId) }, allMemberIdsOf(subgroupId));
 }
 
 export function deleteGroup(group: StoredGroup): OrganizationGroup {
   const [response, members] = [toGroup(group), memberIdsOf(group.id)];
-  keepLimits(members, () => {
+  keepHidden(allMemberIdsOf(group.id), () => {
     for (const access of accesses.where({ groupId: group.id })) accesses.remove(access.id);
     for (const above of groupsOf(group.organizationId)) {
       if (above.subgroupIds.includes(group.id)) groups.update(above.id, { subgroupIds: above.subgroupIds.filter((id) => id !== group.id) });

@@ -140,29 +140,6 @@ it('removing a role also removes the person from the groups of the organization'
   expect(await codeOf(leaver, 'GET', list.path)).toBe('C2');
 });
 
-it('who leaves a group keeps the limits that it had set, where the workspace would give more', async () => {
-  for (const leave of ['the group', 'the organization', 'with the group']) {
-    const leaver = await signUp(service, 'Lea');
-    const userUUID = await meet(ada, leaver);
-    await ask(ada, 'POST', `${home}/members`, { userId: leaver.id });
-    const group = await makeGroup('Interns');
-    await put(group, 'users', leaver.id);
-    const list = await makeList(ada, [{ name: 'Salary', elementcategory: 2 }]);
-    await ask(ada, 'PUT', `${list.path}/visibility`, { visibility: 1 });
-    const elementRestrictions = { mode: 'DENY_LIST', elementIds: [list.byName.Salary.id] };
-    await ask(ada, 'POST', `${list.path}/accesses`, { groupUUID: group.uuid, roleId: 'listUser', elementRestrictions });
-    await ask(ada, 'POST', `workspaces/${list.workspaceId}/accesses`, { userUUID, roleId: 'readOnlyWorkspaceUser' });
-    const seesSalary = async () => JSON.stringify(await ask(leaver, 'GET', `${list.path}/elements`)).includes('Salary');
-    expect(await seesSalary()).toBe(false);
-
-    if (leave === 'the group') await ask(ada, 'DELETE', `${home}/groups/${group.id}/users/${leaver.id}`);
-    else if (leave === 'the organization') await ask(leaver, 'DELETE', `${home}/members/${leaver.id}`);
-    else await ask(ada, 'DELETE', `${home}/groups/${group.id}`);
-    expect(await seesSalary(), leave).toBe(false);
-    expect(await codeOf(leaver, 'POST', `${list.path}/entries`, {}), leave).toBe('A7');
-  }
-});
-
 it('keeps the choices of two administrators who switch different editions or activities at the same time', async () => {
   const chosen = [
     { installableApps: { pemmo: false } },

@@ -35,8 +35,9 @@ import { syncAccesses, syncMe, syncOrganization } from '../http/pushes';
 import { toAccess, toGroup } from './accesses';
 import { addToGroup, groupsOf, memberIdsOfOrganization, refreshGroupOfAll } from './groups';
 import { changePerson } from './renamedPeople';
-import { accessesOf, type Grant, grantOf, may, memberIdsOf } from './rights';
-import { keepLimits, type Shared, takeAccess } from './sharing';
+import { keepHidden } from './restrictions';
+import { accessesOf, type Grant, grantOf, limitsHolder, may, memberIdsOf } from './rights';
+import { type Shared, takeAccess } from './sharing';
 
 const { activityTypes } = CODES;
 
@@ -250,7 +251,7 @@ export function removeMember(organizationId: number, userId: number): void {
   const joined = groupsOf(organizationId).filter((group) => !group.isAllUsers && group.userIds.includes(userId));
   if (!access && !joined.length) throw failure('NOT_FOUND');
   const role = access && findRole(organizationId, access.id);
-  keepLimits([userId], () => {
+  keepHidden([userId], () => {
     for (const group of joined) groups.update(group.id, { userIds: group.userIds.filter((id) => id !== userId) });
     if (role) {
       accesses.remove(role.id);
@@ -284,19 +285,26 @@ export function handOverMemberships(invited: StoredUser, userId: number): void {
   }
 }
 
-/** Removes a user from all workspaces and lists of the organization, or only from those of one edition. */
+/**
+ * Removes a user from all workspaces and lists of the organization, or only from those of one edition. Who leaves them keeps the accesses
+ * that cannot be given up one by one either, because a group would give more.
+ */
 export function removeFromResources(organizationId: number, userId: number, appType?: AppType): void {
   const all = resourcesOf(organizationId);
   const isMeant = (place: { resourceTags: { appType: AppType }[] }) => !appType || isOfEdition(place, appType);
+  // workspaces come first, because what they give no longer counts for their lists
   const places: Shared[] = [
-    ...all.lists.filter(isMeant).map(({ id }) => ({ listId: id })),
     ...all.workspaces.filter(isMeant).map(({ id }) => ({ workspaceId: id })),
+    ...all.lists.filter(isMeant).map(({ id }) => ({ listId: id })),
   ];
-  for (const place of places) {
-    // it refuses to take an owner's access, and with it everything
-    const access = accesses.first({ ...place, userId });
-    if (access) takeAccess(place, access.id);
-  }
+  const isLeaving = userId === caller().user?.id;
+  keepHidden([userId], () => {
+    for (const place of places) {
+      // it refuses to take an owner's access, and with it everything
+      const access = accesses.first({ ...place, userId });
+      if (access && !(isLeaving && limitsHolder(access))) takeAccess(place, access.id);
+    }
+  });
   syncOrganization(organizationId, [userId]);
 }
 

@@ -1,8 +1,20 @@
-import { isEqual } from 'lodash-es';
+import { isEqual, sortBy } from 'lodash-es';
 import type { ElementRestrictions, EntryRestrictions, List, RoleId } from '../../src/shared/records';
 import { getVisitorPermissions, type Permission, roles } from '../../src/shared/roles';
 import { isAmong } from '../auth/ipAddresses';
-import { accesses, groups, lists, openedLinks, organizations, type StoredAccess, templates, users, workspaces } from '../db/tables';
+import {
+  accesses,
+  groups,
+  lists,
+  openedLinks,
+  organizations,
+  restrictions,
+  type StoredAccess,
+  type StoredRestriction,
+  templates,
+  users,
+  workspaces,
+} from '../db/tables';
 import { caller } from '../http/caller';
 import { describedFailure, failure } from '../http/errors';
 
@@ -56,7 +68,7 @@ export function groupIdsOf(userId: number, { mayReturn = false } = {}): number[]
   return [...ids];
 }
 
-const grant = ({ roleId, elementRestrictions, entryRestrictions }: StoredAccess): Grant => ({
+const grant = ({ roleId, elementRestrictions, entryRestrictions }: Omit<Grant, 'permissions'> & { roleId: RoleId }): Grant => ({
   roleId,
   permissions: roles[roleId].permissions,
   elementRestrictions,
@@ -68,11 +80,16 @@ function isOpen(access: StoredAccess | undefined) {
   return access != null && !(end && Date.parse(end) < Date.now());
 }
 
-/** The holder's own access comes first. Among those of groups and the one opened by a password, the role with the most rights counts. */
-function accessOf(holder: Holder, resource: Resource, id: number): Grant | null {
+/** The holder's own access alone counts. Without one, those of groups and the one opened by a password do, with the most rights first. */
+function accessesFor(holder: Holder, resource: Resource, id: number): StoredAccess[] {
   const own = holder.userId && accesses.first({ [`${resource}Id`]: id, userId: holder.userId });
-  return own ? grant(own) : otherAccessOf(holder, resource, id);
+  return own ? [own] : otherAccessesFor(holder, resource, id);
 }
+
+const strongest = ([access]: StoredAccess[]): Grant | null => (access ? grant(access) : null);
+
+/** Returns what an access to the resource itself gives, and not to what is around it. */
+export const directGrantOf = (holder: Holder, resource: Resource, id: number): Grant | null => strongest(accessesFor(holder, resource, id));
 
 /** What is archived stays there for its members, who may restore it, but not for visitors and links with a password. */
 function isArchived(resource: Resource, id: number): boolean {
@@ -81,13 +98,36 @@ function isArchived(resource: Resource, id: number): boolean {
   return Boolean(list?.deprecated_at || workspaces.get(list ? list.workspaceId : id)?.deprecated_at);
 }
 
-function otherAccessOf({ userId, accessId, mayReturn }: Holder, resource: Resource, id: number): Grant | null {
+function otherAccessesFor({ userId, accessId, mayReturn }: Holder, resource: Resource, id: number): StoredAccess[] {
   const column = `${resource}Id` as const;
   const opened = accesses.get(accessId);
   const byPassword = opened?.[column] === id && isOpen(opened) && !isArchived(resource, id) ? [opened] : [];
   const groupIds = userId ? groupIdsOf(userId, { mayReturn }) : [];
   const byGroups = groupIds.length ? accesses.where({ [column]: id, groupId: groupIds }) : [];
-  return [...byPassword, ...byGroups].map(grant).sort((one, other) => other.permissions.length - one.permissions.length)[0] ?? null;
+  return sortBy([...byPassword, ...byGroups], ({ roleId }) => -roles[roleId].permissions.length);
+}
+
+/** Whether nothing in the list is hidden from the holder. */
+export const seesAll = ({ permissions, elementRestrictions, entryRestrictions }: Grant): boolean =>
+  permissions.includes('getListEntries') && !elementRestrictions && !entryRestrictions;
+
+/** Who may share a list sees all of it, so these are the roles from which something can be hidden. */
+const restrictableRoles = ['listUser', 'listContributor', 'commentOnlyListUser', 'readOnlyListUser'] as const;
+
+function narrow(given: Grant, hidden: StoredRestriction | undefined): Grant {
+  const isGiven = (roleId: RoleId) => roles[roleId].permissions.every((permission) => given.permissions.includes(permission));
+  return hidden ? grant({ ...hidden, roleId: restrictableRoles.find(isGiven)! }) : given;
+}
+
+/** Returns what the workspace gives in one of its lists. If it does so through several groups, one that hides nothing comes first. */
+function workspaceGrantOf(holder: Holder, { id: listId, workspaceId, visibility }: List): Grant | null {
+  if (visibility !== 1) return null;
+  const { userId } = holder;
+  const own = userId ? restrictions.first({ listId, userId }) : undefined;
+  const given = accessesFor(holder, 'workspace', workspaceId).map((access) =>
+    narrow(grant(access), own ?? (access.groupId ? restrictions.first({ listId, groupId: access.groupId }) : undefined)),
+  );
+  return given.find(seesAll) ?? given[0] ?? null;
 }
 
 /** Everybody may look at the templates that the gallery offers. */
@@ -113,21 +153,19 @@ function publicGrantOf(holder: Holder, list: List): Grant | null {
 }
 
 function workOut(holder: Holder, resource: Resource, id: number): Grant | null {
-  const direct = accessOf(holder, resource, id);
+  const direct = directGrantOf(holder, resource, id);
   if (direct || resource === 'organization') return direct;
 
   if (resource === 'workspace') {
     // a user who can see a single list also sees the workspace around it, but nothing else in it
     const around = lists.where({ workspaceId: id, deprecated_at: null });
-    const holdsAList = around.some((list) => accessOf(holder, 'list', list.id));
+    const holdsAList = around.some((list) => directGrantOf(holder, 'list', list.id));
     if (!holdsAList && !around.some((list) => publicGrantOf(holder, list))) return null;
     return { roleId: null, permissions: ['getWorkspace'], ...(holdsAList ? {} : { isPublic: true }) };
   }
 
   const list = lists.get(id);
-  const throughWorkspace = list?.visibility === 1 && accessOf(holder, 'workspace', list.workspaceId);
-  if (throughWorkspace) return throughWorkspace;
-  return list ? publicGrantOf(holder, list) : null;
+  return list ? (workspaceGrantOf(holder, list) ?? publicGrantOf(holder, list)) : null;
 }
 
 const known = new Map<string, Grant | null>();
@@ -145,7 +183,9 @@ function isBarred(ip: string | undefined, resource: Resource, id: number): boole
 
 /** Returns the holder's rights to the resource, or null when the resource does not exist for them. */
 export function grantOf(holder: Holder, resource: Resource, id: number): Grant | null {
-  const state = [accesses, groups, lists, openedLinks, organizations, users, workspaces].map((table) => table.version()).join();
+  const state = [accesses, groups, lists, openedLinks, organizations, restrictions, users, workspaces]
+    .map((table) => table.version())
+    .join();
   if (state !== knownFor) known.clear();
   knownFor = state;
   const key = `${holder.userId}/${holder.accessId}/${holder.visitorId}/${holder.openedNow}/${holder.ip}/${holder.mayReturn}/${resource}/${id}`;
@@ -171,17 +211,19 @@ export function limitsHolder(access: StoredAccess): boolean {
   const [resource, id] = listId ? (['list', listId] as const) : (['workspace', workspaceId] as const);
   if (!userId || !id) return false;
   const list = lists.get(listId);
-  const around = list?.visibility === 1 ? accessOf({ userId }, 'workspace', list.workspaceId) : null;
-  const remaining = otherAccessOf({ userId }, resource, id) ?? around;
+  const remaining = strongest(otherAccessesFor({ userId }, resource, id)) ?? (list ? workspaceGrantOf({ userId }, list) : null);
   return remaining !== null && givesMore(remaining, grant(access), resource);
 }
 
 export const may = (holder: Holder, permission: Permission, resource: Resource, id: number) =>
   grantOf(holder, resource, id)?.permissions.includes(permission) ?? false;
 
-/** Whether the holder can see all lists of the workspace. Administrators of its organization can, because they may take over everything. */
+/** Whether nothing in the workspace is hidden from the holder: no list, no field and no entry. */
 export const seesWholeWorkspace = (holder: Holder, workspaceId: number): boolean =>
-  lists.where({ workspaceId }).every(({ id }) => grantOf(holder, 'list', id));
+  lists.where({ workspaceId }).every(({ id }) => {
+    const held = grantOf(holder, 'list', id);
+    return held !== null && seesAll(held);
+  });
 
 /** Throws unless the caller has the right. The error is NOT_FOUND if the caller may not know that the resource exists. */
 export function demand(permission: Permission, resource: Resource, id: number): Grant {
@@ -211,7 +253,10 @@ export function allMemberIdsOf(groupId: number): number[] {
 export const memberIdsOf = (groupId: number): number[] => allMemberIdsOf(groupId).filter((id) => !users.get(id)?.deactivated_at);
 
 /** The accesses of a user: own ones, and those of the user's groups. */
-export const accessesOf = (userId: number) => [...accesses.where({ userId }), ...accesses.where({ groupId: groupIdsOf(userId) })];
+export const accessesOf = (userId: number, options?: Pick<Holder, 'mayReturn'>) => [
+  ...accesses.where({ userId }),
+  ...accesses.where({ groupId: groupIdsOf(userId, options) }),
+];
 
 /** The people who share a list, a workspace or an organization with a user. */
 export function collaboratorIdsOf(userId: number): Set<number> {

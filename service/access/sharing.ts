@@ -28,7 +28,8 @@ import { changeList } from '../lists/lists';
 import { holderIdsOf, toAccess, withPeople } from './accesses';
 import { findPerson } from './acquaintances';
 import { publicRoles, publishList, unpublishList } from './publishing';
-import { demand, givesMore, grantOf, groupIdsOf, type Holder, limitsHolder, may, seesWholeWorkspace } from './rights';
+import { hideFromNewMember, keepHidden, showAgain } from './restrictions';
+import { demand, grantOf, type Holder, limitsHolder, may, seesWholeWorkspace } from './rights';
 
 /**
  * Grants, changes and revokes access to lists and workspaces. Everybody who may see the accesses is notified, and users who gain or
@@ -78,7 +79,8 @@ function publishChange(action: Action, place: Shared, access: StoredAccess): Acc
   const holders = holderIdsOf(access);
   if (holders.length) syncAccesses(...holders);
   const holdsIt = ({ userId, accessId }: Holder) => accessId === access.id || (userId !== null && holders.includes(userId));
-  const mayChangeView = action === 'update' || access.elementRestrictions || access.entryRestrictions;
+  const seeMore = 'listId' in place && showAgain(place.listId, access);
+  const mayChangeView = seeMore || action === 'update' || access.elementRestrictions || access.entryRestrictions;
   if ('listId' in place && mayChangeView) syncListRights(place.listId, () => holdsIt(caller().holder));
   // formulas show an error instead of values that the owner of their list may not read
   const changed = 'listId' in place ? [place.listId] : lists.where(place).map(({ id }) => id);
@@ -110,6 +112,7 @@ type Given = Pick<Access, 'roleId'> & Partial<Pick<StoredAccess, 'uuid' | 'eleme
 
 function give(place: Shared, holder: Partial<StoredAccess>, given: Given): AccessChange {
   demandRole(given.roleId, { ...holder, ...given });
+  if ('workspaceId' in place) hideFromNewMember(place.workspaceId, holder, caller().holder);
   return publishChange('create', place, accesses.insert({ ...given, ...holder, ...place }));
 }
 
@@ -195,40 +198,9 @@ export function removeAccess(place: Shared, allId: string | number): { access: A
   const { holder } = caller();
   const { organizationId } = workspaceOf(place);
   const isAdministrator = organizationId && may(holder, 'deprecateOrganizationResourceAccess', 'organization', organizationId);
-  if (access.userId === holder.userId && !isAdministrator && limitsHolder(access)) {
-    throw describedFailure('NOT_ELIGIBLE', 'ERRORS.LEAVING_SHOWS_MORE');
-  }
-  return takeAccess(place, access.id);
-}
-
-const listRoles = ['listAdmin', 'listUser', 'listContributor', 'commentOnlyListUser', 'writeOnlyListUser', 'readOnlyListUser'] as const;
-
-/**
- * Runs a change of groups for people who may lose what their groups give. Where such an access hid a wider one of the workspace, they keep
- * its limits, in an access of their own.
- */
-export function keepLimits<Result>(userIds: readonly number[], change: () => Result): Result {
-  const held = userIds.flatMap((userId) =>
-    accesses.where({ groupId: groupIdsOf(userId) }).flatMap(({ listId }) => {
-      const grant = listId ? grantOf({ userId }, 'list', listId) : null;
-      return listId && grant ? [{ userId, listId, grant }] : [];
-    }),
-  );
-  const result = change();
-  for (const { userId, listId, grant } of held) {
-    const next = grantOf({ userId }, 'list', listId);
-    if (!next || next.isPublic || !givesMore(next, grant, 'list')) continue;
-    const isCommon = (roleId: RoleId) =>
-      roles[roleId].permissions.every((permission) => grant.permissions.includes(permission) && next.permissions.includes(permission));
-    const { elementRestrictions, entryRestrictions } = grant;
-    const access = accesses.insert({
-      ...{ listId, userId, elementRestrictions, entryRestrictions },
-      roleId: listRoles.find(isCommon) ?? 'readOnlyListUser',
-    });
-    const { users, groups } = withPeople([access]);
-    pushListAccess('create', listId, { access: toAccess(access), users, groups });
-  }
-  return result;
+  if (access.userId !== holder.userId || isAdministrator) return takeAccess(place, access.id);
+  if (limitsHolder(access)) throw describedFailure('NOT_ELIGIBLE', 'ERRORS.LEAVING_SHOWS_MORE');
+  return keepHidden([access.userId!], () => takeAccess(place, access.id));
 }
 
 /** Transfers a list or workspace to another owner. The former owner stays as an administrator. */
@@ -248,8 +220,10 @@ export function transferTo(place: Shared, heir: StoredUser): void {
   }
   const own = accesses.first({ ...place, userId: heir.id });
   const ownership = { roleId: owner, elementRestrictions: null, entryRestrictions: null };
-  if (!own) publishChange('create', place, accesses.insert({ ...ownership, ...place, userId: heir.id }));
-  else if (own.roleId !== owner) publishChange('update', place, accesses.update(own.id, ownership));
+  if (!own) {
+    if ('workspaceId' in place) hideFromNewMember(place.workspaceId, { userId: heir.id }, caller().holder);
+    publishChange('create', place, accesses.insert({ ...ownership, ...place, userId: heir.id }));
+  } else if (own.roleId !== owner) publishChange('update', place, accesses.update(own.id, ownership));
   if ('listId' in place) changeList(found(lists.get(place.listId)), { created_by: heir.id });
   else pushWorkspace('update', workspaces.update(place.workspaceId, { created_by: heir.id }));
 }
@@ -295,6 +269,7 @@ export function handOverAccesses(invitedId: number, userId: number): void {
     const { listId, workspaceId } = access;
     const place = listId ? { listId } : workspaceId ? { workspaceId } : null;
     if (!place) continue;
+    if (workspaceId) hideFromNewMember(workspaceId, { userId }, { userId: invitedId });
     if (isOwner(access.roleId)) transferTo(place, found(users.get(userId)));
     if (accesses.first({ ...place, userId })) takeAccess(place, access.id);
     else publishChange('update', place, accesses.update(access.id, { userId }));

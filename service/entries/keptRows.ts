@@ -1,7 +1,7 @@
 import type { List } from '../../src/shared/records';
 import type { ListData } from '../../src/shared/utils/views/listData';
 import { countOpened } from '../access/rights';
-import { accesses, emails, groups, lists, organizations, users, workspaces } from '../db/tables';
+import { accesses, emails, groups, lists, organizations, restrictions, users, workspaces } from '../db/tables';
 import { files } from '../files/files';
 import { caller } from '../http/caller';
 import { elements, elementsOf, isOfCategory, options } from '../lists/elements';
@@ -24,7 +24,7 @@ interface KeptRows {
 const MOST_ROWS = 500_000;
 const MINUTE = 60_000;
 /** Tables that rows depend on besides the entries, including those that decide who may see them. */
-const tables = [accesses, elements, emails, files, groups, lists, options, organizations, tagAssignments, users, workspaces];
+const tables = [accesses, elements, emails, files, groups, lists, options, organizations, restrictions, tagAssignments, users, workspaces];
 
 const kept = new Map<string, KeptRows>();
 

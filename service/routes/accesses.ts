@@ -4,6 +4,7 @@ import { accessesTo, ownAccesses, toAccess, toOwnAccess, userIdsOf, withPeople }
 import { findPerson } from '../access/acquaintances';
 import { changeRole, findRole, giveRole, takeRole } from '../access/organizations';
 import { accessesForVisitors } from '../access/profiles';
+import { endKeptAccesses } from '../access/restrictions';
 import { accessesOf, grantOf, groupIdsOf, holdsInOrganization, refuseVisitors } from '../access/rights';
 import {
   changeAccess,
@@ -66,6 +67,8 @@ const peopleOf = (place: Shared) => {
 
 const mayRemoveAccesses = holdsInOrganization('deprecateOrganizationResourceAccess');
 const mayTransfer = holdsInOrganization('transferOwnershipOfOrganizationResource');
+
+export { endKeptAccesses as seed };
 
 export default [
   route('GET /api/v1/users/me/accesses', 'user', { handle: ({ user }) => accessesOf(user.id).map(toOwnAccess) }),
