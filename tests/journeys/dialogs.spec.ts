@@ -66,7 +66,7 @@ test('edits a text field as Markdown and as formatted text', async ({ page, serv
 
   await test.step('a view whose fields are missing still opens a linked entry', async () => {
     await page.goto(outline.replace(/^\/c\/[^?]+/, `/i/${list.shortId}/${entry.shortId}`));
-    await expect(page.getByRole('button', { name: 'Add these fields' })).toBeVisible();
+    await expect(page.getByRole('button', { name: 'Add to the list' })).toBeVisible();
   });
   await field(page, 'Notes').getByRole('button', { name: 'Edit in a large window' }).click();
   await button(page, 'Plain text').click();

@@ -3,7 +3,7 @@ import type { Page } from '@playwright/test';
 import { expectAccessible } from '../fixtures/accessibility';
 import { topDialog } from '../fixtures/dialogs';
 import { expect, test } from '../fixtures/journey';
-import { makeEntry, makeField, makeList, shareList } from '../fixtures/lists';
+import { makeEntry, makeField, makeList, makeView, shareList } from '../fixtures/lists';
 import { startNetwork } from '../fixtures/network';
 import { openAs, phone } from '../fixtures/screens';
 import { ask, disturb, signUp, type TestUser } from '../fixtures/service';
@@ -74,6 +74,22 @@ test('groups, shows, searches and adds pages', async ({ page, service }) => {
   await page.getByText('Group by').click();
   await topDialog(page).getByText('Title', { exact: true }).click();
   await expect(rows(page)).toHaveText(['Start page', 'F', 'Front desk', 'H', 'Harbour', 'S', 'Saltworks', 'T', 'Tours']);
+});
+
+test('a list without a text field gets one for formatted notes, in which the first page is written', async ({ page, service }) => {
+  const ada = await signUp(service);
+  const list = await makeList(ada, { titles: ['Tours'] });
+  await makeField(ada, list, 'Notes', 'Number');
+  await openAs(page, ada, await makeView(ada, list, 13, 'Wiki'));
+  await expect(page.getByText('Notes 2', { exact: true })).toBeVisible();
+  await page.getByRole('button', { name: 'Add to the list' }).click();
+  await navigation(page).getByText('Tours').click();
+  await body(page).getByText('Nothing is written here yet').click();
+  await expect(editor(page)).toBeFocused();
+  await page.keyboard.press('ControlOrMeta+b');
+  await page.keyboard.type('At noon');
+  await page.getByRole('button', { name: 'Save' }).click();
+  await expect(body(page).locator('b, strong')).toHaveText('At noon');
 });
 
 test('leaving a page with unsaved text needs a confirmation', async ({ page, service }) => {

@@ -19,6 +19,7 @@ test('missing fields are created once; after a failure, or when others add some,
     modules: ['tavrin.viewModi', 'tavgular'],
     provide: {
       $state: { reload },
+      $translate: { instant: (id: string) => id },
       CollectionService: { setCollectionLoadingTo, getIconClassNamesForElementcategory: () => '' },
       ...({ translateFilter: (id: string) => id } as object),
       EndlessLoopPrevention: () => (run: () => unknown) => run(),

@@ -3,6 +3,7 @@ import { ObservableValue } from '../../binding/observableValue';
 import { expose, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
+import { textTypes } from '../../shared/constants/texts';
 import type { ElementCategory, List, ListElement } from '../../shared/records';
 
 interface Bindings {
@@ -19,13 +20,24 @@ module('tavrin.viewModi').component('tavrinViewRequiredElements', {
       '$attrs',
       '$scope',
       '$state',
+      '$translate',
       'CollectionService',
       'EndlessLoopPrevention',
       'ListElementGenerator',
       'TavrinStore',
       'tavgularComponentBindings',
     ],
-    ($attrs, $scope, $state, CollectionService, EndlessLoopPrevention, ListElementGenerator, TavrinStore, tavgularComponentBindings) => {
+    (
+      $attrs,
+      $scope,
+      $state,
+      $translate,
+      CollectionService,
+      EndlessLoopPrevention,
+      ListElementGenerator,
+      TavrinStore,
+      tavgularComponentBindings,
+    ) => {
       const bindings = tavgularComponentBindings<Bindings>($scope, $attrs, {
         missingElementcategories$: '<',
         list: '*',
@@ -70,10 +82,22 @@ module('tavrin.viewModi').component('tavrinViewRequiredElements', {
       );
       onScopeEnd($scope, stopFollowing);
 
+      /** Only wikis need a text field, for the formatted text of their pages. */
+      const isForPages = ({ name }: ElementCategory) => name === 'Textfield';
+
+      function getNewName(category: ElementCategory): string {
+        if (!isForPages(category)) return $translate.instant(category.translateId);
+        const notes = $translate.instant('NEW_LIST_TEMPLATE.ELEMENTS.NOTES');
+        let name = notes;
+        for (let number = 2; listElements.some((element) => element.name === name); number++) name = `${notes} ${number}`;
+        return name;
+      }
+
       async function createElement(elementcategory: ElementCategory) {
-        const element = await TavrinStore.dispatch<ListElement>(
-          TavrinStore.elements({ listId: list.id }).create(ListElementGenerator.createListElementFor({ elementcategory, listElements })),
-        );
+        const name = getNewName(elementcategory);
+        const generated = ListElementGenerator.createListElementFor({ elementcategory, listElements, name });
+        if (isForPages(elementcategory)) generated.businessData = { ...generated.businessData, textType: textTypes.HTML };
+        const element = await TavrinStore.dispatch<ListElement>(TavrinStore.elements({ listId: list.id }).create(generated));
         // if another field fails, the next attempt creates only the missing ones
         missingElementcategories$.setValue(missingElementcategories$.getValue().filter((category) => category !== elementcategory));
         return element;
@@ -83,6 +107,7 @@ module('tavrin.viewModi').component('tavrinViewRequiredElements', {
         list,
         missingElementcategories$,
         creationInProgress$,
+        getNewName,
         getIconClassNamesForElementcategory: CollectionService.getIconClassNamesForElementcategory,
 
         async createRequiredElements() {
