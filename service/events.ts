@@ -22,7 +22,7 @@ function makeEvent<Arguments extends unknown[]>() {
 /** An entry was inserted (no `before`) or updated, by a request or as a consequence of one. */
 export const entryWritten = makeEvent<[entry: StoredEntry, before?: StoredEntry]>();
 /** An entry was deleted for good. Archiving is a write. */
-export const entryDeleted = makeEvent<[entryId: number]>();
+export const entryDeleted = makeEvent<[entry: StoredEntry]>();
 /** A task was finished or reopened. */
 export const taskToggled = makeEvent<[entry: StoredEntry, isDone: boolean]>();
 /** A change was logged, or a comment written. `entryIds` are the entries concerned, also if the activity only has their number. */

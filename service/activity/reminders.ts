@@ -213,7 +213,7 @@ entryWritten.listen((entry, before) => {
   if (!before || Boolean(entry.deprecated_at) === Boolean(before.deprecated_at)) return;
   for (const { userId } of reminders.where({ entryId: entry.id })) syncReminders(userId);
 });
-entryDeleted.listen((entryId) => {
+entryDeleted.listen(({ id: entryId }) => {
   for (const { id, userId } of reminders.where({ entryId })) {
     reminders.remove(id);
     syncReminders(userId);

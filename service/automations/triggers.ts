@@ -1,11 +1,10 @@
-import { isEqual, union } from 'lodash-es';
 import { getFilterOfTrigger, getWatchedElementUUIDs, triggerTypes } from '../../src/shared/automations/steps';
 import type { AppType, AutomationTrigger, FilterTree, Stamp, Uuid } from '../../src/shared/records';
 import { getAllFilterTerms } from '../../src/shared/utils/filters/filterTrees';
 import { now, table } from '../db/database';
 import { matchingEntries, visibleOf } from '../entries/responses';
 import type { StoredEntry } from '../entries/store';
-import { isEmptyValue } from '../entries/values';
+import { findChangedKeys } from '../entries/values';
 import { entryWritten } from '../events';
 import { caller } from '../http/caller';
 import { openList, stepFailure } from './places';
@@ -29,15 +28,10 @@ export const entryEvents = table<EntryEvent>('automationEvents', { columns: ['en
 /** Derived from an entry's place in a tree, so they change whenever a neighbour moves. */
 const derivedParts = new Set(['path', 'parents', 'sortOrder']);
 
-const isBlank = (value: unknown) => isEmptyValue(value) || value === false;
-
-function changedElementUUIDs(before: StoredEntry, after: StoredEntry): Uuid[] {
-  return union(Object.keys(before), Object.keys(after)).flatMap((key) => {
-    if (key.charAt(36) !== '_' || derivedParts.has(key.slice(37))) return [];
-    const isSame = isEqual(before[key], after[key]) || (isBlank(before[key]) && isBlank(after[key]));
-    return isSame ? [] : key.slice(0, 36);
-  });
-}
+const changedElementUUIDs = (before: StoredEntry, after: StoredEntry): Uuid[] =>
+  findChangedKeys(before, after)
+    .filter((key) => key.charAt(36) === '_' && !derivedParts.has(key.slice(37)))
+    .map((key) => key.slice(0, 36));
 
 /** Queues an event. A request may write an entry several times: automations see one change, from the first state to the last. */
 function queueEvent(after: StoredEntry, before?: StoredEntry): void {

@@ -179,6 +179,6 @@ export function deleteEntry(entry: StoredEntry): void {
   entries.remove(id);
   keepInStep(version, [entry], (ofList) => ofList.delete(id));
   deletedEntries.insert({ uuid, listId, entryId: id, updated_at: now() });
-  entryDeleted.emit(id);
+  entryDeleted.emit(entry);
   syncEntries(listId);
 }

@@ -1,4 +1,4 @@
-import { isEmpty, uniq } from 'lodash-es';
+import { isEmpty, isEqual, union, uniq } from 'lodash-es';
 import {
   type Checklist,
   CODES,
@@ -198,5 +198,13 @@ export const checklists: Check<Checklist[]> = (value, name) =>
 /** Whether a field of the entry holds nothing. */
 export const isEmptyValue = (value: unknown) =>
   value === null || value === undefined || value === '' || (typeof value === 'object' && isEmpty(value));
+
+const isBlank = (value: unknown) => isEmptyValue(value) || value === false;
+
+/** Returns the columns and values in which two states of an entry differ. */
+export const findChangedKeys = (before: StoredEntry, after: StoredEntry): string[] =>
+  union(Object.keys(before), Object.keys(after)).filter(
+    (key) => !isEqual(before[key], after[key]) && !(isBlank(before[key]) && isBlank(after[key])),
+  );
 
 export type { StoredEntry };

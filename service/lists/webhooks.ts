@@ -1,8 +1,10 @@
 import { CODES, type TriggerType, type Webhook } from '../../src/shared/records';
 import { isActive, may } from '../access/rights';
-import type { StoredActivity } from '../activity/activities';
 import { now, table } from '../db/database';
-import { activityAdded } from '../events';
+import { isMadeByThisRequest, type StoredEntry } from '../entries/store';
+import { findChangedKeys } from '../entries/values';
+import { activityAdded, entryDeleted, entryWritten } from '../events';
+import { elementsOf } from './elements';
 
 /** URLs that are called when a list changes. */
 export const webhooks = table<Webhook>('webhooks', { columns: ['uuid', 'listId'] });
@@ -19,20 +21,12 @@ export interface Delivery {
   created_at: string;
 }
 
-export const deliveries = table<Delivery>('webhookDeliveries', { columns: ['listId', 'webhookId', 'listEntryId', 'created_at'] });
+export const deliveries = table<Delivery>('webhookDeliveries', {
+  columns: ['listId', 'webhookId', 'listEntryId', 'created_at'],
+  indexes: [['webhookId', 'listEntryId', 'created_at']],
+});
 
-const { activityTypes, activityCreatedIn, triggerTypes } = CODES;
-
-function triggersOf({ type, created_in, elementId, changedData, bulk_rowcount }: StoredActivity): TriggerType[] {
-  if (type === activityTypes.COMMENT) return [triggerTypes.COMMENT_CREATED];
-  if (type === activityTypes.DELETED_ENTRIES) return [triggerTypes.ENTRY_DEPRECATED];
-  const changed = [triggerTypes.ENTRY_UPDATED, ...(elementId ? [triggerTypes.ENTRIES_CHANGED_FOR_ELEMENT] : [])];
-  if (bulk_rowcount !== null) return type === activityTypes.BULK_COUNT && !changedData?.isAdded ? changed : [triggerTypes.ENTRY_CREATED];
-  if (created_in !== activityCreatedIn.LIST_ENTRY) return [];
-  if (type === activityTypes.CREATED_AT) return [triggerTypes.ENTRY_CREATED];
-  if (type === activityTypes.DEPRECATED_AT) return [triggerTypes.ENTRY_DEPRECATED];
-  return type === activityTypes.UPDATED_AT ? changed : [];
-}
+const { activityTypes, triggerTypes } = CODES;
 
 /**
  * Webhooks act for their creator. They end when their creator leaves the list or is deactivated, and continue if the creator comes back.
@@ -40,17 +34,39 @@ function triggersOf({ type, created_in, elementId, changedData, bulk_rowcount }:
 export const hasEnded = ({ created_by, listId }: Webhook): boolean =>
   !isActive(created_by) || !may({ userId: created_by }, 'getListEntries', 'list', listId);
 
-activityAdded.listen((activity, entryIds) => {
-  const { listId, type } = activity;
-  const triggers = triggersOf(activity);
-  if (!listId || triggers.length === 0) return;
-  for (const webhook of webhooks.where({ listId })) {
+/** Calls the webhooks of a list that wait for one of the triggers. */
+function callWebhooks(listId: number, listEntryId: number | null, findTriggers: () => readonly TriggerType[]): void {
+  const ofList = webhooks.where({ listId });
+  const triggers = ofList.length ? findTriggers() : [];
+  for (const webhook of ofList) {
     const { id: webhookId, triggerType, url } = webhook;
     if (!triggers.includes(triggerType) || hasEnded(webhook)) continue;
-    for (const listEntryId of entryIds.length ? entryIds : [null]) {
-      // a request that changes several fields of an entry has an activity for each
-      const isRepeated = type !== activityTypes.COMMENT && deliveries.first({ webhookId, listEntryId, created_at: now() });
-      if (!isRepeated) deliveries.insert({ webhookId, host: new URL(url).host, triggerType, listId, listEntryId });
-    }
+    // a request can write an entry several times
+    const isRepeated = triggerType !== triggerTypes.COMMENT_CREATED && deliveries.first({ webhookId, listEntryId, created_at: now() });
+    if (!isRepeated) deliveries.insert({ webhookId, host: new URL(url).host, triggerType, listId, listEntryId });
   }
+}
+
+/** Columns that say when and by whom an entry was changed, or that have a trigger of their own. */
+const unreported = ['updated_at', 'updated_by', 'comment_count'];
+
+/** What a write to an entry means for somebody who keeps a copy of the list. */
+function triggersOf(entry: StoredEntry, before?: StoredEntry): TriggerType[] {
+  const wasThere = before && !before.deprecated_at;
+  if (entry.deprecated_at) return wasThere ? [triggerTypes.ENTRY_DEPRECATED] : [];
+  if (!wasThere) return [triggerTypes.ENTRY_CREATED];
+  if (isMadeByThisRequest(entry.listId, entry.uuid)) return [];
+  // a new first entry in a tree changes the paths of all others
+  const changed = findChangedKeys(before, entry).filter((key) => !unreported.includes(key) && !key.endsWith('_path'));
+  const isOfField = elementsOf(entry.listId).some(({ uuid }) => changed.some((key) => key.startsWith(uuid)));
+  if (isOfField) return [triggerTypes.ENTRY_UPDATED, triggerTypes.ENTRIES_CHANGED_FOR_ELEMENT];
+  // values of archived and deleted fields are not part of the entry
+  return changed.some((key) => key.charAt(36) !== '_') ? [triggerTypes.ENTRY_UPDATED] : [];
+}
+
+// all changes of entries come by here, whoever makes them
+entryWritten.listen((entry, before) => callWebhooks(entry.listId, entry.id, () => triggersOf(entry, before)));
+entryDeleted.listen(({ id, listId }) => callWebhooks(listId, id, () => [triggerTypes.ENTRY_DEPRECATED]));
+activityAdded.listen(({ type, listId, listEntryId }) => {
+  if (listId && type === activityTypes.COMMENT) callWebhooks(listId, listEntryId, () => [triggerTypes.COMMENT_CREATED]);
 });

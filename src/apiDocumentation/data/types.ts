@@ -373,7 +373,12 @@ export const typeNotations: Record<string, TypeNotation> = {
       ...timestamps,
     },
   },
-  WebhookTriggerType: enumOf('What fires a webhook.', omit(CODES.triggerTypes, 'NEW_NOTIFICATIONS')),
+  WebhookTriggerType: enumOf('What fires a webhook.', omit(CODES.triggerTypes, 'NEW_NOTIFICATIONS'), {
+    ENTRY_CREATED: 'An entry was created, or restored from the archive.',
+    ENTRY_UPDATED: 'The values, checklists or place of an entry have changed.',
+    ENTRY_DEPRECATED: 'An entry was archived, or deleted for good.',
+    ENTRIES_CHANGED_FOR_ELEMENT: 'The value of a field has changed.',
+  }),
   Webhook: {
     description: 'A URL that is called when something happens in a list.',
     is: {
