@@ -1,6 +1,6 @@
-import { isEqual } from 'lodash-es';
-import { CODES, type View, type ViewType } from '../../src/shared/records';
-import { mergeSettings } from '../../src/shared/utils/entries/mergeChanges';
+import { isEqual, pick } from 'lodash-es';
+import { CODES, type TextsOfBoth, type View, type ViewType } from '../../src/shared/records';
+import { mergeViewSettings } from '../../src/shared/utils/entries/mergeViewSettings';
 import { collaboratorIdsOf, type Grant } from '../access/rights';
 import { toUsers } from '../auth/people';
 import { now, table } from '../db/database';
@@ -36,9 +36,16 @@ function rememberView(listId: number, viewId: number) {
   else if (known.viewId !== viewId) lastViews.update(known.id, { viewId });
 }
 
-/** Changes a view, but keeps settings that others have changed since the caller loaded it. */
-const changeView = (view: View, { settings, ...values }: Partial<View>, formerValues: Readonly<Record<string, unknown>>) =>
-  views.update(view.id, { ...values, ...(settings && { settings: mergeSettings(formerValues.settings, settings, view.settings) }) });
+/**
+ * Changes a view, but keeps settings that others have changed since the caller loaded it. If a text then has both versions of a paragraph,
+ * the result also has the settings before and after the change.
+ */
+function changeView(view: View, { settings, ...values }: Partial<View>, formerValues: Readonly<Record<string, unknown>>) {
+  const merged = settings && mergeViewSettings(formerValues.settings, settings, view.settings);
+  const changed = views.update(view.id, { ...values, ...(merged && { settings: merged.settings }) });
+  const textsOfBoth: TextsOfBoth = { [view.uuid]: { before: pick(view, 'settings'), saved: pick(changed, 'settings') } };
+  return { changed, ...(merged?.hasTextsOfBoth && { textsOfBoth }) };
+}
 
 /** Returns the view with the caller's own settings. */
 const asSeen = (view: View) => asSetBy(caller().holder, view);
@@ -151,16 +158,16 @@ export default [
       demandMayChange(before, changedKeys, grant);
       if (before.isPublic && !maySetForAll(grant)) {
         const { id: userId } = found(caller().user);
-        storeOwnSettings(userId, shared, mergeSettings(formerValues.settings, body.settings ?? {}, before.settings));
+        storeOwnSettings(userId, shared, mergeViewSettings(formerValues.settings, body.settings ?? {}, before.settings).settings);
         const own = asSeen(shared);
         pushOwnView(userId, own);
         return own;
       }
       // a view that becomes private belongs to the user who changed it
       const owner = before.isPublic && body.isPublic === false ? { userId: caller().user?.id ?? before.userId } : {};
-      const view = changeView(before, { ...body, ...owner }, formerValues);
-      pushViews('update', list.id, [view]);
-      return view;
+      const { changed, ...texts } = changeView(before, { ...body, ...owner }, formerValues);
+      pushViews('update', list.id, [changed]);
+      return { ...changed, ...texts };
     },
   }),
   route('DELETE /api/v1/lists/:listAllId/views/:viewAllId', 'list: deprecateListViews', {
@@ -217,7 +224,7 @@ export default [
     handle({ workspace, params, body, formerValues, demandUnchanged }) {
       const view = findView({ workspaceId: workspace.id }, params.viewAllId, { withRemoved: true });
       if (!view.deprecated_at) demandUnchanged(view);
-      return changedInWorkspace(workspace.id, changeView(view, body, formerValues));
+      return changedInWorkspace(workspace.id, changeView(view, body, formerValues).changed);
     },
   }),
   route('DELETE /api/v1/workspaces/:workspaceAllId/views/:viewAllId', 'workspace: deprecateWorkspaceViews', {
@@ -266,7 +273,7 @@ export default [
     handle({ user, params, body, formerValues, demandUnchanged }) {
       const view = findOwnView(user.id, params.viewAllId, { withRemoved: true });
       if (!view.deprecated_at) demandUnchanged(view);
-      return changedForUser(user.id, changeView(view, body, formerValues));
+      return changedForUser(user.id, changeView(view, body, formerValues).changed);
     },
   }),
   route('DELETE /api/v1/users/me/views/:viewAllId', 'user', {

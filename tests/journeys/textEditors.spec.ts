@@ -17,7 +17,7 @@ import { ask, signUp, type TestService, type TestUser } from '../fixtures/servic
  */
 interface Editor {
   /** Opens the place of a text that is not in a list. */
-  start?(page: Page, service: TestService, users: Record<'ada' | 'ben', TestUser>): Promise<Place>;
+  start?(page: Page, service: TestService, users: Record<'ada' | 'ben', TestUser>, url: string): Promise<Place>;
   /** Titles and other values of one line. Their text is "two". */
   isOneLine?: boolean;
   /** The place has to be shown again after a reload. */
@@ -158,7 +158,7 @@ async function makeSignal(ben: TestUser, list: TestList, find: (title: string) =
 
 const wiki = (place: 'page' | 'start page'): Editor => ({
   ...textField('markdown'),
-  async start(page, _service, { ada, ben }) {
+  async start(page, _service, { ada, ben }, url) {
     const list = await makeList(ada);
     await shareList(ada, list, ben);
     const { uuid } = await makeField(ada, list, 'Text', 'Textfield');
@@ -180,7 +180,7 @@ const wiki = (place: 'page' | 'start page'): Editor => ({
       write: async (user, lines) =>
         ask(user, 'PUT', pathOfView, { settings: { ...settings, mainTextData: { text: lines.join('\n'), textType: 'markdown' } } }),
     };
-    await openAs(page, ada, `${list.path}?v=${view.shortId}`);
+    await openAs(page, ada, `${url}${list.path}?v=${view.shortId}`);
     if (place === 'page') await navigation(page).getByText('Clock').click();
     return {
       stored: place === 'page' ? entry : startPage,
@@ -379,7 +379,7 @@ const editors: Record<string, Editor> = {
 
 async function start(page: Page, service: TestService, editor: Editor, url = '') {
   const [ada, ben] = [await signUp(service, 'Ada'), await signUp(service, 'Ben')];
-  if (editor.start) return { ada, ben, ...(await editor.start(page, service, { ada, ben })) };
+  if (editor.start) return { ada, ben, ...(await editor.start(page, service, { ada, ben }, url)) };
   const list = await makeList(ada);
   await shareList(ada, list, ben);
   const stored = await editor.prepare(ada, list);
@@ -976,7 +976,12 @@ for (const name of [
   });
 }
 
-for (const [name, editor] of Object.entries({ 'a text': textField('plain'), 'the description of a list': description }))
+const changedOffline = {
+  'a text': textField('plain'),
+  'the description of a list': description,
+  'the start page of a wiki': wiki('start page'),
+};
+for (const [name, editor] of Object.entries(changedOffline))
   test(`${name} that was changed offline has both versions of a line, and the user is told`, { tag: '@offline' }, async ({
     page,
     service,

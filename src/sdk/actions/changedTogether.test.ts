@@ -280,6 +280,44 @@ test('the description of a list or workspace keeps the lines of others, also if 
   }
 });
 
+test('the start page of a wiki keeps the lines of others, also if they have changed the same one, and after an undo', async () => {
+  const settings = (text: string) => ({ settings: { mainTextData: { text, textType: 'markdown' } } });
+  const view = await ask(ada, 'POST', `users/me/${list.path}/views`, { uuid: uuid(), type: 13, name: 'Handbook', ...settings('one\ntwo') });
+  const sdk = open(await makeDevice());
+  const { optimisticState, inMemoryDb } = sdk.components;
+  await optimisticState.initialLoad;
+  const identifiers = { listId: list.id, uuid: view.uuid };
+  const path = `${list.path}/views/${view.uuid}`;
+  const receivePush = async (record: object) => inMemoryDb.update('VIEW', identifiers, record);
+  await receivePush(view);
+  const findWarnings = () => sdk.events.flatMap(({ error }) => (error?.type === 'TEXTS_OF_BOTH_WERE_KEPT' ? [error.displayString] : []));
+  const read = async () => {
+    const views = await ask(ada, 'GET', `users/me/${list.path}/views`);
+    return views.find((other: { uuid: string }) => other.uuid === view.uuid).settings.mainTextData.text;
+  };
+  const write = async (text: string) => {
+    const change = { action: 'UPDATE_LIST_VIEW', identifiers, payload: settings(text), uuid: uuid() };
+    await sdk.dispatch(change);
+    await whenSent(sdk);
+    return change;
+  };
+
+  await ask(ada, 'PUT', path, settings('ONE\ntwo'));
+  const change = await write('one\ntwo!');
+  expect([await read(), findWarnings()]).toEqual(['ONE\ntwo!', []]);
+  await sdk.command('revertAction', { uuid: change.uuid });
+  await whenSent(sdk);
+  expect(await read()).toBe('ONE\ntwo');
+
+  await ask(ada, 'PUT', path, settings('ONE\ntheirs'));
+  const both = await write('ONE\nmine');
+  expect([await read(), findWarnings()]).toEqual(['ONE\ntheirs\nmine', ['Handbook']]);
+  await receivePush(await ask(ada, 'PUT', path, settings('ONE\ntheirs\nmine\nlater')));
+  await sdk.command('revertAction', { uuid: both.uuid });
+  await whenSent(sdk);
+  expect(await read()).toBe('ONE\ntheirs\nlater');
+});
+
 test('an undo of several changes made in one step keeps later changes of other users', async () => {
   const [low, middle, high] = optionsOf('Priority');
   const entries = [await list.add('Oak', { [count]: 1 }), await list.add('Elm', { [count]: 1, [priority]: [low] })];

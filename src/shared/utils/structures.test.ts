@@ -3,6 +3,7 @@ import { categoryColors } from '../constants/lists';
 import { diffArrayWithObjects, moveInArray, moveObjectInArrayInFrontOfAnchor } from './arrays';
 import { getColorBetween, getDarkerColor, getLighterColor, getTextColorOn, getTransparentColor } from './colors';
 import { mergeChanges, mergeSettings, reduceSettings } from './entries/mergeChanges';
+import { mergeViewSettings } from './entries/mergeViewSettings';
 import { splitCellsForMarkdownRow } from './markdownRows';
 import { asyncReplaceValuesThatMatchRecursively, replaceValuesThatMatchRecursively } from './replaceValues';
 import { sortGroupsByRole, sortUsersByRole } from './roleSorting';
@@ -87,6 +88,30 @@ test('merges concurrent changes to a form: changed, moved, added and removed pag
   expect(mergeSettings(reduced.former, reduced.mine, theirs)).toEqual(merged);
   // the result must fit into a header
   expect(JSON.stringify(reduced.former).length).toBeLessThan(500);
+});
+
+test('merges concurrent changes to the texts of a view by their paragraphs', () => {
+  const question = (text: string) => ({ key: 'q', type: 'textOutput', text, textType: 'markdown' });
+  const other = { key: 'other', text: 'unchanged' };
+  const build = (text: string, { title = 'Thanks', textType = 'markdown' } = {}) => ({
+    mainTextData: { text, textType },
+    successPage: { title, text, textType },
+    confirmationEmailTemplate: { title, text, textType },
+    pages: [{ key: 'p', title: 'Page', text, controls: [question(text), other] }],
+  });
+  const former = build('one\ntwo');
+  const merge = (mine: ReturnType<typeof build>, theirs: ReturnType<typeof build>) => {
+    const reduced = reduceSettings(former, mine);
+    const whole = mergeViewSettings(former, mine, theirs);
+    expect(mergeViewSettings(reduced.former, reduced.mine, theirs)).toEqual(whole);
+    return whole;
+  };
+  expect(merge(build('one\nTWO'), build('ONE\ntwo', { title: 'Thank you' }))).toEqual({
+    settings: { ...build('ONE\nTWO', { title: 'Thank you' }), mainTextData: { text: 'ONE\nTWO', textType: 'markdown' } },
+    hasTextsOfBoth: false,
+  });
+  expect(merge(build('one\nmine'), build('one\ntheirs'))).toEqual({ settings: build('one\ntheirs\nmine'), hasTextsOfBoth: true });
+  expect(mergeViewSettings(former, build('one\nmine'), build('ONE\ntheirs'), 'withMine').settings).toEqual(build('ONE\nmine'));
 });
 
 test('the difference between two lists', () => {

@@ -211,8 +211,10 @@ export function makeFlush(dependencies: Dependencies) {
     const { listId = 0, uuid = '' } = identifiers;
     const data = optimisticData.getData();
     const entry = resourceHandlers.LIST_ENTRY.get(data, { listId, uuid });
-    const handler: ResourceHandler = resourceHandlers[getActionHandler(action).resource];
-    const place = identifiers.id ? (handler.get(data, identifiers) as { name?: string } | undefined) : undefined;
+    const { resource } = getActionHandler(action);
+    const handler: ResourceHandler = resourceHandlers[resource];
+    const isNamed = Boolean(identifiers.id) || resource === 'VIEW';
+    const place = isNamed ? (handler.get(data, identifiers) as { name?: string } | undefined) : undefined;
     warn({ type: 'TEXTS_OF_BOTH_WERE_KEPT', displayString: entry?.displayString ?? place?.name });
   }
 

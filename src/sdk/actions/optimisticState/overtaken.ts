@@ -1,8 +1,9 @@
 import { isEmpty, isEqual, omit, omitBy, pick } from 'lodash-es';
 import { TavrinErrorCodes } from '../../../shared/errorCodes';
 import type { Stamp, Uuid } from '../../../shared/records';
-import { areSettingsOvertaken, mergeSettings } from '../../../shared/utils/entries/mergeChanges';
+import { areSettingsOvertaken } from '../../../shared/utils/entries/mergeChanges';
 import { isTextKey, revertTexts } from '../../../shared/utils/entries/mergeEntryTexts';
+import { mergeViewSettings } from '../../../shared/utils/entries/mergeViewSettings';
 import { errorOf } from '../../../shared/utils/errorOf';
 import { wait } from '../../../shared/utils/wait';
 import type { ActionHandler, ActionObject, Identifiers, NewAction, OptimisticStateTools, OwnValues, ResourceHandler } from '../../types';
@@ -111,17 +112,20 @@ export function makeOvertakenCheck(dependencies: Dependencies) {
       (settings) => (isWhole ? settings : pick(settings, Object.keys(undone))) as Values,
     );
     if (!areSettingsOvertaken(written, undone, present)) return change;
-    const settings = mergeSettings(written, present, undone);
+    const { settings } = mergeViewSettings(written, present, undone, 'withMine');
     if (isEqual(settings, present)) return { ...change, payload: omit(change.payload as Values, 'settings') };
     return {
       ...change,
       payload: { ...(change.payload as Values), settings },
+      // the texts in them are based on the record, so a later comparison must not add the words of others again
+      ownValues: { ...own, written: { ...own.written, settings: present } },
       ...(change.formerValues?.settings ? { formerValues: { ...change.formerValues, settings: present } } : {}),
     };
   }
 
-  function leaveOut<Change extends NewAction>(given: Change, own: OwnValues, record: Values): Change | null {
-    const change = leaveOutSettings(given, own, record);
+  function leaveOut<Change extends NewAction>(given: Change, givenOwn: OwnValues, record: Values): Change | null {
+    const change = leaveOutSettings(given, givenOwn, record);
+    const own = change === given ? givenOwn : (change.ownValues ?? givenOwn);
     if (change !== given && isEmpty(change.payload)) return null;
     const isStill = (values: Values, key: string) => key in values && isEqual(orNull(record[key]), orNull(values[key]));
     const changed = getOverwrittenKeys(change).filter((key) => !isStill(own.saved, key) && !isStill(own.written, key));

@@ -1,4 +1,4 @@
-import { compact, isEmpty, pick, uniq } from 'lodash-es';
+import { compact, isEmpty, mapValues, pick, uniq } from 'lodash-es';
 import { v4 as createUuid } from 'uuid';
 import type { EntryChange, Uuid } from '../../../shared/records';
 import { revertErrors } from '../../../shared/sdkConstants';
@@ -61,8 +61,12 @@ function withTextsOfBoth({ request, own }: Change, response: unknown): Change {
   const payload = payloadValues(request);
   const before = pick(texts?.before, Object.keys(payload));
   if (!texts || isEmpty(before)) return { request, own };
-  const written = { ...own?.written, ...pick(texts.saved, Object.keys(before)) };
-  return { request: { ...request, payload: { ...payload, ...before } }, own: { saved: own?.saved ?? {}, written } };
+  const saved = pick(texts.saved, Object.keys(before));
+  const formerValues = mapValues(request.formerValues, (value, key) => saved[key] ?? value);
+  return {
+    request: { ...request, payload: { ...payload, ...before }, ...(request.formerValues && { formerValues }) },
+    own: { saved: own?.saved ?? {}, written: { ...own?.written, ...saved } },
+  };
 }
 
 /** Handles undo and redo in the same way: both revert the change with a uuid, and return the uuid of the change that reverts it in turn. */

@@ -151,9 +151,13 @@ const merges = new Map<string, Merge>([
   ['branchColors', mergeMembers],
   ['pages', mergePages],
   ['successPage', mergeMembers],
+  ['confirmationEmailTemplate', mergeMembers],
 ]);
 
-/** Like `mergeChanges`, but all other settings are single values, because nobody has chosen a mixture of two filters or sort orders. */
+/**
+ * Like `mergeChanges`, but all other settings are single values, because nobody has chosen a mixture of two filters or sort orders.
+ * `mergeViewSettings` also merges the texts in them.
+ */
 export const mergeSettings = <Settings extends object>(former: unknown, mine: Settings, theirs: Settings): Settings =>
   isRecord(former) ? (mergeRecords(former, mine as Values, theirs as Values, (key) => merges.get(key) ?? choose) as Settings) : mine;
 
@@ -172,7 +176,8 @@ export function reduceSettings(former: Values, mine: Values): { former: Values; 
     Object.fromEntries(
       Object.entries(values).flatMap(([key, value]) => {
         const other = others[key];
-        if (isEqual(value, other)) return [];
+        // a changed text can only be merged with its type
+        if (isEqual(value, other) && !(key === 'textType' && values.text !== others.text)) return [];
         return [[key, merges.get(key) === mergeMembers && isRecord(value) && isRecord(other) ? reduce(value, other) : value]];
       }),
     );

@@ -22,4 +22,15 @@ test('changes by others during the edit of a question are kept, and the user cho
   // a question that is closed without an answer is asked again
   open.mockRejectedValueOnce(reasonsToCloseDialog.escKeyPress).mockResolvedValue(true);
   expect(await mergeEdit($injector, former, edited, others)).toEqual({ ...edited, required: true });
+
+  open.mockClear();
+  const write = (text: string) => ({ key: 'a', text, textType: 'markdown' });
+  expect(await mergeEdit($injector, write('one\ntwo'), write('one\nmine'), write('ONE\ntwo'))).toEqual(write('ONE\nmine'));
+  expect(open).not.toHaveBeenCalled();
+  // the versions differ only in the paragraph that both have changed
+  expect(await mergeEdit($injector, write('one\ntwo'), write('one\nmine'), write('ONE\ntheirs'))).toEqual(write('ONE\nmine'));
+  expect(makeVersions).toHaveBeenLastCalledWith({
+    own: { text: 'ONE\nmine', textType: 'markdown' },
+    present: { text: 'ONE\ntheirs', textType: 'markdown' },
+  });
 });
