@@ -40,6 +40,9 @@ it('refuses filters and orders of an API key that are not understood, and answer
     ['filterCategories', query([{ elementId: Group.id, modus: 'contains', filterCategories: [String(press)], negated: true }])],
     ['dateType', query([{ elementId: Due.id, dateFrom: '2026-03-01' }])],
     ['dateFrom', query([{ elementId: Due.id, dateType: CUSTOM, dateFrom: 'March', dateTo: '2026-04-01' }])],
+    ['modus', query([{ elementId: Due.id, modus: 'less_or_equal', dateType: CUSTOM, dateFrom: '2026-03-01' }])],
+    ['modus', query([{ elementId: Due.id, modus: 'empty', dateType: CUSTOM, dateTo: '2026-03-01' }])],
+    ['AND', { filter: { TERMS: [{ elementId: Title.id, text: 'B' }], AND: { TERMS: [] } } }],
     ['checked', query([{ elementId: Done.id, checked: true }])],
     ['elementId', query([{ elementId: 999_999, text: 'B' }])],
     ['elementId', query([{ elementId: foreign, text: 'B' }])],
@@ -65,6 +68,7 @@ it('refuses filters and orders of an API key that are not understood, and answer
     [['B', 'C'], query([{ elementId: Count.id, modus: 'in_range', numberFrom: 20, numberTo: 30 }])],
     [['B'], query([{ elementId: Group.id, modus: 'contains', negated: false, filterCategories: [press] }])],
     [['A', 'B', 'C'], query([{ elementId: Due.id, modus: 'greater_or_equal', dateType: CUSTOM, dateFrom: '2026-03-01' }])],
+    [[], query([{ elementId: Due.id, modus: 'less_or_equal', dateType: CUSTOM, dateTo: '2026-03-01' }])],
     [['B', 'C', 'A'], { filter: null, sort: { elementId: Group.id } }],
   ];
   for (const [titles, body] of accepted) {

@@ -62,8 +62,6 @@ const withoutValue: readonly FilterTermModus[] = [modi.EMPTY, modi.FILLED, modi.
 /** The comparisons that work for a type of field. With the others, every entry matches. */
 function modiFor(name: ElementCategoryName): FilterTermModus[] {
   const { EQUALS, CONTAINS, EMPTY, FILLED, STARTS_WITH, ENDS_WITH, GREATER_OR_EQUAL, LESS_OR_EQUAL, IN_RANGE } = modi;
-  // the type of the date decides, not the modus
-  if (dates.includes(name)) return Object.values(modi);
   if (name === 'Number' || name === 'Formula')
     return [EQUALS, GREATER_OR_EQUAL, LESS_OR_EQUAL, IN_RANGE, EMPTY, FILLED, STARTS_WITH, ENDS_WITH];
   if (name === 'Hierarchy') return [EQUALS, GREATER_OR_EQUAL, LESS_OR_EQUAL, EMPTY];
@@ -72,12 +70,22 @@ function modiFor(name: ElementCategoryName): FilterTermModus[] {
   return [EQUALS, CONTAINS, EMPTY, FILLED, ...(name === 'Persons' ? [modi.CONTAINS_CURRENT_USER] : [])];
 }
 
+/** The comparisons that agree with the type and the bounds of a date. They alone are read, so any other comparison would be ignored. */
+function modiForDate({ dateType, dateFrom, dateTo }: FilterTerm): FilterTermModus[] {
+  if (dateType === dateTimeFilterModi.EMPTY) return [modi.EMPTY];
+  if (dateType === dateTimeFilterModi.FILLED) return [modi.FILLED];
+  const isOpen = dateType === dateTimeFilterModi.CUSTOM && (isMissing(dateFrom) || isMissing(dateTo));
+  if (isOpen) return [isMissing(dateTo) ? modi.GREATER_OR_EQUAL : modi.LESS_OR_EQUAL];
+  return [modi.IN_RANGE, modi.EQUALS, modi.CONTAINS];
+}
+
 function demandDate(term: FilterTerm): void {
   if (isMissing(term.dateType)) throw refuse('"dateType" is missing.');
   oneOf(...Object.values(dateTimeFilterModi))(term.dateType, 'dateType');
   const bounds = (['dateFrom', 'dateTo'] as const).filter((key) => !isMissing(term[key]));
   for (const key of bounds) dayOrStamp(term[key], key);
   if (term.dateType === dateTimeFilterModi.CUSTOM && !bounds.length) throw refuse('"dateFrom" or "dateTo" is missing.');
+  if (term.modus) oneOf(...modiForDate(term))(term.modus, 'modus');
 }
 
 function demandIds(term: FilterTerm, key: 'filterCategories' | 'filterPersons', isKnown: (id: unknown) => boolean): void {
@@ -118,9 +126,12 @@ function demandClearTerm(term: FilterTerm, name: string): void {
     return;
   }
   const element = findShown('id', term.elementId);
-  if (term.modus) oneOf(...modiFor(categoryOf(element).name))(term.modus, 'modus');
-  if (dates.includes(categoryOf(element).name)) demandDate(term);
-  else demandValue(term, element);
+  const { name: category } = categoryOf(element);
+  if (dates.includes(category)) demandDate(term);
+  else {
+    if (term.modus) oneOf(...modiFor(category))(term.modus, 'modus');
+    demandValue(term, element);
+  }
 }
 
 function demandClearNode(node: FilterNode, name: string): void {
@@ -131,9 +142,9 @@ function demandClearNode(node: FilterNode, name: string): void {
 
 export function demandClearFilter(filter: FilterTree, name: string): void {
   if (!caller().holder.isDelegated) return;
-  // only one operator is read at the top
-  if (filter.AND && filter.OR) throw refuse(`"${name}" must have either "AND" or "OR".`);
   demandClearNode(filter, name);
+  // only one key is read at the top
+  if (Object.values(filter).filter(Boolean).length > 1) throw refuse(`"${name}" must have either "AND" or "OR", and all else inside it.`);
 }
 
 /* -------------------------------------------------------------------- order */

@@ -63,7 +63,6 @@ export const codeSamples = {
         TERMS: [
           {
             elementId: 26,
-            modus: CODES.filterTermModi.GREATER_OR_EQUAL,
             dateType: CODES.dateTimeFilterModi.CUSTOM,
             dateFrom: '2026-03-01T00:00:00.000Z',
           },

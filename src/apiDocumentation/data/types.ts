@@ -296,10 +296,13 @@ export const typeNotations: Record<string, TypeNotation> = {
       ...timestamps,
     },
   },
-  FilterTermModus: enumOf('How a filter term compares. Add `negated: true` to a term for the opposite.', CODES.filterTermModi),
+  FilterTermModus: enumOf(
+    'How a filter term compares. Add `negated: true` to a term for the opposite. Terms on dates need no modus.',
+    CODES.filterTermModi,
+  ),
   DateFilterTermModus: enumOf('The range that a filter term on a date means.', CODES.dateTimeFilterModi, {
     EVERYTIME: 'Any time.',
-    CUSTOM: 'From `dateFrom` to `dateTo`.',
+    CUSTOM: 'From `dateFrom` to `dateTo`. One of them is enough.',
   }),
   List: {
     description: 'A collection of entries with fields.',
