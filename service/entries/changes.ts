@@ -134,7 +134,6 @@ function storeEntry(
 ): StoredEntry {
   if (list.deprecated_at) throw failure('LIST_IS_DEPRECATED');
   const values = checkValues(list, grant, given);
-  if (isSent) demandTaken({ list, grant, given }, values);
   const defaults = checkValues(list, { ...grant, elementRestrictions: null }, Object.assign({}, ...elementsOf(list.id).map(defaultsOf)));
   const entry = insertEntry({
     ...defaults,
@@ -152,6 +151,7 @@ function storeEntry(
     occurrence: null,
     ...origin,
   });
+  if (isSent) demandTaken({ list, grant, given, read: () => toEntry(entry) }, values);
   mirrorReferences(entry);
   adjustDependencies(entry);
   return entry;

@@ -52,6 +52,7 @@ it('refuses values that an API key sends and that would be dropped, and saves th
     ['sortOrder', { sortOrder: 'highest' }],
     [key.endDate, { [key.date]: '2026-05-07' }],
     [key.endDate, { [key.endDate]: '2026-05-01' }],
+    [key.hasTime, { [key.date]: '2026-05-04T22:30:00.000Z' }],
     [key.duration, { [key.duration]: 'P5D' }],
     [key.duration, { [key.duration]: '-2 days' }],
   ];
@@ -78,6 +79,10 @@ it('accepts from an API key an entry that was read and changed, and ids in each 
   const changed = { ...read, [key.group]: [press.uuid], [key.duration]: '3 days', [key.count]: '5' };
   const values = { [key.group]: [press.id], [key.duration]: '3 day', [key.count]: 5 };
   expect(await ask(script, 'PUT', path, changed)).toMatchObject(values);
+  const { uuid: _, ...withoutUuid } = changed;
+  expect(await ask(script, 'POST', `${list.path}/entries`, withoutUuid)).toMatchObject({ ...values, displayString: 'Read' });
+  const timed = { [key.date]: '2026-05-04T22:30:00.000Z', [key.hasTime]: true };
+  expect(await ask(script, 'POST', `${list.path}/entries`, timed)).toMatchObject(timed);
   const emptied = { [key.group]: null, [key.date]: null, [key.count]: '' };
   expect(await ask(script, 'PUT', path, emptied)).toMatchObject({ [key.group]: [], [key.date]: null, [key.count]: null });
 });

@@ -28,18 +28,19 @@ interface Sent {
   given: Readonly<Values>;
   /** The entry that is changed. */
   before?: Readonly<Values>;
-  /** Returns that entry as the caller reads it. */
-  read?: () => Readonly<Values>;
+  /** Returns the changed or new entry as the caller reads it. */
+  read: () => Readonly<Values>;
 }
 
 const refuse = (message: string) => failure('API_VALIDATION_FAILED', message);
 
-/** Returns the keys that no value is stored for. Scripts also send back a whole entry that they have read, with what the server computes. */
+/** Returns the keys that no value is stored for. Scripts also send whole entries that they have read, with what the server computes. */
 function findUnknownKeys({ given, before, read }: Sent, taken: Readonly<Values>): string[] {
   const columns = before ? settableLater : settableColumns;
   const keys = Object.keys(given).filter((key) => given[key] !== undefined && !(key in taken) && !columns.has(key));
-  const current = keys.length && read ? read() : {};
-  return keys.filter((key) => !Object.hasOwn(current, key) || (given.id !== current.id && !isEqual(given[key], current[key])));
+  const current = keys.length ? read() : {};
+  const isWhole = before ? given.id === current.id : given.id !== undefined;
+  return keys.filter((key) => !Object.hasOwn(current, key) || !(isWhole || isEqual(given[key], current[key])));
 }
 
 /** Returns the first item of a list that its field does not take. */
@@ -55,12 +56,16 @@ function isMisread(key: string, value: unknown, taken: unknown): boolean {
   return taken === null || (key.endsWith('_duration') && !isDuration(value));
 }
 
-function demandEndsAfterStarts({ list, before = {} }: Sent, taken: Readonly<Values>): void {
+function demandClearDates({ list, before = {} }: Sent, taken: Readonly<Values>): void {
   const makeDate = getUniversalMoment(caller().user?.timezone);
   for (const element of allElementsOf(list.id)) {
     const keys = (['date', 'endDate', 'duration', 'hasTime'] as const).map((part) => entryValueKey(element, part));
     if (!keys.some((key) => key in taken && !isEqual(taken[key], before[key]))) continue;
     const [start, end, duration, hasTime] = keys.map((key) => (key in taken ? taken[key] : before[key]) as string | null | undefined);
+    const isTimed = hasTime ?? element.businessData.hasTime;
+    const timed = isTimed ? undefined : keys.slice(0, 2).find((key) => taken[key] !== before[key] && String(taken[key] ?? '').length > 10);
+    // clients show the day of such a time, which depends on the time zone
+    if (timed) throw refuse(`"${timed}" has a time, for which "${keys[3]}" must be true. Otherwise send a day such as 2024-03-05.`);
     if (start && end && makeDate(end).isBefore(makeDate(start), hasTime ? 'millisecond' : 'day'))
       throw refuse(`"${keys[1]}" must not be before "${keys[0]}".`);
     if (duration?.startsWith('-')) throw refuse(`"${keys[2]}" must not be negative.`);
@@ -85,5 +90,5 @@ export function demandTaken(sent: Sent, taken: Readonly<Values>): void {
     if (dropped !== undefined) throw refuse(`"${key}" cannot contain ${JSON.stringify(dropped)}.`);
     if (isMisread(key, value, taken[key])) throw refuse(`"${key}" cannot be ${JSON.stringify(value)}.`);
   }
-  demandEndsAfterStarts(sent, taken);
+  demandClearDates(sent, taken);
 }

@@ -143,7 +143,7 @@ export default [
       const isOnBoard = Object.keys(values).length > 0;
       const sortOrder = makePlace(list.id, before, { beforeAnchorUuid, shouldBeLastInGroup }, { isOnBoard });
       const taken = checkValues(list, grant, values, before);
-      demandTaken({ list, grant, given: values, before }, taken);
+      demandTaken({ list, grant, given: values, before, read: () => toEntry(before) }, taken);
       const after = writeEntry(before.id, { ...taken, sortOrder, ...writtenBy() });
       followUp(list, before, after);
       if (isOnBoard) {
