@@ -99,7 +99,7 @@ export function makeService({ folder, clientFile, indexHtml, withTestSwitches = 
       response.setHeaders(new Map(Object.entries(limitRequests(caller.user ? `user ${caller.user.id}` : caller.ip))));
       const key = match.route.method === 'GET' ? undefined : request.headers['idempotency-key']?.toString();
       const methodAndPath = `${request.method} ${request.url?.split('?')[0]}`;
-      const handle = () => handleOnce(key, methodAndPath, () => runRoute(match, given, findRoute));
+      const handle = () => handleOnce(key, methodAndPath, given.body, () => runRoute(match, given, findRoute));
       return { caller, ...runForCaller(caller, handle, canWaitFor) };
     });
     sockets.deliver(pushes, caller);

@@ -50,6 +50,15 @@ test('a key is valid for one user and one request, and a failed request stores n
   await expect(ask(ada, 'POST', 'workspaces', { name: 'Other' }, { 'idempotency-key': '1' })).rejects.toThrow('16 to 200');
 });
 
+test('a script that uses a key again with another body is told', async () => {
+  const { api_key: apiKey } = await ask(ada, 'PUT', 'users/me/apikey');
+  const headers = { ...keyed, 'tavrin-api-key': apiKey };
+  const post = (title: string) => ask(ada, 'POST', `${list.path}/entries`, { [list.title]: title }, headers);
+  const fern = await post('Fern');
+  expect((await post('Fern')).id).toBe(fern.id);
+  await expect(post('Moss')).rejects.toThrow('another request');
+});
+
 test('secrets in a stored response are not stored in the clear', async () => {
   const { api_key } = await ask(ada, 'PUT', 'users/me/apikey', undefined, keyed);
   expect((await ask(ada, 'PUT', 'users/me/apikey', undefined, keyed)).api_key).toBe(api_key);

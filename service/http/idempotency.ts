@@ -14,6 +14,8 @@ interface HandledRequest {
   keyHash: string;
   /** Method and path. */
   request: string;
+  /** Only for API keys and OAuth clients. Our own clients may add to a change before they send it again. */
+  bodyHash?: string;
   /** Encrypted JSON, since some responses contain secrets, such as a new API key. */
   response: string;
   created_at: string;
@@ -42,18 +44,20 @@ function responseOf({ response, created_at }: HandledRequest): unknown {
  * Runs `handle` once per key. The key is stored in the same database transaction as the change, so a request that failed
  * leaves none, and a repeat gets the first response with its records as they are now.
  */
-export function handleOnce(key: string | undefined, request: string, handle: () => unknown): unknown {
+export function handleOnce(key: string | undefined, request: string, body: unknown, handle: () => unknown): unknown {
   if (key === undefined) return handle();
   const keyHash = hashOf(key);
   const handled = handledRequests.first({ keyHash });
-  if (handled && handled.request !== request) throw failure('BAD_REQUEST', 'This idempotency key was used for another request.');
+  const bodyHash = caller().holder.isDelegated ? hashToken(JSON.stringify(body ?? null)) : undefined;
+  const isOther = handled && (handled.request !== request || (handled.bodyHash ?? bodyHash) !== bodyHash);
+  if (isOther) throw failure('BAD_REQUEST', 'This idempotency key was used for another request.');
   if (handled) return responseOf(handled);
 
   const senderId = caller().user?.id ?? null;
   const result = handle();
   // Downloads and responses that set a cookie are not replayed.
   if (result instanceof Reply) return result;
-  handledRequests.insert({ senderId, keyHash, request, response: seal(JSON.stringify({ result })) });
+  handledRequests.insert({ senderId, keyHash, request, bodyHash, response: seal(JSON.stringify({ result })) });
   return result;
 }
 
