@@ -430,6 +430,7 @@ const stories: Record<string, (world: World) => Promise<void>> = {
       { name: 'Web', elementcategory: 3 },
     ]);
     const [oak, own, ivy, elm] = [await list.add('Oak'), await list.add('Own'), await list.add('Ivy'), await list.add('Elm')];
+    const [moved, otherList] = [await list.add('Moved'), await makeList(ada)];
     const checklistUuid = uuid();
     const steps = (...texts: string[]) => [
       { uuid: checklistUuid, name: 'Steps', items: texts.map((text) => ({ text, checked: false })), shouldCheckedItemsBeHidden: false },
@@ -457,6 +458,7 @@ const stories: Record<string, (world: World) => Promise<void>> = {
       return tab.dispatch('DEPRECATE_LIST_ENTRY', ivy.uuid, { deprecated_at: new Date() }, membership);
     });
     await tab.rename(own, 'Removed by Ada');
+    await tab.rename(moved, 'Moved by Ada');
     await tab.inTransaction(async (membership) => {
       await tab.rename(oak, 'Oak and elm', membership);
       return tab.dispatch('DEPRECATE_LIST_ENTRY', elm.uuid, { deprecated_at: new Date() }, membership);
@@ -465,6 +467,7 @@ const stories: Record<string, (world: World) => Promise<void>> = {
     for (const { uuid } of [fern, moss, ivy, elm]) await byBen('DELETE', `entries/${uuid}`, {});
     for (const { uuid } of [moss, ivy, elm]) await byBen('DELETE', `deprecated-entries/${uuid}`);
     await ask(ada, 'DELETE', `${list.path}/entries/${own.uuid}`, {});
+    await ask(ada, 'PUT', `${list.path}/moveToList/${otherList.id}`, { listEntryUuids: [moved.uuid] });
     await tab.setOnline(true);
     await tab.whenSent();
     expect(tab.sdk.events.flatMap(({ error }) => error ?? [])).toEqual([
@@ -476,6 +479,7 @@ const stories: Record<string, (world: World) => Promise<void>> = {
         type: 'PLACE_OF_TEXT_WAS_DELETED',
         text,
       })),
+      { type: 'PLACE_OF_TEXT_WAS_ARCHIVED', uuid: moved.uuid, displayString: 'Moved by Ada', text: 'Moved by Ada' },
       // without the title if the deletion was synchronized first
       expect.objectContaining({ type: 'MOVE_WAS_DROPPED' }),
     ]);

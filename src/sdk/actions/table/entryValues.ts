@@ -153,9 +153,13 @@ export default (tools: FamilyTools) => {
     return (changed && withValue(message, changed)) || message;
   }
 
-  /** Somebody else has archived the entry or moved it to another list, so the user can only find the text in the archive. */
+  /**
+   * Somebody else has archived the entry, or anybody has moved it to another list, so the user can only find the text in the archive. Users
+   * who have moved it on another device would look for the text in the other list.
+   */
   function warnOfArchivedPlace(data: StateTree, entry: ListEntry | null | undefined, text: string): WorkerError | null {
-    if (!text || !entry?.deprecated_at || entry.deprecated_by === CURRENT_USER.get(data, {})?.id) return null;
+    const isOwnRemoval = entry?.deprecated_by === CURRENT_USER.get(data, {})?.id && !entry?.isMoved;
+    if (!text || !entry?.deprecated_at || isOwnRemoval) return null;
     return { type: 'PLACE_OF_TEXT_WAS_ARCHIVED', uuid: entry.uuid, displayString: shorten(entry.displayString, 100), text };
   }
 
