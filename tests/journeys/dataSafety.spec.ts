@@ -5,7 +5,7 @@ import { expectAccessible } from '../fixtures/accessibility';
 import { expect, test } from '../fixtures/journey';
 import { makeList } from '../fixtures/lists';
 import { goOffline, startNetwork } from '../fixtures/network';
-import { revert, signIn, titles } from '../fixtures/screens';
+import { details, revert, signIn, titles } from '../fixtures/screens';
 import { ask, disturb, signUp, type TestService } from '../fixtures/service';
 
 async function openList(page: Page, service: TestService, url = '', prepare = async (_listId: number) => {}) {
@@ -29,6 +29,13 @@ async function appendToTitle(page: Page, text: string) {
   await page.keyboard.type(text);
   await page.keyboard.press('Enter');
 }
+
+const fillStorage = (page: Page) =>
+  page.evaluate(() => {
+    IDBObjectStore.prototype.put = () => {
+      throw new DOMException('The disk is full.', 'QuotaExceededError');
+    };
+  });
 
 test('says that a discarded change with a lost response has been saved, and undo reverts it', async ({ page, service }) => {
   const { list, savedTitle } = await openList(page, service);
@@ -82,13 +89,28 @@ test("an edit is saved even if the browser's storage is full, and the user is no
   // Run the data SDK in the page's main thread, where the test can access its storage.
   await page.addInitScript((key) => localStorage.setItem(key, 'main thread'), threadKey);
   const { savedTitle } = await openList(page, service);
-  await page.evaluate(() => {
-    IDBObjectStore.prototype.put = () => {
-      throw new DOMException('The disk is full.', 'QuotaExceededError');
-    };
-  });
+  await fillStorage(page);
   await appendToTitle(page, '!');
   await expect(page.getByText('not enough space on this device')).toBeVisible();
   await expect.poll(savedTitle).toBe('Boiler!');
   await expect(titles(page)).toHaveText(['Boiler!']);
+});
+
+test("titles that are typed offline while the browser's storage is full can be copied", { tag: '@offline' }, async ({ page, service }) => {
+  await page.addInitScript((key) => localStorage.setItem(key, 'main thread'), threadKey);
+  const network = await startNetwork(service.url);
+  await openList(page, service, network.url);
+  await goOffline(page, network);
+  await fillStorage(page);
+  await appendToTitle(page, ' in the cellar');
+  const offer = (text: string) => page.locator('.tavrin-ui-toast', { hasText: text }).getByRole('button', { name: 'Copy' });
+  await expect(offer('Boiler in the cellar')).toBeVisible();
+  await expect(titles(page)).toHaveText(['Boiler']);
+
+  await titles(page).click();
+  await details(page).getByRole('heading').click();
+  await page.keyboard.press('End');
+  await page.keyboard.type(' upstairs\n');
+  await expect(offer('Boiler upstairs')).toBeVisible();
+  network.close();
 });

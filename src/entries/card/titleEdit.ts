@@ -2,6 +2,7 @@ import type { ObservableValue as Observable } from '../../binding/contracts';
 import { inDigest } from '../../binding/digest';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, onScopeEnd } from '../../binding/screen';
+import { offerUnstoredText } from '../../binding/texts/offerUnstoredText';
 import type { Injector } from '../../framework/injectables';
 import { userAddons } from '../../shared/constants/addons';
 import { textTypes } from '../../shared/constants/texts';
@@ -254,7 +255,10 @@ export function makeTitleEdit({ $injector, scope, badgeIsInEditMode$ }: Options)
       const isFormatted = listEntry$.getValue()[`${keyOfTitle()}Type`] === textTypes.HTML;
       const title = isFormatted ? escapeMarkup(values[keyOfTitle()]!) : values[keyOfTitle()];
       const { shown, end } = whenShown(title);
-      return $q.race([update({ ...values, [keyOfTitle()]: title }), shown]).finally(end);
+      const saved = update({ ...values, [keyOfTitle()]: title });
+      // the edit may have ended by then
+      saved.catch((error) => offerUnstoredText($injector, error, newText));
+      return $q.race([saved, shown]).finally(end);
     },
   };
 }
