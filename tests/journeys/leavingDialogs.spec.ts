@@ -1,11 +1,12 @@
-import type { Page } from '@playwright/test';
+import type { Locator, Page } from '@playwright/test';
 import { listViewModi } from '../../src/shared/constants/views';
 import { expectAccessible } from '../fixtures/accessibility';
+import { calendarDay, calendarEvent, makeCalendar } from '../fixtures/calendar';
 import { front, openDialogs, row, topDialog } from '../fixtures/dialogs';
-import { makeForm } from '../fixtures/forms';
+import { control, makeForm, primaryField } from '../fixtures/forms';
 import { expect, test } from '../fixtures/journey';
 import { makeEntry, makeField, makeList, makeView, shareList } from '../fixtures/lists';
-import { openAs, phone, press, titles } from '../fixtures/screens';
+import { details, openAs, phone, press, titles } from '../fixtures/screens';
 import { ask, signUp, type TestService } from '../fixtures/service';
 
 const button = (page: Page, name: string) => front(page).getByRole('button', { name, exact: true }).filter({ visible: true }).last();
@@ -259,3 +260,28 @@ for (const [device, options] of Object.entries({ desktop: {}, phone }))
         .toEqual(['Title', 'Weight', 'Height']);
     });
   });
+
+test('a button beside the docked details of an entry opens its dialog', async ({ page, service }) => {
+  const ada = await signUp(service, 'Ada');
+  const today = new Date().toISOString().slice(0, 10);
+  const calendar = await makeCalendar(ada, 'month', { Tour: { date: today } });
+  const question = control('textInput', 'What?', await primaryField(ada, calendar.list));
+  const form = await makeForm(ada, calendar.list, { pages: [{ key: 'first', title: 'Start', controls: [question] }] });
+  /** The click closes the details too, which changes the URL while the dialog is loading. */
+  async function pressBeside(target: Locator) {
+    await expect(details(page)).toBeVisible();
+    await target.click();
+    await expect(topDialog(page)).toBeVisible();
+  }
+  await openAs(page, ada, calendar.list.path);
+  await titles(page).first().click();
+  await pressBeside(page.locator('.tavrin-navigation-sidebar__button').and(page.getByTitle('Ada')));
+  await page.goto(calendar.path);
+  await calendarEvent(page, 'Tour').click();
+  await calendarDay(page, today).hover();
+  await pressBeside(calendarDay(page, today).locator('.tavrin-calendar-add-button'));
+  await page.goto(form.path);
+  await page.getByRole('tab', { name: 'Results' }).click();
+  await page.getByRole('row', { name: 'Tour' }).click();
+  await pressBeside(page.getByRole('button', { name: 'Preview' }));
+});

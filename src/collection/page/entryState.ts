@@ -77,7 +77,8 @@ export function followEntryState(page: ListPage, view: ViewModel, component: str
             if (currentDialog !== dialog) return;
             currentDialog = null;
             // The user has closed the details. If the URL changed after the animation, a tap on the same entry would not open it again.
-            if (!$state.transition && !isLate()) TavrinUrlService.goToViewState({});
+            // The same click may be opening a dialog.
+            if (!$state.transition && !isLate()) TavrinUrlService.goToViewState({ options: { custom: { keepsDialogsOpen: true } } });
             return;
           }
           // another entry was requested in the meantime, or none

@@ -68,7 +68,9 @@ export function makeEntrySubState() {
             preferredDockMode: TavrinUiDialogService.dockModes.outerRight,
             onToggle({ isOpen }) {
               // If the user has closed the details, change the URL before the animation, or a tap on the same entry would not open it again.
-              if (!isOpen && shown === initialListEntry && !$state.transition) $state.go('^', {}, { relative: $state$ });
+              // The same click may be opening a dialog.
+              if (!isOpen && shown === initialListEntry && !$state.transition)
+                $state.go('^', {}, { relative: $state$, custom: { keepsDialogsOpen: true } });
             },
           })
           // a cancelled dialog is not an error, and the others have already been reported
