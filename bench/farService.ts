@@ -48,7 +48,6 @@ export default async () => {
   const browser = await chromium.launch({ executablePath: findChromium() });
   try {
     const user = await signUp(service);
-    await user.request('PUT', '/api/v1/users/me/settings', { releaseNotesWatermark: 1 });
     const titlesOf = (name: string) => Array.from({ length: 10_000 }, (_, index) => `${name} ${index + 1}`);
     const lists: TestList[] = [];
     for (const name of ['Errands', 'Chores']) lists.push(await makeList(user, { name, titles: titlesOf(name) }));

@@ -28,11 +28,8 @@ export function seedDemo() {
   if (!password || users.first({ username: 'user' })) return;
 
   const user = createUser({ fullname: 'Uma User', email: 'user@tavrin.localhost', password, isVerified: true });
-  // past the first run and its release notes: the sample project is the first thing to see
-  users.update(user.id, {
-    appInstances: [{ uuid: crypto.randomUUID(), appType: 'fendra', created_at: now() }],
-    settings: { ...user.settings, releaseNotesWatermark: 1 },
-  });
+  // past the first run: the sample project is the first thing to see
+  users.update(user.id, { appInstances: [{ uuid: crypto.randomUUID(), appType: 'fendra', created_at: now() }] });
   const operator = createUser({ fullname: 'Olaf Operator', email: 'operator@tavrin.localhost', password, isVerified: true });
   users.update(operator.id, { isSuperAdmin: true });
 

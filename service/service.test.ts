@@ -1,6 +1,8 @@
 import { get } from 'node:http';
 import { afterAll, beforeAll, describe, expect, it } from 'vitest';
 import { request, signUp, startService, type TestService, type TestUser } from '../tests/fixtures/service';
+import { releaseNotes } from './activity/releaseNotes';
+import { openDatabase } from './db/database';
 import { connect } from './testing';
 
 let service: TestService;
@@ -82,12 +84,26 @@ it('a new user can load all data that a client requests at startup', async () =>
   const stamps = await get('users/me/resources-updated-at');
   expect(stamps).toMatchObject({ accesses: expect.any(String), workspaces: null });
   expect(await get('users/me/resources-updated-at')).toEqual(stamps);
+});
 
-  const note = await get('release-notes/latest?deviceType=desktop');
-  await eve.request('POST', '/api/v1/actions', {
-    actions: [{ action: 'UPDATE_USER_SETTINGS', identifiers: {}, payload: { releaseNotesWatermark: note.watermark } }],
-  });
-  expect(await get('release-notes/latest')).toBeNull();
+it('release notes are shown once, to users who signed up before them', async () => {
+  const folder = `${service.folder}/notes`;
+  const first = await startService({ folder, keep: true });
+  const { token } = await signUp(first);
+  const get = async ({ url }: TestService) =>
+    (await request(url, 'GET', '/api/v1/release-notes/latest', undefined, { authorization: `Bearer ${token}` })).body;
+  expect(await get(first), 'the first run has introduced a new user').toBeNull();
+  await first.close();
+
+  const database = openDatabase(folder);
+  database.transaction(() => releaseNotes.insert({ text: 'Faster boards', textType: 'markdown', watermark: 'boards' }));
+  database.close();
+  const second = await startService({ folder });
+  expect(await get(second)).toMatchObject({ text: 'Faster boards' });
+  const settings = { releaseNotesWatermark: 'boards' };
+  await request(second.url, 'PUT', '/api/v1/users/me/settings', settings, { authorization: `Bearer ${token}` });
+  expect(await get(second)).toBeNull();
+  await second.close();
 });
 
 describe('invalid and forbidden requests', () => {

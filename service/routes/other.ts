@@ -66,7 +66,9 @@ export default [
     query: { deviceType: optional(oneOf('desktop', 'tablet', 'mobilePhone')) },
     handle({ user }) {
       const [note] = releaseNotes.select('true ORDER BY id DESC LIMIT 1');
-      return note && !isEqual(user.settings.releaseNotesWatermark, note.watermark) ? note : null;
+      // the first run has introduced new users to the present version
+      const isNews = note && user.registered_at! < note.created_at && !isEqual(user.settings.releaseNotesWatermark, note.watermark);
+      return isNews ? note : null;
     },
   }),
 

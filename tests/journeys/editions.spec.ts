@@ -29,7 +29,6 @@ test('the first edition of a user is installed automatically, and its views acce
   service,
 }) => {
   const newcomer = await signUp(service, 'Grace', { skipsFirstRun: false });
-  await request(newcomer, 'PUT', 'users/me/settings', { releaseNotesWatermark: 1 });
   await page.goto(`${urlOf(service, 'pemmo')}/login?token=${newcomer.token}`);
   await expect(page.locator('body')).toHaveClass(/tavrin-is-on-homescreen/);
   expect(await installed(newcomer)).toEqual(['pemmo']);

@@ -1,12 +1,13 @@
 import type { Page } from '@playwright/test';
 import { listViewModi } from '../../src/shared/constants/views';
 import { expectAccessible } from '../fixtures/accessibility';
+import { openDialogs } from '../fixtures/dialogs';
 import { inEdition } from '../fixtures/editions';
 import { expect, test } from '../fixtures/journey';
 import { makeList, shareList } from '../fixtures/lists';
 import { goOffline, startNetwork } from '../fixtures/network';
-import { openAs, phone, titles } from '../fixtures/screens';
-import { ask, mailedLink, signUp, type TestUser } from '../fixtures/service';
+import { confirmOnPage, openAs, phone, signUpOnPage, titles } from '../fixtures/screens';
+import { ask, logIn, mailedLink, signUp, type TestUser } from '../fixtures/service';
 
 const dialog = (page: Page, name: string) => page.getByRole('dialog', { name });
 const click = (page: Page, title: string, name: string) => dialog(page, title).getByRole('button', { name, exact: true }).click();
@@ -14,10 +15,14 @@ const [NAME, ENTRIES, FIELDS] = ['Name your first list', 'What goes into it?', '
 const [VIEW, PEOPLE] = ['How do you like to see it?', 'Who works with you?'];
 const firstTitles = ['Draw the <b>floor</b> plan', 'R&D', 'Order cases'];
 
-async function arrive(page: Page, user: TestUser, url = '') {
-  await ask(user, 'PUT', 'users/me/settings', { releaseNotesWatermark: 1 });
+function followEvents(page: Page) {
   const events: string[] = [];
   page.on('request', (request) => request.url().endsWith('/onboarding/events') && events.push(request.postDataJSON().event.name));
+  return events;
+}
+
+async function arrive(page: Page, user: TestUser, url = '') {
+  const events = followEvents(page);
   await page.goto(`${url}/login?token=${user.token}`);
   return events;
 }
@@ -50,10 +55,15 @@ async function followCoachMarks(page: Page, steps: [title: string, anchor: strin
 }
 const anchor = (id: string) => `[data-onboarding-anchor-id$=":${id}"]`;
 
-test('a new user sets up a task board, invites a colleague and takes the whole tour', async ({ page, service }) => {
+test('a new user signs up, sets up a task board, invites a colleague, takes the whole tour and is greeted no more', async ({
+  page,
+  service,
+}) => {
   test.slow();
-  const user = await signUp(service, 'Mara', { skipsFirstRun: false });
-  const events = await arrive(page, user);
+  const events = followEvents(page);
+  const address = await signUpOnPage(page);
+  const user = await logIn(service, address);
+  await confirmOnPage(page, address);
   await expect(page.getByLabel('List name')).toBeFocused();
   await page.keyboard.type('  \n');
   await page.keyboard.press('Escape');
@@ -78,6 +88,9 @@ test('a new user sets up a task board, invites a colleague and takes the whole t
   await expectAccessible(page);
   await click(page, FIELDS, 'Continue');
   await page.getByRole('radio', { name: 'Board' }).check();
+  const preview = page.locator('.tavrin-pre-app-setup-preview__board > div');
+  await expect(preview).toContainText(['No Stage', 'To do', 'In progress', 'Done']);
+  await expect(preview.first()).toContainText('R&D');
   await click(page, VIEW, 'Continue');
 
   const colleague = `ines.${Date.now()}@example.org`;
@@ -116,11 +129,17 @@ test('a new user sets up a task board, invites a colleague and takes the whole t
   ]);
   await expect(page.locator('.tavrin-onboarding-confetti')).toBeVisible();
   await expect(page.locator('.tavrin-onboarding-checklist__item--done')).toHaveCount(5);
+  await expect(page.locator('.tavrin-onboarding-confetti'), 'the confetti falls once').toHaveCount(0, { timeout: 10_000 });
   await click(page, 'Well done', 'Done');
   await expect(page.locator('[class*="tavrin-onboarding-"]')).toHaveCount(0);
   await expect
     .poll(() => events)
     .toEqual(expect.arrayContaining(['pre-app-add-elements-back', 'in-app-native-apps-completed', 'in-app-finished']));
+
+  expect(await ask(user, 'GET', 'release-notes/latest')).toBeNull();
+  await page.reload();
+  await expect(titles(page)).toHaveText([...firstTitles, 'Hang the posters']);
+  await expect(openDialogs(page)).toHaveCount(0);
 });
 
 test.describe('in the dark theme', () => {

@@ -1,11 +1,10 @@
 import type { Locator, Page } from '@playwright/test';
-import { openDialogs, topDialog } from '../fixtures/dialogs';
 import { expect, test } from '../fixtures/journey';
 import { signUp, type TestService } from '../fixtures/service';
 
 const resourceTags = [{ appType: 'fendra', tag: 'workspace', isOwner: true }];
 
-/** Creates a user with two workspaces, who has already seen the release notes. */
+/** Creates a user with two workspaces. */
 async function signUpWithLists(service: TestService) {
   const user = await signUp(service);
   const lists: Record<string, any> = {};
@@ -26,9 +25,6 @@ async function signUpWithLists(service: TestService) {
 async function signIn(page: Page, token: string) {
   await page.goto(`/login?token=${token}`);
   await expect(page.locator('body')).toHaveClass(/tavrin-is-on-homescreen/);
-  // new users first see the release notes
-  await topDialog(page).locator('.tvi-close').click();
-  await expect(openDialogs(page)).toHaveCount(0);
 }
 
 async function drag(page: Page, row: Locator, target: Locator) {

@@ -61,7 +61,6 @@ test('in the team chat, a user signs in, sets up a tab and a connector, and sign
   test.slow();
   const email = `mara.${crypto.randomUUID()}@example.com`;
   const mara = await signUp(service, 'Mara', { email });
-  await mara.request('PUT', '/api/v1/users/me/settings', { releaseNotesWatermark: 1 });
   const list = await makeList(mara, { titles: ['Milk'] });
   const frame = page.frameLocator('iframe');
   const status = page.getByRole('status');

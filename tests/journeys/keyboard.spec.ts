@@ -37,7 +37,6 @@ async function tabTo(page: Page, target: Locator, most: number) {
 
 test('signs in, opens a list, adds an entry, edits five fields and archives it, by keyboard only', async ({ page, service }) => {
   const ada = await signUp(service);
-  await ask(ada, 'PUT', 'users/me/settings', { releaseNotesWatermark: 1 });
   await makeFilledList(ada, 30);
   const { emails } = await ask(ada, 'GET', 'users/me');
 

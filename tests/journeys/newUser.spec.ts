@@ -1,27 +1,26 @@
 import type { Locator, Page } from '@playwright/test';
 import { expect, test } from '../fixtures/journey';
-import { addField, addLine, createList, details, field, pasteLines, phone, press, titles, typeEntries } from '../fixtures/screens';
-import { request, type TestService } from '../fixtures/service';
+import {
+  addField,
+  addLine,
+  confirmOnPage,
+  createList,
+  details,
+  field,
+  pasteLines,
+  phone,
+  press,
+  signUpOnPage,
+  titles,
+  typeEntries,
+} from '../fixtures/screens';
+import { logIn, skipFirstRun, type TestService } from '../fixtures/service';
 
-async function signUpByMail(page: Page, service: TestService, { isOnPhone = false } = {}) {
-  const address = `mara.${Date.now()}@example.org`;
-  await page.goto('/');
-  if (isOnPhone) await page.getByText('Sign up', { exact: true }).tap();
-  await page.getByLabel('Full name').fill('Mara Lind');
-  await page.getByLabel('E-mail', { exact: true }).fill(address);
-  await page.getByLabel('Password', { exact: true }).fill('Harbour-2026x');
-  await press(page.getByLabel('I accept the terms'));
-  await press(page.getByRole('button', { name: 'Sign up' }));
-  await page.getByRole('dialog', { name: 'Check your mail' }).waitFor();
-  // do not show the release notes in the middle of the test
-  const { url } = service;
-  const { body } = await request(url, 'POST', '/api/v1/auth/login', { emailOrUsername: address, password: 'Harbour-2026x' });
-  await request(url, 'PUT', '/api/v1/users/me/settings', { releaseNotesWatermark: 1 }, { authorization: `Bearer ${body.token}` });
+async function signUpByMail(page: Page, service: TestService, options?: { isOnPhone: boolean }) {
+  const address = await signUpOnPage(page, options);
   // the onboarding has a journey of its own
-  await request(url, 'POST', '/api/v1/users/me/app-instances', { appType: 'fendra' }, { authorization: `Bearer ${body.token}` });
-  await page.goto('/mails');
-  await expect(page.getByText(address).first()).toBeVisible();
-  await press(page.getByRole('link', { name: /email|verify/i }).first());
+  await skipFirstRun(await logIn(service, address));
+  await confirmOnPage(page, address);
   await expect(page.locator('body')).toHaveClass(/tavrin-is-on-homescreen/);
 }
 

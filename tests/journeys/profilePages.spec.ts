@@ -104,7 +104,6 @@ test('a backup code can be used once, and the selected theme survives a reload',
   const { email } = await ask(ada, 'GET', 'users/me');
   const { secret } = await ask(ada, 'GET', 'users/me/twofactor/setup');
   const { backupCodes } = await ask(ada, 'PUT', 'users/me/twofactor/setup', { token: new TOTP({ secret }).generate(), password });
-  await ask(ada, 'PUT', 'users/me/settings', { releaseNotesWatermark: 1 });
   async function enterBackupCode(tab: Page) {
     await tab.goto(`${service.url}/login`);
     await tab.getByRole('textbox').first().fill(email);
@@ -135,7 +134,6 @@ test('signs in with a 2FA code and disables 2FA, and a wrong password does not d
   const { secret } = await ask(ada, 'GET', 'users/me/twofactor/setup');
   const totp = new TOTP({ secret });
   const { backupCodes } = await ask(ada, 'PUT', 'users/me/twofactor/setup', { token: totp.generate(), password });
-  await ask(ada, 'PUT', 'users/me/settings', { releaseNotesWatermark: 1 });
   await page.goto('/login');
   await page.getByRole('textbox').first().fill(email);
   await page.locator('input[type=password]').fill(password);
@@ -284,7 +282,6 @@ test('an account without a password shows its sign-in provider, and is deleted a
   await expect(page.getByLabel('List name')).toBeVisible();
   // skip the onboarding
   await request(service.url, 'POST', '/api/v1/users/me/app-instances', { appType: 'fendra' }, headers);
-  await request(service.url, 'PUT', '/api/v1/users/me/settings', { releaseNotesWatermark: 1 }, headers);
   await page.goto('/profile');
   await visit(page, 'Sign-in and security', 'Connected accounts');
   await expect(page.locator('.fa.fa-facebook')).toBeVisible();

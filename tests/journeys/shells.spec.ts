@@ -30,7 +30,6 @@ const send = (page: Page, event: string, value?: unknown) =>
 test('the desktop shell opens the sign-in from the landing page, and lists through its menu', async ({ page, service }) => {
   const user = await signUp(service);
   await ask(user, 'POST', 'users/me/app-instances', { appType: 'fendra' });
-  await ask(user, 'PUT', 'users/me/settings', { releaseNotesWatermark: 1 });
   await makeList(user, { name: 'Errands', titles: ['Buy milk'] });
   const { emails } = await ask(user, 'GET', 'users/me');
   const [workspace] = (await ask(user, 'GET', 'users/me/workspacesWithLists')).filter(({ lists }: { lists: [] }) => lists.length);
@@ -68,7 +67,6 @@ test.describe('on a phone', () => {
   }) => {
     const user = await signUp(service);
     await ask(user, 'POST', 'users/me/app-instances', { appType: 'fendra' });
-    await ask(user, 'PUT', 'users/me/settings', { releaseNotesWatermark: 1 });
     const list = await makeList(user, { titles: ['Buy milk'] });
     await page.addInitScript(installPhoneShell, undefined);
 
@@ -102,7 +100,6 @@ test.describe('on a phone', () => {
     service,
   }) => {
     const user = await signUp(service);
-    await ask(user, 'PUT', 'users/me/settings', { releaseNotesWatermark: 1 });
     const list = await makeList(user, { titles: ['Buy milk'] });
     await makeField(user, list, 'Papers', 'Files');
     await page.addInitScript(installPhoneShell, undefined);
@@ -159,7 +156,6 @@ test.describe('on a phone', () => {
 
   test('uploads a photo with a new entry in the phone shell', async ({ page, service }) => {
     const user = await signUp(service);
-    await ask(user, 'PUT', 'users/me/settings', { releaseNotesWatermark: 1 });
     const list = await makeList(user);
     await page.addInitScript(installPhoneShell, undefined);
     await page.goto('/');

@@ -78,19 +78,25 @@ const FendraPreAppSetupChooseViewDialog = ($injector: Injector, gathered: Omit<I
         { type: listViewModi.LIST, nameId: 'VIEW_MODI.LIST' },
       ].map((view) => ({ ...view, icon: $injector.get('utils').getIconClassNamesForViewType(view.type) }));
       expose(scope, { views, viewType$ });
+      const columnTypes = [categoryOf('Categories').id, categoryOf('Persons').id];
+      const givenColumns = listElements.find((element) => columnTypes.includes(element.elementcategory));
+      const columnElement = givenColumns ?? { ...makeElement(STAGE, 'Categories'), elementData: { multiple: false } };
       return {
         isValid$: ObservableValue(true),
-        preview$: computed(scope, [viewType$], (viewType) => ({ name: listPrototype.name, tasks, elements: listElements, viewType })),
+        preview$: computed(scope, [viewType$], (viewType) => ({
+          name: listPrototype.name,
+          tasks,
+          elements: listElements,
+          viewType,
+          columnElement,
+        })),
         confirm() {
           const viewType = viewType$.getValue();
           track($injector, 'pre-app-choose-view-completed', { viewType });
-          const columnTypes = [categoryOf('Categories').id, categoryOf('Persons').id];
-          const needsColumns =
-            viewType === listViewModi.KANBAN && !listElements.some((element) => columnTypes.includes(element.elementcategory));
-          const stage: PreAppSetupElement = { ...makeElement(STAGE, 'Categories'), elementData: { multiple: false } };
+          const needsColumns = viewType === listViewModi.KANBAN && !givenColumns;
           return FendraPreAppSetupInviteMembersDialog($injector, {
             ...gathered,
-            listElements: needsColumns ? [...listElements, stage] : listElements,
+            listElements: needsColumns ? [...listElements, columnElement] : listElements,
             listPrototype: { ...listPrototype, defaultViewModus: viewType },
           });
         },

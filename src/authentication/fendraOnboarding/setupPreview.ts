@@ -11,8 +11,8 @@ const MIN_COLUMNS = 3;
 lazyModule('tavrin.fendra.onboarding').component('tavrinPreAppSetupPreview', {
   templateUrl: '/lazy-modules/tavrin.fendra.onboarding/setup-preview',
   controller: inject(
-    ['$attrs', '$scope', 'CollectionService', 'tavgularComponentBindings'],
-    ($attrs, $scope, CollectionService, tavgularComponentBindings) => {
+    ['$attrs', '$scope', '$translate', 'CollectionService', 'tavgularComponentBindings'],
+    ($attrs, $scope, $translate, CollectionService, tavgularComponentBindings) => {
       const { preview$ } = tavgularComponentBindings<{ preview$: ReadOnlyObservableValue<Preview> }>($scope, $attrs, { preview$: '<' });
       expose($scope, {
         name$: computed($scope, [preview$], ({ name }) => name),
@@ -25,13 +25,12 @@ lazyModule('tavrin.fendra.onboarding').component('tavrinPreAppSetupPreview', {
           })),
         ),
         /** Returns the columns of a board, or the single column of a list. */
-        lanes$: computed($scope, [preview$], ({ elements = [], viewType }) => {
-          if (viewType !== listViewModi.KANBAN) return [null];
-          return elements.find(({ elementData }) => elementData?.predefinedCategories)?.elementData?.predefinedCategories ?? [{}, {}, {}];
+        lanes$: computed($scope, [preview$], ({ viewType, columnElement }) => {
+          if (viewType !== listViewModi.KANBAN || !columnElement) return [null];
+          const { name, elementData } = columnElement;
+          // the first entries have no values yet
+          return [{ name: $translate.instant('NO_VALUE_FOR_ELEMENT', { element: name }) }, ...(elementData?.predefinedCategories ?? [])];
         }),
-        fields$: computed($scope, [preview$], ({ elements = [] }) =>
-          elements.slice(1).map((element) => ({ name: element.name, icon: CollectionService.getIconClassNamesForListElement(element) })),
-        ),
       });
     },
   ),

@@ -17,6 +17,8 @@ export interface Preview {
   tasks?: string[];
   elements?: Omit<PreAppSetupElement, 'uuid'>[];
   viewType?: ViewType;
+  /** The field whose values are the columns of a board. */
+  columnElement?: PreAppSetupElement;
 }
 
 interface StepState {

@@ -3,6 +3,7 @@ import { random, sample } from 'lodash-es';
 const colors = ['#336edd', '#6a6de6', '#ad6bf0', '#e37de4', '#fcabb6'];
 const LIFE_SECONDS = 5;
 const BURST_SECONDS = 0.1;
+const BURSTS = 20;
 /** The number of pixels per unit of speed and acceleration. */
 const UNIT = 30;
 const GRAVITY = 20 * UNIT;
@@ -54,13 +55,13 @@ function draw(context: CanvasRenderingContext2D, { x, y, size, color, isRound, a
   context.restore();
 }
 
-/** Shows confetti from both edges of the window until it is destroyed. */
+/** Throws confetti from both edges of the window for two seconds. */
 export function runConfettiAnimation() {
   const canvas = Object.assign(document.createElement('canvas'), { className: 'tavrin-onboarding-confetti', ariaHidden: 'true' });
   const context = canvas.getContext('2d');
   if (!context || matchMedia('(prefers-reduced-motion: reduce)').matches) return null;
   let particles: Particle[] = [];
-  let [lastTime, untilBurst, frame] = [performance.now(), 0, 0];
+  let [lastTime, untilBurst, bursts, frame] = [performance.now(), 0, 0, 0];
 
   const step = () => {
     const now = performance.now();
@@ -68,8 +69,9 @@ export function runConfettiAnimation() {
     const seconds = Math.min((now - lastTime) / 1000, BURST_SECONDS);
     lastTime = now;
     untilBurst -= seconds;
-    if (untilBurst <= 0) {
+    if (untilBurst <= 0 && bursts < BURSTS) {
       untilBurst += BURST_SECONDS;
+      bursts += 1;
       const isNarrow = innerWidth <= 700;
       for (let count = isNarrow ? 3 : 10; count > 0; count--) particles.push(makeParticle(-1, isNarrow), makeParticle(1, isNarrow));
     }
@@ -81,7 +83,8 @@ export function runConfettiAnimation() {
     context.setTransform(devicePixelRatio, 0, 0, devicePixelRatio, 0, 0);
     context.clearRect(0, 0, innerWidth, innerHeight);
     for (const particle of particles) draw(context, particle);
-    frame = requestAnimationFrame(step);
+    if (bursts < BURSTS || particles.length > 0) frame = requestAnimationFrame(step);
+    else canvas.remove();
   };
   document.body.append(canvas);
   step();

@@ -1,5 +1,5 @@
 import type { TextType } from './codes';
-import type { Json } from './scalars';
+import type { Json, Stamp } from './scalars';
 
 export interface ReleaseNote {
   id: number;
@@ -7,4 +7,5 @@ export interface ReleaseNote {
   textType: TextType;
   /** The client stores it in the user's settings as releaseNotesWatermark. */
   watermark: Json;
+  created_at: Stamp;
 }
