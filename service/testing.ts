@@ -1,4 +1,6 @@
+import { intersection } from 'lodash-es';
 import { WebSocket } from 'ws';
+import { roles } from '../src/shared/roles';
 import { entryValueKey } from '../src/shared/utils/entries/entryValue';
 import { ask, request, signUp, startService, type TestService, type TestUser } from '../tests/fixtures/service';
 // Loaded with the test file: compiling it inside a hook can exceed the hook's timeout while the test runner warms up.
@@ -67,6 +69,16 @@ export function makeVisitor({ url }: TestService, cookie = `visitor=${uuid()}`):
 export async function publish(owner: TestUser, { id, shortId }: TestList, roleId: string | undefined, ...readers: TestUser[]) {
   await ask(owner, 'PUT', `lists/${id}/publish`, { roleId });
   for (const reader of readers) await ask(reader, 'GET', `lists/${shortId}`);
+}
+
+/** Returns the permissions that a user has in a list, and the names of the fields and entries that the user sees there. */
+export async function rightsIn({ path }: { path: string }, user: TestUser): Promise<string[]> {
+  const read = async (method: string, part: string, body?: object) => (await user.request(method, `/api/v1/${path}/${part}`, body)).body;
+  const { permissions } = await read('GET', 'collapsedListPermission');
+  if (!permissions) return [];
+  const [elements, entries] = [await read('GET', 'elements'), await read('POST', 'entries/filter', { filter: null })];
+  const names = [...elements, ...(entries.error ? [] : entries)].map(({ name, displayString }: any) => name ?? displayString);
+  return [...intersection(roles.listOwner.permissions, permissions), ...names].sort();
 }
 
 /** Starts a server with some signed-in people, for a whole test file. */

@@ -11,6 +11,7 @@ import {
   restrictions,
   type StoredAccess,
   type StoredRestriction,
+  type StoredUser,
   templates,
   users,
   workspaces,
@@ -52,6 +53,10 @@ export function isActive(userId: number | null | undefined): boolean {
   const user = users.get(userId);
   return user !== undefined && !user.deprecated_at && !user.deactivated_at;
 }
+
+/** Returns the owner of a list, or the owner of its workspace if the list has none any more. */
+export const ownerOf = ({ created_by, workspaceId }: List): StoredUser | undefined =>
+  users.where({ id: [created_by] }).find(({ deprecated_at }) => !deprecated_at) ?? users.get(workspaces.get(workspaceId)?.created_by);
 
 /** The groups of a user: those that name the user, and all that hold one of these. None while the account is deactivated. */
 export function groupIdsOf(userId: number, { mayReturn = false } = {}): number[] {

@@ -1,6 +1,8 @@
 import { afterAll, beforeAll, describe, expect, it, vi } from 'vitest';
 import { password, signUp, type TestService, type TestUser } from '../../tests/fixtures/service';
-import { ask, codeOf, connect, makeList, meet, startWith, uuid } from '../testing';
+import { openDatabase } from '../db/database';
+import { accesses, users } from '../db/tables';
+import { ask, codeOf, connect, makeList, meet, rightsIn, startWith, uuid } from '../testing';
 
 let service: TestService;
 let max: TestUser;
@@ -60,17 +62,16 @@ describe('lists and workspaces of a deleted account', () => {
     expect(await leave(orla)).toBeUndefined();
 
     expect(await listsOf(nora)).toEqual(['Hidden', 'Plan']);
-    expect(await listsOf(ben)).toEqual(['Hidden']);
+    // Ben cannot own a list from which something is hidden, but goes on editing it
+    expect(await listsOf(ben)).toEqual(['Hidden', 'Partly']);
     const owners = [plan, hidden].map(async ({ id }) => (await ask(nora, 'GET', `lists/${id}`)).created_by);
     expect(await Promise.all(owners)).toEqual([nora.id, ben.id]);
     expect(await codeOf(nora, 'PUT', `deprecated-lists/${archived.id}/restore`)).toBeUndefined();
     for (const { id } of [partly, own]) expect(await codeOf(nora, 'GET', `lists/${id}`)).toBe('C2');
-    expect(await codeOf(ben, 'GET', `lists/${partly.id}`)).toBe('C2');
-    // the lists that ended do not keep the workspace in the former organization, nor come into the reach of the new one
-    const { organizations, myOrganizationId } = await ask(nora, 'GET', 'users/me/organizations');
-    expect(organizations).toHaveLength(1);
-    expect(await ask(nora, 'GET', `workspaces/${team}`)).toMatchObject({ organizationId: myOrganizationId });
-    expect(await codeOf(nora, 'PUT', `lists/${own.id}/owner/${nora.id}`)).toBe('C2');
+    // what is hidden from the new owner of the workspace does not come into the reach of their organization
+    const { myOrganizationId } = await ask(nora, 'GET', 'users/me/organizations');
+    expect((await ask(nora, 'GET', `workspaces/${team}`)).organizationId).not.toBe(myOrganizationId);
+    expect(await codeOf(nora, 'PUT', `lists/${partly.id}/owner/${nora.id}`)).toBe('C2');
   });
 
   it('are deleted where others were only invited to single lists, except for lists that were handed over', async () => {
@@ -91,6 +92,118 @@ describe('lists and workspaces of a deleted account', () => {
     expect(workspaceId).not.toBe(home);
     expect(await codeOf(eve, 'POST', `clone/list/${diary.id}/workspace/${workspaceId}`)).toBe('C2');
     expect(await ask(eve, 'GET', `workspaces/${workspaceId}/deprecated-lists`)).toEqual([]);
+  });
+});
+
+describe('a list that its owner shares with others', () => {
+  type Share = [name: string, place: 'workspace' | 'list', roleId: string, hides?: true];
+  it.each<[string, Share[], workspace: string, list: string]>([
+    [
+      'a field is hidden from the only editor',
+      [
+        ['Eve', 'workspace', 'workspaceUser'],
+        ['Eve', 'list', 'listUser', true],
+      ],
+      'Eve',
+      'stays',
+    ],
+    [
+      'another member sees everything',
+      [
+        ['Eve', 'workspace', 'workspaceAdmin'],
+        ['Eve', 'list', 'listUser', true],
+        ['Bob', 'workspace', 'workspaceUser'],
+      ],
+      'Eve',
+      'Bob',
+    ],
+    [
+      'the editor came after the reader',
+      [
+        ['Eve', 'workspace', 'readOnlyWorkspaceUser'],
+        ['Bob', 'workspace', 'workspaceUser'],
+      ],
+      'Bob',
+      'Bob',
+    ],
+    [
+      'a guest has the most rights',
+      [
+        ['Eve', 'workspace', 'workspaceUser'],
+        ['Bob', 'list', 'listAdmin'],
+      ],
+      'Eve',
+      'Bob',
+    ],
+    [
+      'a guest edits it, members only read',
+      [
+        ['Eve', 'workspace', 'readOnlyWorkspaceUser'],
+        ['Bob', 'list', 'listUser'],
+      ],
+      'ends',
+      'Bob',
+    ],
+    [
+      'others only fill in its form, or read it',
+      [
+        ['Eve', 'list', 'writeOnlyListUser'],
+        ['Bob', 'list', 'readOnlyListUser'],
+      ],
+      'ends',
+      'ends',
+    ],
+    ['a field is hidden from its only guest', [['Eve', 'list', 'listUser', true]], 'ends', 'ends'],
+  ])('passes to whom the question has named, and shows nobody more: %s', async (_case, shares, workspaceFate, listFate) => {
+    const ada = await signUp(service, 'Ada');
+    const people: Record<string, TestUser> = { Eve: await signUp(service, 'Eve'), Bob: await signUp(service, 'Bob') };
+    const list = await makeList(ada, [{ name: 'Salary', elementcategory: 2 }]);
+    await list.add('Carl');
+    await ask(ada, 'PUT', `${list.path}/visibility`, { visibility: 1 });
+    const workspace = `workspaces/${list.workspaceId}`;
+    for (const [name, place, roleId, hides] of shares) {
+      const access = { userUUID: await meet(ada, people[name]), roleId };
+      const elementRestrictions = { mode: 'DENY_LIST', elementIds: [list.byName.Salary.id] };
+      await ask(ada, 'POST', `${place === 'list' ? list.path : workspace}/accesses`, hides ? { ...access, elementRestrictions } : access);
+    }
+    const nameOf = ({ heir, ends }: any) => (ends ? 'ends' : (heir?.fullname ?? 'stays'));
+    const plan = await ask(ada, 'GET', 'users/me/succession');
+    const find = (fates: any[], id: number) => nameOf(fates.find((fate) => fate.id === id));
+    expect([find(plan.workspaces, list.workspaceId), find(plan.lists, list.id)]).toEqual([workspaceFate, listFate]);
+
+    const before = { Eve: await rightsIn(list, people.Eve), Bob: await rightsIn(list, people.Bob) };
+    expect(await leave(ada)).toBeUndefined();
+    for (const name of ['Eve', 'Bob'] as const) {
+      const after = await rightsIn(list, people[name]);
+      const owns = after.includes('deleteList');
+      expect(owns, name).toBe(listFate === name);
+      if (listFate === 'ends') expect(after).toEqual([]);
+      else if (workspaceFate !== 'ends') expect(after).toEqual(expect.arrayContaining(before[name]));
+      expect(after.includes('Salary') && !before[name].includes('Salary'), name).toBe(false);
+    }
+  });
+
+  it('does not pass into the organization that manages the account of its heir', async () => {
+    const [ada, kim] = await Promise.all(['Ada', 'Kim'].map((name) => signUp(service, name)));
+    await meet(max, kim);
+    const { organizationId: company } = await ask(max, 'GET', 'users/me');
+    const database = openDatabase(service.folder);
+    database.transaction(() => {
+      users.update(kim.id, { organizationId: company });
+      accesses.insert({ organizationId: company, userId: kim.id, roleId: 'organizationUser' } as never);
+    });
+    database.close();
+    const [shared, ofGuest] = [await makeList(ada), await makeList(ada)];
+    const access = { userUUID: await meet(ada, kim) };
+    await ask(ada, 'POST', `workspaces/${shared.workspaceId}/accesses`, access);
+    await ask(ada, 'POST', `${ofGuest.path}/accesses`, access);
+    expect(await leave(ada)).toBeUndefined();
+    for (const { path } of [shared, ofGuest]) {
+      const { workspaceId, created_by } = await ask(kim, 'GET', path);
+      expect(created_by).toBe(kim.id);
+      expect((await ask(kim, 'GET', `workspaces/${workspaceId}`)).organizationId).not.toBe(company);
+      expect(await codeOf(max, 'PUT', `${path}/owner/${max.id}`)).toBe('C2');
+    }
   });
 });
 

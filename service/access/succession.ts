@@ -1,5 +1,6 @@
-import { partition } from 'lodash-es';
+import { intersection, partition, sortBy } from 'lodash-es';
 import { CODES, type List, type RoleId, type Workspace } from '../../src/shared/records';
+import { roles } from '../../src/shared/roles';
 import { deleteUser } from '../auth/accounts';
 import { accesses, lists, type StoredAccess, type StoredUser, users, workspaces } from '../db/tables';
 import { caller } from '../http/caller';
@@ -8,47 +9,66 @@ import { pushListAccess, pushWorkspaceAccess, syncAccesses, syncOrganization } f
 import { deleteList, moveList } from '../lists/lists';
 import { deleteWorkspace, makeWorkspace } from '../lists/workspaces';
 import { toAccess } from './accesses';
+import { isManaged } from './organizations';
 import { announcePerson } from './renamedPeople';
-import { allMemberIdsOf, grantOf } from './rights';
+import { hideFromNewMember } from './restrictions';
+import { allMemberIdsOf, type Grant, grantOf, may, seesAll } from './rights';
 import { takeAlong, transferTo } from './sharing';
+
+/**
+ * What somebody else can edit does not end with the account of its owner, and nobody sees more afterwards.
+ */
 
 type StoredWorkspace = Omit<Workspace, 'lists'>;
 
-/**
- * Deletes an account. What others use gets another owner first: the user's organization, workspaces with other members, and lists in
- * workspaces that stay. All other workspaces and lists of the user are permanently deleted, also for guests.
- */
+/** What becomes of a workspace or list. If it does not end and has no heir, it stays where it is without an owner. */
+export interface Bequest<Resource> {
+  resource: Resource;
+  heir: StoredUser | undefined;
+  ends: boolean;
+}
+
+/** Works out what becomes of the user's workspaces and lists when the account is deleted. */
+export function planSuccession({ id: leaverId }: StoredUser): { workspaces: Bequest<StoredWorkspace>[]; lists: Bequest<List>[] } {
+  const owned = accesses.where({ userId: leaverId });
+  const ofWorkspaces = workspaces
+    .where({ id: withRole(owned, 'workspaceOwner').map(({ workspaceId }) => workspaceId!) })
+    .map((resource): Bequest<StoredWorkspace> => {
+      const heir = findHeirOfWorkspace(resource, leaverId);
+      return { resource, heir, ends: !heir };
+    });
+  const around = new Map(ofWorkspaces.map((bequest) => [bequest.resource.id, bequest]));
+  const ofLists = lists
+    .where({ id: withRole(owned, 'listOwner').map(({ listId }) => listId!) })
+    .map((list) => planForList(list, leaverId, around.get(list.workspaceId)));
+  return { workspaces: ofWorkspaces, lists: ofLists };
+}
+
+/** Deletes an account, and does with its workspaces and lists what `planSuccession` says. */
 export function deleteAccount(user: StoredUser): void {
+  const plan = planSuccession(user);
   // guests of lists that end know the name too
   announcePerson(user);
   handOverOrganizations(user);
-  const owned = accesses.where({ userId: user.id });
-  const passedOn: [StoredWorkspace, StoredUser][] = [];
-  for (const workspace of workspaces.where({ id: owned.flatMap((own) => (own.roleId === 'workspaceOwner' ? own.workspaceId! : [])) })) {
-    const heir = findHeirOfWorkspace(workspace, user.id);
-    if (heir) {
-      transferTo({ workspaceId: workspace.id }, heir);
-      passedOn.push([workspace, heir]);
-    } else {
-      moveListsOfOthers(workspace, user.id);
-      deleteWorkspace(workspace.id);
-    }
+  for (const { resource, heir } of plan.workspaces) {
+    if (!heir) continue;
+    // an own access would take precedence over that of a group, and show what is hidden from the group
+    hideFromNewMember(resource.id, { userId: heir.id }, { userId: heir.id });
+    transferTo({ workspaceId: resource.id }, heir);
   }
-  for (const list of lists.where({ id: owned.flatMap((own) => (own.roleId === 'listOwner' ? own.listId! : [])) })) {
-    const heir = findHeirOfList(list, user.id);
-    if (!heir) {
-      deleteList(list);
-      continue;
-    }
-    const place = { listId: list.id };
+  for (const { resource, heir, ends } of plan.lists) {
+    const place = { listId: resource.id };
+    if (ends) deleteList(resource);
+    if (!heir) continue;
     // an access of their own spares the heir a notification for each list
     if (!accesses.first({ ...place, userId: heir.id })) accesses.insert({ ...place, userId: heir.id, roleId: 'listAdmin' });
     transferTo(place, heir);
   }
-  // the user's private organization has no owner any more
-  for (const [workspace, heir] of passedOn) {
-    const isMember = workspace.organizationId && grantOf({ userId: heir.id }, 'organization', workspace.organizationId);
-    if (!isMember) takeAlong(workspace, heir);
+  for (const { resource, heir } of plan.workspaces) {
+    if (!heir) {
+      moveListsOfOthers(resource, user.id);
+      deleteWorkspace(resource.id);
+    } else if (!isManaged(heir)) takeAlong(resource, heir);
   }
   tellMembers(user.id);
   deleteUser(user);
@@ -74,64 +94,91 @@ const peopleAmong = (held: Held, exceptId: number) =>
 
 const isActive = ({ deactivated_at }: StoredUser) => !deactivated_at;
 
-/** Returns the people who may inherit, those who are named first and have an active account first. Others may return. */
-function heirsAmong(leaverId: number, ...held: Held[]): StoredUser[] {
-  const heirs = held.flatMap((some) => peopleAmong(some, leaverId));
-  return partition(heirs, isActive).flat();
-}
+const mayEdit = ({ permissions }: Pick<Grant, 'permissions'>) =>
+  permissions.includes('getListEntries') && permissions.includes('updateListEntries');
 
 /**
- * Picks the new owner of a leaving user's workspace: the owner of its organization, else a member. Somebody who was invited to single
- * lists never gets the others too.
+ * Returns everybody whom one of these accesses lets edit, with the role: the most rights first, and people with deactivated accounts last,
+ * who may return.
+ */
+function editorsAmong(held: Held, leaverId: number) {
+  const editing = sortBy(
+    held.filter(({ roleId }) => mayEdit(roles[roleId])),
+    ({ roleId }) => -intersection(roles[roleId].permissions, roles.listOwner.permissions).length,
+    ({ roleId }) => -roles[roleId].permissions.length,
+  );
+  const editors = editing.flatMap((access) => peopleAmong([access], leaverId).map((person) => ({ person, roleId: access.roleId })));
+  return partition(editors, ({ person }) => isActive(person)).flat();
+}
+
+const grantFor = ({ id }: StoredUser, resource: 'list' | 'workspace', resourceId: number) =>
+  grantOf({ userId: id, mayReturn: true }, resource, resourceId);
+
+/**
+ * A workspace passes to the owner of its organization, else to the member with the most rights who can edit. Guests of single lists never
+ * get the others too.
  */
 function findHeirOfWorkspace({ id: workspaceId, organizationId }: StoredWorkspace, leaverId: number): StoredUser | undefined {
   const members = accesses.where({ workspaceId });
   const guests = accesses.where({ listId: lists.where({ workspaceId, deprecated_at: null }).map(({ id }) => id) });
-  if (!peopleAmong([...members, ...guests], leaverId).length) return undefined;
-  const roles = organizationId ? accesses.where({ organizationId }) : [];
-  return heirsAmong(leaverId, withRole(roles, 'organizationOwner'), withRole(members, 'workspaceAdmin'), members)[0];
+  const isUsed = peopleAmong([...members, ...guests], leaverId).length > 0;
+  const owner = isUsed && organizationId ? nextOwnerOf(organizationId, leaverId) : undefined;
+  // a person's own access counts, even if that of a group would give more
+  const counts = ({ person, roleId }: { person: StoredUser; roleId: RoleId }) =>
+    grantFor(person, 'workspace', workspaceId)?.roleId === roleId;
+  return owner ?? editorsAmong(members, leaverId).find(counts)?.person;
 }
 
-/** Picks the new owner of a leaving user's list. Returns undefined if nobody else can open all of it. */
-function findHeirOfList({ id: listId, workspaceId, visibility }: List, leaverId: number): StoredUser | undefined {
-  const members = accesses.where({ listId });
-  const isOpenToWorkspace = visibility === CODES.listVisibilityTypes.LIST_AND_WORKSPACE_MEMBERS;
-  const owner = isOpenToWorkspace ? withRole(accesses.where({ workspaceId }), 'workspaceOwner') : [];
-  return heirsAmong(leaverId, owner, withRole(members, 'listAdmin'), members).find(({ id }) => {
-    // an owner sees everything, so nobody from whom something is hidden can become one
-    const grant = grantOf({ userId: id, mayReturn: true }, 'list', listId);
-    return grant && !grant.elementRestrictions && !grant.entryRestrictions;
-  });
+/** A list passes to the person with the most rights who can edit it and sees all of it. The new owner of its workspace comes last. */
+function planForList(list: List, leaverId: number, around: Bequest<StoredWorkspace> | undefined): Bequest<List> {
+  const { id: listId, workspaceId, visibility } = list;
+  const isOpen = visibility === CODES.listVisibilityTypes.LIST_AND_WORKSPACE_MEMBERS;
+  const editors = editorsAmong([...accesses.where({ listId }), ...(isOpen ? accesses.where({ workspaceId }) : [])], leaverId);
+  const heir = editors.find(({ person, roleId }) => {
+    const grant = grantFor(person, 'list', listId);
+    return grant?.roleId === roleId && seesAll(grant);
+  })?.person;
+  const newOwner = isOpen ? around?.heir : undefined;
+  const ofNewOwner = newOwner && grantFor(newOwner, 'list', listId);
+  if (heir || (newOwner && (!ofNewOwner || seesAll(ofNewOwner)))) return { resource: list, heir: heir ?? newOwner, ends: false };
+  const isEdited = editors.some(({ person }) => mayEdit(grantFor(person, 'list', listId) ?? { permissions: [] }));
+  return { resource: list, heir: undefined, ends: !isEdited || Boolean(around?.ends) };
 }
 
 /**
  * Saves lists that the leaving user has handed over, archived ones included, from a workspace that is deleted: each owner gets a workspace
  * with theirs.
  */
-export function moveListsOfOthers({ id: workspaceId, name, resourceTags }: StoredWorkspace, leaverId: number): void {
+export function moveListsOfOthers({ id: workspaceId, name, organizationId, resourceTags }: StoredWorkspace, leaverId: number): void {
   const homes = new Map<number, number>();
   for (const list of lists.where({ workspaceId })) {
     const [owner] = peopleAmong(withRole(accesses.where({ listId: list.id }), 'listOwner'), leaverId);
     if (!owner) continue;
-    const home = homes.get(owner.id) ?? makeWorkspace(owner, { name, organizationId: owner.organizationId, resourceTags }).id;
-    homes.set(owner.id, home);
-    moveList(list, home);
+    // an organization that manages the owner's account does not get the list
+    const home = { name, organizationId: isManaged(owner) ? organizationId : owner.organizationId, resourceTags };
+    homes.set(owner.id, homes.get(owner.id) ?? makeWorkspace(owner, home).id);
+    moveList(list, homes.get(owner.id)!);
   }
 }
 
+/** Returns the owner of an organization, and after the leaver the first administrator, or the first member if there is none. */
+function nextOwnerOf(organizationId: number, leaverId: number): StoredUser | undefined {
+  const held = accesses.where({ organizationId });
+  const candidates = [withRole(held, 'organizationOwner'), withRole(held, 'organizationAdmin'), held];
+  return candidates.flatMap((some) => peopleAmong(some, leaverId)).find(isActive);
+}
+
 /**
- * Makes an administrator the new owner, since nobody could manage an organization without one. `asksFirst`: only another user's request
- * may decide this for an organization without administrators.
+ * Gives organizations their next owner, since nobody could manage one without. `asksFirst`: only another user's request may decide this for
+ * an organization without administrators.
  */
 export function handOverOrganizations({ id }: StoredUser, { asksFirst = caller().user?.id === id } = {}): void {
-  for (const own of accesses.where({ userId: id }).filter(({ roleId }) => roleId === 'organizationOwner')) {
+  for (const own of withRole(accesses.where({ userId: id }), 'organizationOwner')) {
     const organizationId = own.organizationId!;
-    const roles = accesses.where({ organizationId });
-    const members = peopleAmong(roles, id).filter(isActive);
-    if (!members.length) continue;
-    const administrator = peopleAmong(withRole(roles, 'organizationAdmin'), id).find(isActive);
-    if (!administrator && asksFirst) throw describedFailure('NOT_ELIGIBLE', 'ERRORS.ORGANIZATION_NEEDS_OWNER');
-    const heir = administrator ?? members[0];
+    const heir = nextOwnerOf(organizationId, id);
+    if (!heir) continue;
+    const isAdministrator = may({ userId: heir.id }, 'updateOrganization', 'organization', organizationId);
+    if (!isAdministrator && asksFirst) throw describedFailure('NOT_ELIGIBLE', 'ERRORS.ORGANIZATION_NEEDS_OWNER');
     const role = accesses.first({ organizationId, userId: heir.id });
     accesses.update(own.id, { roleId: 'organizationUser' });
     if (role) accesses.update(role.id, { roleId: 'organizationOwner' });

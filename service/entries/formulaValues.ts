@@ -1,7 +1,7 @@
 import type { ListElement, Uuid } from '../../src/shared/records';
 import { entryValueKey, getEntryValue } from '../../src/shared/utils/entries/entryValue';
-import { grantOf } from '../access/rights';
-import { lists, type StoredUser, users } from '../db/tables';
+import { grantOf, ownerOf } from '../access/rights';
+import { lists, type StoredUser } from '../db/tables';
 import { type Failure, failure } from '../http/errors';
 import { allElementsOf, elementsOf, elementsReferringTo, isOfCategory, isVisible } from '../lists/elements';
 import { evaluateFormula, formulaFailure, operandsOf, readStored } from '../lists/formulas';
@@ -85,7 +85,8 @@ interface Source {
 /** Returns what a formula and the formulas that it reads aggregate from other lists. */
 function sourcesOf(formula: ListElement, seen = new Set<Uuid>()): Source[] {
   seen.add(formula.uuid);
-  const owner = users.get(lists.get(formula.listId)?.created_by);
+  const list = lists.get(formula.listId);
+  const owner = list && ownerOf(list);
   return operandsOfField(formula).flatMap((operand) => {
     const own = findField(formula.listId, operand.kind === 'aggregation' ? operand.reference : operand.uuid);
     const targetId = own && isOfCategory('References')(own) ? own.elementData.childList?.id : undefined;
@@ -117,7 +118,9 @@ export const withheldFromFormulas = (listId: number): unknown[] =>
 /** Returns the lists of these users with formulas that read entries of this list. */
 export const listsReading = (listId: number, ownerIds: readonly number[]): number[] => {
   const readers = new Set(aggregatedThrough(listId).map((link) => link.listId));
-  return [...readers].filter((id) => id !== listId && ownerIds.includes(lists.get(id)?.created_by ?? 0));
+  return lists
+    .where({ id: [...readers] })
+    .flatMap((list) => (list.id !== listId && ownerIds.includes(ownerOf(list)?.id ?? 0) ? list.id : []));
 };
 
 const withheldFailure = (link: ListElement) => formulaFailure('FORMULA_UNKNOWN_ELEMENT_IN_REFERENCE', '?', link.name);

@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, expect, it, vi } from 'vitest';
-import type { TestService, TestUser } from '../../tests/fixtures/service';
+import { password, signUp, type TestService, type TestUser } from '../../tests/fixtures/service';
 import { openDatabase } from '../db/database';
-import { ask, codeOf, connect, makeList, startWith, type TestList } from '../testing';
+import { ask, codeOf, connect, makeList, meet, startWith, type TestList } from '../testing';
 import { recurrenceRules } from './recurrence';
 
 let service: TestService;
@@ -149,6 +149,25 @@ it('rejects invalid rules, and those of other users', async () => {
   ];
   for (const [user, method, path, body, code] of cases) expect([body, await codeOf(user, method, path, body)]).toEqual([body, code]);
   expect(await ask(ada, 'GET', `${list.path}/recurrence/rules`)).toMatchObject([{ id, deprecated_at: null }]);
+});
+
+it('goes on after the account of its creator was deleted, in a list without an owner', async () => {
+  const max = await signUp(service, 'Max');
+  const list = await makeList(max, [
+    { name: 'Day', elementcategory: 4 },
+    { name: 'Cost', elementcategory: 2 },
+  ]);
+  const userUUID = await meet(max, eve);
+  await ask(max, 'POST', `workspaces/${list.workspaceId}/accesses`, { userUUID, roleId: 'workspaceUser' });
+  const elementRestrictions = { mode: 'DENY_LIST', elementIds: [list.byName.Cost.id] };
+  await ask(max, 'POST', `${list.path}/accesses`, { userUUID, roleId: 'listUser', elementRestrictions });
+  const entry = await list.add('Water', { [`${list.byName.Day.uuid}_date`]: day(0) });
+  const { id } = await ask(max, 'POST', rulesOf(list, entry), daily);
+  await ask(max, 'DELETE', 'users/me', { password });
+  const database = openDatabase(service.folder);
+  database.transaction(() => recurrenceRules.update(id, { nextAt: `${day(0)}T00:00:00.000Z` }));
+  database.close();
+  await vi.waitFor(async () => expect(await ask(eve, 'POST', `${list.path}/entries/filter`, { filter: null })).toHaveLength(2), 10_000);
 });
 
 // last, because the server's clock cannot go back

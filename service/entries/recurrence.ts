@@ -14,9 +14,9 @@ import {
 import { roles } from '../../src/shared/roles';
 import { createRRule } from '../../src/shared/utils/dates/recurrence';
 import { entryValueKey, getEntryValue, toEntryValues } from '../../src/shared/utils/entries/entryValue';
-import { type Grant, grantOf } from '../access/rights';
+import { type Grant, grantOf, ownerOf } from '../access/rights';
 import { now, table } from '../db/database';
-import { accesses, lists, users } from '../db/tables';
+import { lists, users } from '../db/tables';
 import { taskToggled } from '../events';
 import { copyFile, files } from '../files/files';
 import { caller, seenBy } from '../http/caller';
@@ -177,8 +177,7 @@ const nameOccurrence = (rule: StoredRule, sequence: number): Uuid =>
 export function makeOccurrence(rule: StoredRule, model: StoredEntry, sequence: number, date: Moment): StoredEntry {
   const list = found(lists.get(rule.listId));
   const element = found(elements.get(rule.elementId));
-  const owner = accesses.where({ listId: list.id }).find(({ roleId }) => roleId === 'listOwner');
-  const maker = found(users.get(grantOf({ userId: rule.userId }, 'list', list.id) ? rule.userId : owner?.userId));
+  const maker = found(grantOf({ userId: rule.userId }, 'list', list.id) ? users.get(rule.userId) : ownerOf(list));
   const name = nameOccurrence(rule, sequence);
   const uuid = getEntryByUuid(name) ? undefined : name;
   const { id } = seenBy(maker, () =>

@@ -1,7 +1,7 @@
 import { buildConstants } from '../../src/shared/buildConstants';
 import { hintsShownAgain } from '../../src/shared/changes';
 import { apps } from '../../src/shared/editions';
-import type { AppType, CurrentUser } from '../../src/shared/records';
+import type { AppType, CurrentUser, Fate } from '../../src/shared/records';
 import { isSafeLink } from '../../src/shared/urls';
 import { buildListEmailAddress } from '../../src/shared/utils/entries/tasks';
 import { isFoundBy } from '../../src/shared/utils/foldText';
@@ -11,7 +11,7 @@ import { confirmEmail, findClaimOfReader, findMailedAddress } from '../access/co
 import { mayKnowName } from '../access/profiles';
 import { announcePerson, changePerson } from '../access/renamedPeople';
 import { accessesOf, collaboratorIdsOf, demand, grantOf } from '../access/rights';
-import { deleteAccount } from '../access/succession';
+import { type Bequest, deleteAccount, planSuccession } from '../access/succession';
 import { sendMail } from '../activity/mails';
 import {
   changeApiKey,
@@ -284,6 +284,17 @@ export default [
     },
   }),
 
+  route('GET /api/v1/users/me/succession', 'user', {
+    handle({ user }): { workspaces: Fate[]; lists: Fate[] } {
+      const toFate = ({ resource, heir, ends }: Bequest<{ id: number }>): Fate => ({
+        id: resource.id,
+        heir: heir ? { id: heir.id, fullname: heir.fullname } : null,
+        ends,
+      });
+      const plan = planSuccession(user);
+      return { workspaces: plan.workspaces.map(toFate), lists: plan.lists.map(toFate) };
+    },
+  }),
   route('DELETE /api/v1/users/me', 'user', {
     body: { password: text, reason: optional(orNull(text)) },
     handle({ user, body }) {
