@@ -1,6 +1,7 @@
 import type { Locator, Page } from '@playwright/test';
 import { listViewModi } from '../../src/shared/constants/views';
 import { password } from '../fixtures/api';
+import { calendarDay, makeCalendar } from '../fixtures/calendar';
 import { row, topDialog } from '../fixtures/dialogs';
 import { inEdition, openEdition } from '../fixtures/editions';
 import { makeForm, primaryField } from '../fixtures/forms';
@@ -837,6 +838,49 @@ test('the dialogs for the questions and pages of a form keep what was typed', as
     await expect(page.getByRole('group', { name: 'Page 1' })).toBeVisible();
     await expect(topDialog(page)).toHaveCount(0);
   }
+});
+
+test('the title of a new task ends with its dialog, unless the page ends or the user undoes that', async ({ page: first, service }) => {
+  const ada = await signUp(service, 'Ada');
+  const today = new Date().toISOString().slice(0, 10);
+  const { path, expectDate } = await makeCalendar(ada, 'month', { Tour: { date: today } });
+  const other = await makeList(ada, { titles: ['Boiler'] });
+  await openAs(first, ada, path);
+  let page = first;
+  const title = () => topDialog(page).getByRole('textbox').first();
+  async function openNew() {
+    await calendarDay(page, today).hover();
+    await calendarDay(page, today).locator('.tavrin-calendar-add-button').click();
+    await expect(title()).toBeFocused();
+  }
+  const ways = {
+    Escape: () => page.keyboard.press('Escape'),
+    Cancel: () => topDialog(page).getByRole('button', { name: 'Cancel' }).click(),
+    'a click outside': () => page.mouse.click(5, 5),
+  };
+  for (const [way, leave] of Object.entries(ways))
+    await test.step(way, async () => {
+      await openNew();
+      await expect(title()).toHaveValue('');
+      await page.keyboard.type('Dentist');
+      await leave();
+      await expect(title()).toHaveCount(0);
+    });
+  await page.keyboard.press('Control+z');
+  await expect(title()).toHaveValue('Dentist');
+  page = await endPage(page, 'Dentist');
+  const url = page.url();
+  await page.goto(other.path);
+  await expect(titles(page)).toHaveText('Boiler');
+  await page.keyboard.press('Control+Shift+Space');
+  await expect(title()).toHaveValue('');
+  await page.goto(url);
+  await openNew();
+  await expect(title()).toHaveValue('Dentist');
+  await page.keyboard.type('Lunch');
+  await page.keyboard.press('Enter');
+  await expectDate('Lunch', { date: today });
+  expect(await page.evaluate(() => JSON.stringify(localStorage))).not.toContain('Dentist');
 });
 
 test('typed texts that were not sent are kept for the same user, until they sign out', async ({ page, service }) => {

@@ -1,5 +1,5 @@
 import { uniqBy } from 'lodash-es';
-import { isCancel } from '../../binding/ignoreCancel';
+import { ignoreCancel, isCancel } from '../../binding/ignoreCancel';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, onScopeEnd } from '../../binding/screen';
 import type { DateEditParameters } from '../../controls/contracts';
@@ -12,8 +12,8 @@ import { describeError } from '../../shared/utils/errorOf';
 import type { EntryDate, EntryFile, GlobalAddEntryParameters } from '../contracts';
 import { isDateSet, makeEntryCreation } from './entryCreation';
 
-/** The title that the user has typed last, but not used for an entry. */
-const draftKey = 'new-entry-in-dialog';
+/** The title that was typed when the page ended. The next dialog for the list begins with it. */
+const draftKeyOf = ({ id }: List) => `tavrin-new-entry-in-dialog-${id}`;
 const noDate: EntryDate = { hasTime: false, date: null, endDate: null, duration: null };
 
 const makeController = (options: GlobalAddEntryParameters, resolve: { initialList: Promise<List> }) =>
@@ -27,17 +27,28 @@ const makeController = (options: GlobalAddEntryParameters, resolve: { initialLis
       'TavrinMobileFileService',
       'TavrinStore',
       'TextDrafts',
+      'tavrinIsOnMobile',
       local(resolve, 'initialList'),
     ],
-    ($dialog, $injector, $scope, $translate, SharedAppLogic, deviceFiles, TavrinStore, TextDrafts, initialList) => {
+    ($dialog, $injector, $scope, $translate, SharedAppLogic, deviceFiles, TavrinStore, TextDrafts, tavrinIsOnMobile, initialList) => {
       const { buildEntry, uploadAndAddFilesToEntry } = makeEntryCreation($injector, options);
       const showListSelection = options.showListSelection !== false;
       const isFilesVisible = Boolean($injector.get('globals').isMobileApp) && deviceFiles.canUploadFile();
 
       const selectedList$ = ObservableValue(initialList);
-      const entryText$ = ObservableValue<string>(options.text$ ?? TextDrafts.get(draftKey)?.text ?? '');
-      const keepDraft = (text: string) => options.text$ === undefined && TextDrafts.set(draftKey, { text });
-      onScopeEnd($scope, entryText$.onChange(keepDraft));
+      const draft = options.text$ === undefined ? TextDrafts.get(draftKeyOf(initialList))?.text : undefined;
+      const entryText$ = ObservableValue<string>(options.text$ ?? draft ?? '');
+      const keepDraft = (text: string, list = selectedList$.getValue()) =>
+        options.text$ === undefined && TextDrafts.set(draftKeyOf(list), { text });
+      onScopeEnd(
+        $scope,
+        entryText$.onChange((text) => keepDraft(text)),
+        selectedList$.onChange((list, former) => {
+          if (!entryText$.getValue()) return;
+          keepDraft('', former);
+          keepDraft(entryText$.getValue(), list);
+        }),
+      );
       const entryDate$ = ObservableValue<EntryDate>(options.date$ ?? noDate);
       const entryFiles$ = ObservableValue<EntryFile[]>((isFilesVisible && options.files$) || []);
 
@@ -67,11 +78,29 @@ const makeController = (options: GlobalAddEntryParameters, resolve: { initialLis
         [stateChange]: options.closeOnStateChange,
       };
 
-      $dialog.setCloseHandler(async ({ isSubmit, reasonToClose = '', resolve: close, reject }) => {
+      function discard() {
+        const [text, selectedList] = [entryText$.getValue(), selectedList$.getValue()];
+        keepDraft('');
+        if (!text) return;
+        $injector.get('TextEditing').onUndo(() => {
+          keepDraft(text);
+          const entered = { text$: options.text$ && entryText$, date$: entryDate$, files$: entryFiles$ };
+          void ignoreCancel(
+            $injector
+              .get('GlobalAddEntryDialog')({ ...options, ...entered, selectedList })
+              .open(),
+          );
+        });
+      }
+
+      $dialog.setCloseHandler(async ({ isSubmit, reasonToClose = '', resolve: close, reject, rejectWithoutQuestion }) => {
         if (mayClose[reasonToClose] === false) return;
         if (!isSubmit) {
-          if (reasonToClose === cancelButtonClicked) keepDraft('');
-          return reject();
+          // without a keyboard, the title could not be restored after an accidental tap
+          const isDiscarded = [escKeyPress, cancelButtonClicked, !tavrinIsOnMobile && clickOutside].includes(reasonToClose);
+          if (!isDiscarded) return reject();
+          discard();
+          return rejectWithoutQuestion();
         }
         const [list, text] = [selectedList$.getValue(), entryText$.getValue()];
         if (!text) return;
@@ -89,6 +118,7 @@ const makeController = (options: GlobalAddEntryParameters, resolve: { initialLis
       expose($scope, {
         selectedList$,
         entryText$,
+        startsWithDraft: Boolean(draft),
         entryDate$,
         entryFiles$,
         showListSelection,
