@@ -198,7 +198,10 @@ test('in the dark theme: opens every dialog, and keeps the order and the width',
   await expect(page.locator('.tavrin-wiki-view__page')).toHaveCSS('width', width);
 });
 
-test('a page shows the changes of a second user, and can be edited offline', { tag: '@offline' }, async ({ page, service }) => {
+test('a page shows the changes of a second user, and pages can be edited and added offline', { tag: '@offline' }, async ({
+  page,
+  service,
+}) => {
   const [ada, bob] = [await signUp(service), await signUp(service, 'Bob')];
   const wiki = await makeWiki(ada);
   await shareList(ada, wiki.list, bob);
@@ -221,6 +224,13 @@ test('a page shows the changes of a second user, and can be edited offline', { t
   await editor(page).fill('Offline');
   await page.getByRole('button', { name: 'Save' }).click();
   await expect(body(page)).toHaveText('Offline');
+  await page.getByRole('button', { name: 'Add a page' }).click();
+  await topDialog(page).getByRole('textbox').first().fill('Front desk');
+  await page.keyboard.press('Enter');
+  await expect(title(page)).toHaveText('Front desk');
+  await navigation(page).getByText('Tours').click();
+  await navigation(page).getByText('Front desk').click();
+  await expect(title(page)).toHaveText('Front desk');
   network.mend();
   await expect.poll(wiki.readTours).toBe('At four');
   network.close();

@@ -121,15 +121,16 @@ lazyModule('tavrin.viewModi.wiki').component('tavrinWikiView', {
 
       /* ------------------------------------------------------- current entry and groups */
 
-      const readShortId = () => ($state.current.name === TavrinUrlService.getEntryStateName() ? $state.params.entryAllId : undefined);
-      const currentShortId$ = ObservableValue<string | undefined>(readShortId());
+      /** The short id, or the UUID of a page that was new when it was opened. */
+      const readAllId = () => ($state.current.name === TavrinUrlService.getEntryStateName() ? $state.params.entryAllId : undefined);
+      const currentAllId$ = ObservableValue<string | undefined>(readAllId());
       onScopeEnd(
         $scope,
-        $rootScope.$on('$stateChangeSuccess', () => currentShortId$.setValue(readShortId())),
+        $rootScope.$on('$stateChangeSuccess', () => currentAllId$.setValue(readAllId())),
       );
 
-      const currentListEntry$ = computed($scope, [listEntries$, currentShortId$], (entries, shortId) =>
-        shortId ? entries.find((entry) => entry.shortId === shortId) : undefined,
+      const currentListEntry$ = computed($scope, [listEntries$, currentAllId$], (entries, allId) =>
+        allId ? entries.find(({ shortId, uuid }) => shortId === allId || uuid === allId) : undefined,
       );
       const groupingMode$ = computed(
         $scope,

@@ -58,10 +58,10 @@ lazyModule('tavrin.viewModi.wiki').factory(
               document.querySelector('.tavrin-wiki-view__navbar-entry[aria-current="page"]')?.scrollIntoView({ block: 'nearest' });
             }, SCROLL_DELAY);
 
-            /** The new entry, which can be opened once the server has given it a short ID. */
+            /** The new entry, which can be opened as soon as it is in the list. */
             let createdUuid: string | undefined;
             function openCreatedEntry() {
-              const created = createdUuid && listEntries$.getValue().find(({ uuid, shortId }) => uuid === createdUuid && shortId);
+              const created = createdUuid && listEntries$.getValue().find(({ uuid }) => uuid === createdUuid);
               if (!created) return;
               createdUuid = undefined;
               TavrinUrlService.goToEntryState(getEntryStateParams(list$.getValue(), created));
