@@ -1,3 +1,4 @@
+import { pickBy } from 'lodash-es';
 import { originProviders } from '../../src/shared/constants/activities';
 import { type Activity, CODES, type ValueChange } from '../../src/shared/records';
 import { userIdsOf } from '../access/accesses';
@@ -98,7 +99,13 @@ export function toActivities(held: readonly StoredActivity[]): Activity[] {
     return isPlain || from === to ? change : { valueFromAsString: from, valueToAsString: to, ...change };
   }
 
-  const withNames = (change: Record<string, unknown> | null, entry: Parameters<typeof toReadableText>[1] | null) => {
+  const mayOpen = once((shortId: string) => grantOf(caller().holder, 'list', lists.find(shortId)?.id ?? 0) !== null);
+  /** Entries are also moved between lists that not everybody can open. */
+  const isShown = (value: unknown, key: string) =>
+    (key !== 'listFrom' && key !== 'listTo') || mayOpen((value as { shortId: string }).shortId);
+
+  const withNames = (given: Record<string, unknown> | null, entry: Parameters<typeof toReadableText>[1] | null) => {
+    const change = given && pickBy(given, isShown);
     // people may have changed their names since, or deleted their accounts
     if (change?.user) {
       const { id, fullname } = change.user as { id?: number; fullname: string };

@@ -304,7 +304,8 @@ export function changeEntry(
 export interface Removal {
   deprecatedAt?: Stamp;
   removeEntriesFromReferences?: boolean;
-  areMoved?: boolean;
+  /** The ids in another list of the entries that were moved there. */
+  movedTo?: ReadonlyMap<number, number>;
 }
 
 /** Entries that the caller cannot see stay as they are when an entry above them is removed or restored. */
@@ -319,11 +320,10 @@ function findShown(list: List): (entry: StoredEntry) => boolean {
 export function removeEntries(
   list: List,
   entries: readonly StoredEntry[],
-  { deprecatedAt = now(), removeEntriesFromReferences = false, areMoved = false }: Removal = {},
+  { deprecatedAt = now(), removeEntriesFromReferences = false, movedTo }: Removal = {},
 ): void {
   const removal = { deprecated_at: deprecatedAt, deprecated_by: caller().user?.id ?? null };
-  const moved = new Set(areMoved ? entries.map(({ id }) => id) : []);
-  const removalOf = (id: number) => (moved.has(id) ? { ...removal, isMoved: true } : removal);
+  const removalOf = (id: number) => (movedTo?.has(id) ? { ...removal, isMoved: true, movedTo: movedTo.get(id) } : removal);
   const trees = treesOf(list.id);
   const holders = findHoldersInTrees(list.id);
   const isShown = findShown(list);
@@ -344,7 +344,11 @@ export function removeEntries(
 
 /** Restores entries with all their descendants, at the top level of their trees. */
 export function restoreEntries(list: List, entries: readonly StoredEntry[]): void {
-  const restoralOf = ({ isMoved }: StoredEntry) => ({ deprecated_at: null, deprecated_by: null, ...(isMoved && { isMoved: false }) });
+  const restoralOf = ({ isMoved }: StoredEntry) => ({
+    deprecated_at: null,
+    deprecated_by: null,
+    ...(isMoved && { isMoved: false, movedTo: undefined }),
+  });
   const trees = treesOf(list.id);
   const holders = findHoldersInTrees(list.id);
   const isShown = findShown(list);

@@ -1,4 +1,4 @@
-import { difference, groupBy, keyBy, mapValues, once } from 'lodash-es';
+import { difference, groupBy, keyBy, mapValues, memoize, once } from 'lodash-es';
 import {
   ELEMENT_CATEGORIES,
   type EntryChange,
@@ -268,11 +268,14 @@ function buildResponses(list: List, entries: readonly StoredEntry[], elements: r
   const grant = grantOf(caller().holder, 'list', list.id);
   const readsComments = grant?.permissions.includes('getListActivities');
   const withheld = findWithheld(list, entries, grant);
+  const mayOpen = memoize((listId = 0) => grantOf(caller().holder, 'list', listId) !== null);
   return entries.map((entry) => {
     const response = { ...blank };
     for (const key in entry) if (!isValueKey(key)) response[key] = entry[key];
     if (!readsComments) response.comment_count = 0;
     if (withheld.has(entry)) response.isWithheld = true;
+    if (entry.movedTo) response.movedTo = undefined;
+    if (entry.originData && !mayOpen(entry.originData.listId)) response.originData = null;
     for (const [key, read] of readers) response[key] = read(entry);
     return response as ListEntry;
   });

@@ -198,7 +198,7 @@ export function archiveMoved(
     links: linksOf(entry, archived, elements),
   }));
   const left = moved.map(([entry]) => entry);
-  removeEntries(list, left, { removeEntriesFromReferences: true, areMoved: true });
+  removeEntries(list, left, { removeEntriesFromReferences: true, movedTo: new Map(moved.map(([entry, there]) => [entry.id, there.id])) });
   remember(stepUuid, list.id, { exchange: { otherListId: other.id, entries } });
   const changedData = { ...movedBetween(list, other), listEntryFrom: { isListEntryDeprecated: true } };
   recordActivity({ type: activityTypes.DEPRECATED_AT, list, ...oneOrMany(left), changedData });

@@ -14,10 +14,14 @@ import { makeKeptLists } from './keptLists';
  * Entries as they are stored: columns, and values under `<element uuid>_<suffix>`. What depends on other records, such as
  * the names of persons, is computed when an entry is sent to a client.
  */
-export type StoredEntry = Omit<EntryColumns, 'created_by_displayname' | 'updated_by_displayname'> & ValuesByKey & Record<string, unknown>;
+export type StoredEntry = Omit<EntryColumns, 'created_by_displayname' | 'updated_by_displayname'> & {
+  /** The id of the entry in the other list, if this one was moved there. */
+  movedTo?: number;
+} & ValuesByKey &
+  Record<string, unknown>;
 
 const entries = table<StoredEntry>('entries', {
-  columns: ['uuid', 'shortId', 'listId', 'sortOrder', 'updated_at', 'deprecated_at'],
+  columns: ['uuid', 'shortId', 'listId', 'sortOrder', 'updated_at', 'deprecated_at', 'movedTo'],
   indexes: [
     ['listId', 'updated_at'],
     ['listId', 'sortOrder'],
@@ -37,9 +41,17 @@ export const { versionOf, writtenSince, entriesOf, findKept, readList } = keptLi
 /** Changes with every write to any entry. */
 export const versionOfAll = () => entries.version();
 
-export const getEntry = (id: number) => entries.get(id);
+export const getEntry = (id: number | null | undefined) => entries.get(id);
 export const getEntryByUuid = (uuid: Uuid) => entries.first({ uuid });
 export const entriesByUuid = (uuids: readonly Uuid[]) => entries.where({ uuid: uuids });
+
+/** Finds the entry in another list that an archived one was moved to, also after several moves. */
+export function findMoved(allId: string): StoredEntry | undefined {
+  let entry = entries.find(allId);
+  if (!entry?.isMoved) return undefined;
+  while (entry?.isMoved) entry = getEntry(entry.movedTo);
+  return entry;
+}
 
 /** Finds an entry by id, uuid or short id, removed ones included. */
 export function findEntry(listId: number, allId: string | number): StoredEntry {
@@ -173,8 +185,33 @@ export function writePaths(key: `${Uuid}_path`, paths: ReadonlyMap<StoredEntry, 
   if (written.length) syncEntries(written[0].listId);
 }
 
+/** Entries that were moved to a deleted one lead to where that was moved. If it was not, they count as archived. */
+function redirectMoved({ id, movedTo }: StoredEntry): void {
+  for (const left of entries.where({ movedTo: id })) writeEntry(left.id, { movedTo, isMoved: movedTo !== undefined });
+}
+
+/** Call this before the entries of a list are deleted with it. */
+export function redirectMovedTo(listId: number): void {
+  const ids = entries.select('"listId" = ? AND id IN (SELECT "movedTo" FROM "entries")', listId).map(({ id }) => id);
+  for (const id of ids) redirectMoved(found(getEntry(id)));
+}
+
+/** For entries that were moved when only the one in the other list named its origin. */
+export function linkEarlierMoves(): void {
+  const left = entries.select(`"deprecated_at" IS NOT NULL AND "movedTo" IS NULL AND data ->> '$.isMoved'`);
+  if (!left.length) return;
+  const pairs = `json_group_object(data ->> '$.originData.id', id)`;
+  const idByOrigin = JSON.parse(entries.value<string>(pairs, `data ->> '$.originData.isListEntryDeprecated'`));
+  for (const { id, originData } of left) {
+    // after an undo, the entry is where it came from
+    const movedTo = getEntry(idByOrigin[id] ?? originData?.id)?.id;
+    entries.update(id, { movedTo, isMoved: movedTo !== undefined });
+  }
+}
+
 export function deleteEntry(entry: StoredEntry): void {
   const { id, uuid, listId } = entry;
+  redirectMoved(entry);
   const version = entries.version();
   entries.remove(id);
   keepInStep(version, [entry], (ofList) => ofList.delete(id));

@@ -7,6 +7,7 @@ import { stopAutomationsOfMoved } from '../automations/movedLists';
 import { contents, now, removeWith } from '../db/database';
 import { bySortOrder } from '../db/sortOrder';
 import { accesses, lists, workspaces } from '../db/tables';
+import { redirectMovedTo } from '../entries/store';
 import { files } from '../files/files';
 import { caller } from '../http/caller';
 import { describedFailure, failure, found } from '../http/errors';
@@ -106,6 +107,7 @@ export function restoreList(list: List): List {
 /** Permanently deletes a list, with everything that belongs to it. */
 export function deleteList(list: List): List {
   const users = userIdsOf({ listId: list.id });
+  redirectMovedTo(list.id);
   for (const element of allElementsOf(list.id)) deleteElement(element);
   for (const { contentId } of files.where({ listId: list.id })) if (contentId) contents.remove(contentId);
   removeWith('listId', list.id);

@@ -1,11 +1,13 @@
 import { groupBy, uniqBy } from 'lodash-es';
 import type { CalendarSource, EntrySource } from '../../src/shared/records';
 import { getAllFilterTerms } from '../../src/shared/utils/filters/filterTrees';
-import { users } from '../db/tables';
+import { lists, users } from '../db/tables';
 import { chartData } from '../entries/charts';
 import { calendarData, entriesAssignedTo, entriesOfSources, entriesWithTags, searchEverywhere } from '../entries/manyLists';
 import { filterTree, order } from '../entries/queryParameters';
 import { virtualOccurrences } from '../entries/recurrence';
+import { visibleOf } from '../entries/responses';
+import { findMoved, linkEarlierMoves } from '../entries/store';
 import { tagAssignments } from '../entries/tags';
 import { failure, found } from '../http/errors';
 import { boolean, type Check, fields, integer, listOf, oneOf, optional, orNull, stamp, text, uuid, valueKey } from '../http/parameters';
@@ -49,7 +51,17 @@ function demandShortSpan({ dateFrom, dateTo }: { dateFrom: string; dateTo: strin
   if (days > 3660) throw failure('API_VALIDATION_FAILED', 'A calendar spans ten years at most.');
 }
 
+export const seed = linkEarlierMoves;
+
 export default [
+  route('GET /api/v1/entries/:entryAllId/moved', 'public', {
+    handle({ params }) {
+      const entry = found(findMoved(params.entryAllId));
+      const list = found(lists.get(entry.listId));
+      if (!visibleOf(list.id, [entry]).length) throw failure('NOT_FOUND');
+      return { listShortId: list.shortId, listName: list.name, entryAllId: entry.shortId };
+    },
+  }),
   route('GET /api/v1/entries/search', 'user', {
     query: {
       query: optional(text),

@@ -5,7 +5,7 @@ import { changeableKeysOfLists } from '../shared/changes';
 import type { List } from '../shared/records';
 import { path } from '../shared/urls';
 import { validateParameters } from '../shared/utils/validateParameters';
-import type { ListExportRequest, SimpleListExportRequest } from './contracts';
+import type { ListExportRequest, MovedEntry, SimpleListExportRequest } from './contracts';
 
 const allId = { type: ['number', 'string'] } as const;
 const optional = <Type extends 'string' | 'object' | 'array' | 'boolean'>(type: Type) => ({ type: [type, 'undefined'] }) as const;
@@ -77,6 +77,8 @@ module('kelbro.models').factory(
         const { listAllId } = validateParameters(parameters, { listAllId: allId });
         return TavrinRest.get(path`lists/${listAllId}/lastTargetList`);
       },
+
+      findMovedEntry: (entryAllId) => TavrinRest.get<MovedEntry>(path`entries/${entryAllId}/moved`).catch(() => null),
 
       getListElementMapSuggestions(parameters) {
         const { sourceListAllId, targetListAllId } = validateParameters(parameters, { sourceListAllId: allId, targetListAllId: allId });

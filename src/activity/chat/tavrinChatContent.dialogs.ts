@@ -244,6 +244,10 @@ lazyModule('tavrin.dialogs').component('tavrinChatContent', {
       const where = { listId: list$.getValue()?.id, workspaceId: list$.getValue()?.workspaceId ?? workspace$.getValue()?.id };
       const permission = where.listId ? 'createListActivities' : 'createWorkspaceActivities';
 
+      const mayComment$ = $scope.setupObservableValue<boolean>(
+        TavrinStore.currentUser().setupObservablePermissions({ ...where, permissions: [permission] }),
+      );
+
       const replyToActivity = (activity: Activity) =>
         isNested(activity, kindOfChat)
           ? actions.openEntryModal(activity, { replyToActivity: activity })
@@ -279,9 +283,7 @@ lazyModule('tavrin.dialogs').component('tavrinChatContent', {
         isTextSelectable: !$injector.get('tavrinIsOnMobile'),
         expandActivity: ({ uuid }: Activity) => expandedUuids$.setValue([...expandedUuids$.getValue(), uuid]),
 
-        canComment$: $scope.setupObservableValue<boolean>(
-          TavrinStore.currentUser().setupObservablePermissions({ ...where, permissions: [permission] }),
-        ),
+        canComment$: computed($scope, [mayComment$, place.listEntry$], (mayComment, entry) => mayComment && !entry?.isMoved),
         activityUuidWithOpenDropdown$,
         onAnyDropdownInsideChatRowToggled: ({ uuid }: Activity, isOpen: boolean) =>
           activityUuidWithOpenDropdown$.setValue(isOpen ? uuid : null),

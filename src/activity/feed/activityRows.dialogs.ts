@@ -34,7 +34,7 @@ function getTextChange({ type, created_in, changedData }: Activity) {
   return { from: valueFromAsString ?? valueFrom, to: valueToAsString ?? valueTo };
 }
 
-const linkTo = (href: string, className = '') => [`<a href="${escapeMarkup(href)}" class="${className}">`, '</a>'] as const;
+const linkTo = (href: string, className = '') => [`<a ${href && `href="${escapeMarkup(href)}"`} class="${className}">`, '</a>'] as const;
 
 lazyModule('tavrin.dialogs')
   .component('tavrinSystemActivity', {

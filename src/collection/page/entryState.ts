@@ -19,13 +19,27 @@ const componentsWithEntry = ['tavrin-wiki-view', 'tavrin-outline-view'];
 /** Shows the entry of the URL in the docked details, unless the view's component shows it itself. */
 export function followEntryState(page: ListPage, view: ViewModel, component: string) {
   const { list, $injector } = page;
-  if (componentsWithEntry.includes(component)) return;
-
   const $state = $injector.get('$state');
   const TavrinStore = $injector.get('TavrinStore');
   const TavrinUrlService = $injector.get('TavrinUrlService');
   const SelectedEntries = $injector.get('CollectionServiceSelectedEntries');
   const entryState = TavrinUrlService.getEntryStateName();
+
+  /** Loads the entry of the URL. If it was moved to a list that the user can open, opens it there and resolves with null. */
+  async function loadEntry(isLate: () => boolean) {
+    const { entryAllId } = $state.params;
+    const listEntry = await TavrinStore.entries({ listId: list.id }).loadEntryUsingAllId({ listEntryAllId: entryAllId });
+    const moved = listEntry.isMoved && !isLate() ? await $injector.get('ListModelService').findMovedEntry(listEntry.uuid) : null;
+    if (isLate()) return null;
+    if (moved) TavrinUrlService.goToEntryState({ ...moved, includeView: false, options: { location: 'replace' } });
+    return moved ? null : listEntry;
+  }
+
+  if (componentsWithEntry.includes(component)) {
+    // the component deals with a missing entry
+    if ($state.current.name === entryState) loadEntry(page.hasEnded).catch(console.info);
+    return;
+  }
 
   let currentDialog: DialogHandle | null = null;
   /** The most recent request. Responses to earlier ones are ignored. */
@@ -41,13 +55,12 @@ export function followEntryState(page: ListPage, view: ViewModel, component: str
   let forgetClosedEntry = () => {};
 
   async function openEntry() {
-    const { entryAllId } = $state.params;
     const wanted = {};
     wantedEntry = wanted;
     const isLate = () => page.hasEnded() || wantedEntry !== wanted;
 
-    const listEntry = await TavrinStore.entries({ listId: list.id }).loadEntryUsingAllId({ listEntryAllId: entryAllId });
-    if (isLate()) return;
+    const listEntry = await loadEntry(isLate);
+    if (!listEntry) return;
 
     const openDialog = async () => {
       const makeDetails = $injector.get('appConfig').getInContext('EntryDetailsDialog', { list });

@@ -134,9 +134,10 @@ export function setUpDetails({
   const $rootScope = $injector.get('$rootScope');
   const { listId, uuid } = listEntry$.getValue();
   /** Offers new items and subentries that are typed but not added, because their inputs disappear with the entry. */
-  function offerNewItems({ displayString: name = '' }: ListEntry) {
+  function offerNewItems({ displayString: name = '', isMoved }: ListEntry) {
     const { get, getKeys, remove } = $injector.get('TextDrafts');
-    const isOwn = (key: string) => key.startsWith('tavrin-new-') && key.includes(uuid);
+    // archived entries still take comments, unless they are in another list now
+    const isOwn = (key: string) => key.includes(uuid) && (key.startsWith('tavrin-new-') || (isMoved && key.startsWith('tavrin-chat-')));
     const keys = getKeys().filter(isOwn);
     const text = keys.flatMap((key) => get(key)?.text.trim() || []).join('\n');
     const title = $injector.get('$translate').instant('DETAILS_VIEW.EDITED_PLACE_REMOVED', { name });

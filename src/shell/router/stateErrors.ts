@@ -19,10 +19,24 @@ export const followStateErrors = inject(
     '$window',
     'AuthenticationService',
     'ErrorDialogService',
+    'ListModelService',
     'TavrinStore',
+    'TavrinUrlService',
     'tavrinIsInsideAnIframe',
   ],
-  ($browser, $rootScope, $state, $timeout, $window, AuthenticationService, ErrorDialogService, TavrinStore, isInsideAFrame) => {
+  (
+    $browser,
+    $rootScope,
+    $state,
+    $timeout,
+    $window,
+    AuthenticationService,
+    ErrorDialogService,
+    ListModelService,
+    TavrinStore,
+    TavrinUrlService,
+    isInsideAFrame,
+  ) => {
     /**
      * For a private list, the server tells visitors that it does not exist. A member who follows a link from an e-mail must sign in
      * first.
@@ -37,7 +51,7 @@ export const followStateErrors = inject(
 
     $rootScope.$on(
       '$stateChangeError',
-      (event, to: { name: string }, toParams: Record<string, unknown>, _from, _fromParams, rejection: unknown) => {
+      async (event, to: { name: string }, toParams: Record<string, unknown>, _from, _fromParams, rejection: unknown) => {
         const error = errorOfState(rejection);
         if (!error || error.code === redirectToMarketing) return;
 
@@ -55,6 +69,13 @@ export const followStateErrors = inject(
               if (!isRefusal(failure)) void ErrorDialogService.openErrorDialog({ error });
             },
           );
+          return;
+        }
+
+        // a list is often archived after its entries were moved to another one
+        const moved = to.name === 'list.entry' && (await ListModelService.findMovedEntry(toParams.entryAllId as string));
+        if (moved) {
+          TavrinUrlService.goToEntryState({ ...moved, includeView: false });
           return;
         }
 

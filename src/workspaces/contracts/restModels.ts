@@ -56,6 +56,13 @@ export interface SimpleListExportRequest {
 
 type ImportOptions = Record<string, unknown>;
 
+/** Where an entry is now. */
+export interface MovedEntry {
+  listShortId: string;
+  listName: string;
+  entryAllId: string;
+}
+
 /** Requests about lists that are not part of the data store. */
 export interface ListModelService {
   getList(listAllId: AllId): angular.IPromise<List>;
@@ -75,6 +82,8 @@ export interface ListModelService {
   cloneListTemplate(parameters: { listAllId: AllId; workspaceAllId: AllId; payload: object }): angular.IPromise<unknown>;
   /** Returns the list to which the user last moved or copied entries of this one. */
   getLastTargetList(parameters: { listAllId: AllId }): angular.IPromise<Pick<List, 'id'> | null>;
+  /** Finds an entry that was moved to another list. Resolves with null if the user cannot open it there, and offline. */
+  findMovedEntry(entryAllId: AllId): angular.IPromise<MovedEntry | null>;
   getListElementMapSuggestions(parameters: { sourceListAllId: AllId; targetListAllId: AllId }): angular.IPromise<ElementMapping>;
   exportList(parameters: ListExportRequest): angular.IPromise<{ string: string }>;
   exportListSimple(parameters: SimpleListExportRequest): angular.IPromise<string | ArrayBuffer>;

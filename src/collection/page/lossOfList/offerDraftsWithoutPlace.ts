@@ -23,9 +23,9 @@ async function isPlaceGone($injector: Injector, { listId, uuid, part, isNewComme
   const views = await TavrinStore.listViews({ listId }).load();
   if (views.some((view) => view.uuid === uuid)) return false;
   try {
-    const { deprecated_at, checklists } = await TavrinStore.entry({ listId, uuid }).load();
-    // an archived entry can still be commented on
-    if (deprecated_at || !part) return Boolean(deprecated_at) && !isNewComment;
+    const { deprecated_at, isMoved, checklists } = await TavrinStore.entry({ listId, uuid }).load();
+    // an archived entry can still be commented on, unless it is in another list now
+    if (deprecated_at || !part) return Boolean(deprecated_at) && (!isNewComment || Boolean(isMoved));
     const parts = [...(checklists ?? []), ...(await TavrinStore.elements({ listId }).load())];
     return !parts.some((existing) => part.startsWith(existing.uuid));
   } catch (error) {

@@ -7,6 +7,7 @@ import { apps } from '../../../shared/editions';
 import type { List, ListElement, ListEntry } from '../../../shared/records';
 import { isOfEdition } from '../../../shared/utils/isOfEdition';
 import type { DialogPage } from '../../../ui/contracts';
+import type { MovedEntry } from '../../../workspaces/contracts';
 import type { ListEntryRecurrence } from '../../contracts';
 
 type Observable<Value> = ReadOnlyObservableValue<Value>;
@@ -37,6 +38,7 @@ lazyModule('tavrin.collection.entry').component('tavrinEntryDetailsDialogHeader'
       '$translate',
       'AuthenticationService',
       'CollectionService',
+      'ListModelService',
       'SharedAppLogic',
       'SubscriptionService',
       'TavrinShareService',
@@ -57,6 +59,7 @@ lazyModule('tavrin.collection.entry').component('tavrinEntryDetailsDialogHeader'
       $translate,
       AuthenticationService,
       CollectionService,
+      ListModelService,
       SharedAppLogic,
       SubscriptionService,
       TavrinShareService,
@@ -119,8 +122,19 @@ lazyModule('tavrin.collection.entry').component('tavrinEntryDetailsDialogHeader'
         return apps[list.resourceTags?.find(({ isOwner }) => isOwner)?.appType ?? appType];
       }
 
+      /* ------------------------------------------------------------ moved entries */
+
+      /** Where the entry is now, if the user can open it there. */
+      const moved$ = ObservableValue<MovedEntry | null>(null);
+      async function findMoved({ uuid, isMoved }: ListEntry) {
+        moved$.setValue(isMoved ? await ListModelService.findMovedEntry(uuid) : null);
+      }
+      onScopeEnd($scope, listEntry$.stream(findMoved));
+
       expose($scope, {
         ...bindings,
+        moved$,
+        openMoved: () => TavrinUrlService.goToEntryState({ ...moved$.getValue(), includeView: false }),
         ...makeEntryActions(bindings),
         showTaskCheckbox: bindings.showTaskCheckbox !== false,
         scrollTopBreakpointForEntryTitle,
