@@ -128,6 +128,84 @@ it('lets followers and notifications follow an entry to another list and back, a
   expect(subscriptions.filter(({ listId }: any) => [from.id, to.id].includes(listId))).toMatchObject([{ listEntryId: dig.id }]);
 });
 
+it('leads from a moved entry to the list where it is now, and names that list only to those who can open it', async () => {
+  const [first, second, third] = [await makeList(ada), await makeList(ada), await makeList(ada)];
+  await share(first, ben);
+  await share(third, eve);
+  const move = async (from: TestList, entry: any, to: TestList, stepUuid = uuid()) =>
+    (await ask(ada, 'PUT', `${from.path}/moveToList/${to.id}`, { listEntryUuids: [entry.uuid], stepUuid }))[0];
+  const find = async (user: TestUser, { shortId }: any) => {
+    const { status, body } = await user.request('GET', `/api/v1/entries/${shortId}/moved`);
+    return status === 200 ? body.entryAllId : status;
+  };
+  const dig = await first.add('Dig');
+  expect(await find(ada, dig)).toBe(404);
+  const between = await move(first, dig, second);
+  const step = uuid();
+  const last = await move(second, between, third, step);
+  expect([await find(ada, dig), await find(ada, between), await find(ben, dig), await find(eve, dig)]).toEqual([
+    last.shortId,
+    last.shortId,
+    404,
+    last.shortId,
+  ]);
+
+  const names = await Promise.all([first, second, third].map(async ({ path }) => (await ask(ada, 'GET', path)).shortId));
+  const read = async (user: TestUser, { path }: TestList, entry: any) =>
+    JSON.stringify([
+      await ask(user, 'GET', `${path}/entries/${entry.uuid}`),
+      await ask(user, 'GET', `${path}/entries/${entry.uuid}/activities`),
+      await ask(user, 'GET', `${path}/activities`),
+      await ask(user, 'GET', 'users/me/notifications'),
+    ]);
+  const namedTo = async (user: TestUser, list: TestList, entry: any) => {
+    const text = await read(user, list, entry);
+    return names.map((name) => text.includes(name));
+  };
+  expect(await namedTo(ada, first, dig)).toEqual([true, true, false]);
+  expect(await namedTo(ben, first, dig)).toEqual([true, false, false]);
+  expect(await namedTo(eve, third, last)).toEqual([false, false, true]);
+
+  await ask(ada, 'PUT', `${second.path}/entries/steps/${step}/undo`, { stepUuid: uuid() });
+  expect([await find(ada, dig), await find(ada, last), await find(ada, between)]).toEqual([between.shortId, between.shortId, 404]);
+});
+
+it('restores moved entries with all others of an archive only after they were deleted in their new list', async () => {
+  const [from, to, last] = [await makeList(ada), await makeList(ada), await makeList(ada)];
+  const entries = [await from.add('Dig'), await from.add('Build'), await from.add('Paint')];
+  const move = (list: TestList, moved: any[], target: TestList): Promise<any[]> =>
+    ask(ada, 'PUT', `${list.path}/moveToList/${target.id}`, { listEntryUuids: moved.map((entry) => entry.uuid) });
+  await move(from, entries, to);
+  const deleteForGood = async (list: TestList, entry: any) => {
+    await ask(ada, 'DELETE', `${list.path}/entries/${entry.uuid}`);
+    await ask(ada, 'DELETE', `${list.path}/deprecated-entries/${entry.uuid}`);
+  };
+  const restoreAll = async () => {
+    await ask(ada, 'POST', `${from.path}/deprecated-entries/restore/filter`, { listEntryUuids: [], shouldRestoreAll: true });
+    return Object.keys(await from.byTitle()).sort();
+  };
+  const countMoved = async () => {
+    const scope = { filter: null, allowDeprecated: true, onlyDeprecated: true };
+    const { filteredTotal, movedTotal } = await ask(ada, 'POST', `${from.path}/entries/filter/table-aggregations`, scope);
+    return [filteredTotal, movedTotal];
+  };
+  expect([await countMoved(), await restoreAll()]).toEqual([[3, 3], []]);
+
+  // what was moved on is still there
+  const { Dig, Build } = await to.byTitle();
+  await move(to, [Build], last);
+  await deleteForGood(to, Build);
+  await deleteForGood(to, Dig);
+  expect([await countMoved(), await restoreAll()]).toEqual([[3, 2], ['Dig']]);
+
+  await ask(ada, 'DELETE', to.path);
+  await ask(ada, 'DELETE', `deprecated-${to.path}`);
+  expect([await countMoved(), await restoreAll()]).toEqual([
+    [2, 1],
+    ['Dig', 'Paint'],
+  ]);
+});
+
 it('returns moved entries with their references and places, except those that somebody has used since', async () => {
   const from = await makeList(ada, [{ name: 'Below', elementcategory: 18 }]);
   const { uuid: childListUUID } = await ask(ada, 'GET', from.path);

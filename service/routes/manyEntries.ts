@@ -173,7 +173,8 @@ export default [
   route('POST /api/v1/lists/:listAllId/deprecated-entries/restore/filter', 'list: deprecateListEntries', {
     body: { ...selection, shouldRestoreAll: optional(boolean) },
     handle({ list, body: { shouldRestoreAll = false, ...wanted } }) {
-      const entries = selectEntries(list, wanted, shouldRestoreAll).filter((entry) => entry.deprecated_at);
+      const mayReturn = ({ deprecated_at, isMoved }: StoredEntry) => deprecated_at && !(shouldRestoreAll && isMoved);
+      const entries = selectEntries(list, wanted, shouldRestoreAll).filter(mayReturn);
       restoreEntries(list, entries);
       count(entries, list, activityTypes.RESTORED_AT);
       return allTouched(list);

@@ -1,9 +1,10 @@
 import { noop } from 'lodash-es';
+import { ignoreCancel } from '../binding/ignoreCancel';
 import { ObservableValue } from '../binding/observableValue';
 import { inject } from '../framework/injectables';
 import { module } from '../framework/modules';
 import { reasonsToCloseDialog } from '../shared/constants/dialogs';
-import type { ListElement, ListEntry } from '../shared/records';
+import type { ListElement, ListEntry, Uuid } from '../shared/records';
 import { isFilterEmpty } from '../shared/utils/filters/filterTrees';
 import { validateParameters } from '../shared/utils/validateParameters';
 import type { CreateEntryDialogParameters, EntryService } from './contracts';
@@ -69,6 +70,29 @@ module('tavrin.collection.entry').factory(
         });
       }
 
+      /** Resolves to true if the user wants to restore the copy that stayed behind. */
+      async function askAboutMoved(uuid: Uuid): Promise<boolean> {
+        const moved = await $injector.get('ListModelService').findMovedEntry(uuid);
+        const [text, restoreText] = ['TEXT', 'RESTORE'].map((name) => $translate.instant(`LIST_ENTRIES.MOVED.${name}`));
+        const primary = 'tavrin-button-primary';
+        if (!moved) {
+          const title = $translate.instant('DETAILS_VIEW.ENTRY_IS_MOVED');
+          return TavrinConfirmService.confirm({ title, text, okButtonText: restoreText, okButtonClass: primary });
+        }
+        return TavrinConfirmService.confirm({
+          title: $translate.instant('LIST_ENTRIES.MOVED.TITLE', { list: moved.listName }),
+          text,
+          okButtonText: $translate.instant('BUTTONS.OPEN'),
+          cancelButtonText: restoreText,
+        }).then(
+          () => {
+            $injector.get('TavrinUrlService').goToEntryState({ ...moved, includeView: false });
+            return false;
+          },
+          (reason) => (reason === reasonsToCloseDialog.cancelButtonClicked ? true : $q.reject(reason)),
+        );
+      }
+
       const service: EntryService = {
         openEntryModal(parameters) {
           const valid = validateParameters(parameters, modalParameters);
@@ -91,6 +115,12 @@ module('tavrin.collection.entry').factory(
             cancelButtonText: $translate.instant(idOf('KEEP_REFERENCES')),
           }).catch((reason) => (reason === reasonsToCloseDialog.cancelButtonClicked ? false : $q.reject(reason)));
         },
+
+        restoreEntry: ({ listId, uuid, isMoved }) =>
+          $q.when(isMoved ? ignoreCancel(askAboutMoved(uuid)) : true).then((isWanted) => {
+            if (isWanted) return TavrinStore.dispatch(TavrinStore.entry({ listId, uuid }).restore());
+            return undefined;
+          }),
 
         shouldCloseEntryDetailsOnClickOutsideInInlineMode({ event }) {
           const isPrevented = 'isDefaultPrevented' in event ? event.isDefaultPrevented() : event.defaultPrevented;

@@ -192,6 +192,68 @@ test('whoever has an entry open that is moved to another list learns that, and i
   await expect(restore).toBeVisible();
 });
 
+test('a link to a moved entry leads on to it, and others learn only that it was moved', async ({ browser, page, service }) => {
+  const [ada, ben] = [await signUp(service, 'Ada'), await signUp(service, 'Ben')];
+  const from = await makeList(ada, { name: 'Fair' });
+  const [between, to] = [await makeList(ada, { name: 'Hall' }), await makeList(ada, { name: 'Archive room' })];
+  await shareList(ada, from, ben);
+  const { uuid, shortId } = await makeEntry(ada, from, 'Stand');
+  const [moved] = await ask(ada, 'PUT', `lists/${from.id}/moveToList/${between.id}`, { listEntryUuids: [uuid] });
+  const [last] = await ask(ada, 'PUT', `lists/${between.id}/moveToList/${to.id}`, { listEntryUuids: [moved.uuid] });
+  const link = `/i/${from.shortId}/${shortId}`;
+
+  await openAs(page, ben, link);
+  await expect(details(page)).toContainText('Moved to another list');
+  await expect(details(page)).toContainText('moved this entry to another list');
+  await expect(details(page).getByPlaceholder('Write a comment')).toHaveCount(0);
+  await expect(details(page).getByRole('button', { name: 'Open', exact: true })).toHaveCount(0);
+
+  const pageOfAda = await (await browser.newContext({ baseURL: service.url })).newPage();
+  await openAs(pageOfAda, ada, link);
+  await expect(pageOfAda).toHaveURL(new RegExp(`/i/${to.shortId}/${last.shortId}/`));
+  await expect(details(pageOfAda)).toContainText('Stand');
+  await expect(details(pageOfAda).getByPlaceholder('Write a comment')).toBeVisible();
+
+  await ask(ada, 'DELETE', `lists/${from.id}`);
+  await pageOfAda.goto(link);
+  await expect(pageOfAda).toHaveURL(new RegExp(`/i/${to.shortId}/${last.shortId}/`));
+  await expect(details(pageOfAda)).toContainText('Stand');
+});
+
+test('the archive restores moved entries only one by one, and says where they are now', async ({ page, service }) => {
+  const ada = await signUp(service);
+  const from = await makeList(ada, { name: 'Fair', titles: ['Stand', 'Posters', 'Lights'] });
+  const to = await makeList(ada, { name: 'Archive room' });
+  const [stand, posters, lights] = await readEntries(ada, from);
+  await ask(ada, 'PUT', `lists/${from.id}/moveToList/${to.id}`, { listEntryUuids: [stand.uuid, posters.uuid] });
+  await ask(ada, 'DELETE', `lists/${from.id}/entries/${lights.uuid}`);
+  await openAs(page, ada, from.path);
+  await page.getByRole('button', { name: 'List settings' }).click();
+  const hub = page.locator('.tavrin-hub');
+  await hub.getByRole('button', { name: /^Archive$/ }).click();
+  const cards = titles(page).and(hub.locator('*'));
+  await expect(cards).toHaveText(['Lights', 'Stand', 'Posters']);
+  await expect(hub.getByText('Moved to another list')).toHaveCount(2);
+  await expectAccessible(page);
+
+  await hub.getByRole('button', { name: 'Restore this entry' }).click();
+  await topDialog(page).getByRole('button', { name: 'Restore', exact: true }).click();
+  await expect(cards).toHaveText(['Stand', 'Posters']);
+  await expect(hub.getByRole('button', { name: /^Restore/ })).toBeDisabled();
+
+  const restoreOne = async (title: string, answer: string) => {
+    await cards.getByText(title).click({ modifiers: ['Alt'] });
+    await hub.getByRole('button', { name: 'Restore this entry' }).click();
+    await page.getByRole('alertdialog', { name: 'Now in “Archive room”' }).getByRole('button', { name: answer }).click();
+  };
+  await restoreOne('Stand', 'Restore this copy too');
+  await expect(cards).toHaveText(['Posters']);
+  await restoreOne('Posters', 'Open');
+  await expect(details(page)).toContainText('Posters');
+  await expect(page).toHaveURL(new RegExp(`/i/${to.shortId}/`));
+  expect((await readEntries(ada, from)).map(({ displayString }) => displayString)).toEqual(['Stand', 'Lights']);
+});
+
 test('a checklist item that is not added yet can be copied after the user has moved the entry', async ({ page, service }) => {
   const ada = await signUp(service);
   const from = await makeList(ada, { name: 'Fair', titles: ['Stand'] });

@@ -51,7 +51,7 @@ export function makeCardActions({ $injector, list, listEntry, endTitleEdit }: Op
   return {
     entryInterpolateParams,
     deprecateListEntry: () => TavrinStore.dispatch(model.deprecate()),
-    restoreListEntry: () => TavrinStore.dispatch(model.restore()),
+    restoreListEntry: () => $injector.get('EntryService').restoreEntry(listEntry),
 
     async deleteListEntry() {
       const isConfirmed = await $injector.get('TavrinConfirmService').confirmAsBoolean({

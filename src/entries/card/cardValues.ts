@@ -184,6 +184,9 @@ module('tavrin.ui').factory(
             ),
           );
         }
+        if (listEntry.isMoved) {
+          content.push(span('tavrin-badge-count', {}, icon('tvi tvi-move'), $translate.instant('DETAILS_VIEW.ENTRY_IS_MOVED')));
+        }
         if (state.notificationCount > 0) {
           const shown = state.notificationCount > 99 ? '99+' : String(state.notificationCount);
           const label = labelled($translate.instant('NOTIFICATIONS.POPUP.HEADER'), shown);

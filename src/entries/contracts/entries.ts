@@ -50,6 +50,8 @@ export interface EntryService {
     listEntriesTotal?: number;
     referencesTotal?: number;
   }): angular.IPromise<boolean>;
+  /** Restores an archived entry. If it was moved to another list, the user can open it there instead. */
+  restoreEntry(entry: ListEntry): angular.IPromise<unknown>;
   shouldCloseEntryDetailsOnClickOutsideInInlineMode(parameters: { event: JQuery.TriggeredEvent | Event }): boolean;
   useDialogForCreationOfEntriesInList(parameters: { list: List }): boolean;
   getCreateEntryDialogForList(parameters: CreateEntryDialogParameters): angular.IPromise<DialogHandle>;

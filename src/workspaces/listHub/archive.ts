@@ -1,3 +1,4 @@
+import { debounce } from 'lodash-es';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, onScopeEnd } from '../../binding/screen';
 import type { CollectionServiceSelectedEntries } from '../../collection/contracts';
@@ -27,14 +28,16 @@ export interface ArchiveTarget {
 
 interface Dependencies {
   listId: number;
-  entries: Pick<EntriesModel, 'load' | 'loadAggregationsForTableView'>;
+  entries: Pick<EntriesModel, 'load' | 'loadAggregationsForTableView' | 'subscribe'>;
   selection: CollectionServiceSelectedEntries;
+  /** Finds a loaded entry. */
+  findEntry(uuid: Uuid): ListEntry | undefined;
   getFilterTree(): FilterTree;
   onCounted(): void;
 }
 
 /** Manages the counts and the selection of a list's archived entries. Cards and actions use the same filter as the counts. */
-export function makeArchive(scope: angular.IScope, { listId, entries, selection, getFilterTree, onCounted }: Dependencies) {
+export function makeArchive(scope: angular.IScope, { listId, entries, selection, findEntry, getFilterTree, onCounted }: Dependencies) {
   const selected = { listId, deprecatedEntries: true };
   const onlyArchived = { allowDeprecated: true, onlyDeprecated: true };
   const total$ = ObservableValue<number>(0);
@@ -46,17 +49,34 @@ export function makeArchive(scope: angular.IScope, { listId, entries, selection,
   let countedFilter = getFilterTree();
   let latestRequest = 0;
 
-  const actionCount$ = computed(scope, [selectionIsActive$, selectedCount$, filteredTotal$], (isActive, count, filteredTotal) =>
+  const deletionCount$ = computed(scope, [selectionIsActive$, selectedCount$, filteredTotal$], (isActive, count, filteredTotal) =>
     isActive ? count : filteredTotal,
   );
-  const canAct$ = computed(scope, [loadingCountData$, actionCount$], (isLoading, count) => !isLoading && count > 0);
+  /** How many of the matching entries were moved to another list. They are only restored one by one. */
+  let movedTotal = 0;
+  const restoralCount$ = ObservableValue<number>(0);
   const resetSelection = () => selection.resetSelection(selected);
+  /** Without a selection, actions apply to all entries that match the filter. */
+  const getTarget = () => ({
+    isAll: !selectionIsActive$.getValue() || selection.getSelectAllFlag(selected),
+    listEntryUuids: selection.getSelectedListEntryUuids(selected),
+  });
+  function getRestoralTarget() {
+    const { isAll, listEntryUuids } = getTarget();
+    if (!isAll && listEntryUuids.length === 1) return { isAll, listEntryUuids };
+    return { isAll, listEntryUuids: listEntryUuids.filter((uuid) => !findEntry(uuid)?.isMoved) };
+  }
 
   function countSelection() {
     const count = selection.countSelectedListEntries({ ...selected, filteredCount: filteredTotal$.getValue() });
     selectedCount$.setValue(count);
     selectionIsActive$.setValue(selection.getSelectAllFlag(selected) || count > 0);
+    const { isAll, listEntryUuids } = getRestoralTarget();
+    const total = Math.max(0, filteredTotal$.getValue() - movedTotal);
+    restoralCount$.setValue(isAll ? total - listEntryUuids.length : listEntryUuids.length);
   }
+
+  const countEntries = (filter: FilterTree) => entries.loadAggregationsForTableView({ ...onlyArchived, filter });
 
   async function reload() {
     const request = ++latestRequest;
@@ -64,12 +84,15 @@ export function makeArchive(scope: angular.IScope, { listId, entries, selection,
     loadingCountData$.setValue(true);
     hasFailed$.setValue(false);
     try {
-      const { total, filteredTotal } = await entries.loadAggregationsForTableView({ ...onlyArchived, filter });
+      const counted = await countEntries(filter);
       if (request !== latestRequest) return;
+      const { total, filteredTotal } = counted;
+      movedTotal = counted.movedTotal ?? 0;
       countedFilter = filter;
       total$.setValue(total);
       filteredTotal$.setValue(filteredTotal);
       resetSelection();
+      countSelection();
       loadingCountData$.setValue(false);
       onCounted();
     } catch (error) {
@@ -78,7 +101,23 @@ export function makeArchive(scope: angular.IScope, { listId, entries, selection,
     }
   }
 
-  onScopeEnd(scope, selection.onChange(countSelection), resetSelection, () => latestRequest++);
+  /** The other totals follow the entries that come and go, but these may not be loaded. */
+  const countMoved = debounce(async () => {
+    const request = latestRequest;
+    const counted = await Promise.resolve(countEntries(countedFilter)).catch(() => null);
+    if (!counted || request !== latestRequest) return;
+    movedTotal = counted.movedTotal ?? 0;
+    countSelection();
+  }, 300);
+
+  onScopeEnd(
+    scope,
+    entries.subscribe(countMoved),
+    countMoved.cancel,
+    selection.onChange(countSelection),
+    resetSelection,
+    () => latestRequest++,
+  );
 
   return {
     total$,
@@ -87,8 +126,8 @@ export function makeArchive(scope: angular.IScope, { listId, entries, selection,
     hasFailed$,
     selectedCount$,
     selectionIsActive$,
-    actionCount$,
-    canAct$,
+    deletionCount$,
+    restoralCount$,
     reload,
     resetSelection,
     selectAll: () => selection.setSelectAllFlag({ ...selected, selectAll: true, resetSelection: true }),
@@ -106,15 +145,16 @@ export function makeArchive(scope: angular.IScope, { listId, entries, selection,
       countSelection();
     },
 
-    /** Without a selection, applies to all entries that match the filter. */
-    async act(run: (target: ArchiveTarget) => PromiseLike<unknown>) {
-      if (!canAct$.getValue()) return;
-      await run({
-        isAll: !selectionIsActive$.getValue() || selection.getSelectAllFlag(selected),
-        listEntryUuids: selection.getSelectedListEntryUuids(selected),
-        filter: countedFilter,
-        count: actionCount$.getValue(),
-      });
+    async remove(run: (target: ArchiveTarget) => PromiseLike<unknown>) {
+      const count = deletionCount$.getValue();
+      if (loadingCountData$.getValue() || !count) return;
+      await run({ ...getTarget(), filter: countedFilter, count });
+      resetSelection();
+    },
+    async restore(run: (target: ArchiveTarget) => PromiseLike<unknown>) {
+      const count = restoralCount$.getValue();
+      if (loadingCountData$.getValue() || !count) return;
+      await run({ ...getRestoralTarget(), filter: countedFilter, count });
       resetSelection();
     },
   };

@@ -99,17 +99,18 @@ lazyModule('tavrin.dialogs').factory(
               listId,
               entries,
               selection,
+              findEntry: (wanted) => listEntries.find((entry) => entry?.uuid === wanted),
               getFilterTree: () => localFilter$.getValue().filter.buildFilterCriteria(),
               onCounted() {
                 listEntries.length = 0;
                 $element.find('.tavrin-list-archive__cards').trigger($injector.get('TavrinScrollableBadgesInterface').events.rerender);
               },
             });
-            const { total$, filteredTotal$, actionCount$ } = archive;
+            const { total$, filteredTotal$, deletionCount$, restoralCount$ } = archive;
             onScopeEnd($scope, localFilter$.stream(archive.reload), entries.onReloadNeeded(archive.reload));
 
-            const actionText = (id: string) =>
-              computed($scope, [actionCount$], (count) =>
+            const actionText = (id: string, count$: typeof deletionCount$) =>
+              computed($scope, [count$], (count) =>
                 text(id, { count, entryName: utils.getListEntryNameForList({ list, plural: count !== 1 }) }),
               );
             const [textBeforeKey, textAfterKey] = text('LIST_ARCHIVE_DIALOG.ARCHIVE_EXPLANATION', { key: '$1' }).split('$1');
@@ -125,12 +126,13 @@ lazyModule('tavrin.dialogs').factory(
               hasFailed$: archive.hasFailed$,
               selectionIsActive$: archive.selectionIsActive$,
               selectedCount$: archive.selectedCount$,
-              canAct$: archive.canAct$,
               filterText$: computed($scope, [total$, filteredTotal$], (count, filteredCount) =>
                 text(count === filteredCount ? 'ENTRIES_COUNT' : 'FILTERED_ENTRIES_COUNT', { count, filteredCount }),
               ),
-              restoreText$: actionText('LIST_ENTRIES.RESTORE_ENTRIES'),
-              deleteText$: actionText('LIST_ENTRIES.DELETE_ENTRIES'),
+              restoreText$: actionText('LIST_ENTRIES.RESTORE_ENTRIES', restoralCount$),
+              deleteText$: actionText('LIST_ENTRIES.DELETE_ENTRIES', deletionCount$),
+              restoralCount$,
+              deletionCount$,
               getFilterDialog,
               clearFilter,
               selectAll: archive.selectAll,
@@ -138,13 +140,16 @@ lazyModule('tavrin.dialogs').factory(
               resetSelection: archive.resetSelection,
               restoreSelectedEntries: () =>
                 ignoreCancel(
-                  archive.act(({ isAll, ...target }) =>
-                    BulkOperationService.restoreListEntriesViaFilter({ ...target, list, shouldRestoreAll: isAll }),
-                  ),
+                  archive.restore(({ isAll, ...target }) => {
+                    const moved = !isAll && listEntries.find((entry) => entry?.isMoved && target.listEntryUuids.includes(entry.uuid));
+                    return moved
+                      ? $injector.get('EntryService').restoreEntry(moved)
+                      : BulkOperationService.restoreListEntriesViaFilter({ ...target, list, shouldRestoreAll: isAll });
+                  }),
                 ),
               deleteSelectedEntries: () =>
                 ignoreCancel(
-                  archive.act(({ isAll, ...target }) =>
+                  archive.remove(({ isAll, ...target }) =>
                     BulkOperationService.deleteListEntriesViaFilter({ ...target, list, shouldDeleteAll: isAll }),
                   ),
                 ),

@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import '../../collection/selection/selectedEntries';
 import { testInjector } from '../../framework/testing';
-import type { Access, AppType, FilterTree, ResourceTag, Webhook } from '../../shared/records';
+import type { Access, AppType, FilterTree, ListEntry, ResourceTag, Webhook } from '../../shared/records';
 import { type ArchiveTarget, findArchivePosition, makeArchive } from './archive';
 import { getEffectiveAccesses } from './listAccesses';
 import { getAppRows } from './listApps';
@@ -59,18 +59,20 @@ test('archive actions apply to the counted entries, and never run during a count
   const injector = testInjector({ modules: ['tavrin.collection'], provide: { CollectionService } });
   const selection = injector.get('CollectionServiceSelectedEntries');
   const responses: ((filteredTotal: number) => void)[] = [];
-  const count = () => new Promise((resolve) => responses.push((filteredTotal) => resolve({ total: 9, filteredTotal })));
+  const count = () => new Promise((resolve) => responses.push((filteredTotal) => resolve({ total: 9, filteredTotal, movedTotal: 1 })));
+  const moved = { uuid: 'moved', isMoved: true } as ListEntry;
   let filter = { name: 'first' } as FilterTree;
   const archive = makeArchive(injector.get('$rootScope').$new(), {
     listId: 1,
     selection,
-    entries: { load: vi.fn(), loadAggregationsForTableView: count as () => never },
+    entries: { load: vi.fn(), loadAggregationsForTableView: count as () => never, subscribe: () => () => {} },
+    findEntry: (uuid) => (uuid === 'moved' ? moved : undefined),
     getFilterTree: () => filter,
     onCounted() {},
   });
-  async function act() {
+  async function act(action: 'remove' | 'restore' = 'remove') {
     let target: ArchiveTarget | undefined;
-    await archive.act(async (given) => (target = given));
+    await archive[action](async (given) => (target = given));
     return target;
   }
   const toggle = (listEntryUuid: string) => selection.toggleListEntrySelected({ listId: 1, listEntryUuid, isDeprecated: true });
@@ -92,4 +94,16 @@ test('archive actions apply to the counted entries, and never run during a count
   toggle('a');
   toggle('b');
   expect(await act()).toMatchObject({ isAll: true, listEntryUuids: ['a', 'b'], count: 3 });
+
+  // what was moved to another list is only restored by itself
+  expect(await act('restore')).toMatchObject({ isAll: true, listEntryUuids: [], count: 4 });
+  toggle('moved');
+  expect(await act('restore')).toMatchObject({ isAll: false, listEntryUuids: ['moved'], count: 1 });
+  toggle('moved');
+  toggle('a');
+  expect(await act('restore')).toMatchObject({ isAll: false, listEntryUuids: ['a'], count: 1 });
+  archive.selectAll();
+  toggle('moved');
+  toggle('a');
+  expect(await act('restore')).toMatchObject({ isAll: true, listEntryUuids: ['a'], count: 3 });
 });

@@ -154,7 +154,7 @@ lazyModule('tavrin.collection.entry').factory(
             await TavrinStore.dispatch(modelOf(entry).delete());
           },
 
-          restoreListEntry: () => TavrinStore.dispatch(modelOf(listEntry$.getValue()).restore()),
+          restoreListEntry: () => EntryService.restoreEntry(listEntry$.getValue()),
 
           async createChecklist() {
             const entry = listEntry$.getValue();

@@ -173,7 +173,7 @@ export function makeCreateDeprecateRestore({
   }): StateTree {
     const held = findEntry(data, listId, listEntryUuid);
     if (!held?.deprecated_at) return data;
-    const restored = { ...held, deprecated_at: null };
+    const restored = { ...held, deprecated_at: null, isMoved: false };
     _markListEntryAsUpdated(data, restored, 'ADDED', markResourceAsUpdated);
     updateMirrorReferencesForEntry({
       data,

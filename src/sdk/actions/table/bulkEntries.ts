@@ -52,7 +52,10 @@ export default (tools: FamilyTools) => {
 
   const urlOf = (listId: number, rest: string, values = {}) => buildUrl(`lists/:listAllId/${rest}`, { listAllId: listId, ...values });
 
-  /** Returns the listed entries or, with `invert`, all others. Of these, only entries that can change are included. */
+  /**
+   * Returns the listed entries or, with `invert`, all others. Of these, only entries that can change are included. Archived entries that were
+   * moved to another list are only restored if they are listed.
+   */
   const findAffected = (
     data: StateTree,
     listId: number,
@@ -66,7 +69,8 @@ export default (tools: FamilyTools) => {
       listEntryUuids,
       filter: tree,
       invert: all,
-      preFilterListEntries: (entries) => entries.filter(({ deprecated_at }) => Boolean(deprecated_at) === areDeprecated),
+      preFilterListEntries: (entries) =>
+        entries.filter(({ deprecated_at, isMoved }) => Boolean(deprecated_at) === areDeprecated && !(deprecated_at && all && isMoved)),
     });
 
   const inOrder = (data: StateTree, listId: number, uuids: readonly Uuid[]): Entry[] =>

@@ -131,5 +131,6 @@ export function buildTableAggregations({
     aggregatePercent: getPercentages(aggregateBefore, aggregateAfter),
     total: considered.length,
     filteredTotal: matching.length,
+    ...(data.onlyDeprecated && { movedTotal: matching.filter(({ isMoved }) => isMoved).length }),
   };
 }
