@@ -4,7 +4,7 @@ import { expectAccessible } from '../fixtures/accessibility';
 import { topDialog } from '../fixtures/dialogs';
 import { expect, test } from '../fixtures/journey';
 import { makeEntry, makeField, makeList, makeView, shareList } from '../fixtures/lists';
-import { startNetwork } from '../fixtures/network';
+import { goOffline, startNetwork } from '../fixtures/network';
 import { openAs, phone } from '../fixtures/screens';
 import { ask, disturb, signUp, type TestUser } from '../fixtures/service';
 
@@ -216,7 +216,7 @@ test('a page shows the changes of a second user, and pages can be edited and add
   await editor(page).fill('At four');
   await makeEntry(bob, wiki.list, 'Shop');
   await expect(navigation(page)).toContainText('Shop');
-  network.cut();
+  await goOffline(page, network);
   await page.getByRole('button', { name: 'Save' }).click();
   await expect(body(page)).toHaveText('At four');
   await navigation(page).getByText('Start page').click();
