@@ -20,6 +20,7 @@ import {
   transfer,
 } from '../access/sharing';
 import { demandOwnSession } from '../auth/accounts';
+import { toUser } from '../auth/people';
 import { accesses, lists, type StoredUser, users, workspaces } from '../db/tables';
 import { filterTree } from '../entries/queryParameters';
 import { caller } from '../http/caller';
@@ -60,9 +61,11 @@ function give(
 const isOwnAccess = ({ id }: StoredUser, { accessAllId }: Record<string, string>) => accesses.find(accessAllId)?.userId === id;
 const isOperator = ({ isSuperAdmin }: StoredUser) => isSuperAdmin;
 
+/** Everybody with access, also through a group or, for a list, its workspace. */
 const peopleOf = (place: Shared) => {
-  const ids = new Set(userIdsOf(place));
-  return accessesTo(place).users.filter(({ id }) => ids.has(id));
+  const ids = userIdsOf(place);
+  const withEmail = ids.includes(caller().user?.id ?? 0);
+  return users.where({ id: ids }).map((user) => toUser(user, { withEmail }));
 };
 
 const mayRemoveAccesses = holdsInOrganization('deprecateOrganizationResourceAccess');
