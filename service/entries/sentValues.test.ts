@@ -86,3 +86,18 @@ it('accepts from an API key an entry that was read and changed, and ids in each 
   const emptied = { [key.group]: null, [key.date]: null, [key.count]: '' };
   expect(await ask(script, 'PUT', path, emptied)).toMatchObject({ [key.group]: [], [key.date]: null, [key.count]: null });
 });
+
+it('refuses misspelt keys of an API key on other routes too, without any effect, and accepts those of the response', async () => {
+  const comments = `users/me/${list.path}/activities`;
+  const { uuid: parent } = await ask(ada, 'POST', comments, { message: 'Who comes?' });
+  const countComments = async () => (await ask(ada, 'GET', `${list.path}/activities?filter=1`)).total;
+  const before = await countComments();
+  expect(await messageOf(script, 'POST', comments, { message: 'I do', parent })).toMatch(/^400 .*"parent"/);
+  expect(await messageOf(script, 'PUT', list.path, { nme: 'Guests' })).toMatch(/^400 .*"nme"/);
+  expect(await messageOf(script, 'GET', `${list.path}/activities?limt=1`, undefined)).toMatch(/^400 .*"limt"/);
+  expect(await countComments()).toBe(before);
+
+  const read = await ask(script, 'GET', list.path);
+  expect(await ask(script, 'PUT', list.path, { ...read, name: 'Guests' })).toMatchObject({ name: 'Guests' });
+  expect(await messageOf(ada, 'PUT', list.path, { nme: 'Guests' })).toBe(null);
+});

@@ -177,13 +177,14 @@ export interface Given {
 }
 
 /**
- * Reads the parameters. If there can be a filter, misspelt ones of API keys and OAuth clients are refused: without its filter, a request
- * would return, archive or delete all entries.
+ * Refuses misspelt parameters of API keys and OAuth clients: a script takes the response for success, and without its filter, a request
+ * archives all entries. Scripts also send back records that they have read, so keys of the response are accepted, and those of the URL.
  */
-function read(known: Fields, given: unknown, name: string) {
-  const unknown = 'filter' in known && caller().holder.isDelegated && Object.keys(given ?? {}).find((key) => !Object.hasOwn(known, key));
-  if (unknown) throw failure('API_VALIDATION_FAILED', `"${unknown}" is unknown in the ${name}.`);
-  return fields(known)(given, name);
+function demandKnownKeys(known: Fields, given: unknown, { params, result, name }: { params: object; result: unknown; name: string }) {
+  const keys = Object.keys(known);
+  const accepted = [known, params, Object(Array.isArray(result) ? result[0] : result)];
+  const unknown = keys.length && Object.keys(given ?? {}).find((key) => !accepted.some((one) => Object.hasOwn(one, key)));
+  if (unknown) throw failure('API_VALIDATION_FAILED', `"${unknown}" is unknown in the ${name}. It may have: ${keys.join(', ')}.`);
 }
 
 /** Runs a route for the caller, in the same way for a request and for a member of a transaction. */
@@ -191,10 +192,10 @@ export function runRoute({ route, params }: Match, given: Given, findRoute: Rout
   const admitted = admit(route, params);
   // checked above, as the route declares it
   const handle = route.handle as (call: object) => unknown;
-  return handle({
+  const result = handle({
     params,
-    query: read(route.query, given.query, 'query'),
-    body: typeof route.body === 'function' ? route.body(given.body, 'body') : read(route.body, given.body, 'body'),
+    query: fields(route.query)(given.query, 'query'),
+    body: (typeof route.body === 'function' ? route.body : fields(route.body))(given.body, 'body'),
     user: caller().user,
     formerValues: record(given.formerValues ?? {}, 'formerValues'),
     demandUnchanged({ updated_at }: { updated_at: Stamp }) {
@@ -209,4 +210,9 @@ export function runRoute({ route, params }: Match, given: Given, findRoute: Rout
     findRoute,
     ...admitted,
   });
+  if (caller().holder.isDelegated) {
+    demandKnownKeys(route.query, given.query, { params, result, name: 'query' });
+    if (typeof route.body !== 'function') demandKnownKeys(route.body, given.body, { params, result, name: 'body' });
+  }
+  return result;
 }
