@@ -1,6 +1,7 @@
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import type { ApiDocumentationDefinition, ApiDocumentationField, ApiDocumentationRoute } from '../src/apiDocumentation/contracts';
 import { apiDocumentationData, findType } from '../src/apiDocumentation/data/build';
+import { codeSamples } from '../src/apiDocumentation/data/codeSamples';
 import { ELEMENT_CATEGORIES } from '../src/shared/records';
 import { request, type TestService, type TestUser } from '../tests/fixtures/service';
 import { ask, consent, makeList, meet, startWith } from './testing';
@@ -8,8 +9,10 @@ import { ask, consent, makeList, meet, startWith } from './testing';
 let service: TestService;
 let ada: TestUser;
 let bob: TestUser;
+let apiKey: string;
 beforeAll(async () => {
   [service, ada, bob] = await startWith('Ada', 'Bob');
+  apiKey = (await ask(ada, 'PUT', 'users/me/apikey')).api_key;
 });
 afterAll(() => service.close());
 
@@ -45,7 +48,8 @@ function send(method: string, path: string, body?: object) {
   return fetch(service.url + path, {
     method,
     redirect: 'manual',
-    headers: { authorization: `Bearer ${ada.token}`, ...(isJson && { 'content-type': 'application/json' }) },
+    // the token endpoint opens a session, which an API key may not
+    headers: { ...(!path.includes('/oauth/token') && { 'tavrin-api-key': apiKey }), ...(isJson && { 'content-type': 'application/json' }) },
     body: isJson ? JSON.stringify(body) : (body as FormData | undefined),
   });
 }
@@ -79,9 +83,8 @@ async function prepare({ id, href, request: documented }: ApiDocumentationRoute)
     ...{ activityAllId: comment.uuid, backgroundId: background.id, webhookId: webhook.id },
   };
   let body: object | undefined = documented.body ? upload() : (documented.data?.example as object | undefined);
-  if (id === 'post-api-v1-oauth-clients') body = { ...body, redirectUri };
   if (id === 'post-api-v1-webhooks') body = { ...body, listId: list.id };
-  if (id.endsWith('activities-sync')) body = { ...body, watermark: null };
+  if (id.endsWith('entries-filter-list')) body = { ...body, sort: { elementId: list.byName.Title.id } };
   if (/entries(-entryallid)?$/.test(id) && body) body = { [list.title]: 'Mara' };
   if (href.endsWith('connections/calendar') && body) {
     const elementIds = { titleElementId: list.byName.Title.id, dateElementId: list.byName.Due.id, descriptionElementId: null };
@@ -119,6 +122,26 @@ it.each(routes)('the server behaves as documented in "$title"', async (route) =>
   if (!data) return;
   expect(text).not.toBe('[]');
   expect(mismatches(data, JSON.parse(text), 'response')).toEqual([]);
+});
+
+it('the requests on the overview pages work', async () => {
+  const list = await makeList(ada, [
+    { name: 'Group', elementcategory: categoryId('Categories'), elementData: { predefinedCategories: [{ name: 'Press' }] } },
+  ]);
+  const { Title, Group } = list.byName;
+  const updatedAt = Object.values(list.byName).find(({ elementcategory }) => elementcategory === categoryId('Updated_at'));
+  const [press] = Group.elementData.predefinedCategories;
+  /** Replaces the ids and UUIDs of the sample. */
+  const bodyOf = (sample: string, real: Record<string, string | number>) => {
+    const text = sample.replace(/<[^>]+>/g, '');
+    const json = text.slice(text.indexOf('{'));
+    return JSON.parse(json.replace(/\b\w{8}(-\w{4}){3}-\w{12}|\b\d+\b(?=[,\s\]}])/g, (id) => String(real[id] ?? id)));
+  };
+  const [title, group] = Object.keys(bodyOf(codeSamples.createEntry, {})).map((key) => key.slice(0, 36));
+  const values = bodyOf(codeSamples.createEntry, { [title]: Title.uuid, [group]: Group.uuid, 101: press.id });
+  expect(await (await send('POST', `/api/v1/${list.path}/entries`, values)).json()).toMatchObject(values);
+  const query = bodyOf(codeSamples.filterEntries, { 26: updatedAt.id, 32: Group.id });
+  expect((await send('POST', `/api/v1/${list.path}/entries/filter/list`, query)).status).toBe(200);
 });
 
 it("the token endpoint accepts the client's credentials from HTTP Basic authentication", async () => {

@@ -1,4 +1,5 @@
-import { type ActivityCreatedIn, CODES, type LatestActivities } from '../../src/shared/records';
+import { isEmpty } from 'lodash-es';
+import { type ActivityCreatedIn, CODES, type LatestActivities, type Watermark } from '../../src/shared/records';
 import { activities } from '../activity/activities';
 import { activitiesAfter, activityPage, latestActivity } from '../activity/activityPages';
 import { readable, toActivity } from '../activity/activityResponses';
@@ -18,7 +19,7 @@ import { findReachable, toEntry } from '../entries/responses';
 import { getEntry } from '../entries/store';
 import { caller } from '../http/caller';
 import { found } from '../http/errors';
-import { boolean, fields, filledText, integer, listOf, oneOf, optional, orNull, stamp, text, uuid } from '../http/parameters';
+import { boolean, type Check, fields, filledText, integer, listOf, oneOf, optional, orNull, stamp, text, uuid } from '../http/parameters';
 import { route } from '../http/route';
 import { visibleLists, workspacesWithLists } from '../lists/workspaces';
 
@@ -36,8 +37,10 @@ const comment = {
 const copy = { uuid };
 const emoji: typeof text = (value, name) => [...filledText(value, name)].slice(0, 16).join('');
 
-const watermark = optional(orNull(fields({ id: integer, updated_at: stamp })));
-const since = { filter, watermark, limit: optional(integer), excludeDeprecatedBefore: optional(orNull(stamp)) };
+const mark = fields({ id: integer, updated_at: stamp });
+/** Null or an empty object to start with the oldest activity. */
+const watermark: Check<Watermark | null> = (value, name) => (isEmpty(value) ? null : mark(value, name));
+const since = { filter, watermark: optional(watermark), limit: optional(integer), excludeDeprecatedBefore: optional(orNull(stamp)) };
 const MAXIMAL_PAGE = 5000;
 const limited = <Wanted extends { limit?: number }>({ limit = MAXIMAL_PAGE, ...wanted }: Wanted) => ({
   ...wanted,

@@ -358,6 +358,7 @@ export const typeNotations: Record<string, TypeNotation> = {
       displayname: ['string', 'The name to show.', 'Mara Lindqvist'],
       initials: ['string', 'Shown when there is no picture.', 'ML'],
       imageLink: ['string', 'The URL of the picture, or `null`.', null],
+      'email?': ['string', 'The primary e-mail address, for people with whom the user shares something.', 'mara@example.com'],
       registered_at: ['DateString', 'When the user signed up; `null` while only invited.', timestamp],
       'emails?': ['Email[]', 'Only for the current user.'],
       'providers?': [[{ provider: ['LoginProvider', 'The outside account.'] }], 'Only for the current user.', []],
