@@ -192,6 +192,46 @@ test('whoever has an entry open that is moved to another list learns that, and i
   await expect(restore).toBeVisible();
 });
 
+test('says before a move which dependencies are lost, because the other entry stays', async ({ page, service }) => {
+  const ada = await signUp(service);
+  const [from, to] = [await makeList(ada, { name: 'Fair' }), await makeList(ada, { name: 'Archive room' })];
+  const after = await makeField(ada, from, 'After', 'Dependencies');
+  await makeField(ada, to, 'After', 'Dependencies');
+  const dig = await makeEntry(ada, from, 'Dig');
+  const build = await makeEntry(ada, from, 'Build', { [`${after.uuid}_references`]: [dig.uuid] });
+  await makeEntry(ada, from, 'Paint', { [`${after.uuid}_references`]: [dig.uuid, build.uuid] });
+  const lost = (count: string) => new RegExp(`${count} on (an entry that stays|entries that stay) behind`);
+  await openAs(page, ada, from.path);
+  await expect(titles(page)).toHaveCount(3);
+
+  async function openMove() {
+    await page.getByRole('button', { name: 'selected' }).click();
+    await topDialog(page).getByRole('button', { name: 'Move entries to another list' }).click();
+    await expect(topDialog(page).getByRole('button', { name: 'Move', exact: true })).toBeEnabled();
+  }
+  for (const title of ['Build', 'Paint'])
+    await titles(page)
+      .getByText(title)
+      .click({ modifiers: ['Alt'] });
+  await openMove();
+  await expect(topDialog(page)).toContainText(lost('2 dependencies'));
+  await expectAccessible(page);
+  await page.keyboard.press('Escape');
+  await titles(page)
+    .getByText('Dig')
+    .click({ modifiers: ['Alt'] });
+  await openMove();
+  await expect(topDialog(page)).not.toContainText('stay');
+  await page.keyboard.press('Escape');
+  await page.keyboard.press('Escape');
+
+  await dragToList(page, 'Build', 'Archive room');
+  const question = page.getByRole('alertdialog', { name: 'Move to “Archive room”?' });
+  await expect(question).toContainText(lost('A dependency'));
+  await question.getByRole('button', { name: 'Move' }).click();
+  await expect(titles(page)).toHaveText(['Dig', 'Paint']);
+});
+
 test('a link to a moved entry leads on to it, and others learn only that it was moved', async ({ browser, page, service }) => {
   const [ada, ben] = [await signUp(service, 'Ada'), await signUp(service, 'Ben')];
   const from = await makeList(ada, { name: 'Fair' });

@@ -1,6 +1,7 @@
 import { countBy } from 'lodash-es';
 import type { Injector } from '../../framework/injectables';
 import type { ElementMapping, List, ListEntry, Uuid } from '../../shared/records';
+import { getEntryValue } from '../../shared/utils/entries/entryValue';
 import { isFilledIn, isTransferable, meanTheSame, pairFields } from '../../shared/utils/entries/pairFields';
 import { errorOf } from '../../shared/utils/errorOf';
 
@@ -35,6 +36,17 @@ export function findElementsInQuestion($injector: Injector, mapping: ElementMapp
       return !isCertain && isTransferable(category) && (!entries || isFilledIn(entries, source, category));
     })
     .map(({ uuid }) => uuid);
+}
+
+/** Counts the dependencies that the moved entries lose, because the other entry stays in its list. */
+export function countLostDependencies($injector: Injector, mapping: ElementMapping, moved: readonly ListEntry[]): number {
+  const categories = $injector.get('TavrinStore').getEcMap();
+  const uuids = new Set(moved.map(({ uuid }) => uuid));
+  const fields = mapping.sourceListElements.filter(
+    ({ uuid, elementcategory }) => categories[elementcategory].name === 'Dependencies' && mapping.suggestionsMap[uuid],
+  );
+  const others = fields.flatMap((field) => moved.flatMap((entry) => getEntryValue(entry, field, 'references_sort') ?? []));
+  return others.filter(({ uuid, deprecated_at }) => !deprecated_at && !uuids.has(uuid)).length;
 }
 
 /** Returns the source fields that share their target with another one. */

@@ -11,7 +11,7 @@ import { flag, validateParameters } from '../../shared/utils/validateParameters'
 import type { FilterOrTree } from '../../workspaces/contracts';
 import { loadEntriesBelow } from '../entriesBelow';
 import { loadAllEntries } from '../loadAllEntries';
-import { findDoubleTargets, findElementsInQuestion, loadElementMapping } from './elementMapping';
+import { countLostDependencies, findDoubleTargets, findElementsInQuestion, loadElementMapping } from './elementMapping';
 
 const parameters = {
   list: { type: 'object' },
@@ -195,6 +195,11 @@ const makeController = (move: Move, submitButtonText: string) =>
         },
         subentryCount$: computed($scope, [chosen$], (chosen) => chosen?.below.length ?? 0),
         takesSubentriesAlong$,
+        lostDependencyCount$: computed($scope, [mapping$, chosen$, takesSubentriesAlong$], (mapping, moved, takesSubentriesAlong) =>
+          mapping && moved?.chosen && !move.copyEntries
+            ? countLostDependencies($injector, mapping, [...moved.chosen, ...(takesSubentriesAlong ? moved.below : [])])
+            : 0,
+        ),
         rows$,
         setTargetList,
         SelectListDialog: () =>

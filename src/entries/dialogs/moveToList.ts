@@ -3,9 +3,12 @@ import { ignoreCancel } from '../../binding/ignoreCancel';
 import type { Injector } from '../../framework/injectables';
 import type { List, ListEntry } from '../../shared/records';
 import { loadEntriesBelow } from '../entriesBelow';
-import { findElementsInQuestion, loadElementMapping } from './elementMapping';
+import { countLostDependencies, findElementsInQuestion, loadElementMapping } from './elementMapping';
 
-/** Moves the subentries too, since they would be archived otherwise. Returns false if the user cancels. */
+/**
+ * Moves the subentries too, since they would be archived otherwise. The user is asked before that, and before dependencies are lost.
+ * Returns false if the user cancels.
+ */
 export async function moveToList($injector: Injector, entry: ListEntry, list: List, targetList: List): Promise<boolean> {
   const TavrinStore = $injector.get('TavrinStore');
   const below = await loadEntriesBelow($injector, list, [entry]);
@@ -18,11 +21,16 @@ export async function moveToList($injector: Injector, entry: ListEntry, list: Li
     });
     return Boolean(await ignoreCancel(dialog.open()));
   }
-  if (below.length > 0) {
-    const { instant } = $injector.get('$translate');
+  const { instant } = $injector.get('$translate');
+  const lostDependencyCount = countLostDependencies($injector, mapping, [entry, ...below]);
+  const effects = [
+    below.length > 0 && instant('MOVE_ENTRIES.SUBENTRIES_GO_ALONG', { count: below.length }),
+    lostDependencyCount > 0 && instant('MOVE_ENTRIES.LOST_DEPENDENCIES', { count: lostDependencyCount }),
+  ].filter(Boolean);
+  if (effects.length > 0) {
     const isConfirmed = await $injector.get('TavrinConfirmService').confirmAsBoolean({
       title: instant('MOVE_ENTRIES.CONFIRM_TITLE', { list: targetList.name }),
-      text: instant('MOVE_ENTRIES.SUBENTRIES_GO_ALONG', { count: below.length }),
+      text: effects.join(' '),
       okButtonText: instant('LIST_ENTRIES.MOVE_ENTRY'),
     });
     if (!isConfirmed) return false;
