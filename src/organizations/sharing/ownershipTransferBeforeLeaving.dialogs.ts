@@ -1,9 +1,15 @@
 import { orderBy } from 'lodash-es';
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
-import { computed, expose } from '../../binding/screen';
+import { ObservableValue } from '../../binding/observableValue';
+import { computed, expose, loadResource } from '../../binding/screen';
 import { type Injector, inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
-import type { List, Workspace } from '../../shared/records';
+import type { Fate, List, Workspace } from '../../shared/records';
+
+interface Succession {
+  lists: Fate[];
+  workspaces: Fate[];
+}
 
 interface Content {
   title: string;
@@ -11,10 +17,12 @@ interface Content {
   lists$: ReadOnlyObservableValue<readonly List[]>;
   workspacesById$: ReadOnlyObservableValue<Readonly<Record<number, Workspace>>>;
   isAffected(list: List, workspace: Workspace | undefined, userId: number): boolean;
+  /** Loads what becomes of the user's lists and workspaces. The dialog then shows both, with the person who gets them. */
+  loadSuccession?: () => PromiseLike<Succession>;
 }
 
 /** Shows the lists that the user is about to lose, so that they can first transfer each to somebody else. Returns null if there are none. */
-function createDialog($injector: Injector, { title, explanationId, lists$, workspacesById$, isAffected }: Content) {
+function createDialog($injector: Injector, { title, explanationId, lists$, workspacesById$, isAffected, loadSuccession }: Content) {
   const findAffected = (lists: readonly List[], workspacesById: Readonly<Record<number, Workspace>>) => {
     const userId = $injector.get('AuthenticationService').getCurrentUserId();
     const owned = lists.filter((list) => list.created_by === userId && isAffected(list, workspacesById[list.workspaceId], userId));
@@ -28,15 +36,32 @@ function createDialog($injector: Injector, { title, explanationId, lists$, works
     title,
     isForm: true,
     templateUrl: '/lazy-modules/tavrin.dialogs/ownership-transfer-before-leaving',
-    controller: inject(['$scope', 'TransferOwnershipDialog'], ($scope, TransferOwnershipDialog) => {
+    controller: inject(['$scope', '$translate', 'TransferOwnershipDialog'], ($scope, $translate, TransferOwnershipDialog) => {
+      const owned$ = computed($scope, [lists$, workspacesById$], findAffected);
+      const succession$ = loadSuccession
+        ? loadResource($scope, { subscribe: owned$.onChange }, loadSuccession).value$
+        : ObservableValue<Succession>();
+      const describe = (fates: readonly Fate[] = [], id: number) => {
+        const fate = fates.find((candidate) => candidate.id === id);
+        if (!fate) return '';
+        if (fate.heir) return $translate.instant('DELETE_ACCOUNT_CONFIRMATION.PASSES_TO', { name: fate.heir.fullname });
+        return $translate.instant(fate.ends ? 'DELETE_ACCOUNT_CONFIRMATION.ENDS' : 'DELETE_ACCOUNT_CONFIRMATION.STAYS');
+      };
       expose($scope, {
         explanationId,
         isLoading$,
         hasFailed$,
         retry,
+        lists$: owned$,
+        workspaces$: computed($scope, [workspacesById$, succession$], (byId, succession) =>
+          (succession?.workspaces ?? []).flatMap(({ id }) => byId[id] ?? []),
+        ),
         workspacesById$,
-        lists$: computed($scope, [lists$, workspacesById$], findAffected),
-        getTransferDialog: (list: List) => TransferOwnershipDialog({ list }),
+        succession$,
+        describeList: ({ id, workspaceId }: List, byId: Readonly<Record<number, Workspace>>, succession?: Succession) =>
+          [byId[workspaceId]?.name, describe(succession?.lists, id)].filter(Boolean).join(' · '),
+        describeWorkspace: ({ id }: Workspace, succession?: Succession) => describe(succession?.workspaces, id),
+        getTransferDialog: TransferOwnershipDialog,
       });
     }),
   });
@@ -46,8 +71,8 @@ lazyModule('tavrin.dialogs')
   .factory(
     'OwnershipTransferBeforeAccountDeletionDialog',
     inject(
-      ['$injector', '$translate', 'WorkspacesAndListsLiveCache'],
-      ($injector, $translate, { allLists$, allWorkspacesById$ }) =>
+      ['$injector', '$translate', 'TavrinRest', 'WorkspacesAndListsLiveCache'],
+      ($injector, $translate, TavrinRest, { allLists$, allWorkspacesById$ }) =>
         () =>
           createDialog($injector, {
             title: $translate.instant('DELETE_ACCOUNT_CONFIRMATION.HEADING'),
@@ -55,6 +80,7 @@ lazyModule('tavrin.dialogs')
             lists$: allLists$,
             workspacesById$: allWorkspacesById$,
             isAffected: () => true,
+            loadSuccession: () => TavrinRest.get<Succession>('users/me/succession'),
           }),
     ),
   )

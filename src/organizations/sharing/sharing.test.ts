@@ -40,7 +40,7 @@ test('views are made public one by one', async () => {
   await kit.until(() => expect([kit.rows(), kit.boxes().length]).toEqual([[], 1]));
 });
 
-test('before an account is deleted, the lists of its user can be transferred to others, in every edition', async () => {
+test('before an account is deleted, its user sees who gets the lists of every edition, and can transfer them to others', async () => {
   const list = (id: number, created_by: number, updated_at: string) => ({ id, name: `List ${id}`, workspaceId: 7, created_by, updated_at });
   const allLists$ = ObservableValue([list(1, 3, '2024-01-01'), list(2, 4, '2024-03-01'), list(3, 3, '2024-02-01')]);
   const TransferOwnershipDialog = vi.fn(() => null);
@@ -48,21 +48,35 @@ test('before an account is deleted, the lists of its user can be transferred to 
   const kit = lazyDialogKit({
     AuthenticationService: { getCurrentUserId: () => 3 },
     TransferOwnershipDialog,
+    TavrinRest: {
+      get: async () => ({
+        lists: [
+          { id: 1, heir: { id: 4, fullname: 'Bob' }, ends: false },
+          { id: 3, heir: null, ends: true },
+        ],
+        workspaces: [{ id: 7, heir: null, ends: false }],
+      }),
+    },
     WorkspacesAndListsLiveCache: {
       isLoading$: ObservableValue(false),
       hasFailed$,
       allLists$,
-      allWorkspacesById$: ObservableValue({ 7: { name: 'Museum' } }),
+      allWorkspacesById$: ObservableValue({ 7: { id: 7, name: 'Museum' } }),
     },
   });
   const makeDialog = kit.get('OwnershipTransferBeforeAccountDeletionDialog');
   const dialog = makeDialog()!;
   const outcome = kit.follow(dialog.open());
-  await kit.until(() => expect(kit.texts('.tavrin-ui-list__row__title')).toEqual(['List 3', 'List 1']));
+  await kit.until(() => expect(kit.texts('.tavrin-ui-list__row__title')).toEqual(['List 3', 'List 1', 'Museum']));
+  expect(kit.texts('.tavrin-ui-list__row__sub-title')).toEqual([
+    expect.stringMatching(/^Museum · .*ENDS$/),
+    expect.stringMatching(/^Museum · .*PASSES_TO$/),
+    expect.stringMatching(/STAYS$/),
+  ]);
   kit.clickRow('List 1');
   await kit.until(() => expect(TransferOwnershipDialog).toHaveBeenCalledWith({ list: allLists$.getValue()[0] }));
   allLists$.setValue([]);
-  await kit.until(() => expect(kit.rows()).toEqual([]));
+  await kit.until(() => expect(kit.rows()).toHaveLength(1));
   dialog.submit();
   await kit.until(() => expect(outcome).toHaveProperty('result'));
   expect(makeDialog(), 'for a user who owns no lists').toBeNull();
