@@ -444,11 +444,20 @@ for (const [name, editor] of rows.filter(([, { isOneLine }]) => isOneLine)) {
       await expect(editor.find(page)).toHaveText('two by Ben and Ada typed');
       expect(await stored.read()).toEqual(['two by Ben and Ada']);
     });
-    await test.step('what was typed when the page ended is there again', async () => {
+    await test.step('what was typed when the page ended is there again, unless a colleague has changed the title since', async () => {
       const later = await endPage(page, 'Ada typed');
       await expect(editor.find(later)).toHaveText('two by Ben and Ada typed');
       await editor.leave(later);
       await expect.poll(stored.read).toEqual(['two by Ben and Ada typed']);
+      await expect(editor.find(later)).toHaveCount(0);
+      await editor.open(later);
+      await later.keyboard.press('End');
+      await later.keyboard.type(' long ago');
+      const last = await endPage(later, 'long ago', () => stored.write(ben, ['newer']));
+      await expect(last.locator('.tavrin-ui-toast', { hasText: 'typed long ago' })).toBeVisible();
+      await expect(last.getByText('newer').filter({ visible: true }).first()).toBeVisible();
+      await expect(editor.find(last)).toHaveCount(0);
+      expect(await stored.read()).toEqual(['newer']);
     });
   });
 }

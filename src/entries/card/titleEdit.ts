@@ -171,7 +171,7 @@ export function makeTitleEdit({ $injector, scope, badgeIsInEditMode$ }: Options)
 
   const getDraftKey = () => entryTextKey(listEntry$.getValue(), findPrimaryElement()!);
   const resumeDraft = () =>
-    whenFieldsAreKnown(() => $injector.get('TextEditing').resume(getDraftKey(), title$.getValue(), () => inDigest(scope, start)));
+    whenFieldsAreKnown(() => $injector.get('TextEditing').resume(getDraftKey(), title$.getValue(), () => inDigest(scope, start), true));
 
   async function getOrCreateElement(kind: 'getOrCreateFileElementForList' | 'getOrCreatePersonElementForList'): Promise<ListElement> {
     const elementcategories = Object.values(TavrinStore.getEcMap());

@@ -29,7 +29,8 @@ lazyModule('tavrin.forms.settings').component('tavrinFormEditableText', {
         onChange: '&',
       });
       const stored$ = computed($scope, [text$], (text) => text ?? '');
-      if (textKey) TextEditing.resume(textKey, stored$.getValue(), () => $element.find('[tavrin-inline-edit]').data(data.api)?.start());
+      if (textKey)
+        TextEditing.resume(textKey, stored$.getValue(), () => $element.find('[tavrin-inline-edit]').data(data.api)?.start(), true);
       expose($scope, {
         text$,
         onEditStart: () => (textKey ? { key: textKey, stored$, isOneLine: true } : { value: stored$.getValue() }),

@@ -73,9 +73,9 @@ export interface TextEditing {
   hasDraft(key: string, stored: TypedText | string): boolean;
   /**
    * Call this when the place of a text is shown. If the user has typed something here that is not saved, it calls back to open the editor,
-   * unless the user is writing elsewhere.
+   * unless the user is writing elsewhere. A value of one line that somebody else has changed since stays, and the typed one can be copied.
    */
-  resume(key: string, stored: TypedText | string, open: () => void): void;
+  resume(key: string, stored: TypedText | string, open: () => void, isOneLine?: boolean): void;
   /** Shows a text that could not be saved, so that the user can copy it. */
   offerLostText(title: string, text: TypedText): void;
   /**

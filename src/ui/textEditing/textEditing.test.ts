@@ -11,6 +11,8 @@ import './later';
 let userId: number | undefined;
 const confirmUnsavedChanges = vi.fn();
 const chooseVersion = vi.fn();
+const showToast = vi.fn();
+const offered = () => showToast.mock.calls.map(([{ message }]) => message);
 
 /** A new page, after the former one was hidden. */
 function openPage() {
@@ -22,6 +24,8 @@ function openPage() {
       LocalStorageService: makeStorage(() => localStorage, 'probe'),
       SessionStorageService: makeStorage(() => sessionStorage, 'probe'),
       TavrinConfirmService: { confirmUnsavedChanges },
+      TextfieldControlService: {},
+      ToastService: { toasts$: ObservableValue([]), create: showToast },
       tavrinLazyLoad: { makeDialog: () => async (parameters: object) => ({ open: () => chooseVersion(parameters) }) },
     },
   });
@@ -126,6 +130,22 @@ test('a value of one line: the later change wins, Escape restores the stored val
     expect(title.reopen).toHaveBeenCalledTimes(hasTypedSince ? 0 : 1);
     expect(edit('a', { isOneLine: true }).getText()).toEqual(plain(hasTypedSince ? 'a' : 'typed'));
   }
+});
+
+test('a value of one line from an earlier page does not replace a newer one, but can be copied', async () => {
+  edit('a', { isOneLine: true }).type('old');
+  const resumed = edit('a', { isOneLine: true });
+  expect(resumed.getText()).toEqual(plain('old'));
+  resumed.stored$.setValue(plain('newer'));
+  expect([await resumed.end(), resumed.getText(), resumed.save.mock.calls]).toEqual([true, plain('newer'), []]);
+  expect(offered()).toEqual(['old']);
+
+  const { injector, getText } = edit('newer', { isOneLine: true });
+  expect([getText(), offered()]).toEqual([plain('newer'), ['old', 'old']]);
+  const openEditor = vi.fn();
+  injector.get('TextEditing').resume('place', 'newer', openEditor, true);
+  await new Promise((resolve) => setTimeout(resolve));
+  expect(openEditor).not.toHaveBeenCalled();
 });
 
 test('a typed text is there again in a new page, merged with the changes of others, but only for the same user', async () => {

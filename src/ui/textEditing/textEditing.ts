@@ -40,12 +40,12 @@ function takeChanges({ former, current }: State, stored: TypedText): State {
 module('tavrin.ui').factory(
   'TextEditing',
   inject(['$injector', 'ShortcutService', 'TextDrafts'], ($injector, ShortcutService, TextDrafts): TextEditing => {
-    function hasDraft(key: string, given: TypedText | string): boolean {
+    function hasDraft(key: string, given: TypedText | string, isOneLine = false): boolean {
       const stored = toTypedText(given);
       const draft = TextDrafts.get(key);
       // The page ended while the text was being saved. The draft would replace later changes of others.
       if (draft && isSame({ textType: stored.textType, ...draft }, stored)) TextDrafts.remove(key);
-      const { former, current } = open(key, stored);
+      const { former, current } = open(key, stored, isOneLine);
       return !isSame(former, current) && !isSame(current, stored);
     }
 
@@ -70,10 +70,14 @@ module('tavrin.ui').factory(
       );
     }
 
-    function offerText(title: string, { text, textType }: TypedText, uniqueKey?: string) {
+    function offerText(title: string, { text, textType }: TypedText, further?: { uniqueKey?: string; onClose?: () => void }) {
       const { convertRichText } = $injector.get('TextfieldControlService');
       const plain = textType === textTypes.HTML ? convertRichText(text, textType, textTypes.PLAIN) : text;
-      void offerLostText($injector, title, plain, { uniqueKey });
+      void offerLostText($injector, title, plain, further);
+    }
+    /** Somebody else has changed the value since the user has typed the draft, maybe days ago. It stays until the user has seen it. */
+    function offerDraft(key: string, text: TypedText) {
+      offerText($injector.get('$translate').instant('TEXT_OF_ENDED_PAGE'), text, { onClose: () => TextDrafts.remove(key) });
     }
     const describeRemoval = (name = '') => $injector.get('$translate').instant('DETAILS_VIEW.EDITED_PLACE_REMOVED', { name });
 
@@ -96,7 +100,11 @@ module('tavrin.ui').factory(
       if (!draft) return { former: stored, current: stored };
       const { former = stored, text, textType = former.textType } = draft;
       const state = { former, current: { text, textType } };
-      return isOneLine ? state : takeChanges(state, stored);
+      if (!isOneLine) return takeChanges(state, stored);
+      if (isSame(former, stored)) return state;
+      // a formatted title is only continued in the editor for formatted texts
+      if (former.textType === stored.textType && !isSame(state.current, stored)) offerDraft(key, state.current);
+      return { former: stored, current: stored };
     }
 
     return {
@@ -113,8 +121,8 @@ module('tavrin.ui').factory(
         if (!entry?.deprecated_at || entry.deprecated_by === $injector.get('AuthenticationService').getCurrentUserId()) return;
         offerText(describeRemoval(entry.displayString), text);
       },
-      resume(key, stored, openEditor) {
-        if (!hasDraft(key, stored)) return;
+      resume(key, stored, openEditor, isOneLine) {
+        if (!hasDraft(key, stored, isOneLine)) return;
         // the place may still have to be linked
         setTimeout(() => {
           // opening a second editor would end the first one
@@ -130,6 +138,7 @@ module('tavrin.ui').factory(
         let ending: Promise<boolean> | undefined;
         let isComposing = false;
         const isChanged = () => !isSame(current, former);
+        const isResumed = isChanged();
 
         function keepDraft() {
           if (isChanged()) TextDrafts.set(key, { ...current, former });
@@ -146,6 +155,13 @@ module('tavrin.ui').factory(
 
         async function saveText(): Promise<boolean> {
           const stored = getStored();
+          // the newer value may have arrived after the editor has opened
+          if (isOneLine && isResumed && !isSame(former, stored) && !isSame(current, stored)) {
+            offerDraft(key, current);
+            former = stored;
+            finish();
+            return true;
+          }
           let text = current;
           try {
             if (!isOneLine && !isSame(former, stored)) {
@@ -163,10 +179,14 @@ module('tavrin.ui').factory(
           return true;
         }
 
-        function discard() {
+        function finish() {
           current = former;
           hasEnded = true;
           stopFollowing();
+        }
+
+        function discard() {
+          finish();
           TextDrafts.remove(key);
         }
 
@@ -186,7 +206,7 @@ module('tavrin.ui').factory(
         async function escape(): Promise<boolean> {
           if (!isChanged()) return end();
           if (isOneLine) {
-            const draft = { ...current, former };
+            const draft = { ...current, former: getStored() };
             discard();
             if (reopen) {
               onUndo(() => {
@@ -234,7 +254,7 @@ module('tavrin.ui').factory(
           if (hasEnded) return;
           const title = describeRemoval(name);
           // the details offer the text of a field as well
-          if (isChanged()) offerText(title, current, title);
+          if (isChanged()) offerText(title, current, { uniqueKey: title });
           discard();
         }
         // there is no entry left to save the text in, also if it is edited in a window of its own

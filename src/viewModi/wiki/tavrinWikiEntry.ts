@@ -169,7 +169,7 @@ lazyModule('tavrin.viewModi.wiki').component('tavrinWikiEntry', {
         const [entry, primary] = [listEntry$.getValue(), findPrimary()];
         if (!primary || !canUpdateListEntries$.getValue()) return;
         const startEdit = () => $element.find('[tavrin-inline-edit]').data('tavrinInlineEditApi')?.start();
-        $injector.get('TextEditing').resume(entryTextKey(entry, primary), titleText$.getValue(), startEdit);
+        $injector.get('TextEditing').resume(entryTextKey(entry, primary), titleText$.getValue(), startEdit, true);
       }
       this.$postLink = () =>
         onScopeEnd(

@@ -111,6 +111,7 @@ lazyModule('tavrin.collection.entry').component('tavrinEntryDetailsDialogDisplay
       const canEdit$ = observeMayEdit($scope, TavrinStore, list$, listEntry$);
       const text$ = computed($scope, [textAndTextType$], ({ text }) => text ?? '');
       const getDraftKey = (element: ListElement) => entryTextKey(listEntry$.getValue(), element);
+      const isOneLine = () => textAndTextType$.getValue().textType === textTypes.PLAIN;
       const startEdit = () => $element.find('[tavrin-inline-edit]').data('tavrinInlineEditApi')?.start();
       onScopeEnd(
         $scope,
@@ -118,7 +119,7 @@ lazyModule('tavrin.collection.entry').component('tavrinEntryDetailsDialogDisplay
           const element = primaryElement$.getValue();
           // the editor exists once the template has been linked
           if (bindings.startsInEdit && !text$.getValue()) setTimeout(startEdit);
-          else if (element) TextEditing.resume(getDraftKey(element), text$.getValue(), startEdit);
+          else if (element) TextEditing.resume(getDraftKey(element), text$.getValue(), startEdit, isOneLine());
         }),
       );
 
@@ -148,8 +149,7 @@ lazyModule('tavrin.collection.entry').component('tavrinEntryDetailsDialogDisplay
         onPrimaryValueInlineEditStart() {
           const element = primaryElement$.getValue();
           if (!element || !canEdit$.getValue()) return false;
-          if (textAndTextType$.getValue().textType === textTypes.PLAIN)
-            return { key: getDraftKey(element), stored$: text$, isOneLine: true };
+          if (isOneLine()) return { key: getDraftKey(element), stored$: text$, isOneLine: true };
           // closing the editor changes nothing, and the store reports failures itself
           editInDialog(element).catch(() => {});
           return false;
