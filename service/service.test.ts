@@ -191,16 +191,14 @@ describe('the push socket', () => {
     const { id: workspaceId } = (await ada.request('POST', '/api/v1/workspaces', { name: 'Work' })).body;
     const { id, shortId } = (await ada.request('POST', `/api/v1/workspaces/${workspaceId}/lists`, { name: 'Open' })).body;
     await ada.request('PUT', `/api/v1/lists/${id}/publish`, {});
-    const cookie = 'visitor=a';
-    await ask('GET', `/api/v1/lists/${shortId}`, undefined, { cookie });
-    const visitor = await connect(service, null, [`tavrin_room_list_${id}`], { cookie });
+    const visitor = await connect(service, null, [`tavrin_room_list_${id}`], [shortId]);
     await ada.request('PUT', `/api/v1/lists/${id}`, { name: 'Renamed' });
     const { data, user } = await visitor.next();
     expect([data.name, user.fullname, user.email]).toEqual(['Renamed', 'Ada', undefined]);
     visitor.socket.close();
   });
 
-  it('sends visitors only the entries of public lists whose link they have opened', async () => {
+  it('sends visitors only the entries of public lists whose link they name', async () => {
     const { id: workspaceId } = (await ada.request('POST', '/api/v1/workspaces', { name: 'Work' })).body;
     const [open, other, closed] = await Promise.all(
       ['Open', 'Other', 'Closed'].map(
@@ -208,12 +206,12 @@ describe('the push socket', () => {
       ),
     );
     for (const { id } of [open, other]) await ada.request('PUT', `/api/v1/lists/${id}/publish`, {});
-    const headers = { cookie: 'visitor=b' };
-    const read = async (...lists: { id: number }[]) =>
+    const headers = { 'tavrin-links': open.shortId };
+    const read = async (lists: { id: number }[], headers?: Record<string, string>) =>
       (await ask('POST', '/api/v1/users/me/entries', { sources: lists.map(({ id }) => ({ listId: id })) }, headers)).status;
-    expect(await read(open)).toBe(404);
-    await ask('GET', `/api/v1/lists/${open.shortId}`, undefined, headers);
-    expect([await read(open), await read(other), await read(closed), await read(open, closed)]).toEqual([200, 404, 404, 404]);
+    expect(await read([open])).toBe(404);
+    const statuses = [[open], [other], [closed], [open, closed]].map((lists) => read(lists, headers));
+    expect(await Promise.all(statuses)).toEqual([200, 404, 404, 404]);
     expect((await ask('GET', `/api/v1/workspaces/${workspaceId}/lists`, undefined, headers)).body).toMatchObject([{ id: open.id }]);
   });
 });

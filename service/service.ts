@@ -2,9 +2,8 @@ import type { IncomingHttpHeaders, IncomingMessage, ServerResponse } from 'node:
 import { unescape as decodeLeniently } from 'node:querystring';
 import type { Duplex } from 'node:stream';
 import { pick } from 'lodash-es';
-import { openPage } from './access/publicLinks';
 import type { Holder } from './access/rights';
-import { cookieOf, identify } from './auth/identify';
+import { identify } from './auth/identify';
 import { rememberVisit } from './auth/lastSeen';
 import { openDatabase } from './db/database';
 import { ListNotRead } from './entries/keptLists';
@@ -152,12 +151,7 @@ export function makeService({ folder, clientFile, indexHtml, withTestSwitches = 
     // requests for a template or an image must not get an HTML page
     const isNavigation = request.headers.accept?.includes('text/html') && !url.pathname.startsWith('/api/');
     const wantsPage = method === 'GET' && (isNavigation || url.pathname === '/');
-    if (wantsPage && indexHtml) {
-      const page = indexPage(await indexHtml(url.pathname), url.pathname, request.headers.host ?? '');
-      const open = () => openPage(url.pathname, request.headers, cookieOf(request, 'visitor'));
-      const { result } = database.transaction(() => runForCaller({ ...visitor, holder: { userId: null } }, open));
-      return new Reply(page.body, { ...page.headers, ...result });
-    }
+    if (wantsPage && indexHtml) return indexPage(await indexHtml(url.pathname), url.pathname, request.headers.host ?? '');
     throw failure('NOT_FOUND', 'There is no such address.');
   }
 

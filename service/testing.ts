@@ -60,15 +60,22 @@ export async function makeList(
   };
 }
 
-/** Somebody without an account. The cookie is the one by which the server knows the browser again. */
-export function makeVisitor({ url }: TestService, cookie = `visitor=${uuid()}`): TestUser {
-  return { id: 0, token: '', request: (method, path, body, headers) => request(url, method, path, body, { cookie, ...headers }) };
-}
+/** Somebody without an account. */
+export const makeVisitor = ({ url }: TestService): TestUser => ({ id: 0, token: '', request: (...given) => request(url, ...given) });
 
-/** Publishes a list, and opens its link for these people. */
-export async function publish(owner: TestUser, { id, shortId }: TestList, roleId: string | undefined, ...readers: TestUser[]) {
-  await ask(owner, 'PUT', `lists/${id}/publish`, { roleId });
-  for (const reader of readers) await ask(reader, 'GET', `lists/${shortId}`);
+/** What the client sends to show published lists. */
+export const linksTo = (...lists: Pick<TestList, 'shortId'>[]) => ({ 'tavrin-links': lists.map(({ shortId }) => shortId).join() });
+
+/** Publishes a list. From now on, these people name its link in each request. */
+export async function publish(owner: TestUser, list: TestList, roleId: string | undefined, ...readers: TestUser[]) {
+  await ask(owner, 'PUT', `${list.path}/publish`, { roleId });
+  for (const reader of readers) {
+    const { request } = reader;
+    reader.request = (method, path, body, headers) => {
+      const links = [list.shortId, headers?.['tavrin-links']].filter(Boolean).join();
+      return request(method, path, body, { ...headers, 'tavrin-links': links });
+    };
+  }
 }
 
 /** Returns the permissions that a user has in a list, and the names of the fields and entries that the user sees there. */
@@ -97,8 +104,8 @@ export async function consent({ url }: TestService, { token }: TestUser, path: s
 }
 
 /** Opens a WebSocket connection that has joined rooms. */
-export async function connect({ url }: TestService, token: string | null, rooms: string[], headers: Record<string, string> = {}) {
-  const socket = new WebSocket(`${url.replace('http', 'ws')}/?appType=fendra`, { headers });
+export async function connect({ url }: TestService, token: string | null, rooms: string[], links: string[] = []) {
+  const socket = new WebSocket(`${url.replace('http', 'ws')}/?appType=fendra`);
   const messages: any[] = [];
   const waiting: (() => void)[] = [];
   socket.on('message', (data) => {
@@ -110,7 +117,7 @@ export async function connect({ url }: TestService, token: string | null, rooms:
     return messages.shift();
   };
   const { id } = await next();
-  socket.send(JSON.stringify({ messagetype: 'rooms', action: 'join', rooms, accessToken: token }));
+  socket.send(JSON.stringify({ messagetype: 'rooms', action: 'join', rooms, accessToken: token, links }));
   return { id, messages, next, socket };
 }
 

@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import { afterAll, expect, it } from 'vitest';
 import type { RoleId } from '../../src/shared/records';
 import { type Database, openDatabase } from '../db/database';
-import { accesses, groups, lists, openedLinks, organizations, type StoredAccess, workspaces } from '../db/tables';
+import { accesses, elements, groups, lists, organizations, type StoredAccess, workspaces } from '../db/tables';
 import { isBlocked } from './accesses';
 import { grantOf, limitsHolder } from './rights';
 
@@ -22,10 +22,10 @@ const list = (workspaceId: number, values: object = {}) =>
 const give = (roleId: RoleId, to: Partial<StoredAccess>) => accesses.insert({ roleId, ...to } as never).id;
 const group = (userIds: number[], subgroupIds: number[] = []) => groups.insert({ userIds, subgroupIds } as never).id;
 const published = { isPublic: true, publicAccess: { provider: 'PUBLIC', roleId: 'readOnlyListUser' } };
-const VISITOR = 'browser';
-function openedList(workspaceId: number) {
+const linkedListIds: number[] = [];
+function linkedList(workspaceId: number) {
   const listId = list(workspaceId, published);
-  openedLinks.insert({ listId, userId: null, visitorId: VISITOR });
+  linkedListIds.push(listId);
   return listId;
 }
 const past = '2020-01-01T00:00:00.000Z';
@@ -83,7 +83,17 @@ it.each<[string, RoleId | null, () => Prepared]>([
       return { id: list(workspaceId) };
     },
   ],
-  ['visitors see a public list whose link they have opened', 'readOnlyListUser', () => ({ id: openedList(workspace()), userId: null })],
+  ['visitors see a public list whose link they name', 'readOnlyListUser', () => ({ id: linkedList(workspace()), userId: null })],
+  [
+    'who can open a list also sees the published ones to which its entries refer',
+    'readOnlyListUser',
+    () => {
+      const [id, from] = [list(workspace(), published), list(workspace())];
+      give('readOnlyListUser', { listId: from, userId: USER });
+      elements.insert({ listId: from, elementcategory: 16, elementData: { childList: { id } } } as never);
+      return { id };
+    },
+  ],
   ['and no other one, since ids can be guessed', null, () => ({ id: list(workspace(), published), userId: null })],
   [
     'a password opens its own list',
@@ -114,7 +124,7 @@ it.each<[string, RoleId | null, () => Prepared]>([
 ])('%s', (_, roleId, prepare) => {
   const grant = database.transaction(() => {
     const { id, userId = USER, accessId } = prepare();
-    return grantOf({ userId, accessId, visitorId: VISITOR }, 'list', id);
+    return grantOf({ userId, accessId, linkedListIds }, 'list', id);
   });
   expect(grant?.roleId ?? null).toBe(roleId);
 });
@@ -129,12 +139,12 @@ it.each([
     database.transaction(() => {
       lists.update(listId, { deprecated_at: archived === 'list' ? deprecated_at : null });
       workspaces.update(workspaceId, { deprecated_at: archived === 'workspace' ? deprecated_at : null });
-      return grantOf({ userId: null, accessId, visitorId: VISITOR }, 'list', listId)?.roleId;
+      return grantOf({ userId: null, accessId, linkedListIds }, 'list', listId)?.roleId;
     });
   const { workspaceId, listId, accessId } = database.transaction(() => {
     const workspaceId = workspace();
     const isPublic = who === 'visitors';
-    const listId = isPublic ? openedList(workspaceId) : list(workspaceId);
+    const listId = isPublic ? linkedList(workspaceId) : list(workspaceId);
     return { workspaceId, listId, accessId: isPublic ? null : give('readOnlyListUser', { listId, provider: 'PASSWORD' }) };
   });
   expect([roleOf(past), roleOf(null)]).toEqual([undefined, 'readOnlyListUser']);

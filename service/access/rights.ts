@@ -4,9 +4,9 @@ import { getVisitorPermissions, type Permission, roles } from '../../src/shared/
 import { isAmong } from '../auth/ipAddresses';
 import {
   accesses,
+  elements,
   groups,
   lists,
-  openedLinks,
   organizations,
   restrictions,
   type StoredAccess,
@@ -18,6 +18,7 @@ import {
 } from '../db/tables';
 import { caller } from '../http/caller';
 import { describedFailure, failure } from '../http/errors';
+import { elementsReferringTo } from '../lists/references';
 
 /** The rights of one holder in a list, workspace or organization. */
 export interface Grant {
@@ -34,10 +35,8 @@ export interface Grant {
 export interface Holder {
   userId: number | null;
   accessId?: number | null;
-  /** The hash of a cookie that tells apart the browsers of people who open published lists. */
-  visitorId?: string | null;
-  /** The published lists that this request names by the short ids of their links. */
-  openedNow?: readonly number[];
+  /** The lists whose links the request names. A published list opens only by its link, since anybody can guess the number of a list. */
+  linkedListIds?: readonly number[];
   /** An API key or an OAuth client. They get no secrets that would outlast them. */
   isDelegated?: boolean;
   /** The holder's IP address. Organizations may restrict access to some IP addresses. */
@@ -139,21 +138,19 @@ function workspaceGrantOf(holder: Holder, { id: listId, workspaceId, visibility 
 export const isTemplate = ({ id, workspaceId }: List): boolean =>
   Boolean(templates.first({ listId: id }) ?? templates.first({ workspaceId }));
 
-/** Whether the holder knows the link of a published list. The ids of lists are numbers that anybody can guess. */
-export const hasOpened = ({ userId, visitorId, openedNow }: Holder, listId: number): boolean =>
-  Boolean(
-    openedNow?.includes(listId) ||
-      (userId && openedLinks.first({ listId, userId })) ||
-      (visitorId && openedLinks.first({ listId, visitorId })),
-  );
-
-export const countOpened = ({ userId, visitorId }: Holder): number =>
-  (userId ? openedLinks.where({ userId }).length : 0) + (visitorId ? openedLinks.where({ visitorId }).length : 0);
+/** Whoever can open a list has the links of the published lists to which its entries refer. */
+function hasLink(holder: Holder, listId: number): boolean {
+  const isNamed = (id: number) => holder.linkedListIds?.includes(id) ?? false;
+  const opens = (list: List) =>
+    Boolean(directGrantOf(holder, 'list', list.id) ?? workspaceGrantOf(holder, list)) ||
+    (list.isPublic && isNamed(list.id) && !isArchived('list', list.id));
+  return isNamed(listId) || lists.where({ id: elementsReferringTo(listId).map((element) => element.listId) }).some(opens);
+}
 
 /** Returns what a published list gives to everybody who has its link. */
 function publicGrantOf(holder: Holder, list: List): Grant | null {
   const { id, isPublic, publicAccess } = list;
-  if (!isPublic || !publicAccess || isArchived('list', id) || !(hasOpened(holder, id) || isTemplate(list))) return null;
+  if (!isPublic || !publicAccess || isArchived('list', id) || !(hasLink(holder, id) || isTemplate(list))) return null;
   return { roleId: publicAccess.roleId, permissions: getVisitorPermissions(publicAccess.roleId), isPublic: true };
 }
 
@@ -188,12 +185,10 @@ function isBarred(ip: string | undefined, resource: Resource, id: number): boole
 
 /** Returns the holder's rights to the resource, or null when the resource does not exist for them. */
 export function grantOf(holder: Holder, resource: Resource, id: number): Grant | null {
-  const state = [accesses, groups, lists, openedLinks, organizations, restrictions, users, workspaces]
-    .map((table) => table.version())
-    .join();
+  const state = [accesses, elements, groups, lists, organizations, restrictions, users, workspaces].map((table) => table.version()).join();
   if (state !== knownFor) known.clear();
   knownFor = state;
-  const key = `${holder.userId}/${holder.accessId}/${holder.visitorId}/${holder.openedNow}/${holder.ip}/${holder.mayReturn}/${resource}/${id}`;
+  const key = `${holder.userId}/${holder.accessId}/${holder.linkedListIds}/${holder.ip}/${holder.mayReturn}/${resource}/${id}`;
   const hasEnd = holder.accessId != null;
   if (hasEnd || !known.has(key)) known.set(key, isBarred(holder.ip, resource, id) ? null : workOut(holder, resource, id));
   return known.get(key)!;

@@ -1,7 +1,7 @@
 import type { IncomingMessage } from 'node:http';
 import type { AppType } from '../../src/shared/records';
 import { handoverCookie } from '../../src/shared/signInCookies';
-import { accesses, type Session, sessions, users } from '../db/tables';
+import { accesses, lists, type Session, sessions, users } from '../db/tables';
 import type { Caller } from '../http/caller';
 import { failure } from '../http/errors';
 import { isFromOwnPage } from '../http/ownHost';
@@ -9,6 +9,9 @@ import type { Route } from '../http/route';
 import { hashToken } from './secrets';
 
 const appTypes: readonly string[] = ['fendra', 'pemmo', 'corvano', 'murmo', 'quillory', 'quessa', 'selvaro'] satisfies AppType[];
+
+/** Limits the work for one request. */
+const MOST_LINKS = 100;
 
 const header = (request: IncomingMessage, name: string) => String(request.headers[name] ?? '').trim();
 
@@ -38,10 +41,15 @@ function basicCredentialsOf(request: IncomingMessage): Caller['basicCredentials'
   return [id, secret.join(':')];
 }
 
-/** Null for a browser that has not opened a published list yet. */
-export function visitorIdOf(request: IncomingMessage): string | null {
-  const token = cookieOf(request, 'visitor');
-  return token ? hashToken(token) : null;
+/** The client names each published list that it shows by the short id of its link. */
+export const findLinkedLists = (shortIds: readonly string[]): number[] =>
+  shortIds.slice(0, MOST_LINKS).flatMap((shortId) => lists.first({ shortId })?.id ?? []);
+
+/** Browsers add no header of ours when they load a picture or a file, but the URL of the page, which contains the link. */
+function linkedListIdsOf(request: IncomingMessage): number[] {
+  const [, ofPage] = /^https?:\/\/[^/]+\/[cif]\/(\w+)/.exec(header(request, 'referer')) ?? [];
+  const named = header(request, 'tavrin-links').split(',');
+  return findLinkedLists([ofPage, ...named].filter(Boolean));
 }
 
 function sessionOf(token: string | null): Session | null {
@@ -72,7 +80,7 @@ export function identify(request: IncomingMessage, route: Route): Caller {
     holder: {
       userId: user?.id ?? null,
       accessId: session?.accessId,
-      visitorId: visitorIdOf(request),
+      linkedListIds: linkedListIdsOf(request),
       isDelegated: Boolean(apiKey || session?.clientId),
       ip: ipAddressOf(request),
     },

@@ -3,6 +3,7 @@ import type {
   AppInstance,
   Email,
   List,
+  ListElement,
   Organization,
   OrganizationDetails,
   OrganizationGroup,
@@ -98,9 +99,10 @@ export const workspaces = table<Omit<Workspace, 'lists'>>('workspaces', {
   columns: ['uuid', 'shortId', 'organizationId', 'deprecated_at'],
 });
 export const lists = table<List>('lists', { columns: ['uuid', 'shortId', 'workspaceId', 'deprecated_at', 'isPublic'] });
-/** The published lists that a user, or a browser with this cookie, has opened by their links. */
-export const openedLinks = table<{ id: number; listId: number; userId: number | null; visitorId: string | null }>('openedLinks', {
-  columns: ['listId', 'userId', 'visitorId'],
+/** The fields of lists. */
+export const elements = table<ListElement>('elements', {
+  columns: ['uuid', 'shortId', 'listId', 'elementcategory', 'deprecated_at'],
+  dated: ['listId'],
 });
 /** What the gallery of templates offers: a public list, or all lists of a workspace. */
 export const templates = table<{

@@ -3,8 +3,9 @@ import { entryValueKey, getEntryValue } from '../../src/shared/utils/entries/ent
 import { grantOf, ownerOf } from '../access/rights';
 import { lists, type StoredUser } from '../db/tables';
 import { type Failure, failure } from '../http/errors';
-import { allElementsOf, elementsOf, elementsReferringTo, isOfCategory, isVisible } from '../lists/elements';
+import { allElementsOf, elementsOf, isOfCategory, isVisible } from '../lists/elements';
 import { evaluateFormula, formulaFailure, operandsOf, readStored } from '../lists/formulas';
+import { elementsReferringTo } from '../lists/references';
 
 type Values = Readonly<Record<string, unknown>>;
 

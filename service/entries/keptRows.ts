@@ -1,6 +1,5 @@
 import type { List } from '../../src/shared/records';
 import type { ListData } from '../../src/shared/utils/views/listData';
-import { countOpened } from '../access/rights';
 import { accesses, emails, groups, lists, organizations, restrictions, users, workspaces } from '../db/tables';
 import { files } from '../files/files';
 import { caller } from '../http/caller';
@@ -41,13 +40,13 @@ function catchUp(listId: number, { version, rows, orders }: KeptRows): boolean {
  */
 export function keepRows(list: List, isRestricted: boolean, makeRows: () => Rows): Pick<ListData, 'listEntries' | 'cache' | 'sortLive'> {
   const { holder, appType } = caller();
-  const key = [list.id, holder.userId, holder.accessId, holder.visitorId, holder.ip, appType].join();
+  const key = [list.id, holder.userId, holder.accessId, holder.ip, appType].join();
   const version = versionOf(list.id);
   // Filters such as "today" depend on the time as well.
   const minute = Math.floor(Date.now() / MINUTE);
   const has = (...categories: Parameters<typeof isOfCategory>) => elementsOf(list.id).some(isOfCategory(...categories));
   const standAlone = !isRestricted && !has('References', 'Subentries', 'Dependencies');
-  const ofOthers = standAlone ? [] : [has('References') ? `${versionOfAll()} ${countOpened(holder)}` : version, minute];
+  const ofOthers = standAlone ? [] : [has('References') ? `${versionOfAll()} ${holder.linkedListIds}` : version, minute];
   const state = [...tables.map((table) => table.version()), ...ofOthers].join();
 
   let rows = kept.get(key);

@@ -1,7 +1,8 @@
 import { difference, omit, uniqBy } from 'lodash-es';
 import type { ListElement, Uuid, ValuesByKey } from '../../src/shared/records';
 import { entryValueKey, getEntryValue } from '../../src/shared/utils/entries/entryValue';
-import { elementsOf, elementsReferringTo, isOfCategory } from '../lists/elements';
+import { elementsOf, isOfCategory } from '../lists/elements';
+import { elementsReferringTo } from '../lists/references';
 import { entriesOf, getEntryByUuid, referrersOf, type StoredEntry, writeEntry } from './store';
 
 const uuidsOf = (entry: Readonly<ValuesByKey> | undefined, key: `${string}_references`): Uuid[] => entry?.[key] ?? [];

@@ -1,6 +1,5 @@
 import type { List, Stamp, Workspace } from '../../src/shared/records';
 import type { Permission } from '../../src/shared/roles';
-import { openByLink } from '../access/publicLinks';
 import { demand, type Grant, grantOf } from '../access/rights';
 import { now } from '../db/database';
 import { lists, organizations, type StoredOrganization, type StoredUser, workspaces } from '../db/tables';
@@ -146,6 +145,12 @@ const nothing: Grant = { roleId: null, permissions: [] };
 
 const tablesOf = { list: lists, workspace: workspaces, organization: organizations };
 
+/** The URL names a list by the short id of its link. */
+function nameLink(listId: number): void {
+  const { holder } = caller();
+  if (!grantOf(holder, 'list', listId)) holder.linkedListIds = [...(holder.linkedListIds ?? []), listId];
+}
+
 /** Checks an access such as `list: updateList`, and loads the resource for the handler. Throws if the caller lacks the right. */
 export function admit({ access, alsoFor }: Route, params: Record<string, string>) {
   const { user } = caller();
@@ -158,7 +163,7 @@ export function admit({ access, alsoFor }: Route, params: Record<string, string>
   const [resource, permission] = access.split(': ') as ['list' | 'workspace' | 'organization', Permission];
   const [, id] = Object.entries(params).find(([name]) => new RegExp(`^(source)?${resource}(All)?Id$`, 'i').test(name))!;
   const thing = found(tablesOf[resource].find(id));
-  if (resource === 'list' && (thing as List).shortId === id && !grantOf(caller().holder, 'list', thing.id)) openByLink(thing as List);
+  if (resource === 'list' && (thing as List).shortId === id) nameLink(thing.id);
   const isException = user !== null && alsoFor(user, params);
   return {
     [resource]: thing,

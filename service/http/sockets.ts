@@ -4,7 +4,7 @@ import { v4 as createUuid } from 'uuid';
 import { type WebSocket, WebSocketServer } from 'ws';
 import type { PushMessage, RoomsMessage } from '../../src/shared/records';
 import { grantOf, type Holder } from '../access/rights';
-import { ipAddressOf, visitorIdOf } from '../auth/identify';
+import { findLinkedLists, ipAddressOf } from '../auth/identify';
 import { hashToken } from '../auth/secrets';
 import { accesses, sessions, users } from '../db/tables';
 import { stringifyFor } from '../lists/linkSecrets';
@@ -21,7 +21,6 @@ interface Connection {
   id: string;
   socket: WebSocket;
   ip: string;
-  visitorId: string | null;
   rooms: Map<string, Room>;
 }
 
@@ -89,10 +88,15 @@ export function makeSockets(read: <Result>(work: () => Result) => Result) {
   }, HEARTBEAT_INTERVAL);
   heartbeat.unref();
 
-  function join(connection: Connection, { rooms, accessToken }: RoomsMessage) {
+  function join(connection: Connection, { rooms, accessToken, links }: RoomsMessage) {
     const session = accessToken ? sessions.first({ hash: hashToken(accessToken) }) : undefined;
     if (accessToken && !session) return;
-    const holder = { userId: session?.userId ?? null, accessId: session?.accessId, visitorId: connection.visitorId, ip: connection.ip };
+    const holder = {
+      userId: session?.userId ?? null,
+      accessId: session?.accessId,
+      linkedListIds: findLinkedLists(links ?? []),
+      ip: connection.ip,
+    };
     for (const name of rooms) {
       if (mayEnter(name, holder)) connection.rooms.set(name, { holder, sessionId: session?.id ?? null });
     }
@@ -145,8 +149,7 @@ export function makeSockets(read: <Result>(work: () => Result) => Result) {
       if (!isOwnHost(request.headers.host ?? '') || !isFromOwnPage(request.headers))
         return socket.on('error', () => socket.destroy()).end('HTTP/1.1 403 Forbidden\r\nConnection: close\r\n\r\n');
       server.handleUpgrade(request, socket, head, (webSocket) => {
-        const [ip, visitorId] = [ipAddressOf(request), visitorIdOf(request)];
-        const connection: Connection = { id: createUuid(), socket: webSocket, ip, visitorId, rooms: new Map() };
+        const connection: Connection = { id: createUuid(), socket: webSocket, ip: ipAddressOf(request), rooms: new Map() };
         connections.add(connection);
         webSocket.on('message', (data) => receive(connection, String(data)));
         webSocket.on('close', () => connections.delete(connection));
@@ -174,13 +177,15 @@ export function makeSockets(read: <Result>(work: () => Result) => Result) {
   };
 }
 
+const areTexts = (values: unknown) => Array.isArray(values) && values.every((value) => typeof value === 'string');
+
 function parse(text: string): RoomsMessage | null {
   try {
     const message = JSON.parse(text);
     const isValid =
       message?.messagetype === 'rooms' &&
-      Array.isArray(message.rooms) &&
-      message.rooms.every((name: unknown) => typeof name === 'string') &&
+      areTexts(message.rooms) &&
+      (message.links == null || areTexts(message.links)) &&
       (message.accessToken == null || typeof message.accessToken === 'string');
     return isValid ? message : null;
   } catch {

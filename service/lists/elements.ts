@@ -1,18 +1,15 @@
-import { groupBy, keyBy } from 'lodash-es';
+import { keyBy } from 'lodash-es';
 import { CODES, ELEMENT_CATEGORIES, type ElementCategory, type ListElement, type PredefinedCategory } from '../../src/shared/records';
 import { type Grant, grantOf } from '../access/rights';
 import { table } from '../db/database';
 import { bySortOrder } from '../db/sortOrder';
-import { lists } from '../db/tables';
+import { elements, lists } from '../db/tables';
 import { caller } from '../http/caller';
 import { failure, found } from '../http/errors';
 import { operandsOf, readStored } from './formulas';
 
-/** The fields of lists. Options of a field are separate records, so that each keeps its id. */
-export const elements = table<ListElement>('elements', {
-  columns: ['uuid', 'shortId', 'listId', 'elementcategory', 'deprecated_at'],
-  dated: ['listId'],
-});
+export { elements };
+/** The options of fields. They are separate records, so that each keeps its id. */
 export const options = table<PredefinedCategory>('options', { columns: ['uuid', 'shortId', 'elementId'] });
 
 export const categoriesById = keyBy(ELEMENT_CATEGORIES, 'id');
@@ -47,19 +44,6 @@ function withOptions(element: ListElement): ListElement {
     businessData: chosen.length ? { ...element.businessData, categories_sort } : element.businessData,
     elementData: { ...element.elementData, predefinedCategories },
   };
-}
-
-let referring: Record<number, ListElement[]> = {};
-let referringFor = -1;
-
-/** Returns the fields of any list that refer to entries of this one. */
-export function elementsReferringTo(listId: number): readonly ListElement[] {
-  if (referringFor !== elements.version()) {
-    const references = elements.where({ elementcategory: categoryIdOf('References'), deprecated_at: null });
-    referring = groupBy(references, ({ elementData }) => elementData.childList?.id);
-    referringFor = elements.version();
-  }
-  return referring[listId] ?? [];
 }
 
 /** Finds a field by id, uuid or short id. */

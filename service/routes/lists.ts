@@ -1,7 +1,6 @@
 import type { List, ListStatistics } from '../../src/shared/records';
 import { isOfEdition } from '../../src/shared/utils/isOfEdition';
 import { userIdsOf } from '../access/accesses';
-import { forgetOldLinks } from '../access/publicLinks';
 import { publicRoles, publishList, unpublishList } from '../access/publishing';
 import { demand, grantOf, holdsInOrganization } from '../access/rights';
 import { activityStamps } from '../activity/activityPages';
@@ -37,10 +36,7 @@ function transferTags(list: List, appType: List['resourceTags'][number]['appType
   return changeList(list, { resourceTags: all.map(({ appType, tag }, index) => ({ appType, tag, isOwner: index === owner })) });
 }
 
-export function seed(): void {
-  forgetOldLinks();
-  nameLinkHolders();
-}
+export const seed = nameLinkHolders;
 
 export default [
   route('POST /api/v1/workspaces/:workspaceAllId/lists', 'workspace: createListsInWorkspace', {

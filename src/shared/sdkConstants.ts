@@ -53,6 +53,7 @@ const commands = [
   'disconnect',
   'checkConnection',
   'setLanguage',
+  'openLink',
   'retryAction',
   'dropAction',
   'revertAction',

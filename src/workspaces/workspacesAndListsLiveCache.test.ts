@@ -40,6 +40,7 @@ function setUp({ roles = {} as Record<number, string>, listRoles = {} as Record<
       ListModelService: { getList },
       WorkspaceModelService: {},
       TavrinStore: {
+        openLink: async () => null,
         getWorkspacesWithListsForMe() {
           loads.push(makeDeferred());
           return loads.at(-1)!.promise;

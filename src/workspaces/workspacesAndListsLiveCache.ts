@@ -223,7 +223,10 @@ module('kelbro.models').factory(
       async function loadList(key: number | string) {
         const own = session;
         const list = await ListModelService.getList(key);
-        if (list.isPublic) own.publicLists = unionBy(own.publicLists, [list], 'uuid');
+        if (list.isPublic) {
+          own.publicLists = unionBy(own.publicLists, [list], 'uuid');
+          void TavrinStore.openLink(list.shortId);
+        }
         return list;
       }
 

@@ -62,7 +62,7 @@ test('HTML in a title or a text cannot cover the app', async ({ page, service })
   ).toBe(false);
 });
 
-test('a published list opens by its link, also after a reload, but neither by its number nor through another list', async ({
+test('a published list opens by its link, also without its cookies, but neither by its number nor through another list', async ({
   page,
   browser,
   service,
@@ -74,6 +74,7 @@ test('a published list opens by its link, also after a reload, but neither by it
   const origin = `http://public.${host}`;
   await page.goto(origin + open.path);
   await expect(titles(page)).toHaveText(['For Eve']);
+  await page.context().clearCookies();
   await page.reload();
   await expect(titles(page)).toHaveText(['For Eve']);
 

@@ -11,7 +11,7 @@ import {
 } from '../../../tests/fixtures/service';
 import { openDatabase } from '../../db/database';
 import { accesses as storedAccesses, users } from '../../db/tables';
-import { ask, makeList, makeVisitor, meet, publish } from '../../testing';
+import { ask, linksTo, makeList, meet, publish } from '../../testing';
 import type { allowed } from './allowed';
 import { bearer, HELP, makeWalk } from './walk';
 import { authorizeClient, makeWorld, PRIVATE, SHARED, upload, WITHHELD, WITHHELD_DAY, watchRecords } from './world';
@@ -39,9 +39,8 @@ async function reading<Headers extends Record<string, string>>({ url }: TestServ
 }
 
 async function visitPublished(service: TestService, world: World) {
-  const cookie = 'visitor=former';
-  await publish(world.owner, world.list, 'listUser', makeVisitor(service, cookie));
-  return reading(service, world, { cookie });
+  await publish(world.owner, world.list, 'listUser');
+  return reading(service, world, linksTo(world.list));
 }
 
 async function openByPassword(service: TestService, world: World) {

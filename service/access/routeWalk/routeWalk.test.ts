@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { request, startService, type TestService } from '../../../tests/fixtures/service';
 import { routes } from '../../service';
-import { ask, makeVisitor, publish } from '../../testing';
+import { ask, linksTo, publish } from '../../testing';
 import { bearer, fill, HELP, isAmong, makeWalk } from './walk';
 import { authorizeClient, makeWorld, PRIVATE, SHARED, WITHHELD, WITHHELD_DAY, watchRecords } from './world';
 
@@ -42,10 +42,9 @@ const walks: [string, () => Promise<string[]>][] = [
     'a visitor of a form',
     async () => {
       const path = `lists/${world.ids.list}`;
-      const cookie = 'visitor=form';
-      await publish(world.owner, world.list, 'writeOnlyListUser', makeVisitor(service, cookie));
+      await publish(world.owner, world.list, 'writeOnlyListUser');
       records.changedTables();
-      const problems = await walk(null, { cookie }, 'visitorOfForm', [PRIVATE, WITHHELD, WITHHELD_DAY]);
+      const problems = await walk(null, linksTo(world.list), 'visitorOfForm', [PRIVATE, WITHHELD, WITHHELD_DAY]);
       await ask(world.owner, 'PUT', `${path}/unpublish`);
       records.changedTables();
       return problems;

@@ -69,6 +69,8 @@ export interface CommandParameters {
   releaseSocketRoom: string;
   isSocketRoomActive: string;
   setLanguage: string;
+  /** The short id of a published list. */
+  openLink: string;
   retryAction: ByUuid;
   dropAction: ByUuid;
   revertAction: ByUuid;

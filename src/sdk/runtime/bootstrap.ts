@@ -9,6 +9,7 @@ import { makeCommands } from './commands';
 import { makeConnectionChecker } from './connectionChecker';
 import { makeWatchConnection } from './deadConnections';
 import { makeLoaders } from './loaders';
+import { makeOpenedLinks } from './openedLinks';
 import { makePorts } from './ports';
 import { initSocketHandlers } from './socketHandlers';
 import { makeSocketService } from './socketService';
@@ -92,7 +93,10 @@ export function bootstrapSdk(scope: SdkScope) {
     urlUtils,
     emitEvent,
   });
-  const SocketService = makeSocketService({ WebSocket: scope.WebSocket, getAccessToken, urlUtils, connectionChecker, globals });
+  const openedLinks = makeOpenedLinks(tavrinIndexedDB);
+  const SocketService = makeSocketService({
+    ...{ WebSocket: scope.WebSocket, getAccessToken, getLinks: openedLinks.get, urlUtils, connectionChecker, globals },
+  });
 
   const watchConnection = makeWatchConnection(connectionChecker);
   const restOptions = {
@@ -105,7 +109,10 @@ export function bootstrapSdk(scope: SdkScope) {
     pretendToBeOffline,
     onTokenRefused: () => emitEvent({ name: 'legacyEvent', args: ['tavrin-access-token-refused'] }),
   };
-  const getHeaders = async () => ({ authorization: await getBearerToken(), 'accept-language': language });
+  const getHeaders = async () => {
+    const [authorization, links] = await Promise.all([getBearerToken(), openedLinks.get()]);
+    return { authorization, 'accept-language': language, 'tavrin-links': links.join() || null };
+  };
   const tavrinFetch = makeTavrinFetch({ ...restOptions, getDynamicDefaultHeaders: getHeaders });
   // Browsers limit the number of connections, so background downloads get a lower priority.
   const fetchInBackground = makeTavrinFetch({
@@ -121,8 +128,8 @@ export function bootstrapSdk(scope: SdkScope) {
   const tavrinFetchPreventSockets = makeTavrinFetch({
     ...restOptions,
     async getDynamicDefaultHeaders() {
-      const [authorization, sparkId] = await Promise.all([getBearerToken(), SocketService.getSparkId()]);
-      return { authorization, 'accept-language': language, 'tavrin-spark-id': sparkId };
+      const [headers, sparkId] = await Promise.all([getHeaders(), SocketService.getSparkId()]);
+      return { ...headers, 'tavrin-spark-id': sparkId };
     },
   });
 
@@ -172,7 +179,7 @@ export function bootstrapSdk(scope: SdkScope) {
 
   const tools = { ...common, tavrinIndexedDB, AbortRequestService, synchronization, emitEvent };
   const loaders = makeLoaders({ ...tools, urlUtils, getAccessToken });
-  const commands = makeCommands({ ...tools, SocketService, languageService, followTree, showList });
+  const commands = makeCommands({ ...tools, SocketService, openedLinks, languageService, followTree, showList });
   initSocketHandlers({ ...common, SocketService, synchronization, commands, emitEvent });
   SocketService.startup();
   let tokenOfRooms = inMemoryDb.getData().accessToken;

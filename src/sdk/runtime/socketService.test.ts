@@ -52,6 +52,7 @@ function start({ pretendToBeOffline = false } = {}) {
   const service = makeSocketService({
     WebSocket: FakeSocket as any,
     getAccessToken: async () => 'token',
+    getLinks: async () => ['link'],
     urlUtils: makeUrlUtils('https://a'),
     connectionChecker: {
       onConnectionChanged(observer) {
@@ -67,7 +68,9 @@ function start({ pretendToBeOffline = false } = {}) {
   return { service, heard, online: (onLine = true) => reportConnection({ onLine, status: onLine ? 200 : 408 }) };
 }
 
-const rooms = (action: string, ...names: string[]) => ({ messagetype: 'rooms', action, rooms: names, accessToken: 'token' });
+const rooms = (action: string, ...names: string[]) => ({
+  ...{ messagetype: 'rooms', action, rooms: names, accessToken: 'token', links: ['link'] },
+});
 const activities = 'tavrin_room_useractivities_1';
 
 test('joins rooms with the first request and leaves them with the last release, several in one message', async () => {

@@ -5,6 +5,7 @@ import { makeSocketClient } from './socketClient';
 interface Options {
   WebSocket: typeof globalThis.WebSocket;
   getAccessToken: () => Promise<string | null>;
+  getLinks: () => Promise<string[]>;
   urlUtils: UrlUtils;
   connectionChecker: Pick<ConnectionChecker, 'onConnectionChanged'>;
   globals: Pick<BuildConstants, 'appType' | 'pretendToBeOffline'>;
@@ -28,7 +29,7 @@ const listRoomsOfUserRoom = {
 };
 
 /** Manages the push connection to the server, and the rooms that it has joined. */
-export function makeSocketService({ WebSocket, getAccessToken, urlUtils, connectionChecker, globals }: Options): SocketService {
+export function makeSocketService({ WebSocket, getAccessToken, getLinks, urlUtils, connectionChecker, globals }: Options): SocketService {
   // browsers before 2024 only accept URLs with the scheme "ws" or "wss"
   const url = `${urlUtils.getAbsolutePath('').replace(/^http/, 'ws')}?appType=${encodeURIComponent(globals.appType)}`;
   const client = makeSocketClient({ url, WebSocket });
@@ -143,8 +144,8 @@ export function makeSocketService({ WebSocket, getAccessToken, urlUtils, connect
     isOnline: () => isOpen,
 
     async write(message) {
-      const accessToken = await getAccessToken();
-      client.write({ ...message, accessToken });
+      const [accessToken, links] = await Promise.all([getAccessToken(), getLinks()]);
+      client.write({ ...message, accessToken, links });
     },
     writeRooms(action, room) {
       const [wanted, other] = action === 'join' ? [joins, leaves] : [leaves, joins];

@@ -31,6 +31,7 @@ export interface CommandTools {
   synchronization: Synchronization;
   AbortRequestService: AbortRequestService;
   languageService: LanguageService;
+  openedLinks: { open(shortId: string): Promise<null> };
   /** Sends the event to every page. */
   emitEvent(event: SdkEvent): void;
   /** Called if the page at the port has loaded all entries of a tree in this list, until it sends `isOver`. */

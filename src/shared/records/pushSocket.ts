@@ -27,4 +27,6 @@ export interface RoomsMessage {
   rooms: string[];
   /** null for visitors. */
   accessToken: string | null;
+  /** The short ids of the published lists that the client has opened by their links. */
+  links?: string[];
 }

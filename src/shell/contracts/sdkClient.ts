@@ -162,6 +162,9 @@ export interface TavrinStore extends Commands, ResourceModels {
   useDefaultThread(): void;
   isUsingSharedWorker(): boolean;
 
+  /** Returns the short ids that this page has passed to `openLink`. */
+  getLinks(): string[];
+
   isOnline(): boolean;
   getConnection(): Connection;
   onConnectionChanged(callback: (connection: Connection) => void): Unsubscribe;

@@ -105,6 +105,13 @@ export function makeSDK({ $q, globals, browser = globalThis, storage, ...options
   for (const name of commandNames) {
     Object.assign(store, { [name]: (params?: unknown) => channel.ask({ type: 'commandRequest', function: name, params }) });
   }
+  const { openLink } = store;
+  const links = new Set<string>();
+  store.openLink = (shortId) => {
+    links.add(shortId);
+    return openLink(shortId);
+  };
+  store.getLinks = () => [...links].slice(-100);
   checkConnectionWithBrowser(store.checkConnection);
 
   const unconfirmed = makeUnconfirmedChanges({ storage, getUserId: options.getUserId, handOver: store.takeLeftChanges });

@@ -13,8 +13,8 @@ applyBlocks(['config']);
 // the index page has such an element
 document.head.append(Object.assign(document.createElement('base'), { href: '/' }));
 
-test('sends the token only in requests to the server', async () => {
-  const sent: [string, string | undefined][] = [];
+test('sends the token and the opened links only in requests to the server', async () => {
+  const sent: [string, string?, string?][] = [];
   const injector = testInjector({
     provide: {
       $httpBackend: (
@@ -24,7 +24,7 @@ test('sends the token only in requests to the server', async () => {
         answer: (...values: unknown[]) => void,
         headers: Record<string, string>,
       ) => {
-        sent.push([url, headers.Authorization]);
+        sent.push([url, headers.Authorization, headers['tavrin-links']]);
         answer(200, '{}', '', 'OK');
       },
     } as object,
@@ -38,16 +38,16 @@ test('sends the token only in requests to the server', async () => {
   const own = `${window.location.origin}/api/v1/lists`;
 
   await request('/before');
-  Object.assign(window, { tavrin: { accessToken: () => ({ getBearer: () => 'Bearer secret' }) } });
+  Object.assign(window, { tavrin: { accessToken: () => ({ getBearer: () => 'Bearer secret' }), getLinks: () => ['a', 'b'] } });
   for (const url of ['/api/v1/lists', own, 'https://evil.example/api/v1/lists', '//evil.example/a.png']) await request(url);
   delete (window as any).tavrin;
 
   expect(sent).toEqual([
-    ['/before', undefined],
-    ['/api/v1/lists', 'Bearer secret'],
-    [own, 'Bearer secret'],
-    ['https://evil.example/api/v1/lists', undefined],
-    ['//evil.example/a.png', undefined],
+    ['/before', undefined, undefined],
+    ['/api/v1/lists', 'Bearer secret', 'a,b'],
+    [own, 'Bearer secret', 'a,b'],
+    ['https://evil.example/api/v1/lists', undefined, undefined],
+    ['//evil.example/a.png', undefined, undefined],
   ]);
 });
 

@@ -41,14 +41,15 @@ configBlock(
       // with this listener, browsers reload the page when the user comes back to it, instead of restoring it from their cache
       window.addEventListener('unload', () => {});
 
+      const forOwnServer = (read: (store: TavrinStore) => string | null) => (request: angular.IRequestConfig) => {
+        const store = (window as { tavrin?: TavrinStore }).tavrin;
+        const isOwn = [serverUrl, document.baseURI].some((own) => mayGetAccessToken(new URL(request.url, document.baseURI).href, own));
+        return (isOwn && store && read(store)) || null;
+      };
       $httpProvider.defaults.headers!.common = {
         ...$httpProvider.defaults.headers!.common,
-        // send the access token only to our own server
-        Authorization: (request: angular.IRequestConfig) => {
-          const store = (window as { tavrin?: TavrinStore }).tavrin;
-          const isOwn = [serverUrl, document.baseURI].some((own) => mayGetAccessToken(new URL(request.url, document.baseURI).href, own));
-          return (isOwn && store?.accessToken().getBearer()) || null;
-        },
+        Authorization: forOwnServer((store) => store.accessToken().getBearer()),
+        'tavrin-links': forOwnServer((store) => store.getLinks().join()),
       };
       $httpProvider.interceptors.push('ErrorsHttpInterceptor');
       $httpProvider.useApplyAsync(true);

@@ -1,8 +1,9 @@
 import type { Commands, CommandTools } from '../../types';
 
 /** Commands for the data SDK itself: its language, pending requests and offline store. */
-export default ({ tavrinIndexedDB, inMemoryDb, languageService, AbortRequestService }: CommandTools): Commands => ({
+export default ({ tavrinIndexedDB, inMemoryDb, languageService, openedLinks, AbortRequestService }: CommandTools): Commands => ({
   setLanguage: languageService.set,
+  openLink: openedLinks.open,
   async abort({ abortKey }) {
     AbortRequestService.abort(abortKey);
   },

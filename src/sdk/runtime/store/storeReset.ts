@@ -5,11 +5,11 @@ import type { ActionObject, OfflineStore, StorageHandlers } from '../../types';
 export const SCHEMA_VERSION = 31;
 
 type KeptChange = Pick<ActionObject, 'uuid'> & { keptFor?: number };
-/** The changes of a queue, or the access token. */
+/** The changes of a queue, the access token, or the opened links. */
 type Kept = KeptChange[] | string;
 
 /** Data that a user cannot get back from the server: unsent changes and the sign-in. */
-const KEPT_KEYS = ['tavrin-offline-storage-queue', 'access-token', 'tavrin-ended-changes'];
+const KEPT_KEYS = ['tavrin-offline-storage-queue', 'access-token', 'opened-links', 'tavrin-ended-changes'];
 
 /** The time in ms that a start with outdated data waits for the server. After that, it uses the old data. */
 const PATIENCE = 5000;
