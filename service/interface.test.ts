@@ -2,48 +2,15 @@ import { expect, it } from 'vitest';
 import families from './interface.json';
 import { routes } from './service';
 
-/**
- * The routes that clients call, with the right that each requires. An empty text means that the handler checks it. Route families
- * that are complete are listed by name.
- */
-const whole = [
-  'accesses',
-  'activities',
-  'authentication',
-  'automations',
-  'backgrounds',
-  'calendar',
-  'elements',
-  'entries',
-  'exports',
-  'files',
-  'filters',
-  'forms',
-  'groups',
-  'imports',
-  'lists',
-  'notifications',
-  'oauth',
-  'organizations',
-  'other',
-  'recurrence',
-  'reminders',
-  'sync',
-  'tags',
-  'templates',
-  'users',
-  'views',
-  'webhooks',
-  'workspaces',
-] as const;
-
 const shapeOf = (endpoint: string) => endpoint.replace(/:\w+/g, ':');
-const built = new Map(routes.map(({ method, path, access }) => [shapeOf(`${method} ${path}`), access]));
 
-it.each(whole)('all routes of "%s" exist, and require the rights that clients expect', (family) => {
-  const isOffered = ([route, access]: [string, string]) => {
-    const given = built.get(shapeOf(route));
-    return given !== undefined && (access === '' || access === given);
-  };
-  expect(Object.entries(families[family]).filter((wanted) => !isOffered(wanted))).toEqual([]);
+/** So that no change of a route, or of the right that it requires, goes unnoticed by clients. */
+it('has exactly the routes of interface.json, with the same rights', () => {
+  const listed = Object.values(families).flatMap((family) =>
+    Object.entries(family).map(([route, access]) => `${shapeOf(route)} ${access}`),
+  );
+  const built = routes
+    .filter(({ path }) => /^\/(api\/v1\/|alive$)/.test(path))
+    .map(({ method, path, access }) => `${shapeOf(`${method} ${path}`)} ${access}`);
+  expect(built.sort()).toEqual(listed.sort());
 });
