@@ -1,6 +1,5 @@
 import { pick } from 'lodash-es';
 import { CODES, type List } from '../../src/shared/records';
-import { keepChangesOfOthers } from '../../src/shared/utils/entries/mergeChanges';
 import { mergeEntryValues } from '../../src/shared/utils/entries/mergeEntryTexts';
 import { countEntries, filterAndPage, searchEntries } from '../../src/shared/utils/filters/filterAndPage';
 import { buildKanbanTotals, buildKanbanViewData } from '../../src/shared/utils/views/kanbanViewData';
@@ -21,6 +20,7 @@ import {
   removeEntries,
   restoreEntries,
 } from '../entries/changes';
+import { mergeChecklists } from '../entries/mergeChecklists';
 import { filterTree, order } from '../entries/queryParameters';
 import { findReachable, listRowsOf, toEntries, toEntry, toEntryChange, toResponses, visibleOf } from '../entries/responses';
 import { demandTaken } from '../entries/sentValues';
@@ -90,7 +90,9 @@ export default [
     body: { checklists },
     handle({ list, grant, params, body, formerValues }) {
       const before = findReachable(list, grant, params.entryAllId);
-      return toEntry(changeEntry(list, grant, before, keepChangesOfOthers(before, { checklists: body.checklists }, formerValues)));
+      const former = formerValues.checklists ? checklists(formerValues.checklists, 'checklists') : null;
+      const merged = former ? mergeChecklists(former, body.checklists, before.checklists ?? []) : body.checklists;
+      return toEntry(changeEntry(list, grant, before, { checklists: merged }));
     },
   }),
 

@@ -99,14 +99,14 @@ test('changes made offline do not revert changes that other users have made in t
   offline.close();
 
   await ask(ada, 'PUT', path, { [count]: 2, [labels]: [a, c], [priority]: [high] });
-  await ask(ada, 'PUT', `${path}/checklists`, { checklists: [checklist(['Dig', 'Plant', 'Feed'], ['Plant'])] });
+  await ask(ada, 'PUT', `${path}/checklists`, { checklists: [checklist(['Dig deep', 'Plant', 'Feed'], ['Plant'])] });
 
   const online = open(store);
   await online.components.optimisticState.initialLoad;
   await whenSent(online);
   const stored = await read(entry);
   expect(stored).toMatchObject({ displayString: 'Tree fern', [count]: 2, [labels]: [b, c], [priority]: [middle] });
-  expect(stored.checklists).toEqual([checklist(['Dig', 'Plant', 'Water', 'Feed'], ['Dig', 'Plant'])]);
+  expect(stored.checklists).toEqual([checklist(['Dig deep', 'Plant', 'Water', 'Feed'], ['Dig deep', 'Plant'])]);
   expect(online.components.optimisticState.getData().entriesPerList[list.id][entry.uuid]).toMatchObject({ [labels]: [b, c] });
 });
 
