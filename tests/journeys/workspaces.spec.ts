@@ -41,9 +41,10 @@ test('creates a list with a second member, who sees it immediately, and invites 
   await expect(page.getByText('Admin')).toBeVisible();
   await add.click();
   await topDialog(page).getByPlaceholder('Name or e-mail address').fill('ida.holm@example.org');
-  await page.getByRole('button', { name: 'Invite ida.holm@example.org' }).click();
+  await page.keyboard.press('Enter');
   await expect(page.getByLabel('Full name')).toHaveValue('Ida Holm');
-  await page.getByRole('button', { name: 'Send invitation' }).click();
+  await expect(page.getByLabel('E-mail address', { exact: true })).toBeFocused();
+  await page.keyboard.press('Enter');
   await expect(page.getByText('ida.holm@example.org', { exact: true })).toBeVisible();
 
   await page.getByRole('button', { name: 'Create' }).click();

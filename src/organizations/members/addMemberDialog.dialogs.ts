@@ -88,6 +88,8 @@ lazyModule('tavrin.dialogs').factory(
               );
 
               const isAddress$ = computed($scope, [search$], (text) => isValidEmail(text.trim()));
+              const offersInvitation = appConfig.get('supportsInvitingNewUsers') !== false && showInviteMember !== false;
+              const isInviting$ = ObservableValue(false);
 
               function select(user: User) {
                 if (disabledIds.has(user.id)) return;
@@ -105,15 +107,19 @@ lazyModule('tavrin.dialogs').factory(
                 showMore: () => shownCount$.setValue(shownCount$.getValue() + usersShownAtOnce),
                 isDisabled: ({ id }: User) => disabledIds.has(id),
                 select,
-                /** Enter in the search selects the only person that it finds. */
+                /** Enter in the search selects the only person that it finds, or invites an address that it does not find. */
                 async selectOnlyHit() {
                   const query = search$.getValue();
                   if (!query.trim()) return;
-                  const users = await search(query).catch(() => []);
-                  if (users.length === 1 && query === search$.getValue()) select(users[0]);
+                  const users = await search(query).catch(() => null);
+                  if (!users || isUnknown(query, users) || query !== search$.getValue()) return;
+                  if (users.length === 1) select(users[0]);
+                  if (users.length === 0 && isAddress$.getValue() && offersInvitation) isInviting$.setValue(true);
                 },
 
-                offersInvitation: appConfig.get('supportsInvitingNewUsers') !== false && showInviteMember !== false,
+                isAddress$,
+                isInviting$,
+                offersInvitation,
                 inviteText$: computed($scope, [search$], (name) =>
                   name
                     ? $translate.instant('ADD_MEMBER_DIALOG.INVITE_MEMBER_WITH_NAME', { name })
