@@ -4,6 +4,7 @@ import { table } from '../db/database';
 import { caller } from '../http/caller';
 import { describedFailure } from '../http/errors';
 import { limitTries } from '../http/limits';
+import { digits } from './captchaDigits';
 import { hashToken, makeToken } from './secrets';
 
 export const captchas = table<{ id: number; key: string; solution: string; created_at: string }>('captchas', {
@@ -14,21 +15,20 @@ const LIFETIME = 30 * 60_000;
 /** After this many attempts the visitor needs a new captcha. */
 const MAXIMAL_TRIES = 5;
 
-/** The seven strokes of a digit as [x, y, x, y], and which of them a digit has. */
-const strokes = { a: '0 0 1 0', b: '1 0 1 1', c: '1 1 1 2', d: '0 2 1 2', e: '0 1 0 2', f: '0 0 0 1', g: '0 1 1 1' };
-const digits = ['abcdef', 'bc', 'abged', 'abgcd', 'fgbc', 'afgcd', 'afgedc', 'abc', 'abcdefg', 'abcdfg'];
-
-/** Draws the digits as uneven strokes, so that the image contains no text to extract. */
+/** Draws the digits as curves, each turned, moved and sized differently, so that the image contains no text to extract. */
 function draw(solution: string) {
-  const shaken = (value: number) => (value + randomInt(-3, 4)).toFixed(0);
-  const paths = [...solution].flatMap((digit, place) =>
-    [...digits[Number(digit)]].map((stroke) => {
-      const [x1, y1, x2, y2] = strokes[stroke as keyof typeof strokes].split(' ').map(Number);
-      const point = (x: number, y: number) => `${shaken(14 + place * 32 + x * 18)} ${shaken(10 + y * 18)}`;
-      return `M${point(x1, y1)}Q${point((x1 + x2) / 2, (y1 + y2) / 2)} ${point(x2, y2)}`;
-    }),
-  );
-  return `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 170 56" width="170" height="56"><path d="${paths.join('')}" style="fill: none; stroke: currentColor; stroke-width: 3; stroke-linecap: round"/></svg>`;
+  const vary = (range: number) => (randomInt(-100, 101) / 100) * range;
+  const curves = [...solution].map((digit, place) => {
+    const [turn, size, left, top] = [vary(0.2), 1 + vary(0.12), 28 + place * 29 + vary(3), 28 + vary(4)];
+    const points = digits[Number(digit)].flatMap((x, index, all) => {
+      if (index % 2) return [];
+      const [across, down] = [(x - 10) * size, (all[index + 1] - 16) * size];
+      const point = [left + across * Math.cos(turn) - down * Math.sin(turn), top + across * Math.sin(turn) + down * Math.cos(turn)];
+      return point.map((value) => value.toFixed(1)).join(' ');
+    });
+    return `M${points[0]}C${points.slice(1).join(' ')}`;
+  });
+  return `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 170 56" width="170" height="56"><path d="${curves.join('')}" style="fill: none; stroke: currentColor; stroke-width: 3; stroke-linecap: round; stroke-linejoin: round"/></svg>`;
 }
 
 /**

@@ -85,7 +85,7 @@ async function fillInByKeyboard(page: Page) {
   await press(button(top(page), 'Next'), 'Enter');
 
   await press(top(page).getByRole('switch'), 'Space');
-  await press(top(page).getByRole('textbox', { name: 'Solution' }), ...(await readCaptcha(top(page).locator('.tavrin-form-captcha'))));
+  await press(top(page).getByRole('textbox', { name: 'Your answer' }), ...(await readCaptcha(top(page).locator('.tavrin-form-captcha'))));
   await press(button(top(page), 'Submit'), 'Enter');
   await expect(top(page)).toContainText('Thank you');
 }

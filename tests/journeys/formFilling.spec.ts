@@ -23,7 +23,7 @@ const button = (page: Page | FrameLocator, name: string) => sheet(page).getByRol
 const input = (page: Page | FrameLocator, name: string) => sheet(page).getByRole('textbox', { name });
 const question = (page: Page, name: string) => sheet(page).getByRole('group', { name, exact: true });
 const solveCaptcha = async (page: Page | FrameLocator) =>
-  input(page, 'Solution').fill(await readCaptcha(sheet(page).locator('.tavrin-form-captcha')));
+  input(page, 'Your answer').fill(await readCaptcha(sheet(page).locator('.tavrin-form-captcha')));
 
 async function addVessel(page: Page, name: string) {
   await button(page, 'Add a vessel').click();
@@ -122,7 +122,7 @@ test.describe('on a phone', () => {
     await expect(sheet(page).locator('canvas')).toHaveCount(2);
     await canvas.dragTo(canvas, { sourcePosition: { x: 30, y: 40 }, targetPosition: { x: 120, y: 90 }, steps: 5 });
     await sheet(page).getByRole('switch').tap();
-    await input(page, 'Solution').fill('wrong');
+    await input(page, 'Your answer').fill('wrong');
     await button(page, 'Submit').tap();
     await expect(sheet(page).getByRole('alert')).toHaveText('The captcha is not solved.');
     await expectAccessible(page);
@@ -169,7 +169,7 @@ test('a visitor submits by keyboard only, starts again after a refused request, 
     await expect(target).toBeFocused();
   }
   async function submitLastPage() {
-    await tabTo(input(page, 'Solution'));
+    await tabTo(input(page, 'Your answer'));
     await page.keyboard.type(await readCaptcha(sheet(page).locator('.tavrin-form-captcha')));
     await press('Enter', 'Enter');
   }
