@@ -26,7 +26,7 @@ async function start(page: Page, service: TestService) {
 
 async function showImporters(page: Page) {
   await button(page, 'New list').click();
-  await button(page, 'Import a list').click();
+  await button(page, 'Bring in a list').click();
 }
 
 test('imports a CSV file and pasted rows as lists', async ({ page, service }) => {

@@ -196,7 +196,7 @@ for (const [device, options] of Object.entries({ desktop: {}, phone }))
     test('a pasted text of several lines is only discarded after one question', async ({ page, service }) => {
       await openHomeAfterList(page, service);
       await press(button(page, 'New list'));
-      await press(topDialog(page).getByText('Import a list'));
+      await press(topDialog(page).getByText('Bring in a list'));
       await press(button(page, 'CSV'));
       const text = topDialog(page).getByRole('textbox');
       await text.fill('Title,Price\nBoat,3');

@@ -67,7 +67,7 @@ export interface RouterServiceProvider {
 }
 
 /** Parts of a public page that its owner can hide. */
-export type UiElementName = 'filters' | 'views' | 'listUsers' | 'listActivities' | 'listName' | 'workspaceLists';
+export type UiElementName = 'filters' | 'views' | 'listUsers' | 'listActivities' | 'listName' | 'workspaceLists' | 'signIn';
 
 export interface UiVisibilityService {
   getUiElements(): Readonly<Record<UiElementName, UiElementName>>;

@@ -79,7 +79,7 @@ test('the screens on which the bar and its sub-header are shown', () => {
   expect(bar.filter((name) => isBarShown({ name }))).toEqual(['index', 'msteamsfoo']);
   expect(isBarShown({ name: 'admin', abstract: true })).toBe(false);
 
-  const all = { filters: true, views: true, listUsers: true, listActivities: true, listName: true, workspaceLists: true };
+  const all = { filters: true, views: true, listUsers: true, listActivities: true, listName: true, workspaceLists: true, signIn: true };
   const none = { ...all, filters: false, views: false, listName: false, workspaceLists: false };
   const cases = [
     ['list', all, false, true],

@@ -85,8 +85,10 @@ export function declareGalleryStates($stateProvider: TypedStateProvider) {
         templatesDialogContainerKey: inject([], () => containerKey),
         mainDialogDeferred: inject(['$q'], ($q) => $q.defer<void>()),
         lazyLoad: lazyLoad(galleryModule),
-        navigationParams: inject(['NavigationBarParameterService'], (NavigationBarParameterService) =>
-          NavigationBarParameterService.setParams({}),
+        navigationParams: inject(
+          ['$translate', 'NavigationBarParameterService', 'translateReady'],
+          ($translate, NavigationBarParameterService) =>
+            NavigationBarParameterService.setParams({ title: $translate.instant('NAVIGATION.TEMPLATES') }),
         ),
         initialTemplateData: inject(
           ['$transition$', 'TavrinRest', 'ToastService', 'authenticatedUser'],

@@ -10,6 +10,7 @@ const elements: Readonly<Record<UiElementName, UiElementName>> = {
   listActivities: 'listActivities',
   listName: 'listName',
   workspaceLists: 'workspaceLists',
+  signIn: 'signIn',
 };
 
 /** Knows which parts of a published list are hidden by the page that embeds it. */

@@ -19,8 +19,9 @@ export function drawColumn(...content: Node[]): JQLite {
   return jQuery(column).attr('tavrin-ui-scroll-snapping-column', '');
 }
 
+/** An empty board says so in its first column. */
 function showPlaceholderWhileEmpty(
-  { $injector, list$, link, offerInlineCreationOfEntries$ }: BoardContext,
+  { $injector, list$, link, model, offerInlineCreationOfEntries$ }: BoardContext,
   scope: angular.IScope,
   inner: JQLite,
   cell: Cell,
@@ -28,7 +29,8 @@ function showPlaceholderWhileEmpty(
   const holder = jQuery(drawElement('div', 'tavrin-kanban-view__placeholder'));
   let isLinked = false;
   function update() {
-    if (cell.filteredTotal > 0) return void holder.detach();
+    const isFirst = model.cells.getCell({ valuesX: model.orders.x[0] }) === cell;
+    if (!isFirst || model.cells.getCells().some(({ filteredTotal }) => filteredTotal > 0)) return void holder.detach();
     if (!holder[0].parentNode) inner.append(holder);
     if (isLinked) return;
     isLinked = true;

@@ -103,11 +103,15 @@ lazyModule('tavrin.templates')
       ],
       ($state, AuthenticationService, TavrinUiDialogService, TavrinUrlService, TemplatesService, UiVisibilityService, liveCache) => {
         async function getPreviewUrl({ listToClone: list, workspaceToClone }: GalleryTemplate) {
-          const hide = [UiVisibilityService.getUiElements().workspaceLists];
-          if (list) return TavrinUrlService.getPublicListUrl({ listShortId: list.shortId, listName: list.name, hide });
+          const { workspaceLists, signIn } = UiVisibilityService.getUiElements();
+          // published lists are on a host where nobody is signed in
+          const hide = AuthenticationService.isGuest() ? [] : [signIn];
+          if (list) {
+            return TavrinUrlService.getPublicListUrl({ listShortId: list.shortId, listName: list.name, hide: [workspaceLists, ...hide] });
+          }
           const { lists } = await liveCache.getWorkspace({ id: workspaceToClone!.id }, { loadIfNotInCache: true });
           const published = lists.find(({ isPublic }) => isPublic);
-          return published && TavrinUrlService.getPublicListUrl({ listShortId: published.shortId, listName: published.name });
+          return published && TavrinUrlService.getPublicListUrl({ listShortId: published.shortId, listName: published.name, hide });
         }
 
         return ({ template, categories, currentWorkspace }) => {
