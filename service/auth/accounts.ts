@@ -245,8 +245,8 @@ export function mailVerification(emailId: number, { didRegister = false } = {}) 
   const timestamp = String(Date.now());
   const path = `/emails/verify/${shortId}/${timestamp}/${sign('verify', email, timestamp)}${didRegister ? '?didRegister=true' : ''}`;
   // without the user's name: it could be any text, sent to anybody
-  const what = didRegister ? 'Somebody has signed up with this address' : 'Somebody has added this address to an account';
-  sendMail(email, 'Confirm your address', `${what}. Open the link to confirm it, but only if it was you.`, path);
+  const what = didRegister ? 'Thank you for signing up.' : 'This address was added to an account.';
+  sendMail(email, 'Confirm your address', `${what} Open the link to confirm that it is yours. If it was not you, ignore this mail.`, path);
 }
 
 /** Mails an invited person the link to sign up. */

@@ -158,8 +158,8 @@ export function seedTemplates(): void {
     const [atWork, atHome] = [newCategory('At work', work, '#dfe8f1', '#4972c0'), newCategory('At home', home, '#e3eee6', '#21807b')];
     const offer = (name: string, description: string, categoryIds: number[], source: { listId: number } | { workspaceId: number }) =>
       templates.insert({ name, description, categoryIds, listId: null, workspaceId: null, ...source });
-    offer('Project plan', 'Who does what until when, and how far it is.', [atWork], { listId: work.id });
-    offer('Packing list', 'Nothing stays at home that should come along.', [atHome], { listId: home.id });
+    offer('Project plan', 'Who does what by when, and how far along it is.', [atWork], { listId: work.id });
+    offer('Packing list', 'Everything that should come along on the trip.', [atHome], { listId: home.id });
     offer('Party', 'Two lists for a celebration: the guests and the programme.', [atWork, atHome], { workspaceId: party.id });
   });
 }

@@ -225,7 +225,7 @@ test('column menus add, rename, move and archive only cards of their column', as
   await page.getByRole('alertdialog').getByRole('button', { name: 'Delete' }).click();
   await expectBoard(page, ['Ideas (2): <b>Idea</b> Stray', 'To do (2): Frames Posters', 'Done (1): Texts']);
 
-  await page.getByRole('button', { name: 'Add to “Stage”' }).click();
+  await page.getByRole('button', { name: 'Add a column' }).click();
   await expect(page.locator(':read-write:focus')).toBeVisible();
   await page.keyboard.type('Review\n');
   await expect(boardCell(page, 'Review').getByRole('textbox')).toBeFocused();

@@ -481,7 +481,7 @@ test.describe('on a phone', () => {
     await page.goBack();
     await expect(openDialogs(page)).toHaveCount(0);
     await page.locator('.tavrin-badge').tap();
-    await topDialog(page).getByText('Remind me of this entry').tap();
+    await topDialog(page).getByText('Add a reminder').tap();
     await expect(openDialogs(page)).toHaveCount(2);
     await page.goBack();
     await expect(openDialogs(page)).toHaveCount(1);

@@ -100,10 +100,10 @@ test('designs and publishes a form with three pages, every control, rules and a 
 
   await button(page, 'Edit: Title').click();
   await top(page).getByRole('textbox', { name: 'Title' }).fill('Object');
-  await top(page).getByRole('textbox', { name: 'Pattern' }).fill('(');
+  await top(page).getByRole('textbox', { name: 'Expected format' }).fill('(');
   await expect(top(page).getByRole('alert')).toContainText('no valid regular expression');
   await expectAccessible(page);
-  await top(page).getByRole('textbox', { name: 'Pattern' }).fill('');
+  await top(page).getByRole('textbox', { name: 'Expected format' }).fill('');
   await button(topDialog(page), 'Done').click();
   await button(page, 'Yes').click();
   await expect(titlesIn(page, 1)).toHaveText(['Object *']);

@@ -198,7 +198,7 @@ test('sets reminders for a time, relative to a date, and as the default of a fie
   const modal = page.locator('.tavrin-reminder-modal');
   await openAs(page, ada, `/i/${list.shortId}/${entry.shortId}`);
 
-  await details(page).getByText('Remind me of this entry').click();
+  await details(page).getByText('Add a reminder').click();
   await expectAccessible(page);
   await modal.getByRole('button', { name: 'Save' }).click();
   await details(page).getByTitle('Mark the reminder as done').click();

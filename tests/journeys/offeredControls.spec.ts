@@ -150,7 +150,7 @@ const places: Place[] = [
     open: openView('Board', 'tavrin-kanban-view'),
     controls: [
       { name: 'add an entry', right: 'createListEntries', find: addLineOf('tavrin-kanban-view') },
-      { name: 'add a column', right: 'updateListElements', find: (page) => button(page, 'Add to “Stage”') },
+      { name: 'add a column', right: 'updateListElements', find: (page) => button(page, 'Add a column') },
     ],
   },
   {

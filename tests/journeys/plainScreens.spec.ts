@@ -21,7 +21,7 @@ const signedIn = {
   '/add-item': 'Title',
   '/templates': 'Categories',
   // the first category and the first chapter open in place of missing ones
-  '/templates/99999': 'Who does what until when',
+  '/templates/99999': 'Who does what by when',
   '/docs/api/none/none': 'All paths begin with',
   '/msteams/authenticated': 'You can close this tab',
   '/documentation': 'Workspaces and lists',

@@ -49,7 +49,7 @@ test('a new user signs up, opens the link in the e-mail and sees the setup, and 
   await password.press('Enter');
   await expect(page.getByRole('dialog', { name: 'Check your mail' })).toContainText(address);
   await page.keyboard.press('Escape');
-  await page.getByText('Go on to signing in').click();
+  await page.getByRole('dialog').getByText('Sign in', { exact: true }).click();
   await expect(page).toHaveURL(/\/login/);
 
   await signIn(page, address, 'wrong-1');

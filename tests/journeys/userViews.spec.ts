@@ -217,11 +217,11 @@ test('the task details keep a single checklist, add tags and a reminder, and acc
   await expect(field(page, 'Files').getByText('plan.txt')).toHaveCount(1);
   await page.keyboard.press('Enter');
 
-  await button(page, 'Remind me of this entry').click();
+  await button(page, 'Add a reminder').click();
   await topDialog(page).getByTitle('Next month').click();
   await topDialog(page).getByText('15', { exact: true }).click();
   await button(topDialog(page), 'Save').click();
-  await expect(button(page, 'Remind me of this entry')).toHaveCount(0);
+  await expect(button(page, 'Add a reminder')).toHaveCount(0);
   await button(page, 'Add tags').click();
   await expect(field(page, 'Tags')).toBeVisible();
   await expect(page.locator('input:focus')).toBeVisible();

@@ -166,10 +166,10 @@ test('finds a template in the gallery and creates its lists in the selected work
   await signIn(page, mara);
   await page.getByRole('button', { name: 'New list' }).click();
   await topDialog(page).getByRole('button', { name: 'Templates' }).click();
-  await expect(page.getByText('Who does what until when')).toBeVisible();
+  await expect(page.getByText('Who does what by when')).toBeVisible();
   await expectAccessible(page);
 
-  await page.getByText('Who does what until when').click();
+  await page.getByText('Who does what by when').click();
   await expect(page.frameLocator('.tavrin-templates__preview').locator('.tavrin-badge-heading').first()).toBeVisible();
   await expectAccessible(page);
   await front(page).getByRole('button', { name: 'Back' }).click();
@@ -185,7 +185,7 @@ test('finds a template in the gallery and creates its lists in the selected work
 
 test('shows the same template after a reload', async ({ page }) => {
   await page.goto('/templates');
-  await page.getByText('Who does what until when').click();
+  await page.getByText('Who does what by when').click();
   await expect(page).toHaveURL(/categories\/\d+\/\d+$/);
   await page.reload();
   await front(page).getByRole('button', { name: 'At work' }).last().waitFor();

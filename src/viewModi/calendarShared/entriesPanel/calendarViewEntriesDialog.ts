@@ -122,8 +122,9 @@ const makeController = ({ list, dateElement$: givenDateElement, dialogMode$ }: P
               getDateElement: dateElement$.getValue,
             }),
 
+        entryWords,
         searchPlaceholder$: computed($scope, [selectedDialogMode$, count$], ({ id }, amount) =>
-          $translate.instant(`CALENDAR_VIEW.ENTRIES_PANEL.SEARCH_PLACEHOLDERS.${id.toUpperCase()}`, {
+          $translate.instant(amount ? `CALENDAR_VIEW.ENTRIES_PANEL.SEARCH_PLACEHOLDERS.${id.toUpperCase()}` : 'GLOBAL_SEARCH.SEARCH', {
             amount,
             entryName: $translate.instant('CALENDAR_VIEW.ENTRY_NAME', { ...entryWords, amount }),
           }),
