@@ -359,14 +359,16 @@ describe('takeovers', () => {
   it('signing up again and again with an address neither locks out its first user nor fills the mailbox', async () => {
     const email = `${uuid()}@example.com`;
     const statuses = [];
-    for (const name of ['Vera', ...Array.from({ length: 10 }, (_, count) => `Mallory${count}`)]) {
+    for (const name of ['Vera', ...Array.from({ length: 12 }, (_, count) => `Mallory${count}`)]) {
       const body = { fullname: name, email, password: `${name}-1843`, marketingConsent: false };
       statuses.push(await statusOf(visitor, 'POST', 'auth/register', body));
     }
-    expect(statuses).toEqual([...Array(10).fill(200), 429]);
+    expect(statuses).toEqual(Array(13).fill(200));
+    const { body: mails } = await request(service.url, 'GET', `/mails?to=${email}`);
+    expect(mails.match(/<article>/g)).toHaveLength(10);
     const vera = await signInAs(email, 'Vera-1843');
     expect(await codeOf(visitor, 'POST', 'auth/login', { emailOrUsername: email, password: 'Mallory9-1843' })).toBe('A9');
-    expect((await request(service.url, 'GET', `/mails?to=${email}`)).body).not.toContain('Mallory');
+    expect(mails).not.toContain('Mallory');
     await confirmEmail(service, email, vera);
     expect((await ask(vera, 'GET', 'users/me')).emails).toMatchObject([{ email, isVerified: true }]);
   });

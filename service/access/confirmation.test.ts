@@ -1,6 +1,6 @@
-import { afterAll, expect, it, vi } from 'vitest';
+import { afterAll, describe, expect, it, vi } from 'vitest';
 import { confirmEmail, mailedLink, password, request, signUp, type TestUser } from '../../tests/fixtures/service';
-import { ask, makeList, meet, startWith, uuid } from '../testing';
+import { ask, codeOf, makeList, meet, startWith, uuid } from '../testing';
 
 const [service, ada, eve] = await startWith('Ada', 'Eve');
 afterAll(() => service.close());
@@ -228,4 +228,58 @@ it('a new password before the confirmation takes nothing from the organizations 
     { userId: cleo.id, roleId: 'organizationOwner' },
     { userId: max.id, roleId: 'organizationUser' },
   ]);
+});
+
+describe('accepting an invitation', () => {
+  const organizationOf = async (user: TestUser) => `organizations/${(await ask(user, 'GET', 'users/me')).organizationId}`;
+  /** Creates an account for the address in the user's own organization, which then manages it. */
+  async function createIn(owner: TestUser, email: string) {
+    const organization = await organizationOf(owner);
+    await ask(owner, 'PUT', `${organization}/permissions`, { allowManualProvisioning: true });
+    return { organization, account: await ask(owner, 'POST', `${organization}/users`, { name: 'Kim', email }) };
+  }
+  async function accept(email: string) {
+    const [userShortId, hash] = (await mailedLink(service, email, '/organization-invite/')).pathname.split('/').slice(2);
+    await request(service.url, 'POST', '/api/v1/organization-invites/confirm', { userShortId, hash, password });
+    const { body } = await request(service.url, 'POST', '/api/v1/auth/login', { emailOrUsername: email, password });
+    const headers = { authorization: `Bearer ${body.token}` };
+    const kim: TestUser = {
+      ...{ id: body.user.id, token: body.token },
+      request: (method, path, content) => request(service.url, method, path, content, headers),
+    };
+    return kim;
+  }
+
+  it('gives a company the account of a person who was invited to a list before', async () => {
+    const email = `${uuid()}@example.com`;
+    const list = await makeList(eve);
+    await ask(eve, 'POST', `${list.path}/invites`, { email, name: 'Kim' });
+    const { organization, account } = await createIn(ada, email);
+    expect(await codeOf(ada, 'POST', `${organization}/users`, { name: 'Kim', email })).toBe('C14');
+    const kim = await accept(email);
+    expect([kim.id, await organizationOf(kim)]).toEqual([account.id, organization]);
+    expect(await ask(kim, 'GET', list.path)).toMatchObject({ id: list.id });
+  });
+
+  it('does not move an account out of the organization that manages it', async () => {
+    const [email, second] = [`${uuid()}@example.com`, `${uuid()}@example.com`];
+    const { organization } = await createIn(ada, email);
+    const kim = await accept(email);
+    await createIn(eve, second);
+    await ask(kim, 'POST', 'users/me/emails', { email: second, password });
+    await confirmEmail(service, second, kim);
+    expect(await organizationOf(kim)).toBe(organization);
+    await expect(mailedLink(service, second, '/organization-acquisition/')).rejects.toThrow();
+    await expect(mailedLink(service, email, '/organization-acquisition/')).rejects.toThrow();
+  });
+
+  it('takes no rights that the user has through the workspace', async () => {
+    const [email, list, max] = [`${uuid()}@example.com`, await makeList(ada), await signUp(service, 'Max')];
+    await ask(ada, 'POST', `workspaces/${list.workspaceId}/accesses`, { userUUID: await meet(ada, max), roleId: 'workspaceUser' });
+    await ask(ada, 'POST', `${list.path}/invites`, { email, name: 'Max', roleId: 'readOnlyListUser' });
+    await ask(max, 'POST', 'users/me/emails', { email, password });
+    await confirmEmail(service, email, max);
+    expect(await ask(max, 'POST', `${list.path}/entries`, { [list.title]: 'Mine' })).toMatchObject({ displayString: 'Mine' });
+    expect((await ask(ada, 'GET', `${list.path}/accesses`)).accesses).toHaveLength(1);
+  });
 });

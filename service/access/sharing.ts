@@ -271,7 +271,7 @@ export function handOverAccesses(invitedId: number, userId: number): void {
     if (!place) continue;
     if (workspaceId) hideFromNewMember(workspaceId, { userId }, { userId: invitedId });
     if (isOwner(access.roleId)) transferTo(place, found(users.get(userId)));
-    if (accesses.first({ ...place, userId })) takeAccess(place, access.id);
+    if (accesses.first({ ...place, userId }) || limitsHolder({ ...access, userId })) takeAccess(place, access.id);
     else publishChange('update', place, accesses.update(access.id, { userId }));
     const listIds = listId ? [listId] : lists.where({ workspaceId: workspaceId! }).map(({ id }) => id);
     for (const id of listIds) replaceInPersonFields(id, invitedId, userId);

@@ -20,7 +20,7 @@ import { accountDeleted, keysEnded } from '../events';
 import { deleteFile, files, type StoredFile } from '../files/files';
 import { caller, isOAuthClient } from '../http/caller';
 import { describedFailure, failure, found } from '../http/errors';
-import { limitTries } from '../http/limits';
+import { countTry, limitTries } from '../http/limits';
 import { syncOrganization } from '../http/pushes';
 import { plainAppearance } from '../lists/appearance';
 import { commonPasswords } from './commonPasswords';
@@ -84,6 +84,16 @@ export const hasConfirmedEmail = (userId: number) => emails.where({ userId }).so
 /** Finds who receives what is shared with an e-mail address: the user who has confirmed it, or the person invited under it. */
 export const findRecipient = (email: string) =>
   recordsOf(email).find(({ isVerified, userId }) => isVerified || !users.get(userId)?.registered_at);
+
+/**
+ * Finds the account that keeps an organization from creating one for an e-mail address. Somebody who was only invited to lists or
+ * workspaces gets the new account too, and decides by mail which one to use.
+ */
+export const findAccountOf = (email: string) =>
+  recordsOf(email).find(({ isVerified, userId }) => {
+    const user = found(users.get(userId));
+    return isVerified || (!user.registered_at && organizationThatInvited(user));
+  });
 
 export function hashNewPassword(password: string) {
   if (password.length < 8 || !/\d/.test(password)) throw failure('PASSWORD_CHECK_FAILED');
@@ -170,7 +180,8 @@ export function createUser({
 }: NewUser): StoredUser {
   const passwordHash = password === undefined ? null : hashNewPassword(password);
   // An unconfirmed claim to an e-mail address does not prevent an invitation under it, and an invitation does not prevent sign-up.
-  if (email && (password === undefined ? findRecipient : isEmailTaken)(email)) {
+  const findOther = organizationId ? findAccountOf : password === undefined ? findRecipient : isEmailTaken;
+  if (email && findOther(email)) {
     throw describedFailure('RESOURCE_ALREADY_EXISTS', 'ERRORS.ADDRESS_HAS_ACCOUNT');
   }
   const user = users.insert({
@@ -233,10 +244,14 @@ export function endManagement(user: StoredUser): void {
 const DAY = 24 * 60 * 60 * 1000;
 const INVITATION_TIME = 30 * DAY;
 
-/** Anybody can have mails sent to any e-mail address. */
-export function limitMailsTo(email: string) {
-  limitTries(`mails to ${email}`, 10, 60, 'ERRORS.TOO_MANY_MAILS');
+/** Counts a mail, and returns whether it may be sent. Anybody can have mails sent to any e-mail address. */
+export function mayMailTo(email: string): boolean {
   limitTries(`mails from ${caller().ip}`, 1000, 60);
+  return countTry(`mails to ${email}`, 60) <= 10;
+}
+
+export function limitMailsTo(email: string) {
+  if (!mayMailTo(email)) throw describedFailure('API_LIMIT_EXCEEDED', 'ERRORS.TOO_MANY_MAILS');
 }
 
 /** Mails the link that confirms an e-mail address. */

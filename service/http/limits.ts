@@ -19,6 +19,9 @@ function add(what: string, minutes: number) {
   return { ...entry, forget: () => void counts.delete(key) };
 }
 
+/** Counts an attempt, and returns how many there were in these minutes. */
+export const countTry = (what: string, minutes: number): number => add(what, minutes).count;
+
 /** Counts an attempt, and throws once there were too many: with this text, or with general words. Returns a function that resets the count. */
 export function limitTries(what: string, most: number, minutes: number, descriptionId?: Refusal) {
   const { count, forget } = add(what, minutes);

@@ -19,9 +19,9 @@ import {
   hasMostClaims,
   isClaimed,
   isEmailTaken,
-  limitMailsTo,
   mailPasswordLinks,
   mailVerification,
+  mayMailTo,
   normalizeEmail,
   openSession,
   organizationThatInvited,
@@ -53,23 +53,24 @@ function demandSame(body: { newPassword: string; newPasswordConfirmation: string
 /** Signs up. The response is the same if the e-mail address already has an account: its owner is told by mail. */
 function signUp({ fullname, email: address, password, marketingConsent }: Registration) {
   const email = normalizeEmail(address ?? '');
-  limitMailsTo(email);
+  // the earlier mails still work
+  const isMailed = mayMailTo(email);
   const response = { emails: [{ email, isPrimary: true, isVerified: false }] };
   if (!isEmailTaken(email) && hasMostClaims(email)) {
     hashNewPassword(password);
     const text =
       'Somebody wanted to sign up with this address again, but several accounts wait for its confirmation. If it was you, choose a new password for one of them.';
-    sendMail(email, 'Choose one of your accounts', text, '/passwordreset');
+    if (isMailed) sendMail(email, 'Choose one of your accounts', text, '/passwordreset');
     return withHeaders(response, signUpCookie());
   }
   if (isEmailTaken(email)) {
     hashNewPassword(password);
     const text = 'Somebody wanted to sign up with this address, which has an account already. If it was you, sign in.';
-    sendMail(email, 'You have an account already', text, '/login');
+    if (isMailed) sendMail(email, 'You have an account already', text, '/login');
     return withHeaders(response, signUpCookie());
   }
   const user = createUser({ fullname, email, password, wantsNewsletter: marketingConsent });
-  mailVerification(found(emails.first({ userId: user.id })).id, { didRegister: true });
+  if (isMailed) mailVerification(found(emails.first({ userId: user.id })).id, { didRegister: true });
   return withHeaders(response, signUpCookie(user.id));
 }
 

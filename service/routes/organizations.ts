@@ -26,7 +26,7 @@ import { transferTo } from '../access/sharing';
 import { deleteAccount } from '../access/succession';
 import { recordActivity } from '../activity/activities';
 import { sendMail } from '../activity/mails';
-import { demandOwnSession, findRecipient } from '../auth/accounts';
+import { demandOwnSession, findAccountOf } from '../auth/accounts';
 import { isAddress, isAmong } from '../auth/ipAddresses';
 import { toUser } from '../auth/people';
 import { isSigned, makeToken, seal, sign } from '../auth/secrets';
@@ -88,7 +88,11 @@ function askToManage({ id, name }: StoredOrganization, person: StoredUser): void
   const link = `/organization-acquisition/${id}/${acquisitionHash(person, id, Date.now())}`;
   sendMail(email, `${name} wants to manage your account`, `Open the link to agree that "${name}" manages it.`, link);
 }
-managedPersonJoined.listen((organizationId, userId) => askToManage(found(organizations.get(organizationId)), found(users.get(userId))));
+managedPersonJoined.listen((organizationId, userId) => {
+  const user = found(users.get(userId));
+  // as in `acquisition`: the organization that manages the account decides first
+  if (!isManaged(user)) askToManage(found(organizations.get(organizationId)), user);
+});
 
 /** Members can be added without their consent, so an organization may change the editions only of users whom it manages. */
 function findUserForApps(organization: StoredOrganization, userId: string): StoredUser {
@@ -247,7 +251,7 @@ export default [
         existingExternalUsers: [] as OrganizationUser[],
       };
       for (const given of body.users) {
-        const known = users.get(findRecipient(given.email)?.userId);
+        const known = users.get(findAccountOf(given.email)?.userId);
         if (!known) result.createdUsers.push(makeManagedUser(organization, given));
         else {
           const isInside =

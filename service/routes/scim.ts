@@ -2,7 +2,7 @@
 import { CODES } from '../../src/shared/records';
 import { changeManaged, findManaged, provisionUser, setActive } from '../access/organizations';
 import { activities } from '../activity/activities';
-import { endSessions, findRecipient, initialsOf, normalizeEmail, primaryEmailOf } from '../auth/accounts';
+import { endSessions, findAccountOf, initialsOf, normalizeEmail, primaryEmailOf } from '../auth/accounts';
 import { hashToken, unseal } from '../auth/secrets';
 import { accesses, organizations, type StoredOrganization, type StoredUser, users } from '../db/tables';
 import { caller } from '../http/caller';
@@ -84,7 +84,7 @@ export default [
     body: { userName: filledText, active: optional(boolean), ...names },
     handle({ params, body }) {
       const organization = authenticate(params.organizationId);
-      if (findRecipient(normalizeEmail(body.userName))) {
+      if (findAccountOf(normalizeEmail(body.userName))) {
         const detail = 'This userName already has an account.';
         return reply({ schemas: ['urn:ietf:params:scim:api:messages:2.0:Error'], scimType: 'uniqueness', detail, status: '409' }, 409);
       }
