@@ -1,8 +1,9 @@
 import { omit } from 'lodash-es';
 import { textTypes } from '../../constants/texts';
 import type { TextType } from '../../records';
-import { mergeTexts, type TypedText } from '../texts/mergeTexts';
+import { type MergedTexts, mergeTexts, type TypedText } from '../texts/mergeTexts';
 import { keepChangesOfOthers } from './mergeChanges';
+import { getPageReferences, renamePageReferences } from './noteReferences';
 
 type Values = Readonly<Record<string, unknown>>;
 
@@ -16,6 +17,24 @@ const textIn = (values: Values, key: string, otherwise: unknown = textTypes.PLAI
 export const isTextKey = (key: string) => key.endsWith('_text') || key === 'description';
 const isText = (values: Values, key: string) => isTextKey(key) && (values[key] === null || typeof values[key] === 'string');
 
+/** If one version only renames the pages that a text refers to, returns the other version with the new names. */
+function renameIn(former: TypedText, renamed: TypedText, other: TypedText): TypedText | null {
+  const [before, after, others] = [former, renamed, other].map(({ text }) => getPageReferences(text).map(({ title }) => title));
+  const titles = new Map(before.map((title, index) => [title, after[index]]));
+  const getNewTitle = (title: string) => titles.get(title);
+  const isRenaming = before.length === after.length && renamePageReferences(former.text, getNewTitle) === renamed.text;
+  // a page to which the other version no longer refers may have been replaced there
+  const isKept = before.every((title) => title === titles.get(title) || others.includes(title));
+  return isRenaming && isKept ? { ...other, text: renamePageReferences(other.text, getNewTitle) } : null;
+}
+
+/** A renamed page changes the texts that refer to it, although nobody has written there. */
+function mergeReferringTexts(former: TypedText, mine: TypedText, theirs: TypedText): MergedTexts {
+  const merged = mergeTexts(former, mine, theirs);
+  const text = merged.conflicts.length > 0 && (renameIn(former, mine, theirs) ?? renameIn(former, theirs, mine));
+  return text ? { conflicts: [], withMine: text, withTheirs: text, withBoth: text } : merged;
+}
+
 /**
  * Merges the values of a request with those of the stored entry, for all fields whose former values the sender includes. Of a paragraph
  * that both have changed, the text then has both versions, one below the other.
@@ -27,7 +46,7 @@ export function mergeEntryValues<Given extends Values>(stored: Values, given: Gi
   for (const key of keys) {
     const theirs = textIn(stored, key);
     const mine = textIn(given, key, theirs.textType);
-    const { conflicts, withBoth } = mergeTexts(textIn(formerValues, key, mine.textType), mine, theirs);
+    const { conflicts, withBoth } = mergeReferringTexts(textIn(formerValues, key, mine.textType), mine, theirs);
     if (conflicts.some((conflict) => conflict.mine && conflict.theirs)) keysOfBoth.push(key, `${key}Type`);
     texts[key] = withBoth.text;
     texts[`${key}Type`] = withBoth.textType;
@@ -45,7 +64,7 @@ export function revertTexts(written: Values, undone: Values, present: Values, ke
   for (const key of keys) {
     if (!isText(undone, key) || typeof written[key] !== 'string') continue;
     const theirs = textIn(present, key);
-    const { withTheirs } = mergeTexts(textIn(written, key, theirs.textType), textIn(undone, key, theirs.textType), theirs);
+    const { withTheirs } = mergeReferringTexts(textIn(written, key, theirs.textType), textIn(undone, key, theirs.textType), theirs);
     if (withTheirs.text === theirs.text) continue;
     reverted[key] = withTheirs.text;
     if (`${key}Type` in undone) reverted[`${key}Type`] = withTheirs.textType;
