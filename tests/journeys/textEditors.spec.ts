@@ -554,7 +554,8 @@ for (const name of ['a page of the wiki', 'a comment', 'a title in the details']
     await expect.poll(async () => (await stored.read())[0]).toMatch(/^second (one|two)$/);
     const third = await context.newPage();
     await third.goto(second.url());
-    await expect(editor.find(third)).toContainText('first');
+    // the title has been changed since
+    await expect(editor.isOneLine ? third.locator('.tavrin-ui-toast') : editor.find(third)).toContainText('first');
   });
 
 test('inputs in the table follow others until something is typed, and Ctrl+Z brings back what Escape has discarded', async ({

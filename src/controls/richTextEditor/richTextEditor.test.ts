@@ -371,6 +371,8 @@ test('HTML: pasted paragraphs of word processors have no empty lines or black te
   );
   const markup = pictures.map((name) => `<img src="/files/${name}" alt="${name}">`).join('');
   await vi.waitFor(() => expect(editor.host.text).toContain(markup));
+  document.execCommand('insertText', false, 'Caption');
+  await vi.waitFor(() => expect(editor.host.text).toContain(`${markup}Caption`));
 
   paste(area, {}, [new File(['x'], 'plan.pdf', { type: 'application/pdf' })]);
   await vi.waitFor(() => expect(editor.host.text).toMatch(/<a [^>]*>plan\.pdf<\/a>/));

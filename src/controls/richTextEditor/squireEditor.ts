@@ -234,8 +234,11 @@ export function makeSquireEditor(root: HTMLElement, { html, sanitize, onChange, 
     for (const file of files) {
       const markup = await storeFile(file);
       if (!markup || !root.contains(place.startContainer)) continue;
+      const caret = editor.getSelection();
+      const isWaiting = caret.collapsed && caret.compareBoundaryPoints(Range.START_TO_START, place) === 0;
       place.insertNode(document.createRange().createContextualFragment(sanitize(markup)));
       place.collapse(false);
+      if (isWaiting) editor.setSelection(place.cloneRange());
     }
   }
   /** Pasted files belong to this text. The editor would drop them if there is also a text, and other listeners must not handle them. */
