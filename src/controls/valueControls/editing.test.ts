@@ -39,7 +39,7 @@ beforeAll(async () => {
   (injector as any).loadNewModules(['tavrin.controls.values']);
 });
 
-test('one value is edited at a time: the next click saves it, and another edit can only start once it has been saved', async () => {
+test('one value is edited at a time: the next click saves it, and the edit of the clicked one starts once that is saved', async () => {
   const [number, link] = [makeField('Number'), makeField('Link')];
   const page = draw(
     injector,
@@ -68,9 +68,6 @@ test('one value is edited at a time: the next click saves it, and another edit c
   // still pending, and still shown as being edited
   expect(modes()).toEqual(['edit', 'read']);
   for (const complete of stored.splice(0)) complete();
-  await until(['read', 'read']);
-
-  await click(1);
   await until(['read', 'edit']);
   await vi.waitFor(() => expect(document.activeElement?.localName).toBe('input'));
   await userEvent.keyboard('b{Escape}');

@@ -61,15 +61,13 @@ function showControls({ hasPermissions = () => Promise.resolve(true), entry = {}
   return { ...drawn, calls, click, press, scopes, modes: () => [modes.a(), modes.b()], injector };
 }
 
-test('one value is edited at a time: the first click elsewhere only ends the edit', async () => {
+test('one value is edited at a time: a click on another field ends the edit and starts the next one', async () => {
   const { click, modes, calls } = showControls();
   click('.a p');
   await expect.poll(modes).toEqual(['edit', 'read']);
   click('.b p');
-  await expect.poll(modes).toEqual(['read', 'read']);
-  expect(calls).toEqual(['update a']);
-  click('.b p');
   await expect.poll(modes).toEqual(['read', 'edit']);
+  expect(calls).toEqual(['update a']);
   click('a');
   expect(modes()).toEqual(['read', 'edit']);
   release();

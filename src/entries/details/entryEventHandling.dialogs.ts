@@ -128,14 +128,9 @@ lazyModule('tavrin.dialogs').directive(
           const control = scopeOf(chosen);
           if (!control || control.listEntry$.getValue()?.deprecated_at || control.controlMode$.getValue() === EDIT) return;
           if (controls.selectedControl) {
-            if (ending?.selected !== controls.selectedControl[0]) {
-              // the first click elsewhere only ends the edit
-              void setToRead(controls.selectedControl);
-              return;
-            }
-            next = chosen;
             const { selectedControl } = controls;
-            await ending.isSaved;
+            next = chosen;
+            await setToRead(selectedControl);
             if (next !== chosen || scope.$$destroyed || scopeOf(selectedControl)?.controlMode$.getValue() === EDIT) return;
             next = undefined;
           }
