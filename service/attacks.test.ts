@@ -312,6 +312,8 @@ describe('takeovers', () => {
     await meet(nia, eve);
     const list = await makeList(nia);
     await ask(nia, 'POST', `${home}/members`, { userId: eve.id });
+    const ofEve = await ask(eve, 'POST', 'workspaces', { name: 'Clock' });
+    await ask(eve, 'POST', `workspaces/${ofEve.id}/accesses`, { userUUID: await meet(eve, nia), roleId: 'workspaceAdmin' });
     const { accesses } = await ask(nia, 'GET', `${home}/accesses`);
     const role = accesses.find(({ userId }: { userId: number }) => userId === eve.id);
 
@@ -329,6 +331,9 @@ describe('takeovers', () => {
       ['PUT', `${home}/accesses/${role.id}`, { roleId: 'organizationAdmin' }],
       ['PUT', `${list.path}/owner/${eve.id}`],
       ['PUT', `workspaces/${list.workspaceId}/owner/${eve.id}`],
+      ['PUT', `workspaces/${list.workspaceId}/${await organizationOf(eve)}`],
+      ['PUT', `${list.path}/move/${ofEve.id}`],
+      ['PUT', list.path, { settings: { iCalLink: { hash: 'known' } } }],
     ];
     for (const headers of [asClient, { 'tavrin-api-key': api_key }]) {
       for (const [method, path, body] of requests) {
@@ -336,6 +341,12 @@ describe('takeovers', () => {
       }
       expect((await visitor.request('GET', `/api/v1/${home}/details`, undefined, headers)).body.scimSecret).toBeNull();
     }
+    await ask(nia, 'PUT', list.path, { settings: { iCalLink: { hash: 'feedhash' } } });
+    const client = await connect(service, asClient.authorization.split(' ')[1], [`tavrin_room_list_${list.id}`]);
+    const findPush = () => client.messages.find(({ modelName }) => modelName === 'lists');
+    await expect.poll(() => ask(nia, 'PUT', list.path, { name: 'Renamed' }).then(findPush)).toBeDefined();
+    expect(JSON.stringify(client.messages)).not.toContain('feedhash');
+    client.socket.close();
     await ask(nia, 'PUT', 'users/me/changePassword', change);
     expect(await statusWithKey(api_key)).toBe(401);
     expect(await visitor.request('POST', '/api/v1/oauth/token', refresh)).toMatchObject({ status: 400, body: { error: 'invalid_grant' } });

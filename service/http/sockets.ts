@@ -95,6 +95,7 @@ export function makeSockets(read: <Result>(work: () => Result) => Result) {
       userId: session?.userId ?? null,
       accessId: session?.accessId,
       linkedListIds: findLinkedLists(links ?? []),
+      isDelegated: Boolean(session?.clientId),
       ip: connection.ip,
     };
     for (const name of rooms) {

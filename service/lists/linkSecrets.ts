@@ -5,6 +5,7 @@ import { hashToken, sign } from '../auth/secrets';
 import { lists, users } from '../db/tables';
 import { isWithheld } from '../entries/responses';
 import { caller } from '../http/caller';
+import { failure } from '../http/errors';
 
 /**
  * The URL of a list's calendar feed and its e-mail address contain a hash, and work without signing in. Each member gets a hash of their
@@ -54,6 +55,7 @@ export function withLinkHolders(list: List | null, changes: ListSettings): ListS
   const kept = linkKeys.flatMap((key) => {
     const given = changes[key];
     if (!given?.hash) return [];
+    if (caller().holder.isDelegated) throw failure('FORBIDDEN', 'The link would outlast the key or the consent.');
     const stored = list?.settings?.[key];
     const isSame = stored && userId && [stored.hash, deriveHash(list, key, stored, userId)].includes(given.hash);
     return [[key, { ...given, ...(isSame ? { hash: stored.hash, userIds: stored.userIds } : { userIds: userId ? [userId] : [] }) }]];

@@ -5,7 +5,7 @@ import { userIdsOf } from '../access/accesses';
 import { memberIdsOfOrganization } from '../access/groups';
 import { acquireUser, changeOrganization, giveRole, resourcesOf, toOrganizationUser } from '../access/organizations';
 import { deleteAccount } from '../access/succession';
-import { findEmail } from '../auth/accounts';
+import { demandOwnSession, findEmail } from '../auth/accounts';
 import { toCurrentUser } from '../auth/people';
 import { forgetTwoFactor } from '../auth/twoFactor';
 import { now } from '../db/database';
@@ -120,6 +120,7 @@ export default [
   }),
   route('PUT /api/internal/admin/transfer/organizations/:organizationId/users/:userId', 'admin', {
     handle({ params }) {
+      demandOwnSession();
       const organization = findOrganization(params);
       acquireUser(organization.id, found(findLiveUser(params.userId)));
       return toAdminOrganization(organization);

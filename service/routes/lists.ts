@@ -4,6 +4,7 @@ import { userIdsOf } from '../access/accesses';
 import { publicRoles, publishList, unpublishList } from '../access/publishing';
 import { demand, grantOf, holdsInOrganization } from '../access/rights';
 import { activityStamps } from '../activity/activityPages';
+import { demandOwnSession } from '../auth/accounts';
 import { accesses, lists, workspaces } from '../db/tables';
 import { countEntries } from '../entries/responses';
 import { backgrounds, maySeeBackground } from '../files/backgrounds';
@@ -94,6 +95,7 @@ export default [
   route('PUT /api/v1/lists/:listAllId/move/:targetWorkspaceAllId', 'list: moveListToAnotherWorkspace', {
     body: { beforeAnchorId: optional(integer) },
     handle({ list, params, body }) {
+      demandOwnSession();
       const target = found(workspaces.find(params.targetWorkspaceAllId));
       demand('createListsInWorkspace', 'workspace', target.id);
       return moveList(list, target.id, body.beforeAnchorId);

@@ -354,6 +354,7 @@ export default [
   route('POST /api/v1/users/me/organization-acquisition/confirm', 'user', {
     body: { organizationId: integer, hash: text },
     handle({ user, body }) {
+      demandOwnSession();
       const organization = demandAcquisition(user, body.organizationId, body.hash);
       acquireUser(organization.id, user);
     },

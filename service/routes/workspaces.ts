@@ -2,6 +2,7 @@ import { CODES, type List, type Workspace } from '../../src/shared/records';
 import { userIdsOf } from '../access/accesses';
 import { demand, type Grant, grantOf, holdsInOrganization, may, seesWholeWorkspace } from '../access/rights';
 import { recordActivity, recordRenaming } from '../activity/activities';
+import { demandOwnSession } from '../auth/accounts';
 import { stopAutomationsOfMoved } from '../automations/movedLists';
 import { now } from '../db/database';
 import { accesses, lists, organizations, workspaces } from '../db/tables';
@@ -153,6 +154,7 @@ export default [
   route('PUT /api/v1/workspaces/:workspaceAllId/organizations/:organizationId', 'workspace: transferWorkspaceToOrganization', {
     alsoFor: ({ isSuperAdmin }) => isSuperAdmin,
     handle({ workspace, grant, params }) {
+      demandOwnSession();
       const organizationId = found(organizations.find(params.organizationId)).id;
       if (!caller().user?.isSuperAdmin) {
         demand('transferWorkspaceToOrganization', 'organization', organizationId);
