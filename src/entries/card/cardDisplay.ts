@@ -69,6 +69,8 @@ interface CardDisplay {
   getNumberDisplayString(value: Value): string;
   getFormulaDisplayString(value: Value): string;
   getDateDisplayString(value: Value & { showOnlyTime?: boolean }): string;
+  /** The text of the end alone. */
+  getEndDateDisplayString(value: Value): string;
   getHierarchyDisplayString(value: Value): string;
   getFilesDisplayString(value: Value): string;
   getSortedCategoryIds(parameters: { listEntry: ListEntry; element: ListElement }): number[];
@@ -252,6 +254,11 @@ module('tavrin.ui').factory(
           if (!date) return '';
           if (!endDate && !duration && !showOnlyTime) return humanize(date, hasTime);
           return DateControlService.getDisplayString({ startDate: date, endDate, duration, hasTime, timeOnly: showOnlyTime }) ?? '';
+        },
+        getEndDateDisplayString(value) {
+          const endDate = valueOf(value, 'endDate');
+          const hasTime = valueOf(value, 'hasTime') !== false && !isDayDate(endDate);
+          return DateControlService.getDisplayString({ startDate: endDate, hasTime }) ?? '';
         },
         getHierarchyDisplayString(value) {
           const place = valueOf(value, 'value') ?? valueOf(value, 'hierarchy');

@@ -19,6 +19,7 @@ import { formatSubentryPath } from '../../shared/utils/entries/subentryPaths';
 import type { TaskData } from '../../shared/utils/entries/tasks';
 import type { QueuedAction } from '../../shell/contracts';
 import { valueOf } from './cardDisplay';
+import { rangeStartClass } from './fitValues';
 import { drawShapes, icon, readText, type Shape, setClassName, span } from './shapes';
 
 interface CardValuesState {
@@ -54,7 +55,7 @@ declare module '../../framework/injectables' {
 }
 
 const initialsClass = 'tavrin-badge-initials';
-const text = (content: string) => span('tavrin-badge-element-content', {}, content);
+const text = (...content: (Shape | string)[]) => span('tavrin-badge-element-content', {}, ...content);
 
 /**
  * Draws the values of a card. Views draw thousands of them, so this builds the elements directly: a template would need a case for
@@ -130,7 +131,10 @@ module('tavrin.ui').factory(
           const { listElement } = value;
           const shown = display.getDateDisplayString({ ...value, showOnlyTime });
           if (!shown) return [];
-          const content = [text(shown)];
+          // the end of a range within one day has no date of its own
+          const end = display.getEndDateDisplayString(value);
+          const isRange = end !== '' && shown !== end && shown.endsWith(end);
+          const content = [isRange ? text(span(rangeStartClass, {}, shown.slice(0, -end.length)), end) : text(shown)];
           const title = display.getReminderTitleForDateElement({ listElement, reminders });
           if (title) content.push(span('tavrin-badge-reminder', { title }, icon('tvi tvi-notifications-o')));
           return content;

@@ -1,44 +1,46 @@
 import { expect, test, vi } from 'vitest';
-import { chooseFitting, droppedClass, fitValues, stopFittingValues } from './fitValues';
-
-// category, date, person, note, second category
-const values = [
-  { width: 50, importance: 5 },
-  { width: 60, importance: 7 },
-  { width: 20, importance: 8 },
-  { width: 10, importance: 0 },
-  { width: 50, importance: 5 },
-];
+import { chooseLooks, fitValues, stopFittingValues } from './fitValues';
 
 test.each([
-  [206, [0, 1, 2, 3, 4]],
-  [205, [0, 1, 2, 4]],
-  [160, [0, 1, 2]],
-  [84, [1, 2]],
-  [55, [2]],
-  [5, []],
-])('chooseFitting keeps whole values by importance in %i px', (room, kept) => {
-  expect(chooseFitting(values, room).flatMap((stays, index) => (stays ? index : []))).toEqual(kept);
+  [206, 'whole whole whole whole whole'],
+  [205, 'whole whole whole dropped whole'],
+  [160, 'whole whole whole whole dropped'],
+  [84, 'dropped whole whole dropped dropped'],
+  // the range shows only its end, so that there is room for the person
+  [83, 'dropped shortened whole whole dropped'],
+  [60, 'dropped shortened whole dropped dropped'],
+  [55, 'dropped shortened dropped whole dropped'],
+  [35, 'dropped dropped whole whole dropped'],
+  [5, 'dropped dropped dropped dropped dropped'],
+])('in %i px, dates and people stay longest, and ranges are shortened before they are left out', (room, looks) => {
+  const [label, date, person, note] = [
+    { width: 50, importance: 5 },
+    { width: 60, shortWidth: 36, importance: 8 },
+    { width: 20, importance: 7 },
+    { width: 10, importance: 0 },
+  ];
+  expect(chooseLooks([label, date, person, note, label], room).join(' ')).toBe(looks);
 });
 
 test.each([
-  ['Anchor', 300, [false, true]],
-  ['The anchor of the Solveig, borrowed from the museum', 500, [false, true]],
-  ['The anchor of the Solveig, borrowed from the museum', 280, [true, true]],
-])('fitValues drops values so that the title "%s" is readable in %i px', async (title, width, dropped) => {
+  ['Anchor', 300, ['', 'dropped']],
+  ['The anchor of the Solveig, borrowed from the museum', 500, ['', 'dropped']],
+  ['The anchor of the Solveig, borrowed from the museum', 280, ['shortened', 'dropped']],
+  ['The anchor of the Solveig, borrowed from the museum', 230, ['dropped', 'dropped']],
+])('fitValues drops or shortens values so that the title "%s" is readable in %i px', async (title, width, looks) => {
   document.body.innerHTML = `<div class="tavrin-badge--one-line" style="width: ${width}px; font: 10px monospace">
     <div style="display: flex; gap: 8px">
       <b style="flex: 1 1 0; overflow: hidden; white-space: nowrap">${title}</b>
       <div style="display: flex; flex-shrink: 0; gap: 4px; margin: 0 28px 0 auto">
-        <i class="tavrin-badge-control-date" style="width: 100px"></i>
+        <i class="tavrin-badge-control-date" style="width: 100px"><u class="tavrin-badge-range-start" style="display: inline-block; width: 50px"></u></i>
         <i class="tavrin-badge-control-textfield" style="width: 135px"></i>
       </div>
     </div>
   </div>`;
   const content = document.body.firstElementChild!.firstElementChild!;
-  const isDropped = () => [...content.querySelectorAll('i')].map(({ classList }) => classList.contains(droppedClass));
+  const readLooks = () => [...content.querySelectorAll('i')].map(({ className }) => /--(\w+)$/.exec(className)?.[1] ?? '');
   fitValues(content);
-  await vi.waitFor(() => expect(isDropped()).toEqual(dropped));
+  await vi.waitFor(() => expect(readLooks()).toEqual(looks));
   stopFittingValues(content);
   document.body.replaceChildren();
 });

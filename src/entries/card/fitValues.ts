@@ -1,5 +1,7 @@
 interface MeasuredValue {
   width: number;
+  /** The width of a range that shows only its end. */
+  shortWidth?: number;
   /** Values with a higher importance are kept longer. */
   importance: number;
 }
@@ -9,7 +11,12 @@ const gap = 4;
 const titleGap = 8;
 /** Values give way until the title has this width, in pixels. */
 const readableWidth = 160;
-export const droppedClass = 'tavrin-badge-value--dropped';
+const droppedClass = 'tavrin-badge-value--dropped';
+const shortenedClass = 'tavrin-badge-value--shortened';
+/** Classes that a value keeps until it is measured again. */
+export const fittingClasses = [droppedClass, shortenedClass];
+/** The first part of a range, which is left out before the whole range. */
+export const rangeStartClass = 'tavrin-badge-range-start';
 
 /** Selectors from the least to the most important. Everything else ranks as `*`. */
 const ranking = [
@@ -20,32 +27,49 @@ const ranking = [
   '.tavrin-badge-count',
   '.tavrin-badge-control-categories',
   '.tavrin-badge-synchronization-indicator, .tavrin-ui-notification-badge--has-notifications',
-  '.tavrin-badge-control-date',
   '.tavrin-badge-control-persons',
+  '.tavrin-badge-control-date',
 ];
+const importanceOfPersons = ranking.indexOf('.tavrin-badge-control-persons');
 
 function getImportance(value: Element) {
   const index = ranking.findIndex((selector) => selector !== '*' && value.matches(selector));
   return index === -1 ? ranking.indexOf('*') : index;
 }
 
-/**
- * Returns which values are kept. Among equally important values the earlier field wins. A dropped value is never replaced by a less
- * important one.
- */
-export function chooseFitting(values: readonly MeasuredValue[], room: number): boolean[] {
+/** Returns which values are kept. Among equally important values the earlier field wins. */
+function chooseFitting(values: readonly MeasuredValue[], room: number): boolean[] {
   const byImportance = [...values.keys()].sort((one, other) => values[other].importance - values[one].importance);
   const stays = values.map(() => false);
   let left = room + gap;
   for (const index of byImportance) {
     const needed = values[index].width + gap;
-    // skip a value that is too wide for the whole card, instead of dropping all others with it
-    if (needed > room + gap) continue;
-    if (needed > left) break;
+    if (needed > left) continue;
     stays[index] = true;
     left -= needed;
   }
   return stays;
+}
+
+type Look = 'whole' | 'shortened' | 'dropped';
+
+/** Decides how each value is shown. Ranges show only their end if a date or person would be left out otherwise. */
+export function chooseLooks(values: readonly MeasuredValue[], room: number): Look[] {
+  const short = values.map(({ width, shortWidth = width, importance }) => ({ width: shortWidth, importance }));
+  const [whole, shortened] = [values, short].map((measured) => chooseFitting(measured, room));
+  const isShortened = values.some(({ importance }, index) => importance >= importanceOfPersons && shortened[index] && !whole[index]);
+  const stays = isShortened ? shortened : whole;
+  return values.map(({ shortWidth }, index) => (!stays[index] ? 'dropped' : isShortened && shortWidth ? 'shortened' : 'whole'));
+}
+
+function measureValue(value: Element): MeasuredValue {
+  const { width } = value.getBoundingClientRect();
+  const importance = getImportance(value);
+  const start = value.querySelector(`.${rangeStartClass}`)?.getBoundingClientRect().width;
+  if (!start) return { width, importance };
+  return value.classList.contains(shortenedClass)
+    ? { width: width + start, shortWidth: width, importance }
+    : { width, shortWidth: width - start, importance };
 }
 
 const range = document.createRange();
@@ -53,23 +77,24 @@ const range = document.createRange();
 function measure({ target: content, contentRect }: ResizeObserverEntry) {
   const [title, container] = content.children;
   const values = [...container.children];
-  if (!content.parentElement?.classList.contains('tavrin-badge--one-line')) return { values, stays: values.map(() => true) };
+  if (!content.parentElement?.classList.contains('tavrin-badge--one-line')) return { values, looks: values.map((): Look => 'whole') };
   range.selectNodeContents(title);
   // the buttons of the card are in the margin
   const width = contentRect.width - Number.parseFloat(getComputedStyle(container).marginRight);
   // a long title is shortened to half of the card, but stays readable
   const titleWidth = Math.min(range.getBoundingClientRect().width, Math.max(width / 2, readableWidth));
-  const room = width - titleWidth - titleGap;
-  const measured = values.map((value) => ({ width: value.getBoundingClientRect().width, importance: getImportance(value) }));
-  return { values, stays: chooseFitting(measured, room) };
+  return { values, looks: chooseLooks(values.map(measureValue), width - titleWidth - titleGap) };
 }
 
 // Runs after layout and before paint. All cards are measured before any is changed, so this causes only one more layout.
 const observer = new ResizeObserver((changes) => {
   // A card that has been taken out of the page has no width. It keeps its values, because it may be printed when it is back.
   const visible = changes.filter(({ contentRect }) => contentRect.width > 0);
-  for (const { values, stays } of visible.map(measure)) {
-    values.forEach((value, index) => void value.classList.toggle(droppedClass, !stays[index]));
+  for (const { values, looks } of visible.map(measure)) {
+    values.forEach((value, index) => {
+      value.classList.toggle(droppedClass, looks[index] === 'dropped');
+      value.classList.toggle(shortenedClass, looks[index] === 'shortened');
+    });
   }
 });
 

@@ -1,4 +1,4 @@
-import { droppedClass } from './fitValues';
+import { fittingClasses } from './fitValues';
 
 /** Describes an element to draw. A redrawn card reuses its elements and changes only the differences. */
 export interface Shape {
@@ -37,11 +37,11 @@ export const icon = (className: string): Shape => ({ ...span(className, {}), tag
 
 export const readText = (shape: Shape | string): string => (typeof shape === 'string' ? shape : shape.content.map(readText).join(''));
 
-/** A dropped value stays hidden until it is measured again. */
+/** A value that did not fit stays hidden or shortened until it is measured again. */
 export function setClassName(shape: Shape, className: string) {
   shape.className = className;
   const { element } = shape;
-  if (element) element.className = element.classList.contains(droppedClass) ? `${className} ${droppedClass}` : className;
+  if (element) element.className = [className, ...fittingClasses.filter((name) => element.classList.contains(name))].join(' ');
 }
 
 const canServe = (old: Shape | string | undefined, part: Shape | string) =>
