@@ -1,7 +1,9 @@
 import { type AddressInfo, connect, createServer } from 'node:net';
 import type { BrowserContext, Page } from '@playwright/test';
 import { expect, test } from '../fixtures/journey';
-import { disturb, signUp } from '../fixtures/service';
+import { makeList } from '../fixtures/lists';
+import { openAs, titles } from '../fixtures/screens';
+import { ask, disturb, signUp } from '../fixtures/service';
 
 /** Starts a proxy for the server that counts the push connections. */
 async function countSockets(url: string) {
@@ -63,4 +65,30 @@ test('three tabs share one data SDK with one connection, and the user stays sign
   expect(await tokenIn(tab)).toBe(token);
   await disturb(service, []);
   counter.close();
+});
+
+test('a step of several changes whose tab is closed halfway is taken back in the other tab', async ({ context, page, service }) => {
+  const ada = await signUp(service);
+  const list = await makeList(ada, { titles: ['Boiler'] });
+  await openAs(page, ada, list.path);
+  await expect(titles(page)).toHaveText(['Boiler']);
+  const [{ uuid }] = await ask(ada, 'POST', `lists/${list.id}/entries/filter`, { filter: null });
+  const other = await context.newPage();
+  await other.goto(list.path);
+  await expect(titles(other)).toHaveText(['Boiler']);
+  await other.evaluate(
+    ([identifiers, titleKey]) => {
+      const { tavrin } = window as any;
+      const change = { action: 'UPDATE_LIST_ENTRY', identifiers, payload: { [titleKey]: 'Half' } };
+      tavrin.runInTransaction(async ({ transactionId }: { transactionId: string }) => {
+        await tavrin.dispatch(change, { transactionId });
+        await new Promise(() => {});
+      });
+    },
+    [{ listId: list.id, uuid }, list.titleKey] as const,
+  );
+  await expect(titles(page)).toHaveText(['Half']);
+  await other.close();
+  await expect(titles(page)).toHaveText(['Boiler']);
+  await expect.poll(() => page.evaluate(() => (window as any).tavrin.isQueueEmpty())).toBe(true);
 });

@@ -14,29 +14,37 @@ const abortRequests = makeAbortRequestService();
 /** Creates a message port. Like in a worker, messages must be cloneable. */
 function makePort() {
   const received: any[] = [];
-  let listener: (event: any) => void = () => {};
+  const listeners: Record<string, (event: any) => void> = {};
   const port: SdkPort = {
     postMessage: (message) => received.push(structuredClone(message)),
-    addEventListener(_type, callback) {
-      listener = callback;
+    addEventListener(type, callback) {
+      listeners[type] = callback;
     },
   };
   const send = async (data: unknown, event = {}) => {
-    listener({ data, ...event });
+    listeners.message({ data, ...event });
     await new Promise((resolve) => setTimeout(resolve));
     return received.splice(0);
   };
-  return { port, received, send, ask: (request: object) => send({ sentByTavrinSDK: true, messageId: 'm', ...request }) };
+  return {
+    port,
+    received,
+    send,
+    close: () => listeners.close({}),
+    ask: (request: object) => send({ sentByTavrinSDK: true, messageId: 'm', ...request }),
+  };
 }
 
 function serve(isInPage = false, onUserActivity?: () => void) {
   const ports = makePorts({ isInPage, onUserActivity });
   const pages = [makePort(), makePort()];
   const put = vi.fn(async () => null);
+  const rollbackTransaction = vi.fn(async (_transaction: { transactionId: string }) => {});
   for (const { port } of pages) {
     ports.serve(port, {
       optimisticState: {
         dispatch: async ({ action }) => (action === 'CREATE' ? { id: 1 } : Promise.reject({ code: 'C5', statusCode: 400 })),
+        rollbackTransaction,
       },
       loaders: {
         LIST: {
@@ -50,7 +58,7 @@ function serve(isInPage = false, onUserActivity?: () => void) {
       AbortRequestService: abortRequests,
     });
   }
-  return { ...ports, pages, put };
+  return { ...ports, pages, put, rollbackTransaction };
 }
 
 const load = { type: 'loadRequest', resource: 'LIST', function: 'load' };
@@ -121,6 +129,20 @@ test('sends events to every page until it disconnects; its last request still re
   ]);
   expect(openPorts).toHaveLength(1);
   expect(await pages[0].ask(load)).toHaveLength(1);
+});
+
+test('takes back the transactions of a page that has ended, also without a word', async () => {
+  const { pages, openPorts, rollbackTransaction } = serve();
+  for (const [index, page] of pages.entries()) {
+    for (const transactionId of [`t${index}`, undefined])
+      await page.ask({ type: 'dispatchRequest', params: { action: 'CREATE', transactionId } });
+  }
+  await pages[0].send({ type: 'disconnect', sentByTavrinSDK: true });
+  pages[0].close();
+  expect(rollbackTransaction.mock.calls).toEqual([[{ transactionId: 't0' }]]);
+  pages[1].close();
+  expect(rollbackTransaction).toHaveBeenLastCalledWith({ transactionId: 't1' });
+  expect(openPorts).toEqual([]);
 });
 
 test('every page can report that its user is active', async () => {

@@ -22,7 +22,7 @@ type Request = DispatchRequest | LoadRequest | CommandRequest | BroadcastRequest
 
 /** The handlers for requests from the pages. */
 export interface RequestHandlers {
-  optimisticState: Pick<OptimisticState, 'dispatch'>;
+  optimisticState: Pick<OptimisticState, 'dispatch' | 'rollbackTransaction'>;
   loaders: Partial<LoaderTable>;
   commands: Commands;
   tavrinFetch: Pick<TavrinFetch, 'put' | 'buildUrl'>;
@@ -78,6 +78,20 @@ export function makePorts({ isInPage, onUserActivity }: { isInPage: boolean; onU
 
   /** Handles the requests from a port. */
   function serve(port: SdkPort, { optimisticState, loaders, commands, tavrinFetch, AbortRequestService }: RequestHandlers) {
+    const transactionIds = new Set<string>();
+
+    /** Takes back the transactions that the page can no longer commit. Other pages would show their changes, but none would be saved. */
+    function end() {
+      // keep the listeners of the port, so that pending requests still get a response
+      const index = openPorts.indexOf(port);
+      if (index >= 0) openPorts.splice(index, 1);
+      for (const transactionId of transactionIds) {
+        // fails for those that have ended
+        optimisticState.rollbackTransaction({ transactionId }).catch(() => {});
+      }
+      transactionIds.clear();
+    }
+
     /**
      * Never logs parameters, payloads or messages, because they can contain passwords. Results that cannot be cloned are reported as
      * errors.
@@ -100,6 +114,7 @@ export function makePorts({ isInPage, onUserActivity }: { isInPage: boolean; onU
       }
       if (request.type === 'dispatchRequest') {
         const { params } = request;
+        if (params?.transactionId) transactionIds.add(params.transactionId);
         void respond(
           request,
           () => optimisticState.dispatch(params),
@@ -143,9 +158,7 @@ export function makePorts({ isInPage, onUserActivity }: { isInPage: boolean; onU
       if (!isPlainObject(message) || (message as SdkMessage).sentByTavrinSDK !== true) return;
       const { type } = message as SdkMessage;
       if (type === 'disconnect') {
-        // keep its listener, so that pending requests still get a response
-        const index = openPorts.indexOf(port);
-        if (index >= 0) openPorts.splice(index, 1);
+        end();
       } else if (type === 'userActivity') {
         onUserActivity?.();
       } else if (type === 'dispatchRequest' || type === 'loadRequest' || type === 'commandRequest' || type === 'broadcastRequest') {
@@ -161,6 +174,8 @@ export function makePorts({ isInPage, onUserActivity }: { isInPage: boolean; onU
         // frames and other windows can also post messages to the page's window
         if (!isInPage || event.source === port) receive(event.data);
       });
+      // a page that crashes cannot disconnect
+      if (!isInPage) port.addEventListener('close', end);
     }
   }
 
