@@ -1,6 +1,7 @@
 import { debounce } from 'lodash-es';
 import { inject } from '../framework/injectables';
 import { module } from '../framework/modules';
+import { lostTextsPrefix } from '../shared/constants/texts';
 import type { TextDraft, TextDrafts } from './contracts';
 import { nameTab } from './openTabs';
 
@@ -118,6 +119,7 @@ module('tavrin.ui').factory(
         waiting.clear();
         const own = ownPrefix();
         for (const key of own ? keysOf(own) : []) storage.removeItem(key);
+        storage.removeItem(lostTextsPrefix + $injector.get('AuthenticationService').getCurrentUserId());
       },
     };
   }),

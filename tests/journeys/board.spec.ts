@@ -8,7 +8,7 @@ import { topDialog } from '../fixtures/dialogs';
 import { expect, test } from '../fixtures/journey';
 import { makeEntry, makeView, shareList } from '../fixtures/lists';
 import { startNetwork } from '../fixtures/network';
-import { details, openAs, phone, signIn } from '../fixtures/screens';
+import { details, lostTexts, openAs, phone, signIn } from '../fixtures/screens';
 import { ask, disturb, signUp } from '../fixtures/service';
 
 const cards = {
@@ -198,7 +198,7 @@ test('column menus add, rename, move and archive only cards of their column', as
   await page.getByRole('button', { name: 'Discard' }).click();
   const offer = page.locator('.tavrin-ui-toast', { hasText: 'Ideas' });
   await expect(offer.getByRole('button', { name: 'Copy' })).toBeVisible();
-  await offer.getByTitle('OK').click();
+  await offer.getByText('Discard').click();
   await disturb(service, []);
   await name.fill('Ideas');
   await page.keyboard.press('Enter');
@@ -390,12 +390,12 @@ test('what is typed about a column is saved or can be copied if the page is relo
   await page.reload();
   await expect(boardCell(page, 'Next')).toBeVisible();
 
-  const offer = page.locator('.tavrin-ui-toast', { hasText: 'had not saved this yet' });
+  const offer = lostTexts(page);
   await boardCell(page, 'No Stage').getByTitle('Column', { exact: true }).click();
   await topDialog(page).getByRole('textbox').fill('Ideas');
   await page.reload();
   await expect(offer).toContainText('Ideas');
-  await offer.getByTitle('OK').click();
+  await offer.getByText('Discard').click();
 
   await page.goto(await makeView(ada, board.list, listViewModi.TABLE, 'Table'));
   const header = (name: string) => page.getByRole('columnheader', { name });

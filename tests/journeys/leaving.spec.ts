@@ -6,7 +6,7 @@ import { makeForm } from '../fixtures/forms';
 import { expect, test } from '../fixtures/journey';
 import { makeEntry, makeField, makeList, shareList } from '../fixtures/lists';
 import { startNetwork } from '../fixtures/network';
-import { addLine, details, field, openAs, phone, titles, typeEntries } from '../fixtures/screens';
+import { addLine, details, field, lostTexts, openAs, phone, titles, typeEntries } from '../fixtures/screens';
 import { ask, disturb, password, signUp } from '../fixtures/service';
 
 test('unsaved input survives a reload', async ({ page, service }) => {
@@ -75,9 +75,8 @@ test('text whose field a colleague deletes can still be copied', async ({ page, 
   await expect(field(page, 'Notes').getByRole('textbox')).toBeFocused();
   await page.keyboard.type('Serviced in May');
   await ask(ada, 'DELETE', `lists/${list.id}/elements/${notes.id}`);
-  const message = page.locator('.tavrin-ui-toasts-container', { hasText: '“Notes” was removed' });
-  await expect(message).toContainText('Serviced in May');
-  await expect(message.getByRole('button', { name: 'Copy' })).toBeVisible();
+  await expect(lostTexts(page)).toContainText('Notes');
+  await expect(lostTexts(page)).toContainText('Serviced in May');
 });
 
 test('text in the dialog of a field can still be copied if a colleague deletes the field', async ({ page, service }) => {
@@ -87,7 +86,7 @@ test('text in the dialog of a field can still be copied if a colleague deletes t
   const stage = await makeField(ada, list, 'Stage', 'Categories', { predefinedCategories });
   await makeField(ada, list, 'Notes', 'Textfield');
   await openAs(page, ada, list.path);
-  const offer = page.locator('.tavrin-ui-toast', { hasText: 'can no longer be saved' });
+  const offer = lostTexts(page);
   const textbox = (name: string) => topDialog(page).getByRole('textbox', { name });
   await page.getByRole('button', { name: 'List settings' }).click();
   await row(page, 'Fields').click();

@@ -3,7 +3,7 @@ import { expectAccessible } from '../fixtures/accessibility';
 import { openDialogs, row, topDialog } from '../fixtures/dialogs';
 import { expect, test } from '../fixtures/journey';
 import { makeField, makeList, makeView, shareList } from '../fixtures/lists';
-import { addLine, details, field, followRefusal, openAs, signIn, titles } from '../fixtures/screens';
+import { addLine, details, field, followRefusal, lostTexts, openAs, signIn, titles } from '../fixtures/screens';
 import { ask, meet, signUp } from '../fixtures/service';
 
 test('a user who loses access to a list sees its name, and an open dialog keeps its text', async ({ page, service }) => {
@@ -23,7 +23,7 @@ test('a user who loses access to a list sees its name, and an open dialog keeps 
   const title = topDialog(page).getByLabel('Title');
   await title.fill('Two days of thoughts');
   await ask(ada, 'DELETE', `lists/${plan.id}`, {});
-  await expect(toast('R&D <b>plan</b>')).toContainText('Two days of thoughts');
+  await expect(toast('R&D <b>plan</b>')).toBeVisible();
   await expect(title).toHaveValue('Two days of thoughts');
   await expectAccessible(page);
   await page.getByText('Cancel').click();
@@ -35,7 +35,8 @@ test('a user who loses access to a list sees its name, and an open dialog keeps 
   await page.reload();
   await expect(addLine(page)).toHaveText('Half a thought');
   await ask(ada, 'DELETE', `lists/${notes.id}/accesses/${access.uuid}`, {});
-  await expect(toast('Errands')).toContainText('Half a thought');
+  await expect(toast('Errands')).toBeVisible();
+  await expect(lostTexts(page)).toContainText('Half a thought');
   await expect(page).toHaveURL(home);
 
   const crates = await makeList(ada, { name: 'Crates', titles: ['Lemons'] });
@@ -46,7 +47,8 @@ test('a user who loses access to a list sees its name, and an open dialog keeps 
   await page.keyboard.type(' and limes');
   const isRefusedAndDropped = followRefusal(page);
   await ask(ada, 'DELETE', `lists/${crates.id}/accesses/${accessToCrates.uuid}`, {});
-  await expect(toast('Crates')).toContainText('Lemons and limes');
+  await expect(toast('Crates')).toBeVisible();
+  await expect(lostTexts(page)).toContainText('Lemons and limes');
   await expect(page).toHaveURL(home);
   // the server refuses the edit that was saved when the page closed, but a second message would be superfluous
   expect(await isRefusedAndDropped).toBe(true);
@@ -60,7 +62,8 @@ test('a user who loses access to a list sees its name, and an open dialog keeps 
   await expect(page.locator('.tavrin-wiki-view__editor').getByRole('textbox')).toBeFocused();
   await page.keyboard.type('First ');
   await ask(ada, 'DELETE', `lists/${wiki.id}`, {});
-  await expect(toast('Handbook')).toContainText('First');
+  await expect(toast('Handbook')).toBeVisible();
+  await expect(lostTexts(page)).toContainText('First');
   await expect(page).toHaveURL(home);
   await expect(openDialogs(page)).toHaveCount(0);
 

@@ -5,16 +5,15 @@ import { front, openDialogs, row, topDialog } from '../fixtures/dialogs';
 import { makeForm } from '../fixtures/forms';
 import { expect, test } from '../fixtures/journey';
 import { makeField, makeList, makeView, shareList, type TestList } from '../fixtures/lists';
-import { details, field, openAs, titles } from '../fixtures/screens';
+import { details, field, lostTexts, openAs, titles } from '../fixtures/screens';
 import { ask, meet, signUp, type TestService, type TestUser } from '../fixtures/service';
 
 const button = (page: Page, name: string) => front(page).getByRole('button', { name, exact: true }).filter({ visible: true }).last();
 const textbox = (page: Page, name: string) => topDialog(page).getByRole('textbox', { name, exact: true });
 /** What is typed can be copied, and nothing else is reported. */
 async function expectOffer(page: Page, text: string) {
-  const offer = page.locator('.tavrin-ui-toast', { hasText: 'can no longer be saved' });
-  await expect(offer).toContainText(text);
-  await expect(offer.getByText('Copy')).toBeVisible();
+  await expect(lostTexts(page)).toContainText(text);
+  await expect(lostTexts(page).getByText('Copy')).toBeVisible();
   await expect(page.getByRole('alertdialog')).toHaveCount(0);
 }
 
@@ -174,7 +173,7 @@ test('automations and workspaces: what is typed can be copied if the right to sa
   const { access } = await ask(ada, 'POST', `workspaces/${list.workspaceId}/accesses`, member);
   const setRole = (roleId: string) => ask(ada, 'PUT', `organizations/${organizationId}/accesses/${role.uuid}`, { roleId });
   const dismiss = async () => {
-    for (const toast of await page.locator('.tavrin-ui-toast').all()) await toast.getByTitle('OK').click();
+    await lostTexts(page).getByText('Discard').click();
     await expect(page.locator('.tavrin-ui-toast')).toHaveCount(0);
   };
   await openAs(page, ben, list.path);
@@ -202,7 +201,7 @@ test('automations and workspaces: what is typed can be copied if the right to sa
   await ask(ada, 'PUT', `workspaces/${list.workspaceId}/accesses/${access.id}`, { roleId: 'workspaceAdmin' });
   await textbox(page, 'Description').pressSequentially('Nets and ropes');
   await ask(ada, 'DELETE', `workspaces/${list.workspaceId}`, {});
-  await expect(page.locator('.tavrin-ui-toast', { hasText: 'Nets and ropes' })).toHaveCount(1);
+  await expect(lostTexts(page).getByText('Nets and ropes')).toHaveCount(1);
   await expect(openDialogs(page)).toHaveCount(0);
   await expect(page.getByRole('alertdialog')).toHaveCount(0);
 });
@@ -228,8 +227,7 @@ test('the description of a list: what is typed can be copied if the list is no l
   await openAs(page, ben, list.path);
   await (await openListSettings(page)).getByRole('textbox', { name: 'Description' }).pressSequentially('Boats and cranes');
   await ask(ada, 'DELETE', `lists/${list.id}/accesses/${access.uuid}`);
-  const lost = page.locator('.tavrin-ui-toast', { hasText: 'you no longer have access' });
-  await expect(lost).toContainText('Boats and cranes');
+  await expect(lostTexts(page)).toContainText('Boats and cranes');
   await expect(openDialogs(page)).toHaveCount(0);
   // a refused change would be reported shortly after
   await page.waitForTimeout(2000);
@@ -239,7 +237,7 @@ test('the description of a list: what is typed can be copied if the list is no l
 test('the menu of a column: what is typed can be copied if the list is archived', async ({ page, service }) => {
   const { ada, list } = await typeAsBen(page, service, places['the menu of a column']);
   await ask(ada, 'DELETE', `lists/${list.id}`, {});
-  await expect(page.locator('.tavrin-ui-toast', { hasText: 'you no longer have access' })).toContainText('Done of the harbour');
+  await expect(lostTexts(page)).toContainText('Done of the harbour');
   await expect(openDialogs(page)).toHaveCount(0);
 });
 
@@ -247,18 +245,16 @@ test('a question of a form: all that is typed can be copied if the list is archi
   const { ada, list } = await typeAsBen(page, service, places['a question of a form']);
   await textbox(page, 'Description').pressSequentially('In metres');
   await ask(ada, 'DELETE', `lists/${list.id}`, {});
-  const lost = page.locator('.tavrin-ui-toast');
-  await expect(lost).toContainText('Number of the harbour');
-  await expect(lost).toContainText('In metres');
+  await expect(lostTexts(page)).toContainText('Number of the harbour');
+  await expect(lostTexts(page)).toContainText('In metres');
   await expect(openDialogs(page)).toHaveCount(0);
 });
 
 test('a saved filter: a name that was not changed is not offered if the list is no longer shared', async ({ page, service }) => {
   const { ada, list, access } = await typeAsBen(page, service, places['a saved filter'], '');
   await ask(ada, 'DELETE', `lists/${list.id}/accesses/${access.uuid}`);
-  const lost = page.locator('.tavrin-ui-toast', { hasText: 'you no longer have access' });
-  await expect(lost).toBeVisible();
-  await expect(lost.getByText('Copy')).toHaveCount(0);
+  await expect(page.getByText('you no longer have access')).toBeVisible();
+  await expect(lostTexts(page)).toHaveCount(0);
   await expect(openDialogs(page)).toHaveCount(0);
 });
 
@@ -266,6 +262,6 @@ test('a private filter: what is typed can be copied if the list is no longer sha
   const make: Place['make'] = (_ada, list, ben) => makeFilter(ben, list, false);
   const { ada, list, access } = await typeAsBen(page, service, { ...places['a saved filter'], make });
   await ask(ada, 'DELETE', `lists/${list.id}/accesses/${access.uuid}`);
-  await expect(page.locator('.tavrin-ui-toast', { hasText: 'you no longer have access' })).toContainText('Old of the harbour');
+  await expect(lostTexts(page)).toContainText('Old of the harbour');
   await expect(openDialogs(page)).toHaveCount(0);
 });

@@ -3,7 +3,7 @@ import { expectAccessible } from '../fixtures/accessibility';
 import { row, topDialog } from '../fixtures/dialogs';
 import { expect, test } from '../fixtures/journey';
 import { makeEntry, makeField, makeList, shareList } from '../fixtures/lists';
-import { details, field, openAs, phone, signIn, titles } from '../fixtures/screens';
+import { details, field, lostTexts, openAs, phone, signIn, titles } from '../fixtures/screens';
 import { ask, signUp } from '../fixtures/service';
 
 const toasts = (page: Page) => page.locator('.tavrin-ui-toast');
@@ -88,7 +88,7 @@ test('the text of a form that closes with a click on a toast can be copied', asy
   await ask(bob, 'POST', `users/me/lists/${shared.id}/entries/${entry.id}/activities`, { message: `@${username} which colour?` });
   await toasts(page).getByText('which colour?').click();
   await expect(details(page)).toBeVisible();
-  await expect(toasts(page).filter({ hasText: 'You had not saved this yet' })).toContainText('Length at the waterline');
+  await expect(lostTexts(page)).toContainText('Length at the waterline');
 });
 
 test('an assignment is announced in every tab, and reading it in one tab clears the others', async ({ page, context, service }) => {

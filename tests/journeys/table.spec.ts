@@ -427,7 +427,7 @@ test('changes by a second user appear in place and do not interrupt an edit', as
   await press(page, 'Home');
   await page.keyboard.type(' half');
   await archive(400);
-  const toast = page.locator('.tavrin-ui-toast', { hasText: 'This row was removed' });
+  const toast = page.locator('.tavrin-ui-toast', { hasText: 'This could not be saved' });
   await expect(toast).toContainText('Entry 400 half');
   await expect(toast.getByRole('button', { name: 'Copy' })).toBeVisible();
 });

@@ -9,7 +9,7 @@ import { expect, test } from '../fixtures/journey';
 import { makeEntry, makeField, makeList, makeView, shareList, type TestList } from '../fixtures/lists';
 import { goOffline, startNetwork } from '../fixtures/network';
 import { makeNotebook } from '../fixtures/notebook';
-import { addLine, details, field, openAs, phone, titles } from '../fixtures/screens';
+import { addLine, details, field, lostTexts, openAs, phone, titles } from '../fixtures/screens';
 import { ask, signUp, type TestService, type TestUser } from '../fixtures/service';
 
 /**
@@ -645,7 +645,7 @@ for (const name of ['a text in the table', 'a page of the wiki', 'a title in the
     await page.keyboard.press('End');
     await page.keyboard.type(' typed');
     await stored.archiveEntry?.(ben);
-    const offer = page.locator('.tavrin-ui-toast', { hasText: 'was removed while you were writing in it' });
+    const offer = lostTexts(page);
     await expect(offer).toContainText('two typed');
     await expect(offer.getByRole('button', { name: 'Copy' })).toBeVisible();
   });
@@ -657,9 +657,8 @@ test('what was typed in an item of a checklist can be copied if somebody else ha
   await page.keyboard.press('End');
   await page.keyboard.type(' by Ada');
   const later = await endPage(page, 'by Ada', () => stored.write(ben, ['three']));
-  const offer = later.locator('.tavrin-ui-toast').filter({ hasText: 'by Ada' });
-  await expect(offer).toContainText('was removed while you were writing in it');
-  await offer.locator('button:has(.tvi-check)').click();
+  await expect(lostTexts(later)).toContainText('by Ada');
+  await lostTexts(later).getByText('Discard').click();
   await expect.poll(() => later.evaluate(() => JSON.stringify(localStorage))).not.toContain('by Ada');
 });
 
@@ -743,7 +742,7 @@ test.describe('on a phone that ends hidden pages', () => {
       return endPage(tab, text);
     }
     const later = await describeField(page, 'What the customer said');
-    const offer = later.locator('.tavrin-ui-toast', { hasText: 'had not saved this yet' });
+    const offer = lostTexts(later);
     await offer.getByText('What the customer said').tap();
     await openSettings(later);
     await topDialog(later).getByRole('textbox', { name: 'Name' }).tap();
@@ -756,7 +755,7 @@ test.describe('on a phone that ends hidden pages', () => {
     const last = await describeField(later, 'Call back on Monday');
     const both = last.locator('.tavrin-ui-toast', { hasText: 'Call back on Monday' });
     await expect(both).toContainText('What the customer said');
-    await both.getByRole('button', { name: 'OK' }).tap();
+    while ((await both.count()) > 0) await both.getByText('Discard').first().tap();
     await expect.poll(() => last.evaluate(() => JSON.stringify(localStorage))).not.toContain('What the customer said');
   });
 

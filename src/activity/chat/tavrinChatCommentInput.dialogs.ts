@@ -2,8 +2,8 @@ import '/templates/shared/chat/attachments.css';
 import { noop, throttle } from 'lodash-es';
 import { ignoreCancel } from '../../binding/ignoreCancel';
 import { ObservableValue } from '../../binding/observableValue';
-import { offerLostText } from '../../binding/offerLostText';
 import { computed, expose, onScopeEnd } from '../../binding/screen';
+import { offerLostTexts } from '../../binding/texts/lostTexts';
 import type { PickedFile } from '../../files/contracts';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
@@ -79,10 +79,7 @@ lazyModule('tavrin.dialogs').component('tavrinChatCommentInput', {
 
       // the conversation has been removed with its entry
       $scope.$on('tavrin-entry-details-entry-deleted', (_event, { displayString: name = '' }: ListEntry) => {
-        const text = input.message$.getValue();
-        if (!text) return;
-        offerLostText($injector, $injector.get('$translate').instant('DETAILS_VIEW.EDITED_PLACE_REMOVED', { name }), text);
-        input.message$.setValue('');
+        if (offerLostTexts($injector, name, input.message$.getValue())) input.message$.setValue('');
       });
 
       function createComment(event?: Event) {

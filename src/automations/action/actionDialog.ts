@@ -1,6 +1,6 @@
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose } from '../../binding/screen';
-import { offerUnsavedText } from '../../binding/texts/offerUnsavedText';
+import { offerLostTexts } from '../../binding/texts/lostTexts';
 import { readValueDraft } from '../../binding/texts/valueDraft';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
@@ -33,6 +33,7 @@ lazyModule('tavrin.automations')
       ($injector, $translate, AutomationService, TavrinUiDialogService) =>
         ({ organizationId, expressionContext, action: initialAction = {}, draftKey = 'new' }) =>
           TavrinUiDialogService.createDialog({
+            keepsTexts: true,
             title: $translate.instant('AUTOMATION_ACTION'),
             templateUrl: '/lazy-modules/tavrin.automations/automation-action-dialog',
             controller: inject(['$dialog', '$scope'], ($dialog, $scope) => {
@@ -70,7 +71,7 @@ lazyModule('tavrin.automations')
                   const { listLost, stateChange, toggleButtonDestroyed } = $dialog.reasonsToClose;
                   // a colleague has deleted the action or its automation, or the right to change it has ended
                   if (request.reasonToClose === toggleButtonDestroyed || request.reasonToClose === listLost)
-                    offerUnsavedText(
+                    offerLostTexts(
                       $injector,
                       AutomationService.getActionTitle(initialAction),
                       findChangedTexts(initialAction, action$.getValue()),

@@ -1,9 +1,8 @@
 import { isEmpty, isEqual, noop, pickBy } from 'lodash-es';
 import { ignoreCancel } from '../../binding/ignoreCancel';
 import { ObservableValue } from '../../binding/observableValue';
-import { offerLostText } from '../../binding/offerLostText';
 import { computed, expose, onScopeEnd } from '../../binding/screen';
-import { offerUnsavedText } from '../../binding/texts/offerUnsavedText';
+import { offerLostTexts } from '../../binding/texts/lostTexts';
 import { readValueDraft } from '../../binding/texts/valueDraft';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
@@ -36,6 +35,7 @@ lazyModule('tavrin.automations').factory(
         TavrinUiDialogService.createDialog<Automation | null>({
           listId,
           title: $translate.instant(opened.uuid ? 'AUTOMATION' : 'AUTOMATION_CREATE'),
+          keepsTexts: true,
           isWizard: true,
           templateUrl: '/lazy-modules/tavrin.automations/automation-details-dialog',
           controller: inject(['$dialog', '$scope'], ($dialog, $scope) => {
@@ -95,17 +95,14 @@ lazyModule('tavrin.automations').factory(
               const texts = findTypedTexts();
               if (isLossReported || texts.length === 0) return;
               isLossReported = true;
-              offerUnsavedText($injector, stored.name || $translate.instant('AUTOMATION_CREATE'), texts);
+              offerLostTexts($injector, stored.name || $translate.instant('AUTOMATION_CREATE'), texts);
             }
             /** The dialog closes when a colleague deletes the automation, since its row disappears from the list behind it. */
             function reportDeletion(error: unknown) {
               const isGone = errorOf(error)?.code === TavrinErrorCodes.NOT_FOUND.code && !isDeleting;
               if (!isGone || isLossReported || isEqual(readEdited(), toEdited(stored))) return;
               isLossReported = true;
-              const title = $translate.instant('DETAILS_VIEW.EDITED_PLACE_REMOVED', { name: stored.name });
-              const texts = findTypedTexts();
-              if (texts.length > 0) offerLostText($injector, title, texts.join('\n'));
-              else $injector.get('ToastService').create({ type: 'warning', title, showOkayButton: true });
+              offerLostTexts($injector, stored.name ?? '', findTypedTexts());
             }
             onScopeEnd(
               $scope,

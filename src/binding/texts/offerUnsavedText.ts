@@ -1,24 +1,7 @@
 import type { Injector } from '../../framework/injectables';
 import type { ObservableValue, ReadOnlyObservableValue } from '../contracts';
-import { offerLostText } from '../offerLostText';
 import { onScopeEnd } from '../screen';
-
-/**
- * Shows text that can no longer be saved, so that the user can copy it. `name` is the record or dialog where it was typed. Returns whether
- * there was any.
- */
-export function offerUnsavedText(
-  $injector: Injector,
-  name: string,
-  texts: readonly string[],
-  { titleId = 'TEXT_CANNOT_BE_SAVED', ...further }: { titleId?: string; onClose?: () => unknown } = {},
-): boolean {
-  const text = texts.filter((typed) => typed.trim()).join('\n');
-  // a sign-out ends all rights as well, and the next user must not see the text
-  if (!text || !$injector.get('AuthenticationService').isAuthenticated()) return false;
-  offerLostText($injector, $injector.get('$translate').instant(titleId, { name }), text, further);
-  return true;
-}
+import { offerLostTexts } from './lostTexts';
 
 /** Resets an input, and returns what the user has typed there. */
 export function takeTyped(text$: ObservableValue<string>, stored: string): string {
@@ -57,7 +40,7 @@ interface Options {
  * removes the fields, which would save them.
  */
 export function offerTextWithoutRight({ $injector, scope, isAllowed$, getName, listId, takeTexts = () => [] }: Options) {
-  const offer = () => offerUnsavedText($injector, getName(), [...takeTexts(), ...takeTextsBelow(scope)]);
+  const offer = () => offerLostTexts($injector, getName(), [...takeTexts(), ...takeTextsBelow(scope)]);
   scope.$on('tavrin-list-lost', (_event, id) => id === listId && offer());
   onScopeEnd(
     scope,

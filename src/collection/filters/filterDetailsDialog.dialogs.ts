@@ -3,7 +3,8 @@ import { followRight } from '../../binding/followRight';
 import { makeToggle } from '../../binding/makeToggle';
 import { ObservableValue } from '../../binding/observableValue';
 import { expose, onScopeEnd } from '../../binding/screen';
-import { offerTextWithoutRight, offerUnsavedText, takeTyped } from '../../binding/texts/offerUnsavedText';
+import { offerLostTexts } from '../../binding/texts/lostTexts';
+import { offerTextWithoutRight, takeTyped } from '../../binding/texts/offerUnsavedText';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { validateParameters } from '../../shared/utils/validateParameters';
@@ -164,7 +165,7 @@ lazyModule('tavrin.dialogs').factory(
             }
             // somebody else has deleted the filter
             if (wasStored && !isStored()) {
-              offerUnsavedText($injector, former.name, [takeTyped(name$, former.name)]);
+              offerLostTexts($injector, former.name, [takeTyped(name$, former.name)]);
               const unnamed = FilterDialogService.createDefaultFilter() as ListFilter;
               if (findChanges().filterTree) unnamed.setTermTree(filter.clone().termTree);
               resolve(unnamed);

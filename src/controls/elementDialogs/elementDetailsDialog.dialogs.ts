@@ -1,8 +1,9 @@
 import { cloneDeep, difference, isEqual, omit, pick, uniq } from 'lodash-es';
 import { ObservableValue } from '../../binding/observableValue';
 import { expose, followResource, onScopeEnd } from '../../binding/screen';
-import { offerTextWithoutRight, offerUnsavedText } from '../../binding/texts/offerUnsavedText';
-import { followTypedText } from '../../binding/utils/typedText';
+import { offerLostTexts } from '../../binding/texts/lostTexts';
+import { offerTextWithoutRight } from '../../binding/texts/offerUnsavedText';
+import { followTyping } from '../../binding/texts/typedTexts';
 import { type Injectables, inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { finishTypingEvent } from '../../shared/constants/finishTypingEvent';
@@ -68,7 +69,7 @@ const makeController = ({
           permissions: ['updateListElements'],
         }),
       );
-      const readTypedTexts = followTypedText($element[0]);
+      const readTypedTexts = followTyping($element[0]);
       /** Includes labels that were added or renamed, and the one that is being typed. */
       const findUnsavedTexts = () => uniq([...readTypedTexts($element[0]), ...difference(textsIn(readValues()), textsIn(valuesAtOpening))]);
       offerTextWithoutRight({
@@ -114,7 +115,7 @@ const makeController = ({
       $dialog.setCloseHandler(async ({ isSubmit, reasonToClose, resolve, reject, rejectWithoutQuestion }) => {
         if (reasonToClose === toggleButtonDestroyed) {
           // a colleague has deleted the field, or removed the entry from which the dialog was opened
-          if (!isRemovedByUser) offerUnsavedText($injector, storedElement$.getValue().name, findUnsavedTexts());
+          if (!isRemovedByUser) offerLostTexts($injector, storedElement$.getValue().name, findUnsavedTexts());
           return rejectWithoutQuestion();
         }
         const isLeft = reasonToClose === clickOutside || reasonToClose === replacedDetailsDialogs;

@@ -42,6 +42,7 @@ lazyModule('tavrin.dialogs').factory(
     const isOneLine = look.hideHeaderForSingleLinePlainText && textType === textTypes.PLAIN && !text?.includes('\n');
 
     const dialog = TavrinUiDialogService.createDialog<Result>({
+      keepsTexts: true,
       title,
       dialogClassNames: look.dialogClassNames,
       showHeader: !isOneLine,

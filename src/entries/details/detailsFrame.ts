@@ -3,8 +3,8 @@
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
 import { ignoreCancel } from '../../binding/ignoreCancel';
 import { ObservableValue } from '../../binding/observableValue';
-import { offerLostText } from '../../binding/offerLostText';
 import { computed, onScopeEnd } from '../../binding/screen';
+import { offerLostTexts } from '../../binding/texts/lostTexts';
 import { getCurrentKey } from '../../binding/utils/focus';
 import { type Injectables, type Injector, inject } from '../../framework/injectables';
 import { jQuery } from '../../framework/jquery';
@@ -139,9 +139,13 @@ export function setUpDetails({
     // archived entries still take comments, unless they are in another list now
     const isOwn = (key: string) => key.includes(uuid) && (key.startsWith('tavrin-new-') || (isMoved && key.startsWith('tavrin-chat-')));
     const keys = getKeys().filter(isOwn);
-    const text = keys.flatMap((key) => get(key)?.text.trim() || []).join('\n');
-    const title = $injector.get('$translate').instant('DETAILS_VIEW.EDITED_PLACE_REMOVED', { name });
-    if (text) offerLostText($injector, title, text, { onClose: () => keys.forEach(remove) });
+    offerLostTexts(
+      $injector,
+      name,
+      keys.flatMap((key) => get(key)?.text ?? []),
+      uuid,
+    );
+    keys.forEach(remove);
   }
   const closeIf = (isGone: (entry: ListEntry) => boolean) => (_event: unknown, entries: readonly ListEntry[] | null) => {
     if (!entries?.some((entry) => entry.uuid === uuid && entry.listId === listId && isGone(entry))) return;

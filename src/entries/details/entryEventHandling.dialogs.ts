@@ -1,8 +1,8 @@
 import { inDigest } from '../../binding/digest';
 import { isReleaseOfGesture } from '../../binding/directives/press';
-import { offerLostText } from '../../binding/offerLostText';
 import { onScopeEnd } from '../../binding/scopeEnd';
-import { followTypedText } from '../../binding/utils/typedText';
+import { offerLostTexts } from '../../binding/texts/lostTexts';
+import { followTyping } from '../../binding/texts/typedTexts';
 import { inject } from '../../framework/injectables';
 import { jQuery } from '../../framework/jquery';
 import { lazyModule } from '../../framework/modules';
@@ -43,7 +43,7 @@ lazyModule('tavrin.dialogs').directive(
         const body = jQuery(document.body);
 
         const scopeOf = (control?: JQLite | null): Control | undefined => control?.data(controls.DATA_SCOPE);
-        const readTypedTexts = followTypedText(element[0]);
+        const readTypedTexts = followTyping(element[0]);
         let hasEnded = false;
         const updateScrollbar = () =>
           setTimeout(() =>
@@ -109,9 +109,7 @@ lazyModule('tavrin.dialogs').directive(
         /** Offers the unsaved input of a control whose field or entry somebody else has removed. */
         function offerUnsavedInput(selected: JQLite, name: string) {
           const isEdited = scopeOf(selected)?.controlMode$.getValue() === EDIT && ending?.selected !== selected[0];
-          const text = isEdited ? readTypedTexts(selected[0]).join('\n') : '';
-          const title = $injector.get('$translate').instant('DETAILS_VIEW.EDITED_PLACE_REMOVED', { name });
-          if (text) offerLostText($injector, title, text, { uniqueKey: title });
+          if (isEdited) offerLostTexts($injector, name, readTypedTexts(selected[0]).join('\n'));
         }
 
         async function discardEdit(selected: JQLite, event: unknown) {

@@ -1,7 +1,8 @@
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose } from '../../binding/screen';
-import { offerTextWithoutRight, offerUnsavedText, takeTextsBelow } from '../../binding/texts/offerUnsavedText';
+import { offerLostTexts } from '../../binding/texts/lostTexts';
+import { offerTextWithoutRight, takeTextsBelow } from '../../binding/texts/offerUnsavedText';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { OrganizationGroup } from '../../shared/records';
@@ -101,7 +102,7 @@ lazyModule('tavrin.organization.settings')
                 const allGroups$ = computed($scope, [resources$], (resources) => resources.groups);
                 const group$ = followRecord($scope, $dialog, givenGroup$.getValue(), allGroups$, ({ name }) =>
                   // otherwise the closing page would save them in a group that does not exist
-                  offerUnsavedText($injector, name, takeTextsBelow($scope)),
+                  offerLostTexts($injector, name, takeTextsBelow($scope)),
                 );
                 const { id, isAllUsers } = group$.getValue();
                 const model = TavrinStore.organizationGroup({ organizationId, id });

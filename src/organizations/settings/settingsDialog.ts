@@ -1,7 +1,8 @@
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, onScopeEnd } from '../../binding/screen';
-import { offerUnsavedText, takeTextsBelow } from '../../binding/texts/offerUnsavedText';
+import { offerLostTexts } from '../../binding/texts/lostTexts';
+import { takeTextsBelow } from '../../binding/texts/offerUnsavedText';
 import { withoutSecrets } from '../../binding/texts/secretFields';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
@@ -67,7 +68,7 @@ lazyModule('tavrin.organization.settings')
                     // the other pages are not below this scope
                     const texts = [...takeTextsBelow($scope.$root), ...typed];
                     $dialog.cancel($dialog.reasonsToClose.stateChange);
-                    if (!offerUnsavedText($injector, name, texts)) {
+                    if (!offerLostTexts($injector, name, texts)) {
                       ToastService.create({
                         type: ToastService.WARNING,
                         title: name,

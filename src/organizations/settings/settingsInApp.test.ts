@@ -7,8 +7,8 @@ import { ignoreCancel } from '../../binding/ignoreCancel';
 const app = await startApp();
 
 test.each([
-  { field: 'Name', typed: 'Wreck Divers', told: 'can no longer be saved' },
-  { field: 'Description', typed: 'Surveys of wrecks', told: 'can no longer be saved' },
+  { field: 'Name', typed: 'Wreck Divers', told: 'This could not be saved' },
+  { field: 'Description', typed: 'Surveys of wrecks', told: 'This could not be saved' },
   { field: '', typed: '', told: 'You no longer have access' },
 ])('the settings close with one message when the user loses the role that may see them: $field $told', async ({ field, typed, told }) => {
   const grace = await signUp(app.server, 'Grace');

@@ -21,3 +21,6 @@ export const usernameToMentionAllUsers = 'all';
 
 /** The id of the text that greets new users. It is stored instead of the text, so that everybody reads it in their language. */
 export const welcomeTextId = 'RELEASE_NOTES.WELCOME';
+
+/** The browser's storage keeps texts that could not be saved under this and the user's id. */
+export const lostTextsPrefix = 'tavrin-lost-texts:';

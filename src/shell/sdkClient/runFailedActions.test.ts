@@ -4,6 +4,7 @@ import { applyBlocks } from '../../framework/runBlocks';
 import { sendEvent, settle, testInjector } from '../../framework/testing';
 import { TavrinErrorCodes } from '../../shared/errorCodes';
 import { ChangeCallbackMixin } from '../../shared/utils/changeCallback';
+import type { ToastRow } from '../../ui/contracts';
 import type { ActionErrorDetails, QueuedAction, WorkerError } from '../contracts';
 import './failedActions/later';
 import './runReleaseNotes';
@@ -26,8 +27,6 @@ interface Surroundings {
   errorCode?: string;
   errorDetails?: Partial<ActionErrorDetails>;
   existingListId?: number;
-  /** The message of a toast that is already shown. */
-  shownMessage?: string;
   whenLanguageIsReady?: Promise<true>;
 }
 
@@ -44,6 +43,7 @@ function start(surroundings: Surroundings = {}) {
   };
   const dialogs: { text?: string; confirm(): void; cancel(): void }[] = [];
   const toasts: any[] = [];
+  const stored = new Map<string, string>();
   const makeDialog = (question: object) => {
     const closed = $q.defer<any>();
     const dialog = {
@@ -66,6 +66,8 @@ function start(surroundings: Surroundings = {}) {
       globals: { isMobileApp: false },
       AuthenticationService: {
         getCurrentUserId: () => 7,
+        isAuthenticated: () => true,
+        isAuthenticated$: { onChange: () => {} },
         isRegistered: () => isRegistered && isUserKnown,
         isRegistered$: { stream: (follow: (isRegistered: boolean) => void) => follow(isRegistered) },
         async requestCurrentUser() {
@@ -83,7 +85,10 @@ function start(surroundings: Surroundings = {}) {
       tavrinIsInsideElectron: surroundings.isInDesktopShell ?? false,
       tavrinIsOnMobile: isOnPhone,
       tavrinIsOnMobilePhone: isOnPhone,
-      utils: { copyToClipboardWithToast: command('copy', () => true) },
+      LocalStorageService: {
+        getItem: (key: string) => stored.get(key) ?? null,
+        setItem: (key: string, value: string) => stored.set(key, value),
+      },
       tavrinLazyLoad: { makeDialog: () => async (parameters: object) => makeDialog(parameters) },
       TavrinStore: {
         isOnline: () => isOnline,
@@ -101,9 +106,13 @@ function start(surroundings: Surroundings = {}) {
       },
       ToastService: {
         ERROR: 'error',
-        toasts$: { getValue: () => [...toasts, { message: surroundings.shownMessage }] },
+        toasts$: { getValue: () => toasts },
         create(options: object) {
-          const toast = { ...options, dismiss: () => void toasts.splice(toasts.indexOf(toast), 1) };
+          const toast = {
+            ...options,
+            dismiss: () => void toasts.splice(toasts.indexOf(toast), 1),
+            update: (fields: object) => void Object.assign(toast, fields),
+          };
           toasts.push(toast);
         },
       },
@@ -111,7 +120,9 @@ function start(surroundings: Surroundings = {}) {
   });
   const failed = (uuid: string, more = {}) =>
     ({ uuid, action: 'UPDATE', identifiers: {}, error: {}, manualErrorHandling: false, ...more }) as QueuedAction;
-  return { injector, calls, dialogs, toasts, failed, setQueue: queues.triggerChange, report: workerErrors.triggerChange };
+  const readLostTexts = () =>
+    toasts.flatMap(({ rows = [] }) => rows.map(({ title, text }: ToastRow) => (title ? `${title}: ${text}` : text)));
+  return { injector, calls, dialogs, toasts, readLostTexts, failed, setQueue: queues.triggerChange, report: workerErrors.triggerChange };
 }
 
 test('asks the user about one failed change at a time', async () => {
@@ -139,25 +150,18 @@ test('a failure without a text of its own is described by the name of the change
   expect(dialogs.map(({ text }) => text)).toEqual(['STORE.ACTIONS.UPDATE_LIST_BACKGROUND.']);
 });
 
-test('texts of removed entries can be copied from one message, below the titles of their entries', async () => {
-  const { report, toasts } = start();
+test('texts of removed records can be copied from one message, each below the name of its place', async () => {
+  const { report, readLostTexts, toasts } = start();
   const reportArchived = (uuid: string, displayString: string, text: string) =>
     report({ type: 'PLACE_OF_TEXT_WAS_ARCHIVED', uuid, displayString, text });
   report({ type: 'PLACE_OF_TEXT_WAS_DELETED', text: 'one' });
   report({ type: 'PLACE_OF_TEXT_WAS_DELETED', text: '' });
   reportArchived('fern', 'Fern', 'three');
-  reportArchived('fern', 'Tall fern', 'Tall fern');
-  report({ type: 'PLACE_OF_TEXT_WAS_DELETED', text: 'two' });
-  await vi.waitFor(() => expect(toasts.map(({ message }) => message)).toEqual(['three\nTall fern', 'one\ntwo']));
-  expect(toasts.map(({ title }) => title)).toEqual([
-    'DETAILS_VIEW.EDITED_PLACE_REMOVED{"name":"Tall fern"}',
-    'TEXT_CANNOT_BE_SAVED{"name":"one"}',
-  ]);
-  reportArchived('moss', 'Moss', 'three');
-  reportArchived('oak', 'Old oak', 'Old oak');
   reportArchived('fern', 'Tall fern', 'four');
-  await vi.waitFor(() => expect(toasts.at(-1)?.message).toBe('Tall fern: three\nfour\nMoss: three\nOld oak'));
-  expect(toasts.at(-1)?.title).toMatch(/^DETAILS_VIEW.EDITED_PLACES_REMOVED/);
+  reportArchived('oak', 'Old oak', 'Old oak');
+  reportArchived('oak', 'Old oak', ' Old  oak');
+  await vi.waitFor(() => expect(readLostTexts()).toEqual(['one', 'Fern: three\nfour', 'Old oak']));
+  expect(toasts).toHaveLength(1);
 });
 
 test('waits for the texts of the language', async () => {
@@ -187,24 +191,17 @@ test.each(['MISSING_PERMISSIONS', 'PASSWORD_MISMATCH'] as const)(
   },
 );
 
-const lostText = { code: TavrinErrorCodes.NOT_FOUND.code, translateId: 'ERRORS.UNKNOWN_ERROR.NAME', typedText: 'Long walk' };
-
 test.each([
-  ['the text is offered', {}, ['Long walk']],
-  [
-    'nobody is asked, since later changes would wait',
-    { errorDetails: { ...lostText, translateId: 'RENAME', translateValues: { name: 'Long walk' } } },
-    ['Long walk'],
-  ],
-  ['nothing is shown if the text is offered already', { shownMessage: 'One\nLong walk' }, []],
-  ['a number is offered', { shownMessage: 'Room 15', errorDetails: { ...lostText, typedText: '5' } }, ['5']],
-])('if the record of a typed text no longer exists, %s', async (_, surroundings, messages) => {
-  const { setQueue, failed, dialogs, toasts, calls } = start({ errorDetails: lostText, ...surroundings });
+  ['is gone', NOT_FOUND.code],
+  ['may no longer be changed', MISSING_PERMISSIONS.code],
+])('if the record of a typed text %s, the text can be copied, and nobody is asked, since later changes would wait', async (_, code) => {
+  const errorDetails = { code, translateId: 'RENAME', translateValues: { name: 'Walks' }, typedText: 'Long walk' };
+  const { setQueue, failed, dialogs, readLostTexts, calls } = start({ errorDetails });
   // comments report their failures themselves, as long as their entry exists
   const comment = { action: 'CREATE_LIST_ENTRY_COMMENT', manualErrorHandling: true };
-  setQueue([failed('other', comment), failed('a', { ...comment, error: { code: lostText.code } })]);
+  setQueue([failed('other', comment), failed('a', { ...comment, error: { code: NOT_FOUND.code } })]);
   await settle();
-  expect([dialogs, toasts.map(({ message }) => message)]).toEqual([[], messages]);
+  expect([dialogs, readLostTexts()]).toEqual([[], ['Walks: Long walk']]);
   expect(calls.at(-1)).toEqual(['dropAction', { uuid: 'a' }]);
 });
 
@@ -219,33 +216,15 @@ test('a change of a list that the user has lost is discarded without a question,
   expect(dialogs).toHaveLength(1);
 });
 
-test.each([
-  ['that the question shows can be copied there', 'Ash', ['Copy', []]],
-  ['that the question does not show is offered afterwards', 'Birch', [false, ['Birch']]],
-  ['that is long stays on screen after the question', 'Ash\nand birch', [false, ['Ash\nand birch']]],
-])('a refused text %s', async (_, typedText, expected) => {
-  const errorDetails = { translateId: `“Oak” could not be changed to “Ash\nand birch”, “Ash”`, typedText };
-  const { setQueue, failed, dialogs, toasts, calls } = start({ errorCode: MISSING_PERMISSIONS.code, errorDetails });
-  setQueue([failed('a')]);
-  await settle();
-  const [question] = dialogs as any[];
-  expect([question.showCancelButton && 'Copy', question.ignoresEscape]).toEqual([expected[0], Boolean(expected[0])]);
-  if (expected[0]) question.cancel();
-  else question.confirm();
-  await settle();
-  expect(toasts.map(({ message }) => message)).toEqual(expected[1]);
-  expect(calls.slice(1)).toEqual([...(expected[0] ? [['copy', typedText]] : []), ['dropAction', { uuid: 'a' }]]);
-});
-
 test('one question is enough for all changes of a list that were waiting, and the others are reported together', async () => {
-  const { injector, setQueue, failed, dialogs, toasts } = start({ errorCode: MISSING_PERMISSIONS.code });
+  const { injector, setQueue, failed, dialogs, toasts, readLostTexts } = start({ errorCode: MISSING_PERMISSIONS.code });
   const store = injector.get('TavrinStore');
   store.getActionErrorDetails = async ({ uuid }) => ({
     ...{ code: MISSING_PERMISSIONS.code, serverSideErrorMessage: 'b' },
     ...(uuid.startsWith('Tick') ? { translateId: uuid } : { translateId: 'A', typedText: uuid }),
   });
-  const names = ['Ash', 'Tick 1', 'Birch', 'Tick 2', 'Cedar', 'Date'];
-  const changes = names.map((uuid) => failed(uuid, { identifiers: { listId: uuid === 'Date' ? 2 : 1 } }));
+  const names = ['Tick 1', 'Ash', 'Tick 3', 'Birch', 'Tick 4', 'Cedar', 'Tick 5'];
+  const changes = names.map((uuid) => failed(uuid, { identifiers: { listId: uuid === 'Tick 5' ? 2 : 1 } }));
   store.getQueue = () => changes;
   for (const [index] of changes.entries()) {
     setQueue(changes.slice(index));
@@ -253,7 +232,8 @@ test('one question is enough for all changes of a list that were waiting, and th
     if (index === 0) dialogs[0].confirm();
     await settle();
   }
-  expect([dialogs.length, toasts.map(({ message }) => message)]).toEqual([2, ['Tick 1.\nTick 2.', 'Ash\nBirch\nCedar']]);
+  const messages = toasts.flatMap(({ message }) => message ?? []);
+  expect([dialogs.length, messages, readLostTexts()]).toEqual([2, ['Tick 3.\nTick 4.'], ['Ash\nBirch\nCedar']]);
 });
 
 test('a change that another tab has retried, and that has failed again, is shown and not discarded', async () => {

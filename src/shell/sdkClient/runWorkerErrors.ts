@@ -1,12 +1,8 @@
-import { groupBy } from 'lodash-es';
-import { hasAllLines, offerToCopy } from '../../binding/offerLostText';
-import { labelled } from '../../binding/utils/labelled';
+import { offerLostTexts } from '../../binding/texts/lostTexts';
 import { inject } from '../../framework/injectables';
 import { runBlock } from '../../framework/runBlocks';
 import { tavrinSDKConstants } from '../../shared/sdkConstants';
-import { shorten } from '../../shared/utils/text';
 import type { ToastOptions } from '../../ui/contracts';
-import type { WorkerError } from '../contracts';
 
 const {
   QUOTA_EXCEEDED,
@@ -24,15 +20,6 @@ const {
   CHANGED_ENTRIES_ARE_WITHHELD,
 } = tavrinSDKConstants.workerErrors;
 
-type LostText = Pick<WorkerError, 'uuid' | 'displayString'> & { text: string };
-
-/** Returns the texts of one entry below its title, which may be one of them. */
-function withName(texts: readonly LostText[]): string {
-  const name = texts.at(-1)?.displayString ?? '';
-  const others = texts.flatMap(({ text }) => (text === name ? [] : text));
-  return others.length > 0 ? labelled(name, others.join('\n')) : name;
-}
-
 /** Handles errors of the data SDK itself. */
 runBlock(
   'tavrin.sdk',
@@ -48,37 +35,10 @@ runBlock(
           : translate('STORE.ERROR_MESSAGES.INDEXED_DB_INVALID_STATE_SUGGESTION_WEB');
       }
 
-      /** The texts in the shown messages, by the type of the error. */
-      const offered = new Map<string, LostText[]>();
-
-      /** Shows all texts in one message, because a whole page may have been removed. */
-      function offerText(type: string, lost: LostText) {
-        const toasts = ToastService.toasts$.getValue();
-        const shown = toasts.find(({ uniqueKey }) => uniqueKey === type);
-        const others = (shown && offered.get(type)) ?? [];
-        const isOffered =
-          others.some(({ uuid, text }) => uuid === lost.uuid && text === lost.text) ||
-          toasts.some((toast) => toast !== shown && hasAllLines(toast.message, lost.text));
-        if (isOffered) return;
-        const texts = [...others, lost];
-        offered.set(type, texts);
-        shown?.dismiss();
-        const places = Object.values(groupBy(texts, 'uuid'));
-        const areMany = places.length > 1;
-        const title =
-          type === PLACE_OF_TEXT_WAS_DELETED
-            ? translate('TEXT_CANNOT_BE_SAVED', { name: shorten(texts[0].text, 50) })
-            : translate(areMany ? 'DETAILS_VIEW.EDITED_PLACES_REMOVED' : 'DETAILS_VIEW.EDITED_PLACE_REMOVED', { name: lost.displayString });
-        const message = areMany ? places.map(withName) : texts.map(({ text }) => text);
-        ToastService.create({ type: ToastService.WARNING, title, uniqueKey: type, ...offerToCopy($injector, message.join('\n')) });
-      }
-
       TavrinStore.onWorkerError(async ({ type, name, message, displayString, uuid, count, text }) => {
         await $injector.get('TavrinLanguageService').isReady();
         if (type === PLACE_OF_TEXT_WAS_ARCHIVED || type === PLACE_OF_TEXT_WAS_DELETED) {
-          // a new block without a text has nothing to offer
-          if (!text) return;
-          offerText(type, { uuid, displayString, text });
+          offerLostTexts($injector, displayString ?? '', text ?? '', uuid);
           return $rootScope.$applyAsync();
         }
         const warnOf = (text: string): ToastOptions => ({

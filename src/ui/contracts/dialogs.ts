@@ -71,6 +71,8 @@ export interface DialogOptions {
   submitOnEnter?: boolean;
   /** Shows submit and cancel buttons instead of a close icon. This is only the default for modal dialogs. */
   isForm?: boolean;
+  /** The dialog keeps what is typed itself, in a draft, so that closing it loses nothing. */
+  keepsTexts?: boolean;
   /** The result of the last page becomes the result of all pages in the container. */
   isWizard?: boolean;
   /** The page's action runs only when its own button is clicked. The Back arrow and a second click on the toggle cancel the page. */

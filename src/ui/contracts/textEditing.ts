@@ -76,8 +76,8 @@ export interface TextEditing {
    * unless the user is writing elsewhere. A value of one line that somebody else has changed since stays, and the typed one can be copied.
    */
   resume(key: string, stored: TypedText | string, open: () => void, isOneLine?: boolean): void;
-  /** Shows a text that could not be saved, so that the user can copy it. */
-  offerLostText(title: string, text: TypedText): void;
+  /** Shows a text that could not be saved, so that the user can copy it. `name` is the record where it was typed. */
+  offerLostText(name: string, text: TypedText): void;
   /**
    * Call this when a comment or checklist item is saved. If somebody else has archived or moved the entry, the user can copy the text. The
    * SDK reports this for the values of an entry.

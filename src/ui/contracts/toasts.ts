@@ -5,11 +5,19 @@ export type ToastType = '' | 'error' | 'success' | 'warning';
 type OnToastClick = (event: Event | JQuery.TriggeredEvent, toast: Toast) => unknown;
 
 /** Content of a toast. */
+/** A part of a toast with its own buttons. */
+export interface ToastRow {
+  title: string;
+  text: string;
+  buttons: readonly { text: string; onClick(): unknown }[];
+}
+
 export interface ToastFields {
   /** While the user types on a phone, only the text shows, in the bar above the keyboard: the toast would cover what is being written. */
   waitsForTyping?: boolean;
   title?: string;
   message?: string;
+  rows?: readonly ToastRow[];
   type?: ToastType;
   showOkayButton?: boolean;
   showDismissButton?: boolean;

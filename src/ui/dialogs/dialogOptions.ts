@@ -34,6 +34,7 @@ export function checkOptions(options: DialogOptions, makeContainerKey: () => str
     keepCurrentFocus: flag(mode === 'inline'),
     submitOnEnter: flag(false),
     isForm: flag(mode === 'modal'),
+    keepsTexts: flag(false),
     isWizard: flag(false),
     isAction: flag(false),
     maxHeightInDropdownMode: limit(null),

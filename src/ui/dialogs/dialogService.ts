@@ -6,6 +6,7 @@ import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 import { secondPart } from '../../framework/secondPart';
 import { reasonsToCloseDialog } from '../../shared/constants/dialogs';
+import { lostTextsPrefix } from '../../shared/constants/texts';
 import type { DialogConfig, DialogHandle, DialogOptions, OpenDialogContainer, TavrinUiDialogService } from '../contracts';
 import { formDraftKey } from './browserBack/formDraftKey';
 import { checkOptions, dockModes, modes } from './dialogOptions';
@@ -43,8 +44,8 @@ module('tavrin.ui').factory(
         }, console.info),
       );
       // on phones, Back also ends modes of the page
-      const hasFormDraft = LocalStorageService.getKeys().some((key) => key.endsWith(formDraftKey));
-      if ($injector.get('tavrinIsOnMobile') || hasFormDraft) void followBack();
+      const hasUnsaved = LocalStorageService.getKeys().some((key) => key.endsWith(formDraftKey) || key.startsWith(lostTextsPrefix));
+      if ($injector.get('tavrinIsOnMobile') || hasUnsaved) void followBack();
       else openDialogContainers$.onChange(followBack);
       let lastId = 0;
       const makeId = () => {

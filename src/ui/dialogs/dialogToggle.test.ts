@@ -310,18 +310,14 @@ test('an inline dialog that replaces another one with the same key is shown', as
   expect(element.find('.tavrin-ui-dialog').text()).toContain('page');
 });
 
-test.each([
-  ['TEXT_CANNOT_BE_SAVED', 'the right to use it may have ended', undefined],
-  ['TEXT_OF_ENDED_PAGE', 'the user is leaving', {}],
-])('offers the text of a form whose button is removed: %s, because %s', async (title, _, transition) => {
+test('offers the text of a form whose button is removed', async () => {
   const create = vi.fn();
   const isThere$ = ObservableValue(true);
   const { service, click, boxes, digest } = start(
     '<div><button tav-if="isThere$" tavrin-ui-dialog-toggle="getForm()" mode="modal"></button></div>',
     { isThere$, getForm: () => service.createDialog({ isForm: true, template: '<input>' }) },
     {
-      $state: { transition },
-      AuthenticationService: { isAuthenticated: () => true },
+      AuthenticationService: { getCurrentUserId: () => 7, isAuthenticated: () => true },
       ToastService: { toasts$: ObservableValue([]), create },
     },
   );
@@ -329,7 +325,8 @@ test.each([
   const input = boxes().find('input')[0] as HTMLInputElement;
   input.focus();
   input.value = 'Harbour';
+  input.dispatchEvent(new Event('input', { bubbles: true }));
   isThere$.setValue(false);
   digest();
-  await vi.waitFor(() => expect(create).toHaveBeenCalledWith(expect.objectContaining({ title, message: 'Harbour' })));
+  await vi.waitFor(() => expect(create).toHaveBeenCalledWith(expect.objectContaining({ title: 'LOST_TEXTS' })));
 });

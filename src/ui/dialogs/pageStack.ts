@@ -85,8 +85,8 @@ export function makePageStack(needs: Needs) {
 
   /** Whether the reason may be unintentional, because the user wanted to do something else. */
   const isAccidental = (reason: CloseReason | undefined) => reason === reasons.clickOutside || reason === reasons.swipeToDismiss;
-  /** Closing a page that is no form discards nothing. */
-  const getTypedTexts = (page: DialogConfig, fields?: string) => (page.isForm ? readTypedTexts(page, fields) : []);
+  /** Closing a page that is no form, or that keeps drafts, discards nothing. */
+  const getTypedTexts = (page: DialogConfig, fields?: string) => (page.isForm && !page.keepsTexts ? readTypedTexts(page, fields) : []);
   const isHalfFilled = (page: DialogConfig) => getTypedTexts(page).length > 0;
 
   /** Closes a page if its close handler agrees. Resolves with whether the page has closed. */

@@ -1,7 +1,7 @@
 import { inDigest } from '../../binding/digest';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, onScopeEnd } from '../../binding/screen';
-import { followTypedText } from '../../binding/utils/typedText';
+import { followTyping } from '../../binding/texts/typedTexts';
 import { inject } from '../../framework/injectables';
 import { jQuery } from '../../framework/jquery';
 import { module } from '../../framework/modules';
@@ -70,7 +70,7 @@ module('tavrin.ui').directive(
         const isBoundToItsPlace = created.mode === 'inline' && Boolean(created.inlineContainer);
         const toggleElement = created.toggleElement && (jQuery(created.toggleElement as Element) as JQLite);
 
-        const readTypedTexts = followTypedText(box[0]);
+        const readTypedTexts = followTyping(box[0]);
         let unregister = () => {};
 
         const slideTo = (page: keyof typeof slideClasses | null) => {
@@ -85,12 +85,7 @@ module('tavrin.ui').directive(
           hasRoomForMasterAndDetails: TavrinUiDialogService.isThereEnoughSpaceForMasterAndDetails,
           readTypedTexts: ({ id }, fields) => readTypedTexts(box[0].querySelector(`[dialog-id="${id}"]`), fields),
           offerTexts({ title = '' }, texts) {
-            // if the user leaves, the page with the button may close before its dialog
-            const titleId = $injector.get('$state').transition ? 'TEXT_OF_ENDED_PAGE' : undefined;
-            void import('../../binding/texts/offerUnsavedText').then(
-              ({ offerUnsavedText }) => offerUnsavedText($injector, title, texts, { titleId }),
-              console.warn,
-            );
+            import('../../binding/texts/lostTexts').then(({ offerLostTexts }) => offerLostTexts($injector, title, texts), console.warn);
           },
           slideTo,
           digest: () => inDigest($scope, () => {}),

@@ -1,5 +1,5 @@
-import { offerLostText } from '../../binding/offerLostText';
 import { onScopeEnd } from '../../binding/screen';
+import { offerLostTexts } from '../../binding/texts/lostTexts';
 import { isTextField } from '../../binding/utils/focus';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
@@ -70,16 +70,16 @@ module('tavrin.ui').factory(
       );
     }
 
-    function offerText(title: string, { text, textType }: TypedText, further?: { uniqueKey?: string; onClose?: () => void }) {
+    function offerText(name: string, { text, textType }: TypedText, record?: string) {
       const { convertRichText } = $injector.get('TextfieldControlService');
       const plain = textType === textTypes.HTML ? convertRichText(text, textType, textTypes.PLAIN) : text;
-      void offerLostText($injector, title, plain, further);
+      offerLostTexts($injector, name, plain, record);
     }
-    /** Somebody else has changed the value since the user has typed the draft, maybe days ago. It stays until the user has seen it. */
-    function offerDraft(key: string, text: TypedText) {
-      offerText($injector.get('$translate').instant('TEXT_OF_ENDED_PAGE'), text, { onClose: () => TextDrafts.remove(key) });
+    /** Somebody else has changed the value since the user has typed the draft, maybe days ago. */
+    function offerDraft(key: string, stored: TypedText, text: TypedText) {
+      offerText(stored.text, text);
+      TextDrafts.remove(key);
     }
-    const describeRemoval = (name = '') => $injector.get('$translate').instant('DETAILS_VIEW.EDITED_PLACE_REMOVED', { name });
 
     /** Resolves to true if the user's own version is to be kept. Rejects if the user continues writing. */
     async function chooseVersion(own: TypedText, present: TypedText): Promise<boolean> {
@@ -103,7 +103,7 @@ module('tavrin.ui').factory(
       if (!isOneLine) return takeChanges(state, stored);
       if (isSame(former, stored)) return state;
       // a formatted title is only continued in the editor for formatted texts
-      if (former.textType === stored.textType && !isSame(state.current, stored)) offerDraft(key, state.current);
+      if (former.textType === stored.textType && !isSame(state.current, stored)) offerDraft(key, stored, state.current);
       return { former: stored, current: stored };
     }
 
@@ -119,7 +119,7 @@ module('tavrin.ui').factory(
           .load()
           .catch(() => undefined);
         if (!entry?.deprecated_at || entry.deprecated_by === $injector.get('AuthenticationService').getCurrentUserId()) return;
-        offerText(describeRemoval(entry.displayString), text);
+        offerText(entry.displayString ?? '', text, uuid);
       },
       resume(key, stored, openEditor, isOneLine) {
         if (!hasDraft(key, stored, isOneLine)) return;
@@ -157,7 +157,7 @@ module('tavrin.ui').factory(
           const stored = getStored();
           // the newer value may have arrived after the editor has opened
           if (isOneLine && isResumed && !isSame(former, stored) && !isSame(current, stored)) {
-            offerDraft(key, current);
+            offerDraft(key, stored, current);
             former = stored;
             finish();
             return true;
@@ -250,16 +250,14 @@ module('tavrin.ui').factory(
         };
         // the owner may still save the text
         onScopeEnd(scope, stopFollowing);
-        function endWithoutPlace(name?: string) {
+        function endWithoutPlace({ uuid }: Pick<ListEntry, 'uuid'>, name = '') {
           if (hasEnded) return;
-          const title = describeRemoval(name);
-          // the details offer the text of a field as well
-          if (isChanged()) offerText(title, current, { uniqueKey: title });
+          if (isChanged()) offerText(name, current, uuid);
           discard();
         }
         // there is no entry left to save the text in, also if it is edited in a window of its own
-        scope.$on('tavrin-entry-details-entry-deleted', (_event, { displayString }: ListEntry) => endWithoutPlace(displayString));
-        scope.$on('tavrin-view-deleted', (_event, { name, uuid }: View) => key.includes(uuid) && endWithoutPlace(name));
+        scope.$on('tavrin-entry-details-entry-deleted', (_event, entry: ListEntry) => endWithoutPlace(entry, entry.displayString));
+        scope.$on('tavrin-view-deleted', (_event, view: View) => key.includes(view.uuid) && endWithoutPlace(view, view.name));
 
         return {
           getText: () => current,

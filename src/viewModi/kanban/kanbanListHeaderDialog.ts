@@ -1,9 +1,9 @@
 import { startAttempt } from '../../binding/failureToast';
 import { ignoreCancel } from '../../binding/ignoreCancel';
 import { ObservableValue } from '../../binding/observableValue';
-import { offerLostText } from '../../binding/offerLostText';
 import { computed, expose, followResource, onScopeEnd } from '../../binding/screen';
 import { saveBeforePageEnds } from '../../binding/texts/editableText';
+import { offerLostTexts } from '../../binding/texts/lostTexts';
 import { offerTextWithoutRight, takeTyped } from '../../binding/texts/offerUnsavedText';
 import { type Injector, inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
@@ -107,7 +107,7 @@ function makeNameHandler($injector: Injector, scope: angular.IScope, parameters:
       const { instant } = $injector.get('$translate');
       if (identifiers.length > 0) return tellFailure(describedError(instant('KANBAN_VIEW.ERRORS.HEADER_RENAME_ERROR', { oldName })));
       // the name is lost, although the user may only have discarded the last of several steps
-      offerLostText($injector, instant('KANBAN_VIEW.ERRORS.UNTITLED_HEADER_RENAME_ERROR'), name);
+      offerLostTexts($injector, element$.getValue().name, name);
     }
   }
 

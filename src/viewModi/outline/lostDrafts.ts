@@ -1,6 +1,6 @@
 import { ObservableValue } from '../../binding/observableValue';
 import { onScopeEnd } from '../../binding/screen';
-import { offerUnsavedText } from '../../binding/texts/offerUnsavedText';
+import { offerLostTexts } from '../../binding/texts/lostTexts';
 import type { Injector } from '../../framework/injectables';
 import { entryValueKey } from '../../shared/utils/entries/entryValue';
 import { shorten } from '../../shared/utils/text';
@@ -24,8 +24,7 @@ export function offerDraftsWithoutRight($injector: Injector, scope: angular.ISco
       if (notebook.mayEdit()) return;
       for (const key of TextDrafts.getKeys()) {
         const text = key.endsWith(entryValueKey(element, 'text')) && TextDrafts.get(key)?.text;
-        // the page may end again before the user has copied the text
-        if (text) offerUnsavedText($injector, shorten(text), [text], { onClose: () => TextDrafts.remove(key) });
+        if (text && offerLostTexts($injector, shorten(text), text)) TextDrafts.remove(key);
       }
     }),
   );

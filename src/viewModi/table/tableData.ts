@@ -2,8 +2,8 @@ import { type DebouncedFunc, debounce, isEqual, partition } from 'lodash-es';
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
 import { makeLoadFailure } from '../../binding/failedLoad';
 import { ObservableValue } from '../../binding/observableValue';
-import { offerLostText } from '../../binding/offerLostText';
 import { computed, onScopeEnd } from '../../binding/screen';
+import { offerLostTexts } from '../../binding/texts/lostTexts';
 import type { ListFilter } from '../../collection/contracts';
 import type { Injector } from '../../framework/injectables';
 import type { FilterTree, List, ListElement, ListEntry, TableAggregations } from '../../shared/records';
@@ -81,8 +81,7 @@ export function followTableData({ $injector, scope, list, listElements$, view$, 
     failure.show({ message, uniqueKey: 'tavrin-table-view-failed' });
   }
 
-  const showLostText = (text: string) =>
-    void offerLostText($injector, $injector.get('$translate').instant('TABLE_VIEW.EDITED_ROW_REMOVED'), text);
+  const showLostText = (text: string) => void offerLostTexts($injector, list.name, text);
 
   /* ---------------------------------------------------------------- rows */
 

@@ -2,7 +2,7 @@ import { pick } from 'lodash-es';
 import { v4 as createUuid } from 'uuid';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, onScopeEnd } from '../../binding/screen';
-import { offerUnsavedText } from '../../binding/texts/offerUnsavedText';
+import { offerLostTexts } from '../../binding/texts/lostTexts';
 import type { SourceFilter } from '../../collection/contracts';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
@@ -168,7 +168,7 @@ lazyModule('tavrin.viewModi.userWidgets').factory(
             const title = title$.getValue().trim();
             // the widget, the dashboard or the right to change it is gone, and with it perhaps the button that opened this dialog
             const isLost = !isCancel || (reasonToClose === $dialog.reasonsToClose.toggleButtonDestroyed && title !== widget?.title);
-            if (isLost) offerUnsavedText($injector, widget?.title ?? data.getDashboardName(), [title]);
+            if (isLost) offerLostTexts($injector, widget?.title ?? data.getDashboardName(), [title]);
             reject();
           });
         }),

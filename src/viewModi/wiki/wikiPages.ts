@@ -74,10 +74,8 @@ lazyModule('tavrin.viewModi.wiki')
             load: () => readText(view.getSettings()),
             async save({ text, textType }) {
               // without the right, the text would be saved for this user only
-              if (!canEditLandingPage$.getValue()) {
-                const title = $injector.get('$translate').instant('ACTION_FAILED_DIALOG.HEADING.AN_ERROR_OCCURRED');
-                return $injector.get('TextEditing').offerLostText(title, { text, textType });
-              }
+              if (!canEditLandingPage$.getValue())
+                return $injector.get('TextEditing').offerLostText(list$.getValue().name, { text, textType });
               view.extendSettings<WikiViewSettings>({ mainTextData: { text, textType } });
               return view.save();
             },

@@ -24,6 +24,7 @@ test('closes menus, dialogs about the lost list and the pages above them, and re
     for (const input of [...document.querySelectorAll('input')].slice(-2)) {
       input.focus();
       input.value = input.autocomplete ? 'secret' : text;
+      input.dispatchEvent(new Event('input', { bubbles: true }));
     }
   };
   await type('below');

@@ -13,18 +13,17 @@ const isRefusal = (error: unknown) => [401, 403, 404].includes((error as { statu
  * Closes a published list when it becomes private, or when the password that opened it expires. Visitors receive no pushes, so the page
  * asks the server from time to time, and whenever the user returns to it.
  */
-export function followVisit($injector: Injector, scope: angular.IScope, list$: { getValue(): List }, readTypedText: () => string) {
+export function followVisit($injector: Injector, scope: angular.IScope, list$: { getValue(): List }) {
   const { documentIsVisible$ } = $injector.get('TavrinGlobalEventService');
   let isOver = scope.$$destroyed;
 
   async function leave() {
-    const typed = readTypedText();
     const dialogs = $injector.get('TavrinUiDialogService').openDialogContainers$.getValue();
-    const hasTyped = typed || dialogs.some(({ controller }) => controller.getTypedTexts(withoutSecrets, true).length > 0);
+    const hasTyped = dialogs.some(({ controller }) => controller.getTypedTexts(withoutSecrets, true).length > 0);
     const isEmbedded = $injector.get('TavrinUrlService').isPublicSubdomain() || $injector.get('tavrinIsInsideAnIframe');
     // other sites do not show our sign-in, and the page says itself that the list is not available
     if (isEmbedded && !hasTyped) return location.reload();
-    await explainLoss($injector, list$.getValue(), typed);
+    await explainLoss($injector, list$.getValue());
     void $injector
       .get('$state')
       .go($injector.get('AuthenticationService').isGuest() ? 'login' : 'index', {}, { custom: { isListLost: true } });

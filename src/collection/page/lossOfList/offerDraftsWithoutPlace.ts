@@ -1,11 +1,11 @@
 import { groupBy } from 'lodash-es';
-import { hasAllLines, offerLostText } from '../../../binding/offerLostText';
+import { offerLostTexts } from '../../../binding/texts/lostTexts';
+import { readTyped } from '../../../binding/texts/readTyped';
 import type { Injector } from '../../../framework/injectables';
 import { TavrinErrorCodes } from '../../../shared/errorCodes';
 import type { List } from '../../../shared/records';
 import { path } from '../../../shared/urls';
 import { errorOf } from '../../../shared/utils/errorOf';
-import { readTyped } from '../readTyped';
 import { findPlaceOfDraft, namesNoList, type PlaceOfDraft } from './placeOfDraft';
 
 const { FORBIDDEN, LIST_IS_DEPRECATED, NOT_FOUND } = TavrinErrorCodes;
@@ -46,9 +46,6 @@ function whenSent($injector: Injector): Promise<void> {
   });
 }
 
-/** Drafts that were offered since the page was loaded. They are kept until the user has closed the message. */
-const offered = new Set<string>();
-
 /**
  * Offers texts that were typed before the page was closed, if their list, entry or view was removed since, or the user has lost access.
  * There is no place left that would show the draft.
@@ -69,15 +66,8 @@ export async function offerDraftsWithoutPlace($injector: Injector) {
   }
   // another user may have signed in
   if ($injector.get('AuthenticationService').getCurrentUserId() !== userId) return;
-  const isShown = (text: string) =>
-    $injector
-      .get('ToastService')
-      .toasts$.getValue()
-      .some(({ message }) => hasAllLines(message, text));
-  const keys = lost.filter((key) => !offered.has(key) && !isShown(readTyped(TextDrafts.get(key))));
-  const text = keys.flatMap((key) => readTyped(TextDrafts.get(key)) || []).join('\n');
-  if (!text) return;
-  for (const key of keys) offered.add(key);
-  const title = $injector.get('$translate').instant('TEXT_OF_ENDED_PAGE');
-  offerLostText($injector, title, text, { onClose: () => keys.forEach(TextDrafts.remove) });
+  for (const key of lost) {
+    offerLostTexts($injector, '', readTyped(TextDrafts.get(key)));
+    TextDrafts.remove(key);
+  }
 }

@@ -1,6 +1,7 @@
 import { ObservableValue } from '../../../binding/observableValue';
 import { computed, expose, onScopeEnd } from '../../../binding/screen';
-import { offerTextWithoutRight, offerUnsavedText, takeTyped } from '../../../binding/texts/offerUnsavedText';
+import { offerLostTexts } from '../../../binding/texts/lostTexts';
+import { offerTextWithoutRight, takeTyped } from '../../../binding/texts/offerUnsavedText';
 import { inject } from '../../../framework/injectables';
 import { lazyModule } from '../../../framework/modules';
 import type { Permission } from '../../../shared/roles';
@@ -74,7 +75,7 @@ const makeController = ({ view, workspaceId, showName, offerDelete }: Options) =
         if (isListView) deprecateViewDisabled$.setValue(views.length <= 1);
         const isThere = views.some(({ uuid }) => uuid === view.uuid);
         if (wasThere && !isThere && !isRemovedByUser) {
-          offerUnsavedText($injector, nameAtOpening, [takeTyped(name$, nameAtOpening)]);
+          offerLostTexts($injector, nameAtOpening, [takeTyped(name$, nameAtOpening)]);
           $dialog.cancel(removedByOthers);
         }
         wasThere = isThere;

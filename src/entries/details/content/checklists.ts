@@ -2,8 +2,8 @@ import { cloneDeep } from 'lodash-es';
 import { v4 as createUuid } from 'uuid';
 import type { ReadOnlyObservableValue } from '../../../binding/contracts';
 import { ObservableValue } from '../../../binding/observableValue';
-import { offerLostText } from '../../../binding/offerLostText';
 import { expose, onScopeEnd } from '../../../binding/screen';
+import { offerLostTexts } from '../../../binding/texts/lostTexts';
 import { inject } from '../../../framework/injectables';
 import { lazyModule } from '../../../framework/modules';
 import type { Checklist, List, ListEntry } from '../../../shared/records';
@@ -143,8 +143,8 @@ lazyModule('tavrin.collection.entry').component('tavrinEntryDetailsDialogCheckli
             drafts.remove(key);
             continue;
           }
-          const title = $injector.get('$translate').instant('DETAILS_VIEW.EDITED_PLACE_REMOVED', { name: shorten(name, 50) });
-          void offerLostText($injector, title, typed, { uniqueKey: key, onClose: () => drafts.remove(key) });
+          offerLostTexts($injector, shorten(name, 50), typed);
+          drafts.remove(key);
         }
       }
       function followItem(place: Place, text: string): Observable<string> {

@@ -1,15 +1,18 @@
 import { ObservableValue } from '../../../binding/observableValue';
-import { hasAllLines, offerToCopy } from '../../../binding/offerLostText';
+import { offerLostTexts } from '../../../binding/texts/lostTexts';
 import { inject } from '../../../framework/injectables';
 import { runBlock } from '../../../framework/runBlocks';
 import { TavrinErrorCodes } from '../../../shared/errorCodes';
 import { errorOf } from '../../../shared/utils/errorOf';
-import type { DialogHandle, ToastOptions } from '../../../ui/contracts';
+import type { DialogHandle } from '../../../ui/contracts';
 import type { ActionErrorDetails, QueuedAction } from '../../contracts';
 import { whenTypingPauses } from '../typingPause';
 
-/** Nobody remembers more than a line of what they have written, so a long text stays on screen until the user has copied it. */
-const isLongText = (text: string) => text.length > 100 || text.includes('\n');
+/** The name of the record that could not be changed. */
+const findName = ({ translateValues }: Partial<ActionErrorDetails>): string => {
+  const { displayString, name, list } = (translateValues ?? {}) as Record<string, string | undefined>;
+  return displayString ?? name ?? list ?? '';
+};
 
 /**
  * Handles failed changes, the oldest first. The user can retry or discard it, and then the next one is shown. If the server will always
@@ -44,24 +47,22 @@ runBlock(
     /** The changes that were waiting when the user learnt that the list refuses them. */
     let expected = new Set<string>();
 
-    /** Adds a text to the message with that key, because the changes of hours may be refused one after the other. */
-    function showTogether(uniqueKey: string, text: string, toOptions: (message: string) => ToastOptions) {
+    /** The user knows the reason, and hours of changes may be refused one after the other. */
+    function tellRefusal(text: string) {
       const ToastService = $injector.get('ToastService');
-      const toasts = ToastService.toasts$.getValue();
-      if (toasts.some(({ message }) => hasAllLines(message, text))) return;
-      const shown = toasts.find((toast) => toast.uniqueKey === uniqueKey);
+      const uniqueKey = 'tavrin-refused-changes';
+      const shown = ToastService.toasts$.getValue().find((toast) => toast.uniqueKey === uniqueKey);
+      if (shown?.message?.split('\n').includes(text)) return;
       shown?.dismiss();
       ToastService.create({
         type: ToastService.WARNING,
         title: $translate.instant('ACTION_FAILED_DIALOG.HEADING.AN_ERROR_OCCURRED'),
         uniqueKey,
-        ...toOptions(shown ? `${shown.message}\n${text}` : text),
+        message: shown ? `${shown.message}\n${text}` : text,
+        onClick: false,
+        showOkayButton: true,
       });
     }
-
-    const offerText = (text: string) => showTogether('tavrin-refused-texts', text, (message) => offerToCopy($injector, message));
-    const tellRefusal = (text: string) =>
-      showTogether('tavrin-refused-changes', text, (message) => ({ message, onClick: false, showOkayButton: true }));
 
     async function ask({ action, identifiers, uuid, error }: QueuedAction, failure: number) {
       const isCurrent = () => failure === currentFailure;
@@ -77,25 +78,23 @@ runBlock(
       if (!isCurrent()) return;
       const isGone = details.code === TavrinErrorCodes.NOT_FOUND.code;
       const isFinal = $injector.get('isRefusal')(details);
-      const { typedText = '' } = details;
-      const isComment = action.endsWith('_COMMENT');
-      if ((isGone && typedText) || (isFinal && expected.has(uuid))) {
+      if (details.typedText && (isGone || isFinal)) {
         // trying again would not help, and a question would delay the later changes
-        if (typedText) offerText(typedText);
-        // the user knows the reason
-        else tellRefusal($injector.get('getTranslatedErrorMessage')({ ...details, serverSideErrorMessage: undefined }));
+        offerLostTexts($injector, findName(details), details.typedText, identifiers.uuid as string | undefined);
+        return void (await $injector.get('discardAction')(uuid));
+      }
+      if (isFinal && expected.has(uuid)) {
+        tellRefusal($injector.get('getTranslatedErrorMessage')({ ...details, serverSideErrorMessage: undefined }));
         return void (await $injector.get('discardAction')(uuid));
       }
       if (isGone && identifiers.listId && (await isListLost(identifiers.listId as number)))
         return void (await $injector.get('discardAction')(uuid));
       if (!isCurrent()) return;
-      const canCopyInDialog =
-        isFinal && typedText !== '' && !isLongText(typedText) && $injector.get('getTranslatedErrorMessage')(details).includes(typedText);
       const opened = $injector.get('ActionFailedDialog')(details, {
         ...(isFinal && { okButtonText: $translate.instant('BUTTONS.OK') }),
-        showCancelButton: !isFinal || canCopyInDialog,
-        cancelButtonText: $translate.instant(isFinal ? 'BUTTONS.COPY_TO_CLIPBOARD' : 'BUTTONS.DISCARD'),
-        ignoresEscape: !isFinal || canCopyInDialog,
+        showCancelButton: !isFinal,
+        cancelButtonText: $translate.instant('BUTTONS.DISCARD'),
+        ignoresEscape: !isFinal,
       });
       dialog = opened;
       const isConfirmed = await opened.open().then(
@@ -110,9 +109,6 @@ runBlock(
         if (isFinal && listId) {
           expected = new Set(TavrinStore.getQueue().flatMap((other) => (other.identifiers.listId === listId ? other.uuid : [])));
         }
-        if (canCopyInDialog) {
-          if (!isConfirmed && !(await $injector.get('utils').copyToClipboardWithToast(typedText))) offerText(typedText);
-        } else if (typedText && (isFinal || isComment)) offerText(typedText);
         await $injector.get('discardAction')(uuid);
       }
     }

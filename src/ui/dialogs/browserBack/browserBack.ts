@@ -47,7 +47,7 @@ export function closeDialogsOnBack({ $injector, openDialogContainers$ }: Options
 
   // Back also leaves the page if the previous history entry is from before a reload.
   const { isAuthenticated } = $injector.get('AuthenticationService');
-  const hasUnsavedTexts = () => isAuthenticated() && findUnsavedTexts($injector, openDialogContainers$).length > 0;
+  const hasUnsavedTexts = () => isAuthenticated() && findUnsavedTexts(openDialogContainers$).length > 0;
   addEventListener('beforeunload', (event) => hasUnsavedTexts() && event.preventDefault());
   keepTextsOfForms($injector, openDialogContainers$);
 

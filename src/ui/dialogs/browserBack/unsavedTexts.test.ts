@@ -1,28 +1,32 @@
 import { expect, test, vi } from 'vitest';
 import { ObservableValue } from '../../../binding/observableValue';
+import { toDraftText } from '../../../binding/texts/valueDraft';
 import { dialogKit } from '../../testing/dialogs';
 import '../../shortcuts';
 import '../../testing/allWidgets';
 import '../index';
-import { findUnsavedTexts } from './unsavedTexts';
 
 test.each(['tavrinIsOnMobilePhone', 'tavrinIsOnTablet'])('offers the texts of an ended page before a dialog opens: %s', async (device) => {
   const create = vi.fn();
+  const drafts = [toDraftText([{ name: 'New field', texts: ['Typed'] }])];
+  const stored = new Map<string, string>();
   dialogKit({
     tavrinIsOnMobile: true,
     [device]: true,
-    AuthenticationService: { isAuthenticated$: ObservableValue(true), isRegistered$: ObservableValue(true) },
-    TextDrafts: { whenTabsAreKnown: Promise.resolve(), get: () => ({ text: 'Typed' }) },
+    AuthenticationService: {
+      getCurrentUserId: () => 7,
+      isAuthenticated: () => true,
+      isAuthenticated$: ObservableValue(true),
+      isRegistered$: ObservableValue(true),
+    },
+    LocalStorageService: {
+      getKeys: () => [],
+      getItem: (key: string) => stored.get(key) ?? null,
+      setItem: (key: string, value: string) => stored.set(key, value),
+    },
+    TextDrafts: { whenTabsAreKnown: Promise.resolve(), get: () => drafts[0] ?? null, remove: () => drafts.pop() },
     ToastService: { toasts$: ObservableValue([]), create },
   });
-  await vi.waitFor(() => expect(create).toHaveBeenCalledWith(expect.objectContaining({ message: 'Typed' })));
-});
-
-test('a text with quotation marks is found in the draft of a form', () => {
-  const text = JSON.stringify({ a_text: 'A 12" pipe\nand a valve' });
-  const TextDrafts = { getKeys: () => ['form'], get: () => ({ text }) };
-  const getTypedTexts = () => ['A 12" pipe\nand a valve', 'A 14" pipe'];
-  const controller = { isLeaving: () => false, submitInProgressDialogIds$: ObservableValue([]), getTypedTexts };
-  const unsaved = findUnsavedTexts({ get: () => TextDrafts } as any, ObservableValue([{ controller }]) as any);
-  expect(unsaved).toEqual(['A 14" pipe']);
+  const rows = [expect.objectContaining({ title: 'New field', text: 'Typed' })];
+  await vi.waitFor(() => expect(create).toHaveBeenCalledWith(expect.objectContaining({ rows })));
 });

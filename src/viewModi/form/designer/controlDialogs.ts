@@ -64,6 +64,7 @@ export function EditFormControlDialog($injector: Injector, input: EditInput) {
   return $injector.get('TavrinUiDialogService').createDialog<FormControl | null>({
     listId: list$.getValue().id,
     title: nameOfType(control.type),
+    keepsTexts: true,
     isForm: true,
     dialogClassNames: control.type === 'textOutput' ? medium : ['tavrin-ui-dialog--small'],
     templateUrl: '/lazy-modules/tavrin.viewModi.form.designer/edit-control-dialog',
@@ -78,6 +79,7 @@ export function EditFormControlDialog($injector: Injector, input: EditInput) {
           scope: $scope,
           dialog: $dialog,
           element: $element,
+          name: former.title || nameOfType(control.type),
           key: draftKey,
           former: input.former ?? started,
           value$: control$,

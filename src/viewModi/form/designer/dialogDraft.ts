@@ -1,6 +1,8 @@
 import { isEqual } from 'lodash-es';
 import type { ReadOnlyObservableValue } from '../../../binding/contracts';
 import { onScopeEnd } from '../../../binding/screen';
+import { offerLostTexts } from '../../../binding/texts/lostTexts';
+import { readTyped } from '../../../binding/texts/readTyped';
 import { removeDraft, toDraftText } from '../../../binding/texts/valueDraft';
 import type { Injector } from '../../../framework/injectables';
 import type { CloseRequest, DialogPage } from '../../../ui/contracts';
@@ -15,15 +17,17 @@ interface Options<Value> {
   scope: angular.IScope;
   dialog: DialogPage;
   element: JQLite;
+  /** What the user calls the question or page. */
+  name: string;
   key: string;
   former: Value;
   value$: ReadOnlyObservableValue<Value>;
 }
 
 /** Keeps a draft of what the user types in the dialog, and asks before Escape, Back or a swipe discards it. */
-export function keepDialogDraft<Value extends object>({ $injector, scope, dialog, element, key, former, value$ }: Options<Value>) {
+export function keepDialogDraft<Value extends object>({ $injector, scope, dialog, element, name, key, former, value$ }: Options<Value>) {
   const TextDrafts = $injector.get('TextDrafts');
-  const { backButtonClicked, escKeyPress, stateChange, swipeToDismiss, toggleButtonDestroyed } = dialog.reasonsToClose;
+  const { backButtonClicked, escKeyPress, listLost, stateChange, swipeToDismiss, toggleButtonDestroyed } = dialog.reasonsToClose;
   const asksBefore: (string | undefined)[] = [backButtonClicked, escKeyPress, swipeToDismiss];
   // The settings complete the value when they open, which is no change by the user.
   let untouched = TextDrafts.get(key) ? former : undefined;
@@ -45,7 +49,7 @@ export function keepDialogDraft<Value extends object>({ $injector, scope, dialog
       remove();
     },
     /** Handles a cancelled dialog. Resolves to true if the user wants to save it instead. */
-    async cancel({ reasonToClose, reject, rejectWithoutQuestion }: CloseRequest): Promise<boolean> {
+    async cancel({ reasonToClose, rejectWithoutQuestion }: CloseRequest): Promise<boolean> {
       if (asksBefore.includes(reasonToClose) && isChanged()) {
         try {
           await $injector.get('TavrinConfirmService').confirmUnsavedChanges();
@@ -54,10 +58,10 @@ export function keepDialogDraft<Value extends object>({ $injector, scope, dialog
           if (answer === escKeyPress) return false;
         }
       }
+      // somebody else has removed the question or page, or the user may no longer change the form
+      if ([listLost, toggleButtonDestroyed].includes(reasonToClose!)) offerLostTexts($injector, name, readTyped(TextDrafts.get(key)));
       if (reasonToClose !== stateChange) remove();
-      // somebody else has removed the question or page, or the user may no longer change the form: the typed text can be copied
-      if (reasonToClose === toggleButtonDestroyed) reject();
-      else rejectWithoutQuestion();
+      rejectWithoutQuestion();
       return false;
     },
   };

@@ -1,7 +1,7 @@
 import type { ObservableValue as Writable } from '../../../binding/contracts';
 import { hasCommandKey, holdKeysDuring, whenComposed } from '../../../binding/keys/typeAhead';
 import { onScopeEnd } from '../../../binding/screen';
-import { offerUnsavedText } from '../../../binding/texts/offerUnsavedText';
+import { offerLostTexts } from '../../../binding/texts/lostTexts';
 import type { Injector } from '../../../framework/injectables';
 import { jQuery } from '../../../framework/jquery';
 import type { ListEntry, Uuid } from '../../../shared/records';
@@ -264,7 +264,7 @@ export function makeInlineEdits({ $injector, scope, element, blocks, rows, focus
 
   /** Another user has deleted the whole page during the edit. Copies the text to a new page, whose editor continues the edit. */
   function continueInNewPage(text: string, isTitle: boolean, caret = text.length) {
-    if (!mayEdit()) return void offerUnsavedText($injector, shorten(text), [text]);
+    if (!mayEdit()) return void offerLostTexts($injector, shorten(text), [text]);
     const [ToastService, pages] = [$injector.get('ToastService'), $injector.get('QuilloryPageService')];
     holdKeysDuring(async () => {
       const [pageUuid, blockUuid] = await $injector.get('TavrinStore').runInTransaction(async ({ transactionId }) => {

@@ -1,7 +1,7 @@
 import { difference, pick, union } from 'lodash-es';
 import { v4 as createUuid } from 'uuid';
 import { ObservableValue } from '../../../binding/observableValue';
-import { offerUnsavedText } from '../../../binding/texts/offerUnsavedText';
+import { offerLostTexts } from '../../../binding/texts/lostTexts';
 import { inject } from '../../../framework/injectables';
 import { lazyModule } from '../../../framework/modules';
 import type { ListElement, ListEntry, Uuid } from '../../../shared/records';
@@ -117,7 +117,7 @@ lazyModule('tavrin.viewModi.outline').factory(
         async function run() {
           const stored = entries.find(uuid);
           // somebody else has removed the block or its page
-          if (!stored) offerUnsavedText($injector, shorten(text), [text]);
+          if (!stored) offerLostTexts($injector, shorten(text), [text]);
           else if (entries.getText(stored) !== text) await save(stored);
         }
         pendingTexts$.setValue(new Map(pendingTexts$.getValue()).set(uuid, text));
