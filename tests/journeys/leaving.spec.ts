@@ -6,7 +6,7 @@ import { makeForm } from '../fixtures/forms';
 import { expect, test } from '../fixtures/journey';
 import { makeEntry, makeField, makeList, shareList } from '../fixtures/lists';
 import { startNetwork } from '../fixtures/network';
-import { addLine, details, field, lostTexts, openAs, phone, titles, typeEntries } from '../fixtures/screens';
+import { addLine, details, discardLostTexts, field, lostText, lostTexts, openAs, phone, titles, typeEntries } from '../fixtures/screens';
 import { ask, disturb, password, signUp } from '../fixtures/service';
 
 test('unsaved input survives a reload', async ({ page, service }) => {
@@ -185,7 +185,7 @@ test('text can still be copied if a colleague deletes its entry for good', async
     await page.keyboard.type(`Typed ${place}`);
     await ask(ada, 'DELETE', `lists/${list.id}/entries/${uuid}`);
     await ask(ada, 'DELETE', `lists/${list.id}/deprecated-entries/${uuid}`);
-    const message = page.locator('.tavrin-ui-toast', { hasText: `Typed ${place}` });
+    const message = lostText(page, `Typed ${place}`);
     await expect(message).toHaveCount(1);
     await expect(message.getByRole('button', { name: 'Copy' })).toBeVisible();
     await expect(details(page)).toHaveCount(0);
@@ -207,9 +207,8 @@ test('text can still be copied if its entry is gone when the user returns', asyn
   await ask(ada, 'DELETE', `lists/${list.id}/deprecated-entries/${uuid}`);
   const later = await page.context().newPage();
   await later.goto(list.path);
-  const message = later.locator('.tavrin-ui-toast', { hasText: 'Boiler room' });
-  await expect(message).toContainText('Half a comment');
-  await message.locator('button:has(.tvi-check)').click();
+  for (const text of ['Boiler room', 'Half a comment']) await expect(lostText(later, text)).toBeVisible();
+  await discardLostTexts(later);
   await expect.poll(() => later.evaluate(() => JSON.stringify(localStorage))).not.toContain('Boiler room');
 });
 
@@ -246,10 +245,8 @@ test('text can still be copied if its checklist, view or list is gone when the u
 
   const later = await page.context().newPage();
   await later.goto('/');
-  const message = later.locator('.tavrin-ui-toast', { hasText: 'Pump station' });
-  await expect(message).toContainText('Valve of brass');
-  await expect(message).toContainText('Start here');
-  await message.locator('button:has(.tvi-check)').click();
+  for (const text of ['Pump station', 'Valve of brass', 'Start here']) await expect(lostText(later, text)).toBeVisible();
+  await discardLostTexts(later);
   await expect.poll(() => later.evaluate(() => Object.keys(localStorage).filter((key) => key.startsWith('tavrin-text-draft')))).toEqual([]);
 });
 
@@ -271,7 +268,7 @@ test('text can still be copied if a colleague deletes its view', async ({ page, 
     await open();
     await page.keyboard.type(`Typed ${place}`);
     await ask(ada, 'DELETE', `lists/${list.id}/views/${uuid}`);
-    const message = page.locator('.tavrin-ui-toast', { hasText: `Typed ${place}` });
+    const message = lostText(page, `Typed ${place}`);
     await expect(message).toHaveCount(1);
     await expect(message.getByRole('button', { name: 'Copy' })).toBeVisible();
     await expect(page.getByRole('alertdialog')).toHaveCount(0);

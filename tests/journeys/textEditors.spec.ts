@@ -9,7 +9,7 @@ import { expect, test } from '../fixtures/journey';
 import { makeEntry, makeField, makeList, makeView, shareList, type TestList } from '../fixtures/lists';
 import { goOffline, startNetwork } from '../fixtures/network';
 import { makeNotebook } from '../fixtures/notebook';
-import { addLine, details, field, lostTexts, openAs, phone, titles } from '../fixtures/screens';
+import { addLine, details, discardLostTexts, field, lostTexts, openAs, phone, titles } from '../fixtures/screens';
 import { ask, signUp, type TestService, type TestUser } from '../fixtures/service';
 
 /**
@@ -755,7 +755,7 @@ test.describe('on a phone that ends hidden pages', () => {
     const last = await describeField(later, 'Call back on Monday');
     const both = last.locator('.tavrin-ui-toast', { hasText: 'Call back on Monday' });
     await expect(both).toContainText('What the customer said');
-    while ((await both.count()) > 0) await both.getByText('Discard').first().tap();
+    await discardLostTexts(last);
     await expect.poll(() => last.evaluate(() => JSON.stringify(localStorage))).not.toContain('What the customer said');
   });
 

@@ -1,3 +1,4 @@
+import { isEqual } from 'lodash-es';
 import { ignoreCancel } from '../../binding/ignoreCancel';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose } from '../../binding/screen';
@@ -33,12 +34,15 @@ function makeClientForm($injector: Injector, scope: angular.IScope, client: Part
     const isOwnMachine = key === 'redirectUri' && /^http:\/\/(localhost|127\.0\.0\.1)(:\d+)?(\/|$)/.test(text);
     return key === 'name' || isOwnMachine || isValidUrl(text) ? '' : 'OAUTH.CLIENT_DETAILS.INVALID_URL';
   }
+  const read = () => [isPublic$, ...fields.map(({ value$ }) => value$)].map((value$) => value$.getValue());
+  let untouched = read();
   function reset(values: Partial<OAuthClient>) {
     for (const { key, value$, error$ } of fields) {
       value$.setValue(values[key] ?? '');
       error$.setValue('');
     }
     isPublic$.setValue(values.isPublic ?? false);
+    untouched = read();
   }
   reset(client);
 
@@ -51,6 +55,7 @@ function makeClientForm($injector: Injector, scope: angular.IScope, client: Part
       (_name, url, privacyPolicyUrl, termsOfServiceUrl) => isTrusted({ url, privacyPolicyUrl, termsOfServiceUrl }),
     ),
     reset,
+    isChanged: () => !isEqual(read(), untouched),
     /** Marks invalid fields. Returns the values if all are valid. */
     validate(): Values | null {
       const texts = fields.map(({ key, value$, error$ }) => {
@@ -205,7 +210,9 @@ const makeDetailsController = (client: OAuthClient) =>
 
       $dialog.setCloseHandler(async ({ resolve, reject }) => {
         if (isEditing$.getValue()) {
-          if (!(await TavrinConfirmService.confirmUnsavedChanges().catch(() => false))) return reject();
+          const answer = form.isChanged() ? await TavrinConfirmService.askToSave() : 'discard';
+          if (answer === 'discard') return reject();
+          if (answer === 'stay') return;
           await save();
         }
         if (!isEditing$.getValue()) resolve();

@@ -168,12 +168,7 @@ lazyModule('tavrin.automations').factory(
               const { escKeyPress, swipeToDismiss } = $dialog.reasonsToClose;
               const isAccident = reason === escKeyPress || reason === swipeToDismiss;
               if (!isAccident || isEqual(readEdited(), toEdited(stored))) return 'discard';
-              try {
-                await TavrinConfirmService.confirmUnsavedChanges();
-                return 'save';
-              } catch (answer) {
-                return answer === escKeyPress ? 'stay' : 'discard';
-              }
+              return TavrinConfirmService.askToSave();
             }
 
             $dialog.setCloseHandler(async (request) => {

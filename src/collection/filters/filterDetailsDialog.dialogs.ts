@@ -178,11 +178,8 @@ lazyModule('tavrin.dialogs').factory(
               return;
             }
             // The server has refused these changes before. Saving them again without asking would keep the dialog open forever.
-            await TavrinConfirmService.confirmUnsavedChanges().then(
-              async () => resolve(await save()),
-              // if the user closes the question without an answer, the dialog stays open
-              (reason) => reason !== $dialog.reasonsToClose.escKeyPress && resolve(restore()),
-            );
+            const answer = await TavrinConfirmService.askToSave();
+            if (answer !== 'stay') resolve(answer === 'save' ? await save() : restore());
           });
         },
       ),

@@ -16,7 +16,7 @@ const page = { filter: null as ListFilter | null, savedFilters: [] as ListFilter
 let mayUpdate = true;
 const updateFilter = vi.fn(async (filter: ListFilter) => filter.clone());
 const deprecateFilter = vi.fn(async () => {});
-const confirmUnsavedChanges = vi.fn(async () => true);
+const askToSave = vi.fn(async () => 'save');
 
 const injector = testInjector({
   modules: ['tavrin.collection', 'tavgular', 'tavrin.dialogs' as any],
@@ -37,7 +37,7 @@ const injector = testInjector({
       deprecateFilter,
     },
     SubscriptionService: { isUserSubscribedToFilter: async () => false, onChange: () => () => {} },
-    TavrinConfirmService: { confirmUnsavedChanges },
+    TavrinConfirmService: { askToSave },
     TavrinStore: {
       getEcMap: () => ({ [title.elementcategory]: categoryOf('Textfield') }),
       currentUser: () => ({ hasPermissions: async () => mayUpdate, setupObservablePermissions: () => () => () => {} }),
@@ -225,13 +225,13 @@ test('if the server keeps refusing the changes, the user can discard them and cl
   await expect(close()).rejects.toBe('refused');
   enter('Still too long');
   await expect(close()).rejects.toBe('refused');
-  expect(confirmUnsavedChanges).not.toHaveBeenCalled();
+  expect(askToSave).not.toHaveBeenCalled();
   await expect(close()).rejects.toBe('refused');
-  confirmUnsavedChanges.mockRejectedValueOnce('escape');
+  askToSave.mockResolvedValueOnce('stay');
   expect(await close()).toEqual({});
   expect([filter.name, filter.termCount]).toEqual(['Still too long', 3]);
 
-  confirmUnsavedChanges.mockRejectedValueOnce('discard');
+  askToSave.mockResolvedValueOnce('discard');
   expect((await close()).resolved).toBe(filter);
   expect(filter.serializeToJSON()).toEqual(before);
   expect(updateFilter).toHaveBeenCalledTimes(3);

@@ -105,7 +105,7 @@ const makeController = ({
         isRemovedByUser = true;
       });
 
-      const { clickOutside, replacedDetailsDialogs, cancelButtonClicked, toggleButtonDestroyed } = $dialog.reasonsToClose;
+      const { clickOutside, replacedDetailsDialogs, toggleButtonDestroyed } = $dialog.reasonsToClose;
       // the menu of a column closes when it opens this dialog, which then has no button that would disappear with the field
       const isThere$ = followField($scope, TavrinStore, given);
       onScopeEnd(
@@ -122,10 +122,9 @@ const makeController = ({
         if (isSubmit || isLeft) $scope.$broadcast(finishTypingEvent);
         if (canUpdateListElements$.getValue() === false || !hasChanges() || !(isSubmit || isLeft)) return reject();
         if (isLeft) {
-          const choice = await TavrinConfirmService.confirmUnsavedChanges().catch((reason: unknown) => reason);
-          if (choice === cancelButtonClicked) return reject();
-          // If the question was closed without an answer, nothing is discarded.
-          if (choice !== true) return;
+          const answer = await TavrinConfirmService.askToSave();
+          if (answer === 'discard') return reject();
+          if (answer === 'stay') return;
         }
         const saved = await save();
         if (saved) resolve(saved);

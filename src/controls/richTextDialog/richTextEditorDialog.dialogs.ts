@@ -67,11 +67,9 @@ lazyModule('tavrin.dialogs').factory(
           };
           if (reasonToClose === escKeyPress) {
             if (!edit.isChanged()) return discard();
-            return TavrinConfirmService.confirmUnsavedChanges().then(
-              handOver,
-              // if the user closes the question without an answer, the text is kept
-              (reason) => reason !== escKeyPress && discard(),
-            );
+            const answer = await TavrinConfirmService.askToSave();
+            if (answer === 'save') return handOver();
+            return answer === 'discard' && discard();
           }
           if (isSubmit || [clickOutside, stateChange, swipeToDismiss].includes(reasonToClose as never)) return handOver();
           return discard();

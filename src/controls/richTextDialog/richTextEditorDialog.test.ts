@@ -9,12 +9,12 @@ import type { RichTextParameters, TypedText } from '../contracts';
 import './richTextEditorDialog.dialogs';
 
 let kit: ReturnType<typeof dialogKit>;
-const confirmUnsavedChanges = vi.fn();
+const askToSave = vi.fn();
 const load = vi.fn(async () => ({}));
 
 beforeEach(() => {
-  confirmUnsavedChanges.mockReset();
-  kit = dialogKit({ TavrinConfirmService: { confirmUnsavedChanges }, tavrinLazyLoad: { load } });
+  askToSave.mockReset();
+  kit = dialogKit({ TavrinConfirmService: { askToSave }, tavrinLazyLoad: { load } });
   (kit.injector as any).loadNewModules(['kelbro.ui.controls', 'tavrin.dialogs']);
 });
 
@@ -52,23 +52,23 @@ async function open({ edit = makeEdit(), ...more }: { edit?: TextEdit; startEdit
 const { escKeyPress, clickOutside, cancelButtonClicked } = reasonsToCloseDialog;
 const edited = { text: 'two', textType: 'plain', defaultTextType: 'html' };
 
-test.each<[name: string, reason: string | null, answer: () => Promise<unknown>, expected: object]>([
-  ['a submit', null, async () => {}, { result: edited }],
-  ['a click outside', clickOutside, async () => {}, { result: edited }],
-  ['Cancel', cancelButtonClicked, async () => {}, { reason: cancelButtonClicked }],
-  ['Escape and Save', escKeyPress, async () => true, { result: edited }],
-  ['Escape and Discard', escKeyPress, () => Promise.reject(cancelButtonClicked), { reason: escKeyPress }],
-  ['Escape, twice', escKeyPress, () => Promise.reject(escKeyPress), {}],
-])('closing with a changed text: %s', async (_name, reason, choose, expected) => {
+test.each<[name: string, reason: string | null, answer: string, expected: object]>([
+  ['a submit', null, '', { result: edited }],
+  ['a click outside', clickOutside, '', { result: edited }],
+  ['Cancel', cancelButtonClicked, '', { reason: cancelButtonClicked }],
+  ['Escape and Save', escKeyPress, 'save', { result: edited }],
+  ['Escape and Discard', escKeyPress, 'discard', { reason: escKeyPress }],
+  ['Escape, twice', escKeyPress, 'stay', {}],
+])('closing with a changed text: %s', async (_name, reason, answer, expected) => {
   const { dialog, outcome, textApi } = await open();
   expect(load).toHaveBeenCalledWith('tavrin.controls.richTextEditor');
-  confirmUnsavedChanges.mockImplementation(choose);
+  askToSave.mockResolvedValue(answer);
   textApi.setText('two');
   if (reason) dialog.cancel(reason);
   else dialog.submit();
   await kit.settle();
   expect(outcome).toEqual(expected);
-  expect(confirmUnsavedChanges).toHaveBeenCalledTimes(reason === escKeyPress ? 1 : 0);
+  expect(askToSave).toHaveBeenCalledTimes(reason === escKeyPress ? 1 : 0);
   dialog.submit();
   await kit.closed();
 });
@@ -78,7 +78,7 @@ test('without a change, Escape closes the dialog', async () => {
   expect(textApi.getText()).toBe('one');
   dialog.cancel(escKeyPress);
   await kit.closed();
-  expect([outcome, confirmUnsavedChanges.mock.calls.length]).toEqual([{ reason: escKeyPress }, 0]);
+  expect([outcome, askToSave.mock.calls.length]).toEqual([{ reason: escKeyPress }, 0]);
 });
 
 test('the dialog saves the text, and stays open with the focus in it if that is not possible', async () => {

@@ -7,7 +7,6 @@ import '../../entries/arrowNavigation';
 import '../../entries/details/entryEventHandling.dialogs';
 import { makeStorage } from '../../binding/storage';
 import { draw } from '../../framework/testing';
-import { reasonsToCloseDialog } from '../../shared/constants/dialogs';
 import { sanitize } from '../../shell/localization/sanitizer';
 import * as patterns from '../../shell/url/patterns';
 import '../../ui/shortcuts';
@@ -52,7 +51,7 @@ beforeAll(async () => {
         entry: () => ({ update: (values: object) => values, load: async () => saved.at(-1) }),
         dispatch: async (action: object) => saved.push(action),
       },
-      TavrinConfirmService: { confirmUnsavedChanges: confirm },
+      TavrinConfirmService: { askToSave: confirm },
       TavrinFileUploadService: { uploadFilesForEntry },
       LocalStorageService: makeStorage(() => localStorage, 'probe'),
       ReminderService: {},
@@ -128,12 +127,12 @@ test('Escape discards what was typed before the editor has loaded', async () => 
   expect(saved).toEqual([]);
 });
 
-test.each<[answer: string, settle: () => Promise<unknown>, written: object[]]>([
-  ['Save', async () => true, [{ text: 'one two', textType: 'plain' }]],
-  ['Discard', () => Promise.reject(reasonsToCloseDialog.cancelButtonClicked), []],
-])('Escape asks whether to save the text: %s', async (_answer, settle, written) => {
+test.each<[answer: string, written: object[]]>([
+  ['save', [{ text: 'one two', textType: 'plain' }]],
+  ['discard', []],
+])('Escape asks whether to save the text: %s', async (answer, written) => {
   const control = show({ text: 'one', textType: 'plain' });
-  confirm.mockImplementation(settle);
+  confirm.mockResolvedValue(answer);
   await control.edit();
   await userEvent.keyboard(' two{Escape}');
   await control.isAtRest();
@@ -142,7 +141,7 @@ test.each<[answer: string, settle: () => Promise<unknown>, written: object[]]>([
 
 test('Escape on that question continues the edit', async () => {
   const control = show({ text: 'one', textType: 'plain' });
-  confirm.mockRejectedValue(reasonsToCloseDialog.escKeyPress);
+  confirm.mockResolvedValue('stay');
   await control.edit();
   await userEvent.keyboard(' two{Escape}');
   await vi.waitFor(() => expect(confirm).toHaveBeenCalledOnce());

@@ -36,8 +36,8 @@ export interface TavrinConfirmService {
   /** Resolves with the entered text, which may be empty. */
   prompt(question: Question): angular.IPromise<string>;
   confirmDelete(question: Question): angular.IPromise<true>;
-  /** Resolves if the user saves, and rejects if they discard. */
-  confirmUnsavedChanges(): angular.IPromise<true>;
+  /** Asks whether to save changes. Never rejects: closing the question without an answer, as by Escape, means to stay. */
+  askToSave(): angular.IPromise<'save' | 'discard' | 'stay'>;
   /** `otherLists` names the lists that the user does not see in this edition. */
   confirmDeprecateWorkspace(
     workspace: Named,

@@ -3,6 +3,7 @@ import { ObservableValue } from '../../binding/observableValue';
 import { expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
+import { reasonsToCloseDialog } from '../../shared/constants/dialogs';
 import type { Question, TavrinConfirmService } from '../contracts';
 
 /** If the texts of the two buttons are longer than this in total, the buttons are stacked. */
@@ -105,12 +106,13 @@ module('tavrin.ui').factory(
         makeQuestion<string>({ ...defaults(), ...question, showInput: true, showOkayButton: true, showCancelButton: true }).open(),
       confirmDelete,
 
-      confirmUnsavedChanges: () =>
-        service.confirm({
-          ...about('UNSAVED_CHANGES', {}),
-          okButtonText: text('BUTTONS.SAVE'),
-          cancelButtonText: text('BUTTONS.DISCARD'),
-        }),
+      askToSave: () =>
+        service
+          .confirm({ ...about('UNSAVED_CHANGES', {}), okButtonText: text('BUTTONS.SAVE'), cancelButtonText: text('BUTTONS.DISCARD') })
+          .then(
+            () => 'save',
+            (reason) => (reason === reasonsToCloseDialog.cancelButtonClicked ? 'discard' : 'stay'),
+          ),
       confirmDeprecateWorkspace({ name }, { translationValues, otherLists } = {}) {
         const question = about('DEPRECATE_WORKSPACE', { workspace: name }, translationValues);
         const addition = otherLists ? ` ${text('CONFIRM_DELETION.DEPRECATE_WORKSPACE.OTHER_LISTS', { lists: otherLists })}` : '';

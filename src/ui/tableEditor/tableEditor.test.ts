@@ -45,18 +45,18 @@ test('every column has an alignment, also without rows', () => {
 });
 
 async function open(params = {}) {
-  const confirmUnsavedChanges = vi.fn(async () => true as const);
-  const kit = lazyDialogKit({ TavrinConfirmService: { confirmUnsavedChanges } }, ['tavrin.dialogs.tableEditor']);
+  const askToSave = vi.fn(async () => 'save' as const);
+  const kit = lazyDialogKit({ TavrinConfirmService: { askToSave } }, ['tavrin.dialogs.tableEditor']);
   const dialog = kit.get('TavrinUiTableEditorDialog')({ ...start, ...params });
   const outcome = kit.follow(dialog.open());
   const cells = () => [...kit.box().find('tbody input')] as HTMLInputElement[];
   await kit.until(() => expect(cells()).toHaveLength(4));
   const leave = () => dialog.cancel(kit.get('TavrinControlsShared').reasonsToCloseDialog.clickOutside);
-  return { ...kit, dialog, outcome, cells, leave, confirmUnsavedChanges };
+  return { ...kit, dialog, outcome, cells, leave, askToSave };
 }
 
 test('cells and menus change the table; a click outside asks before discarding changes', async () => {
-  const { cells, until, click, clickRow, outcome, boxes, leave, confirmUnsavedChanges, closed } = await open({
+  const { cells, until, click, clickRow, outcome, boxes, leave, askToSave, closed } = await open({
     initialCell: { rowIndex: 1, columnIndex: 0 },
   });
   await until(() => expect(document.activeElement).toBe(cells()[2]));
@@ -83,22 +83,22 @@ test('cells and menus change the table; a click outside asks before discarding c
       },
     }),
   );
-  expect(confirmUnsavedChanges).toHaveBeenCalledTimes(1);
+  expect(askToSave).toHaveBeenCalledTimes(1);
   expect(start.rows[1][0]).toBe('c');
   await closed();
 });
 
 test('changing only the header checkbox counts as a change; without changes, a click outside closes immediately', async () => {
-  const { click, leave, until, outcome, confirmUnsavedChanges, closed } = await open();
+  const { click, leave, until, outcome, askToSave, closed } = await open();
   click('.tavrin-ui-table-editor__header-box input');
   leave();
   await until(() => expect(outcome).toMatchObject({ result: { headerRow: true } }));
-  expect(confirmUnsavedChanges).toHaveBeenCalledTimes(1);
+  expect(askToSave).toHaveBeenCalledTimes(1);
   await closed();
 
   const unchanged = await open();
   unchanged.leave();
   await unchanged.until(() => expect(unchanged.outcome).toHaveProperty('reason'));
-  expect(unchanged.confirmUnsavedChanges).not.toHaveBeenCalled();
+  expect(unchanged.askToSave).not.toHaveBeenCalled();
   await unchanged.closed();
 });

@@ -103,11 +103,10 @@ lazyModule('tavrin.dialogs.tableEditor').factory(
               const { clickOutside, escKeyPress } = $dialog.reasonsToClose;
               const isLeft = reasonToClose === clickOutside || reasonToClose === escKeyPress;
               if (isLeft && !isEqual(result, changes.toValue(initial, headerRow))) {
-                return TavrinConfirmService.confirmUnsavedChanges().then(
-                  () => resolve(result),
-                  // if the user closes the question without an answer, the table stays open
-                  (reason) => reason !== escKeyPress && reject(reasonToClose),
-                );
+                return TavrinConfirmService.askToSave().then((answer) => {
+                  if (answer === 'save') resolve(result);
+                  if (answer === 'discard') reject(reasonToClose);
+                });
               }
               return isCancel ? reject(reasonToClose) : resolve(result);
             });

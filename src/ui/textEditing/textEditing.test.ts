@@ -5,25 +5,26 @@ import { makeStorage } from '../../binding/storage';
 import { testInjector } from '../../framework/testing';
 import { reasonsToCloseDialog } from '../../shared/constants/dialogs';
 import type { TypedText } from '../../shared/utils/texts/mergeTexts';
+import type { ToastRow } from '../contracts';
 import '../textDrafts';
 import './later';
 
 let userId: number | undefined;
-const confirmUnsavedChanges = vi.fn();
+const askToSave = vi.fn();
 const chooseVersion = vi.fn();
 const showToast = vi.fn();
-const offered = () => showToast.mock.calls.map(([{ message }]) => message);
+const offered = () => showToast.mock.calls.flatMap(([{ rows }]) => rows.map(({ text }: ToastRow) => text));
 
 /** A new page, after the former one was hidden. */
 function openPage() {
   dispatchEvent(new Event('pagehide'));
   return testInjector({
     provide: {
-      AuthenticationService: { getCurrentUserId: () => userId },
+      AuthenticationService: { getCurrentUserId: () => userId, isAuthenticated: () => true, isAuthenticated$: ObservableValue(true) },
       ShortcutService: { isUndo: ({ key, ctrlKey }: KeyboardEvent) => ctrlKey && key === 'z' },
       LocalStorageService: makeStorage(() => localStorage, 'probe'),
       SessionStorageService: makeStorage(() => sessionStorage, 'probe'),
-      TavrinConfirmService: { confirmUnsavedChanges },
+      TavrinConfirmService: { askToSave },
       TextfieldControlService: {},
       ToastService: { toasts$: ObservableValue([]), create: showToast },
       tavrinLazyLoad: { makeDialog: () => async (parameters: object) => ({ open: () => chooseVersion(parameters) }) },
@@ -105,9 +106,7 @@ test('closing the page needs a confirmation only if the typed text has no draft'
 test('Escape asks whether to save, and continues if the question is closed', async () => {
   const text = edit('a');
   text.type('b');
-  confirmUnsavedChanges
-    .mockRejectedValueOnce(reasonsToCloseDialog.escKeyPress)
-    .mockRejectedValueOnce(reasonsToCloseDialog.cancelButtonClicked);
+  askToSave.mockResolvedValueOnce('stay').mockResolvedValueOnce('discard');
   expect([await text.escape(), text.isChanged()]).toEqual([false, true]);
   expect([await text.escape(), text.save.mock.calls]).toEqual([true, []]);
   expect(edit('a').getText()).toEqual(plain('a'));

@@ -216,15 +216,10 @@ module('tavrin.ui').factory(
             }
             return true;
           }
-          try {
-            await $injector.get('TavrinConfirmService').confirmUnsavedChanges();
-          } catch (reason) {
-            // closing the question without an answer means to continue writing
-            if (reason === reasonsToCloseDialog.escKeyPress) return false;
-            discard();
-            return true;
-          }
-          return end();
+          const answer = await $injector.get('TavrinConfirmService').askToSave();
+          if (answer === 'save') return end();
+          if (answer === 'discard') discard();
+          return answer === 'discard';
         }
 
         const listeners = new AbortController();

@@ -64,7 +64,7 @@ runBlock(
       });
     }
 
-    async function ask({ action, identifiers, uuid, error }: QueuedAction, failure: number) {
+    async function ask({ action, identifiers, uuid, error, waitForServerResponse }: QueuedAction, failure: number) {
       const isCurrent = () => failure === currentFailure;
       // only the session has ended, and the changes are kept for the next one
       if (error?.code === TavrinErrorCodes.UNAUTHENTICATED.code && (await $injector.get('AuthenticationService').hasSessionEnded())) return;
@@ -78,7 +78,8 @@ runBlock(
       if (!isCurrent()) return;
       const isGone = details.code === TavrinErrorCodes.NOT_FOUND.code;
       const isFinal = $injector.get('isRefusal')(details);
-      if (details.typedText && (isGone || isFinal)) {
+      // a dialog that waits for the response still shows the text
+      if (details.typedText && (isGone || (isFinal && !waitForServerResponse))) {
         // trying again would not help, and a question would delay the later changes
         offerLostTexts($injector, findName(details), details.typedText, identifiers.uuid as string | undefined);
         return void (await $injector.get('discardAction')(uuid));

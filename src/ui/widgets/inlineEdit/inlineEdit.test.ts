@@ -80,13 +80,13 @@ test.each([
   ['discarded', 'ab'],
 ])('a changed text is %s after a confirmation, during which the edit continues', async (answer, expected) => {
   let settle = (_isToBeSaved: boolean) => {};
-  const confirmUnsavedChanges = () =>
-    new Promise<void>((resolve, reject) => {
-      settle = (isToBeSaved) => (isToBeSaved ? resolve() : reject());
+  const askToSave = () =>
+    new Promise<string>((resolve) => {
+      settle = (isToBeSaved) => resolve(isToBeSaved ? 'save' : 'discard');
     });
   const { open, onEditEnd, input, element, closed } = start('confirm-reset-on-escape', {
     markup: 'ab',
-    provide: { TavrinConfirmService: { confirmUnsavedChanges } },
+    provide: { TavrinConfirmService: { askToSave } },
   });
   await open();
   await userEvent.keyboard('x{Escape}');

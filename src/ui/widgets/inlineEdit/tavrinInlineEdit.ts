@@ -294,16 +294,10 @@ module('tavrin.ui').directive(
 
           const wasKeptOpen = keepOpen;
           keepOpen = true;
-          const isToBeSaved = await $injector
-            .get('TavrinConfirmService')
-            .confirmUnsavedChanges()
-            .then(
-              () => true,
-              () => false,
-            );
+          const answer = await $injector.get('TavrinConfirmService').askToSave();
           keepOpen = wasKeptOpen;
-          if (isToBeSaved) stop({ keyCode });
-          else discard();
+          if (answer === 'save') stop({ keyCode });
+          if (answer === 'discard') discard();
         }
 
         function isSubmit(event: JQuery.TriggeredEvent): boolean {

@@ -51,12 +51,8 @@ export function keepDialogDraft<Value extends object>({ $injector, scope, dialog
     /** Handles a cancelled dialog. Resolves to true if the user wants to save it instead. */
     async cancel({ reasonToClose, rejectWithoutQuestion }: CloseRequest): Promise<boolean> {
       if (asksBefore.includes(reasonToClose) && isChanged()) {
-        try {
-          await $injector.get('TavrinConfirmService').confirmUnsavedChanges();
-          return true;
-        } catch (answer) {
-          if (answer === escKeyPress) return false;
-        }
+        const answer = await $injector.get('TavrinConfirmService').askToSave();
+        if (answer !== 'discard') return answer === 'save';
       }
       // somebody else has removed the question or page, or the user may no longer change the form
       if ([listLost, toggleButtonDestroyed].includes(reasonToClose!)) offerLostTexts($injector, name, readTyped(TextDrafts.get(key)));
