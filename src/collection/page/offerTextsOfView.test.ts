@@ -2,7 +2,8 @@ import { expect, test } from 'vitest';
 import { ObservableValue } from '../../binding/observableValue';
 import { toDraftText } from '../../binding/texts/valueDraft';
 import type { Injector } from '../../framework/injectables';
-import type { TextDraft } from '../../ui/contracts';
+import type { TextDraft, ToastOptions } from '../../ui/contracts';
+import { makeTestStorage } from '../../ui/testing/dialogs';
 import { offerTextsOfView } from './offerTextsOfView';
 
 test.each<[string, TextDraft, string]>([
@@ -11,14 +12,16 @@ test.each<[string, TextDraft, string]>([
   ['formatted text', { text: '<div>a &lt; b</div><div>c</div>', textType: 'html' }, 'a < b\nc'],
 ])('offers an unsaved draft of a deleted view: %s', (_, draft, offered) => {
   const drafts = new Map([['view-1_text', draft]]);
-  const toasts: { message?: string }[] = [];
+  const toasts: ToastOptions[] = [];
   const services: Record<string, unknown> = {
     $rootScope: { $broadcast() {} },
+    AuthenticationService: { getCurrentUserId: () => 7, isAuthenticated: () => true, isAuthenticated$: ObservableValue(true) },
+    LocalStorageService: makeTestStorage(),
     $translate: { instant: (id: string) => id },
     TextDrafts: { getKeys: () => [...drafts.keys()], get: (key: string) => drafts.get(key), remove: (key: string) => drafts.delete(key) },
     ToastService: { toasts$: ObservableValue([]), create: (toast: object) => toasts.push(toast) },
   };
   offerTextsOfView({ get: (name: string) => services[name] } as Injector, { uuid: 'view-1', name: 'Form' });
-  expect(toasts.map(({ message }) => message)).toEqual([offered]);
+  expect(toasts.flatMap(({ rows }) => rows?.map(({ text }) => text))).toEqual([offered]);
   expect(drafts.size).toBe(0);
 });

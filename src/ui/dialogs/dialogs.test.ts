@@ -277,6 +277,7 @@ test('a click outside does not close a form with typed text, nor the pages below
     const field = kit.boxes().find('input:last').last()[0] as HTMLInputElement;
     field.focus();
     field.value = text;
+    field.dispatchEvent(new Event('input', { bubbles: true }));
   };
   open('hub', { isForm: false });
   await kit.settle();

@@ -4,12 +4,22 @@ import { jQuery } from '../../framework/jquery';
 import type { DialogOptions } from '../contracts';
 import { kitInjector, wait } from './kit';
 
+export function makeTestStorage() {
+  const values = new Map<string, string>();
+  return {
+    getItem: (key: string) => values.get(key) ?? null,
+    setItem: (key: string, value: string) => void values.set(key, value),
+    removeItem: (key: string) => void values.delete(key),
+    getKeys: () => [...values.keys()],
+  };
+}
+
 /** Opens real dialogs in a page of the given size. Tests must also import `ui/dialogs`, `ui/shortcuts` and `ui/widgets`. */
 export function dialogKit(provide: Parameters<typeof kitInjector>[0] = {}, size = { width: 1280, height: 800 }) {
   const session = { isAuthenticated: () => false, isAuthenticated$: ObservableValue(false), isRegistered$: ObservableValue(false) };
   const injector = kitInjector({
     DimensionsService: { app$: { getValue: () => size } },
-    LocalStorageService: { getItem: () => null, setItem: () => {}, getKeys: () => [] },
+    LocalStorageService: makeTestStorage(),
     TavrinMobileService: { isKeyboardOpen: () => false, accessoryBarIsVisible$: ObservableValue(false) },
     appConfig: { get: (key: string) => (/Middleware$|transform/.test(key) ? (value: unknown) => value : {}) },
     mobileAppIsPaused$: ObservableValue(false),

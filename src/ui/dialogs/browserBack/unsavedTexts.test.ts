@@ -9,7 +9,6 @@ import '../index';
 test.each(['tavrinIsOnMobilePhone', 'tavrinIsOnTablet'])('offers the texts of an ended page before a dialog opens: %s', async (device) => {
   const create = vi.fn();
   const drafts = [toDraftText([{ name: 'New field', texts: ['Typed'] }])];
-  const stored = new Map<string, string>();
   dialogKit({
     tavrinIsOnMobile: true,
     [device]: true,
@@ -18,11 +17,6 @@ test.each(['tavrinIsOnMobilePhone', 'tavrinIsOnTablet'])('offers the texts of an
       isAuthenticated: () => true,
       isAuthenticated$: ObservableValue(true),
       isRegistered$: ObservableValue(true),
-    },
-    LocalStorageService: {
-      getKeys: () => [],
-      getItem: (key: string) => stored.get(key) ?? null,
-      setItem: (key: string, value: string) => stored.set(key, value),
     },
     TextDrafts: { whenTabsAreKnown: Promise.resolve(), get: () => drafts[0] ?? null, remove: () => drafts.pop() },
     ToastService: { toasts$: ObservableValue([]), create },
