@@ -140,7 +140,7 @@ test('a value of one line from an earlier page does not replace a newer one, but
   expect(offered()).toEqual(['old']);
 
   const { injector, getText } = edit('newer', { isOneLine: true });
-  expect([getText(), offered()]).toEqual([plain('newer'), ['old', 'old']]);
+  expect([getText(), offered()]).toEqual([plain('newer'), ['old']]);
   const openEditor = vi.fn();
   injector.get('TextEditing').resume('place', 'newer', openEditor, true);
   await new Promise((resolve) => setTimeout(resolve));
