@@ -20,8 +20,12 @@ function hills() {
   const roll = dice(7);
   const ranges = colours.map((colour, index) => {
     const top = 420 + index * 100;
-    const peaks = times(9, (peak) => `${peak * 240} ${top + roll(-90, 90)}`);
-    return `<path fill="${colour}" d="M0 1200L0 ${top}${peaks.map((point, peak) => `${peak % 2 ? ' ' : 'Q'}${point}`).join('')}L1920 ${top}L1920 1200Z"/>`;
+    const heights = times(9, () => top + roll(-90, 90));
+    const slopes = heights.slice(1).map((height, index) => {
+      const middle = index * 240 + 120;
+      return `C${middle} ${heights[index]} ${middle} ${height} ${middle + 120} ${height}`;
+    });
+    return `<path fill="${colour}" d="M0 1200L0 ${heights[0]}${slopes.join('')}L1920 1200Z"/>`;
   });
   return svg(1920, 1200, '#e6edf4', ['<circle cx="1380" cy="300" r="90" fill="#fbf6ea"/>', ...ranges]);
 }
