@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto';
-import { CODES, type ListElement, type View } from '../src/shared/records';
+import { type AppType, CODES, type ListElement, type View } from '../src/shared/records';
 import { grantOf } from './access/rights';
 import { makeComment } from './activity/comments';
 import { accesses, type StoredUser } from './db/tables';
@@ -68,15 +68,23 @@ const plan = [
 
 const floorPlan = `<svg xmlns="http://www.w3.org/2000/svg" width="640" height="360" viewBox="0 0 640 360"><rect width="640" height="360" fill="#dfe8f1"/><path d="M60 60h520v240H60zM230 60v150M410 300V150" fill="#fff" stroke="#3a6ea5" stroke-width="8"/></svg>`;
 
-const tagged = (tag: string) => [{ appType: 'fendra' as const, tag, isOwner: true }];
-const label = (name: string, colorHex: string, tag?: string) => ({ name, colorHex, resourceTags: tag ? tagged(tag) : [] });
+/** The project is connected to the editions for tasks and for projects, so that these are not empty. */
+const connected = (tag: string, appTypes: AppType[] = ['pemmo', 'corvano']) =>
+  appTypes.map((appType) => ({ appType, tag, isOwner: false }));
+const tagged = (tag: string, others = connected(tag)) => [{ appType: 'fendra' as const, tag, isOwner: true }, ...others];
+const label = (name: string, colorHex: string, resourceTags: ReturnType<typeof connected> = []) => ({ name, colorHex, resourceTags });
 const field = (name: string, category: Parameters<typeof categoryIdOf>[0], more: Partial<NewElement> = {}) => ({
   name,
   elementcategory: categoryIdOf(category),
   ...more,
 });
 
-const stages = [label('To do', '#3a6ea5', 'todo'), label('Doing', '#a86233'), label('Review', '#8a5aa8'), label('Done', '#2f7d52', 'done')];
+const stages = [
+  label('To do', '#3a6ea5', tagged('todo')),
+  label('Doing', '#a86233', connected('inProgress', ['corvano'])),
+  label('Review', '#8a5aa8'),
+  label('Done', '#2f7d52', tagged('done')),
+];
 const areas = [label('Loans', '#21807b'), label('Design', '#8a5aa8'), label('Build', '#a86233'), label('Press', '#b0485c')];
 
 const inDays = (days: number) => new Date(Date.now() + days * 86_400_000).toISOString().slice(0, 10);
@@ -95,21 +103,26 @@ export function seedProject(team: readonly StoredUser[]) {
 
 function makePlan(team: readonly StoredUser[]) {
   const [owner, ...others] = team;
-  const workspace = makeWorkspace(owner, { name: 'Harbour Museum', organizationId: owner.organizationId });
+  const workspace = makeWorkspace(owner, {
+    name: 'Harbour Museum',
+    organizationId: owner.organizationId,
+    resourceTags: tagged('workspace', connected('folder')),
+  });
   for (const { id: userId } of others) accesses.insert({ userId, workspaceId: workspace.id, roleId: 'workspaceUser' });
-  const list = makeList(workspace, { name: 'Winter exhibition', resourceTags: tagged('tasks') }, [
-    field('Title', 'Textfield'),
+  const resourceTags = tagged('tasks', [...connected('list', ['pemmo']), ...connected('project', ['corvano'])]);
+  const list = makeList(workspace, { name: 'Winter exhibition', resourceTags }, [
+    field('Title', 'Textfield', { resourceTags: connected('title') }),
     field('Stage', 'Categories', { resourceTags: tagged('stage'), elementData: { predefinedCategories: stages } }),
     field('Area', 'Categories', { elementData: { predefinedCategories: areas } }),
-    field('When', 'Date'),
-    field('Who', 'Persons'),
-    field('Hours', 'Number', { elementData: { format: { name: 'integer' } } }),
-    field('Notes', 'Textfield', { businessData: { textType: 'markdown' } }),
-    field('Files', 'Files'),
+    field('When', 'Date', { resourceTags: connected('dueDate') }),
+    field('Who', 'Persons', { resourceTags: connected('assignments') }),
+    field('Hours', 'Number', { resourceTags: connected('workload', ['corvano']), elementData: { format: { name: 'integer' } } }),
+    field('Notes', 'Textfield', { resourceTags: connected('notes'), businessData: { textType: 'markdown' } }),
+    field('Files', 'Files', { resourceTags: connected('files') }),
   ]);
   const elementData = { childListUUID: list.uuid };
-  makeElement(list, field('Steps', 'Subentries', { elementData }));
-  makeElement(list, field('After', 'Dependencies', { elementData }));
+  makeElement(list, field('Steps', 'Subentries', { elementData, resourceTags: connected('subtasks', ['corvano']) }));
+  makeElement(list, field('After', 'Dependencies', { elementData, resourceTags: connected('dependencies', ['corvano']) }));
   const fields: Record<string, ListElement> = Object.fromEntries(elementsOf(list.id).map((element) => [element.name, element]));
   const key = (name: string, suffix: string) => `${fields[name].uuid}_${suffix}`;
   const choose = (name: string, option: string) => [

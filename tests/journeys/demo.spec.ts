@@ -1,8 +1,9 @@
 import { expectAccessible } from '../fixtures/accessibility';
 import { topDialog } from '../fixtures/dialogs';
+import { openEdition } from '../fixtures/editions';
 import { test as base, expect } from '../fixtures/journey';
 import { addLine, field, titles, typeEntries } from '../fixtures/screens';
-import { password, startBuiltService } from '../fixtures/service';
+import { logIn, password, startBuiltService } from '../fixtures/service';
 
 const test = base.extend({
   // biome-ignore lint/correctness/noEmptyPattern: the test runner reads the names of required fixtures from here
@@ -50,4 +51,13 @@ test('the demo account has a project with every view', async ({ page }) => {
   await page.getByRole('main').getByText('Opening night').last().click();
   await page.locator('.tavrin-list-view-tabs').getByTitle('Old mind map').click();
   await expect(page.locator('#tavrin-mindmap-view').getByText('Shanty choir')).toBeVisible();
+});
+
+test('the project of the demo account is connected to the editions for tasks and for projects', async ({ page, baseURL }) => {
+  const server = { url: baseURL! };
+  const user = await logIn(server, 'user');
+  for (const edition of ['pemmo', 'corvano'] as const) {
+    await openEdition(page, server, user, edition);
+    await expect(page.getByRole('main').getByText('Winter exhibition').last(), edition).toBeVisible();
+  }
 });
