@@ -69,7 +69,7 @@ for (const [timezoneId, monday] of [
         await drag(page, await pointOf(panelCard(page, 'Piano')), await inDay(3));
         await expectDate('Piano', { date: day(3) });
         await expect(calendarEvent(page, 'Piano')).toBeVisible();
-        await expect(panel(page).getByText('Nothing found')).toBeVisible();
+        await expect(panel(page).getByText('No entries')).toBeVisible();
         await drag(page, await pointOf(calendarEvent(page, 'Deadline')), await pointOf(panel(page)));
         await expectDate('Deadline', {});
         await expect(panelCard(page, 'Deadline')).toBeVisible();
