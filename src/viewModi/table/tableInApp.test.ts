@@ -78,6 +78,19 @@ test('text typed into an empty cell is kept when the row arrives again without i
   await expect.poll(async () => (await ask(app.user, 'GET', `lists/${list.id}/entries/${entry.id}`))[`${notes.uuid}_text`]).toBe('Four');
 });
 
+test('Escape leaves nothing of a text that was typed into an empty cell', async () => {
+  const list = await makeList(app.user, { titles: ['Nails'] });
+  const notes = await makeField(app.user, list, 'Notes', 'Textfield');
+  const [entry] = await ask(app.user, 'POST', `lists/${list.id}/entries/filter`, { filter: null });
+  await app.open(await makeView(app.user, list, listViewModi.TABLE, 'Table'));
+  await userEvent.click(page.getByRole('gridcell', { name: 'Nails' }));
+  const read = async () => (await ask(app.user, 'GET', `lists/${list.id}/entries/${entry.id}`))[`${notes.uuid}_text`];
+  await userEvent.keyboard('{Escape}{ArrowRight}Four{Escape}');
+  await expect.poll(() => page.getByRole('grid').getByRole('textbox').elements()).toEqual([]);
+  await userEvent.keyboard('Five{Enter}');
+  await expect.poll(read).toBe('Five');
+});
+
 test('a number with separators of thousands can be typed into a selected cell', async () => {
   const list = await makeList(app.user, { titles: ['Nails'] });
   const price = await makeField(app.user, list, 'Price', 'Number');

@@ -72,7 +72,7 @@ export function kelbroUiTextfieldInList($injector: Injector): CellEditor {
 
     pipeInput(cell, input, replace) {
       const [text, textType] = [getText(cell), getTextType(cell)];
-      if (!text) {
+      if (!text && replace) {
         if (input) cell.save({ text: input, textType });
         return false;
       }
