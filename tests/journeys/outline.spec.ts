@@ -397,7 +397,7 @@ test('the dialogs of a block and of a page, and the table of pages', async ({ pa
   await expect(main(page).getByRole('heading', { name: 'papers' })).toBeVisible();
   await expect(main(page).getByRole('list', { name: 'Blocks' })).toBeFocused();
   await expect(button(page, 'Start writing')).not.toHaveCSS('outline-style', 'none');
-  await write(page, '{Enter}first line');
+  await write(page, 'first line');
   await expectRows(page, ['first line']);
   await button(page, 'All pages').click();
   await expect(page.getByRole('searchbox', { name: 'Find or add a page' })).toBeFocused();

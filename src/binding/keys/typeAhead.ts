@@ -23,6 +23,8 @@ const editingShortcuts = new Set('abiyzo.,<>');
 /** On Windows, AltGr is reported as Ctrl with Alt. */
 export const hasCommandKey = (event: KeyboardEvent) => (event.ctrlKey || event.metaKey) && !event.getModifierState('AltGraph');
 const isCharacter = ({ key }: KeyboardEvent) => [...key].length === 1;
+/** Whether the key types a character into a text field. */
+export const isTyped = (event: KeyboardEvent) => isCharacter(event) && !hasCommandKey(event) && !isForInputMethod(event);
 
 function isForEditor(event: KeyboardEvent) {
   if (isForInputMethod(event)) return false;
@@ -84,14 +86,14 @@ function playKey(held: KeyboardEvent) {
   const { key, code, keyCode, repeat, shiftKey, ctrlKey, altKey, metaKey } = held;
   const modifiers = { shiftKey, ctrlKey, altKey, metaKey, modifierAltGraph: held.getModifierState('AltGraph') };
   const event = { key, code, keyCode, repeat, ...modifiers, bubbles: true, cancelable: true };
-  const isTyped = isCharacter(held) && !hasCommandKey(held);
-  for (const type of isTyped ? ['keydown', 'keypress'] : ['keydown']) {
+  const isText = isCharacter(held) && !hasCommandKey(held);
+  for (const type of isText ? ['keydown', 'keypress'] : ['keydown']) {
     const target = document.activeElement;
     if (!takesHeldKeys(target) || !target.dispatchEvent(new KeyboardEvent(type, event))) return false;
   }
   const hasChangedText = runDefaultAction(held);
   // inputs handle Enter and Escape when the key is released, which has already happened
-  if (!isTyped) document.activeElement?.dispatchEvent(new KeyboardEvent('keyup', event));
+  if (!isText) document.activeElement?.dispatchEvent(new KeyboardEvent('keyup', event));
   return hasChangedText;
 }
 

@@ -1,5 +1,5 @@
 import type { ReadOnlyObservableValue as Observable, ObservableValue as Writable } from '../../../binding/contracts';
-import { holdKeysDuring } from '../../../binding/keys/typeAhead';
+import { holdKeysDuring, holdLate, isTyped, record } from '../../../binding/keys/typeAhead';
 import { ObservableValue } from '../../../binding/observableValue';
 import { computed, expose, onScopeEnd } from '../../../binding/screen';
 import { type Injector, inject } from '../../../framework/injectables';
@@ -120,6 +120,14 @@ lazyModule('tavrin.viewModi.outline').component('tavrinOutline', {
       element.addEventListener('keydown', (event) => {
         const target = event.target as Element;
         const isOnTitle = target.matches(`.${names.pageTitle} > [tabindex]`);
+        // a blank page asks the user to start writing
+        if (target === container && blocks.visibleListEntries$.getValue().length === 0 && isTyped(event)) {
+          event.preventDefault();
+          event.stopPropagation();
+          createNewBlock();
+          holdLate(record(event));
+          return;
+        }
         if (event.key !== 'Enter' || (!isOnTitle && target !== container && !target.matches(`.${names.row}`))) return;
         event.preventDefault();
         event.stopPropagation();
