@@ -1,4 +1,4 @@
-import { keyBy } from 'lodash-es';
+import { keyBy, pick } from 'lodash-es';
 import { CODES, ELEMENT_CATEGORIES, type ElementCategory, type ListElement, type PredefinedCategory } from '../../src/shared/records';
 import { type Grant, grantOf } from '../access/rights';
 import { table } from '../db/database';
@@ -97,20 +97,18 @@ function withoutCaptions(element: ListElement): ListElement {
 
 function withChildList(record: ListElement, withElements: boolean): ListElement {
   const element = withoutCaptions(record);
-  const child = element.elementData.childList && lists.get(element.elementData.childList.id);
-  if (!child) return element;
-  const grant = grantOf(caller().holder, 'list', child.id);
-  const inner = grant && withElements ? elementsOf(child.id).filter((other) => isVisible(other, grant)) : [];
-  const { id, uuid, shortId, name, deprecated_at, itemName, itemNamePlural } = child;
+  if (!element.elementData.childList) return element;
+  const { id, uuid, shortId } = element.elementData.childList;
+  // the name of a list that was deleted permanently is still stored here
+  const grant = grantOf(caller().holder, 'list', id);
+  const shown = grant && pick(found(lists.get(id)), ['name', 'deprecated_at', 'itemName', 'itemNamePlural']);
+  const inner = grant && withElements ? elementsOf(id).filter((other) => isVisible(other, grant)) : [];
   return {
     ...element,
     elementData: {
       ...element.elementData,
       childListUUID: uuid,
-      childList: {
-        ...{ id, uuid, shortId, name: grant ? name : '' },
-        ...(grant ? { deprecated_at, itemName, itemNamePlural } : { ACCESS_DENIED: true }),
-      },
+      childList: { id, uuid, shortId, ...(shown ?? { name: '', ACCESS_DENIED: true }) },
       ...(withElements ? { childListElements: inner.map((other) => withChildList(other, false)) } : {}),
     },
   };
