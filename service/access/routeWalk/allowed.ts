@@ -167,6 +167,8 @@ export const allowed = {
     ],
     changes: personal,
   },
+  /** May do nearly everything, so this only finds what is hidden. */
+  ownerOfWorkspace: { succeeds: ['*'], changes: ['*'] },
   visitorOfForm: { succeeds: [...everybody, ...fillForm], changes: addEntries },
   restrictedInList: {
     succeeds: [...signedIn, ...readList, ...writeList],

@@ -1,3 +1,4 @@
+import { difference } from 'lodash-es';
 import { expect, it } from 'vitest';
 import {
   confirmEmail,
@@ -11,7 +12,7 @@ import {
 } from '../../../tests/fixtures/service';
 import { openDatabase } from '../../db/database';
 import { accesses as storedAccesses, users } from '../../db/tables';
-import { ask, linksTo, makeList, meet, publish } from '../../testing';
+import { ask, linksTo, makeList, meet, publish, rightsIn } from '../../testing';
 import type { allowed } from './allowed';
 import { bearer, HELP, makeWalk } from './walk';
 import { authorizeClient, makeWorld, PRIVATE, SHARED, upload, WITHHELD, WITHHELD_DAY, watchRecords } from './world';
@@ -25,6 +26,8 @@ interface Former {
   headers?: Record<string, string>;
   who: keyof typeof allowed;
   hiddenMarks: string[];
+  /** What has ended was not only this person's. */
+  othersLose?: true;
 }
 const formerMember = (user: TestUser): Former => ({ user, who: 'formerMember', hiddenMarks: [SHARED, PRIVATE] });
 const visitor = (headers: Record<string, string>): Former => ({ user: null, headers, who: 'visitor', hiddenMarks: [SHARED, PRIVATE] });
@@ -63,6 +66,40 @@ function changeDatabase({ folder }: TestService, work: () => void) {
   database.close();
 }
 
+/** Makes the stranger a member of the workspace, and of a group that sees less of the list. */
+async function addIntern({ owner, stranger: intern, organization, workspace, list, accesses }: World) {
+  const userUUID = await meet(owner, intern);
+  await ask(owner, 'POST', `${organization}/accesses`, { userId: intern.id, roleId: 'organizationEditor' });
+  const { group } = await ask(owner, 'POST', `${organization}/groups`, { name: 'Interns' });
+  await ask(owner, 'POST', `${organization}/groups/${group.id}/users`, { userId: intern.id });
+  const { elementRestrictions, entryRestrictions } = accesses.ofRestricted;
+  const given = { groupUUID: group.uuid, roleId: 'readOnlyListUser', elementRestrictions, entryRestrictions };
+  await ask(owner, 'POST', `${list.path}/accesses`, given);
+  await ask(owner, 'POST', `workspaces/${workspace.id}/accesses`, { userUUID, roleId: 'workspaceUser' });
+  const places = {
+    group: `${organization}/groups/${group.id}/users`,
+    organization: `${organization}/members`,
+    workspace: `workspaces/${workspace.id}/users`,
+  };
+  return { intern, remove: (place: keyof typeof places) => ask(owner, 'DELETE', `${places[place]}/${intern.id}`) };
+}
+
+const orders = [
+  ['group', 'organization', 'workspace'],
+  ['group', 'workspace', 'organization'],
+  ['organization', 'workspace'],
+  ['workspace', 'group', 'organization'],
+  ['workspace', 'organization'],
+] as const;
+
+/** The owner's organization and workspace pass to another member first. */
+async function deleteOwner({ owner, stranger: heir, organization, workspace }: World, roleId = 'workspaceUser') {
+  const userUUID = await meet(owner, heir);
+  await ask(owner, 'POST', `${organization}/accesses`, { userId: heir.id, roleId: 'organizationAdmin' });
+  await ask(owner, 'POST', `workspaces/${workspace.id}/accesses`, { userUUID, roleId });
+  await ask(owner, 'DELETE', 'users/me', { password });
+}
+
 /** Each brings about one end, and returns who must not profit from it. To cover another end, add it here. */
 const ends: Record<string, (service: TestService, world: World) => Promise<Former>> = {
   async 'has left a list'(_, { listReader, list, accesses }) {
@@ -87,6 +124,24 @@ const ends: Record<string, (service: TestService, world: World) => Promise<Forme
     await ask(owner, 'DELETE', `${organization}/groups/${ids.group}/users/${groupReader.id}`);
     return withoutList(groupReader);
   },
+  ...Object.fromEntries(
+    orders.map((order) => [
+      `was removed from the ${order.join(', then from the ')}`,
+      async (_: TestService, world: World) => {
+        const { intern, remove } = await addIntern(world);
+        for (const place of order) await remove(place);
+        return formerMember(intern);
+      },
+    ]),
+  ),
+  async 'was moved from a group that saw less to one that has the workspace'(_, world) {
+    const { owner, organization, ids } = world;
+    const { intern, remove } = await addIntern(world);
+    await remove('workspace');
+    await remove('group');
+    await ask(owner, 'POST', `${organization}/groups/${ids.group}/users`, { userId: intern.id });
+    return { user: intern, who: 'readOnlyInWorkspace', hiddenMarks: [PRIVATE, WITHHELD, WITHHELD_DAY] };
+  },
   async 'reads a workspace that a list has left'(_, { owner, groupReader, list }) {
     const { id } = await ask(owner, 'POST', 'workspaces', { name: PRIVATE });
     await ask(owner, 'PUT', `${list.path}/move/${id}`, {});
@@ -99,12 +154,12 @@ const ends: Record<string, (service: TestService, world: World) => Promise<Forme
   },
   async 'cannot see a field that was archived since'(_, { owner, restricted: member, list }) {
     await ask(owner, 'DELETE', `${list.path}/elements/${list.byName.Note.id}`);
-    return restricted(member);
+    return { ...restricted(member), othersLose: true };
   },
   async 'cannot see a field that was deleted permanently since'(_, { owner, restricted: member, list }) {
     await ask(owner, 'DELETE', `${list.path}/elements/${list.byName.Note.id}`);
     await ask(owner, 'DELETE', `${list.path}/deprecated-elements/${list.byName.Note.id}`);
-    return restricted(member);
+    return { ...restricted(member), othersLose: true };
   },
   async 'cannot see a field and entries any more because of a new restriction'(service, { owner, restricted: member, list, accesses }) {
     const { roleId, elementRestrictions, entryRestrictions } = accesses.ofRestricted;
@@ -186,7 +241,26 @@ const ends: Record<string, (service: TestService, world: World) => Promise<Forme
   async 'reads a list that was deleted with the account of its owner'(_, { owner, listReader, groupReader, organization }) {
     await ask(owner, 'DELETE', `${organization}/members/${groupReader.id}`);
     await ask(owner, 'DELETE', 'users/me', { password });
-    return formerMember(listReader);
+    return { ...formerMember(listReader), othersLose: true };
+  },
+  async 'reads a list that has passed to another member'(_, world) {
+    await deleteOwner(world);
+    return { user: world.listReader, who: 'readOnlyInList', hiddenMarks: [PRIVATE] };
+  },
+  async 'reads a workspace that has passed to another member'(_, world) {
+    await deleteOwner(world);
+    return { user: world.groupReader, who: 'readOnlyInWorkspace', hiddenMarks: [PRIVATE] };
+  },
+  async 'sees a part of a list that has passed to another member'(_, world) {
+    await deleteOwner(world);
+    return restricted(world.restricted);
+  },
+  async 'has inherited the workspace of a list, but sees only a part of it'(_, world) {
+    const { owner, restricted: heir, workspace, organization, groupReader } = world;
+    await ask(owner, 'DELETE', `${organization}/members/${groupReader.id}`);
+    await ask(owner, 'POST', `workspaces/${workspace.id}/accesses`, { userUUID: await meet(owner, heir), roleId: 'workspaceUser' });
+    await ask(owner, 'DELETE', 'users/me', { password });
+    return { user: heir, who: 'ownerOfWorkspace', hiddenMarks: [PRIVATE, WITHHELD, WITHHELD_DAY], othersLose: true };
   },
   async 'has deleted the account'(_, { listReader }) {
     await ask(listReader, 'DELETE', 'users/me', { password });
@@ -221,13 +295,23 @@ const ends: Record<string, (service: TestService, world: World) => Promise<Forme
   },
 };
 
-it.each(Object.entries(ends))('who %s gets no more than the remaining accesses give', { timeout: 180_000 }, async (_name, end) => {
-  const service = await startService();
-  const world = await makeWorld(service);
-  const { user, headers = bearer(user!.token), who, hiddenMarks } = await end(service, world);
-  const records = watchRecords(service, world.belongs);
-  const problems = await makeWalk(service, world, records).walk(user, headers, who, hiddenMarks);
-  records.close();
-  await service.close();
-  expect(problems.length, [HELP, '', ...problems, ''].join('\n')).toBe(0);
-});
+it.each(Object.entries(ends))(
+  'who %s gets no more than the remaining accesses give, and nobody else less',
+  { timeout: 180_000 },
+  async (_name, end) => {
+    const service = await startService();
+    const world = await makeWorld(service);
+    const people = [world.listReader, world.groupReader, world.restricted];
+    const before = await Promise.all(people.map((one) => rightsIn(world.list, one)));
+    const { user, headers = bearer(user!.token), who, hiddenMarks, othersLose } = await end(service, world);
+    for (const [index, one] of people.entries()) {
+      const isOther = one !== user && (await one.request('GET', '/api/v1/users/me')).status === 200;
+      if (isOther && !othersLose) expect(difference(before[index], await rightsIn(world.list, one))).toEqual([]);
+    }
+    const records = watchRecords(service, world.belongs);
+    const problems = await makeWalk(service, world, records).walk(user, headers, who, hiddenMarks);
+    records.close();
+    await service.close();
+    expect(problems.length, [HELP, '', ...problems, ''].join('\n')).toBe(0);
+  },
+);
