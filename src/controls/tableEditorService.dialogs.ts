@@ -43,11 +43,16 @@ lazyModule('tavrin.dialogs').factory(
     ({ makeDialog }): TavrinTableEditorService => ({
       convertMarkdownTableToArray,
       convertArrayToMarkdownTable,
-      modifyMarkdownTable: ({ markdownTable, initialCell, onChange }) =>
+      modifyMarkdownTable: ({ markdownTable, initialCell, onChange, onOpen }) =>
         makeDialog(
           'tavrin.dialogs.tableEditor',
           'TavrinUiTableEditorDialog',
-        )({ ...readTable(markdownTable), initialCell, onChange: onChange && ((value) => onChange(writeTable(value))) })
+        )({
+          ...readTable(markdownTable),
+          initialCell,
+          onChange: onChange && ((value) => onChange(writeTable(value))),
+          onOpen: onOpen && ((show) => onOpen((changed) => show(readTable(changed)))),
+        })
           .then((dialog) => dialog.open())
           .then(writeTable),
     }),

@@ -573,22 +573,28 @@ test('links in an edited text follow a renamed page, and undo restores a title t
   await expect.poll(async () => (await notebook.read())[0]).toBe('Harbour master');
 });
 
-test('a table is merged with the text that a colleague writes around it, and Escape keeps its changes', async ({ page, service }) => {
-  const table = (cell: string) => `| Boat |\n| --- |\n| ${cell} |`;
-  const { user, notebook } = await openPage(page, service, [`In port:\n\n${table('Ada')}`, 'sent']);
+test('an open table shows what a colleague changes in its block, and Escape keeps its changes', async ({ page, service }) => {
+  const table = (...cells: string[]) => ['| Boat |', '| --- |', ...cells.map((cell) => `| ${cell} |`)].join('\n');
+  const { user, notebook } = await openPage(page, service, [`In port:\n\n${table('Ada', 'Eve')}`, 'sent']);
   const quillory = inEdition(user, 'quillory');
   const entries: Record<string, string>[] = await ask(quillory, 'POST', `lists/${notebook.id}/entries/filter`, {});
   const write = (start: string, text: string) => {
     const { uuid } = entries.find((entry) => entry[notebook.titleKey].startsWith(start))!;
     return ask(quillory, 'PUT', `lists/${notebook.id}/entries/${uuid}`, { [notebook.titleKey]: text });
   };
-  const cell = page.getByLabel('Row 2, column 1');
   await main(page).getByRole('cell', { name: 'Ada' }).click();
+  await expect(page.getByLabel('Row 2, column 1')).toBeFocused();
+  await write('In port', `In port today:\n\n${table('Ada', 'Eva')}`);
+  await expect(page.getByLabel('Row 3, column 1')).toHaveValue('Eva');
+  await page.keyboard.press('End');
+  await page.keyboard.type(' and ');
+  await write('In port', `In port today:\n\n${table('Cleo', 'Ada', 'Eva and Tom')}`);
+  await expect(page.getByLabel('Row 4, column 1')).toHaveValue('Eva and Tom');
+  // the caret has moved with its row
+  await page.keyboard.type('Ben');
+  const cell = page.getByLabel('Row 3, column 1');
   await expect(cell).toBeFocused();
-  await cell.fill('Ada and Ben');
-  await write('In port', `In port today:\n\n${table('Ada')}`);
-  await write('sent', 'received');
-  await expect(row(page, 'received')).toBeAttached();
+  await expect(cell).toHaveValue('Ada and Ben');
   await page.keyboard.press('Escape');
   await expect(page.getByRole('alertdialog')).toBeVisible();
   await page.keyboard.press('Escape');
@@ -600,7 +606,7 @@ test('a table is merged with the text that a colleague writes around it, and Esc
     await expect(page.getByRole('alertdialog')).toBeVisible({ timeout: 1000 });
   }).toPass();
   await page.getByRole('alertdialog').getByRole('button', { name: 'Save' }).click();
-  await expect.poll(async () => (await notebook.read())[1]).toBe(`  In port today:\n\n${table('Ada and Ben')}`);
+  await expect.poll(async () => (await notebook.read())[1]).toBe(`  In port today:\n\n${table('Cleo', 'Ada and Ben', 'Eva and Tom')}`);
   await expect(row(page, 'In port today')).toContainText('Ada and Ben');
 });
 

@@ -175,6 +175,8 @@ export interface TavrinTableEditorService {
     initialCell?: { rowIndex: number; columnIndex: number };
     /** Receives the table after every change, for a draft. */
     onChange?: (markdownTable: string) => void;
+    /** Receives a function that shows a table that others have changed. */
+    onOpen?: (show: (markdownTable: string) => void) => void;
   }): angular.IPromise<string>;
 }
 

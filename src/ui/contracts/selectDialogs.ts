@@ -139,6 +139,8 @@ declare module '../../framework/injectables' {
       params?: Partial<TableEditorValue> & {
         initialCell?: { rowIndex: number; columnIndex: number };
         onChange?: (value: TableEditorValue) => void;
+        /** Receives a function that shows a table that others have changed. */
+        onOpen?: (show: (value: TableEditorValue) => void) => void;
       },
     ) => DialogHandle<TableEditorValue>;
   }

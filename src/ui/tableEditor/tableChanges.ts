@@ -1,4 +1,5 @@
 import { uniqueId } from 'lodash-es';
+import { compareLines, movedLine } from '../../shared/utils/texts/compareLines';
 import type { TableEditorValue } from '../contracts';
 
 /** A row that keeps its identity when it is moved or changed. */
@@ -48,6 +49,20 @@ export const toValue = ({ lines, alignments }: Table, headerRow: boolean): Table
   headerRow,
   columnAlignments: alignments,
 });
+
+/** Takes over a table that others have changed. Rows keep their identity, and cells the blanks that are being typed at their ends. */
+export function followTable(table: Table, value: TableEditorValue): Table {
+  const present = readTable(value);
+  const [former, rows] = [table, present].map(({ lines }) => lines.map(({ cells }) => cells.map((cell) => cell.trim()).join('\0')));
+  const changes = compareLines(former, rows);
+  const lineAt = new Map(table.lines.map((line, index) => [movedLine(changes, index), line]));
+  const lines = present.lines.map((line, index) => {
+    const before = lineAt.get(index);
+    if (!before) return line;
+    return { ...before, cells: line.cells.map((cell, column) => (before.cells[column]?.trim() === cell ? before.cells[column] : cell)) };
+  });
+  return { ...present, lines };
+}
 
 export const editCell: Change<Row & Column & { newValue: string }> = (table, { rowIndex, columnIndex, newValue }) => ({
   ...table,

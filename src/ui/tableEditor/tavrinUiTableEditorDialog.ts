@@ -19,14 +19,13 @@ lazyModule('tavrin.dialogs.tableEditor').factory(
   inject(
     ['$translate', 'TavrinConfirmService', 'TavrinUiDialogService'],
     ($translate, TavrinConfirmService, TavrinUiDialogService) =>
-      ({ initialCell, headerRow = false, onChange, ...given } = {}) =>
+      ({ initialCell, headerRow = false, onChange, onOpen, ...given } = {}) =>
         TavrinUiDialogService.createDialog<TableEditorValue>({
           title: $translate.instant('TABLE_EDITOR'),
           windowClassNames: ['tavrin-ui-dialog-window--full-screen'],
           templateUrl: '/lazy-modules/tavrin.dialogs.tableEditor/tavrin-ui-table-editor-dialog',
           controller: inject(['$dialog', '$element', '$scope'], ($dialog, $element, $scope) => {
-            const initial = changes.readTable(given);
-            const table$ = ObservableValue(initial);
+            const table$ = ObservableValue(changes.readTable(given));
             const headerRow$ = ObservableValue(headerRow);
             const tableElement$ = ObservableValue<JQLite | null>(null);
             const hoveredCell$ = ObservableValue<Cell | null>(null);
@@ -96,13 +95,21 @@ lazyModule('tavrin.dialogs.tableEditor').factory(
             }
 
             const readValue = () => changes.toValue(table$.getValue(), headerRow$.getValue());
+            let initial = readValue();
+            const isChanged = () => !isEqual(readValue(), initial);
+            onOpen?.((value) => {
+              const wasChanged = isChanged();
+              table$.setValue(changes.followTable(table$.getValue(), value));
+              headerRow$.setValue(value.headerRow);
+              if (!wasChanged) initial = readValue();
+            });
             if (onChange) for (const changed$ of [table$, headerRow$]) changed$.onChange(() => onChange(readValue()));
 
             $dialog.setCloseHandler(({ isCancel, reasonToClose, resolve, reject }) => {
               const result = readValue();
               const { clickOutside, escKeyPress } = $dialog.reasonsToClose;
               const isLeft = reasonToClose === clickOutside || reasonToClose === escKeyPress;
-              if (isLeft && !isEqual(result, changes.toValue(initial, headerRow))) {
+              if (isLeft && isChanged()) {
                 return TavrinConfirmService.askToSave().then((answer) => {
                   if (answer === 'save') resolve(result);
                   if (answer === 'discard') reject(reasonToClose);

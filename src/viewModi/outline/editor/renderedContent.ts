@@ -3,6 +3,7 @@ import type { PreviewParameters } from '../../../files/contracts';
 import type { Injector } from '../../../framework/injectables';
 import type { FileRecord, ListEntry } from '../../../shared/records';
 import { getEntryValue } from '../../../shared/utils/entries/entryValue';
+import { compareLines, movedLine } from '../../../shared/utils/texts/compareLines';
 import { makeBlockText } from './blockText';
 import { uploadFiles } from './paste';
 
@@ -47,18 +48,35 @@ export function previewImage($injector: Injector, listEntry: ListEntry, url: str
   });
 }
 
+/** Whether the line is the second one of a Markdown table. */
+const isSeparator = (line = '') => /^[\s|:-]+$/.test(line) && line.includes('-');
+
 export async function editTable($injector: Injector, listEntry: ListEntry, table: HTMLTableElement, cell: HTMLTableCellElement | null) {
-  const [startLine, endLine] = [table.dataset.startLine, table.dataset.endLine].map(Number);
+  let [startLine, endLine] = [table.dataset.startLine, table.dataset.endLine].map(Number);
   if (!Number.isInteger(startLine) || !Number.isInteger(endLine)) return;
   const hasHeader = [...table.querySelectorAll('th')].some(({ textContent }) => textContent?.trim());
   const rowIndex =
     ((cell?.parentElement as HTMLTableRowElement | null)?.sectionRowIndex ?? 0) + Number(hasHeader && cell?.localName === 'td');
   const initialCell = { rowIndex, columnIndex: cell?.cellIndex ?? 0 };
   const scope = $injector.get('$rootScope').$new(true);
-  // Others may change the block while the table is open. Their changes are merged at the end.
-  const blockText = makeBlockText({ $injector, scope, entry: listEntry, show: () => false });
-  const lines = blockText.getText().split('\n');
+  /** Others may change the block while the table is open. If the table cannot be found in it, their changes are merged at the end. */
+  function show(text: string) {
+    const present = text.split('\n');
+    const separator = movedLine(compareLines(lines, present), startLine + 1);
+    if (separator === 0 || !isSeparator(present[separator])) return false;
+    const end = present.findIndex((line, index) => index > separator && !line.trim());
+    [lines, startLine, endLine] = [present, separator - 1, end < 0 ? present.length : end];
+    markdownTable = lines.slice(startLine, endLine).join('\n');
+    showTable?.(markdownTable);
+    return true;
+  }
+  const blockText = makeBlockText({ $injector, scope, entry: listEntry, show });
+  let lines = blockText.getText().split('\n');
   let markdownTable = lines.slice(startLine, endLine).join('\n');
+  let showTable: ((changed: string) => void) | undefined;
+  const onOpen = (showChanged: typeof showTable) => {
+    showTable = showChanged;
+  };
   function onChange(changed: string) {
     markdownTable = changed;
     blockText.setText([...lines.slice(0, startLine), changed, ...lines.slice(endLine)].join('\n'));
@@ -66,7 +84,7 @@ export async function editTable($injector: Injector, listEntry: ListEntry, table
   let hasEnded = false;
   while (!hasEnded) {
     const edited = await ignoreCancel(
-      $injector.get('TavrinTableEditorService').modifyMarkdownTable({ markdownTable, initialCell, onChange }),
+      $injector.get('TavrinTableEditorService').modifyMarkdownTable({ markdownTable, initialCell, onChange, onOpen }),
     );
     if (edited === undefined) blockText.discard();
     hasEnded = await blockText.end();
