@@ -248,7 +248,7 @@ const comment: Editor = {
   leave: (page) => page.keyboard.press('Enter'),
 };
 
-const titleOf = (place: Pick<Editor, 'show' | 'open'>): Editor => ({
+const titleOf = (place: Pick<Editor, 'show' | 'open'> & Partial<Editor>): Editor => ({
   isOneLine: true,
   prepare: (user, list) => storeInEntry(user, list, list.titleKey, 'plain', ['two']),
   find: findInlineEdit,
@@ -369,6 +369,8 @@ const editors: Record<string, Editor> = {
   'a title in the details': titleOf({
     show: (page) => titles(page).first().click(),
     open: (page) => details(page).getByRole('heading').click(),
+    // and not in the card behind them
+    find: (page) => findInlineEdit(page).and(details(page).locator('*')),
   }),
   'the title of a form': formTitle,
   'a title in the wiki': wikiTitle,

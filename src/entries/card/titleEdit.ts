@@ -171,7 +171,13 @@ export function makeTitleEdit({ $injector, scope, badgeIsInEditMode$ }: Options)
 
   const getDraftKey = () => entryTextKey(listEntry$.getValue(), findPrimaryElement()!);
   const resumeDraft = () =>
-    whenFieldsAreKnown(() => $injector.get('TextEditing').resume(getDraftKey(), title$.getValue(), () => inDigest(scope, start), true));
+    whenFieldsAreKnown(() => {
+      const { shortId, uuid } = listEntry$.getValue();
+      const { entryAllId } = $injector.get('TavrinUrlService').state$.getValue().params;
+      // the details of the entry continue the edit
+      if ([shortId, uuid].includes(String(entryAllId))) return;
+      $injector.get('TextEditing').resume(getDraftKey(), title$.getValue(), () => inDigest(scope, start), true);
+    });
 
   async function getOrCreateElement(kind: 'getOrCreateFileElementForList' | 'getOrCreatePersonElementForList'): Promise<ListElement> {
     const elementcategories = Object.values(TavrinStore.getEcMap());
