@@ -1,11 +1,11 @@
 import { defaultKeymap, history, historyKeymap, indentWithTab } from '@codemirror/commands';
 import { markdown, markdownLanguage } from '@codemirror/lang-markdown';
 import { syntaxHighlighting } from '@codemirror/language';
-import { type ChangeDesc, Compartment, EditorState, Transaction } from '@codemirror/state';
+import { type ChangeDesc, Compartment, EditorState, Prec, Transaction } from '@codemirror/state';
 import { EditorView, keymap, placeholder } from '@codemirror/view';
 import { classHighlighter } from '@lezer/highlight';
 import { findTextChanges, moveCaret } from '../../shared/utils/texts/textChanges';
-import { markdownCommands } from './markdownCommands';
+import { continueList, markdownCommands } from './markdownCommands';
 
 interface Options {
   parent: HTMLElement;
@@ -55,6 +55,7 @@ export function makeCodeMirrorEditor({ parent, text, onChange, onCursorMoved, on
           indentWithTab,
           ...historyKeymap,
         ]),
+        Prec.highest(keymap.of([{ key: 'Enter', run: continueList }])),
         markdown({ base: markdownLanguage, completeHTMLTags: false, pasteURLAsLink: false }),
         keymap.of(ownKeys),
         syntaxHighlighting(classHighlighter),

@@ -1,4 +1,5 @@
 import { indentLess, indentMore, redo, selectAll, undo } from '@codemirror/commands';
+import { insertNewlineContinueMarkupCommand } from '@codemirror/lang-markdown';
 import { type ChangeSpec, EditorSelection, type EditorState, type Line } from '@codemirror/state';
 import type { EditorView } from '@codemirror/view';
 
@@ -131,6 +132,24 @@ const insertTable: Command = (view) => {
     scrollIntoView: true,
     userEvent: 'input',
   });
+  return true;
+};
+
+const insertNewLine = insertNewlineContinueMarkupCommand({ nonTightLists: false });
+
+/**
+ * Continues a list on the next line. On an empty item it ends the list, with an empty line after it: the text would otherwise belong to the
+ * last item.
+ */
+export const continueList: Command = (view) => {
+  const before = view.state.doc.lines;
+  if (!insertNewLine(view)) return false;
+  const { doc, selection, lineBreak } = view.state;
+  const line = doc.lineAt(selection.main.head);
+  const hasEnded = doc.lines === before && /^[\s>]*$/.test(line.text);
+  if (hasEnded && line.number > 1 && !/^[\s>]*$/.test(doc.line(line.number - 1).text)) {
+    view.dispatch(view.state.replaceSelection(lineBreak + line.text), { scrollIntoView: true, userEvent: 'input' });
+  }
   return true;
 };
 

@@ -448,6 +448,14 @@ test('Markdown: markers, lists and tables', async () => {
   expect(editor.find('.cm-editor').offsetHeight).toBeLessThan(280);
 });
 
+test('Markdown: Enter on an empty item ends the list, and the next line is no part of it', async () => {
+  const editor = await edit('markdown', '- one');
+  await userEvent.keyboard('{Control>}{End}{/Control}{Enter}two{Enter}{Enter}after{Enter}it');
+  expect(editor.host.text).toBe('- one\n- two\n\nafter\nit');
+  await userEvent.keyboard('{Enter}1. a{Enter}{Enter}end');
+  expect(editor.host.text).toMatch(/\n1. a\n\nend$/);
+});
+
 test('the help can be searched by name and by syntax', async () => {
   await injector.get('openMarkdownHelp')();
   const scope: any = injector.get('$rootScope').$new();
