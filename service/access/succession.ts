@@ -15,9 +15,7 @@ import { hideFromNewMember } from './restrictions';
 import { allMemberIdsOf, type Grant, grantOf, may, seesAll } from './rights';
 import { takeAlong, transferTo } from './sharing';
 
-/**
- * What somebody else can edit does not end with the account of its owner, and nobody sees more afterwards.
- */
+/** What somebody else can edit does not end with the account of its owner, and nobody sees more afterwards. */
 
 type StoredWorkspace = Omit<Workspace, 'lists'>;
 
@@ -168,17 +166,14 @@ function nextOwnerOf(organizationId: number, leaverId: number): StoredUser | und
   return candidates.flatMap((some) => peopleAmong(some, leaverId)).find(isActive);
 }
 
-/**
- * Gives organizations their next owner, since nobody could manage one without. `asksFirst`: only another user's request may decide this for
- * an organization without administrators.
- */
-export function handOverOrganizations({ id }: StoredUser, { asksFirst = caller().user?.id === id } = {}): void {
+/** Gives organizations their next owner. Without an administrator, only another user's request may decide who that is. */
+function handOverOrganizations({ id }: StoredUser): void {
   for (const own of withRole(accesses.where({ userId: id }), 'organizationOwner')) {
     const organizationId = own.organizationId!;
     const heir = nextOwnerOf(organizationId, id);
     if (!heir) continue;
     const isAdministrator = may({ userId: heir.id }, 'updateOrganization', 'organization', organizationId);
-    if (!isAdministrator && asksFirst) throw describedFailure('NOT_ELIGIBLE', 'ERRORS.ORGANIZATION_NEEDS_OWNER');
+    if (!isAdministrator && caller().user?.id === id) throw describedFailure('NOT_ELIGIBLE', 'ERRORS.ORGANIZATION_NEEDS_OWNER');
     const role = accesses.first({ organizationId, userId: heir.id });
     accesses.update(own.id, { roleId: 'organizationUser' });
     if (role) accesses.update(role.id, { roleId: 'organizationOwner' });
