@@ -35,6 +35,11 @@ export function findFaults(root) {
       texts.set(id, path);
     }
   }
+  const idsInTypes = sources.find(({ path }) => path.endsWith(join('shared', 'textIds.ts')));
+  for (const name of new Set([...texts.values()].map((path) => basename(path)))) {
+    if (name !== SERVER_TEXTS && idsInTypes?.text.includes(`/${name}'`) === false)
+      faults.push(`${relative(root, idsInTypes.path)}: ${name} is missing, so code that uses its texts does not compile.`);
+  }
   const findTextFault = (id) => {
     if (!texts.has(id)) return `"${id}" has no English text.`;
     return basename(texts.get(id)) === SERVER_TEXTS && `"${id}" is in ${SERVER_TEXTS}, which the page does not load.`;

@@ -4,9 +4,10 @@ import { computed, expose, onScopeEnd } from '../binding/screen';
 import { inject } from '../framework/injectables';
 import { lazyModule } from '../framework/modules';
 import { CODES } from '../shared/records';
+import type { TextId } from '../shared/textIds';
 
 const { NONE, COMMENTS, SYSTEM_MESSAGES } = CODES.activityFilters;
-const titles: Record<number, string> = {
+const titles: Record<number, TextId> = {
   [NONE]: 'ACTIVITIES.ACTIVITIES',
   [COMMENTS]: 'ACTIVITIES.COMMENTS',
   [SYSTEM_MESSAGES]: 'ACTIVITIES.CHANGES',
@@ -14,7 +15,7 @@ const titles: Record<number, string> = {
 
 interface Tab {
   filter: number;
-  translateId: string;
+  translateId: TextId;
 }
 const tabOf = (filter: number): Tab => ({ filter, translateId: titles[filter]! });
 

@@ -1,4 +1,5 @@
 import type { Injector } from '../framework/injectables';
+import type { TextId } from '../shared/textIds';
 import { describeError } from '../shared/utils/errorOf';
 import type { Toast } from '../ui/contracts';
 
@@ -31,7 +32,7 @@ interface Attempt {
   /** The title of the message. */
   title?: string;
   /** The id of the text that says what has failed. */
-  textId?: string;
+  textId?: TextId;
   /** Identifies what is attempted. Only needed without a title and text. */
   action?: string;
 }

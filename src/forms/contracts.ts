@@ -1,6 +1,8 @@
 /** The contracts of forms, for use by other areas. Everything is in the lazy module "tavrin.forms". */
+
 import type { ReadOnlyObservableValue, Unsubscribe } from '../binding/contracts';
 import type { FilterTree, List, ListElement, ListEntry, TextType, Uuid } from '../shared/records';
+import type { TextId } from '../shared/textIds';
 import type { ConfirmationEmailTemplate } from '../shared/utils/html';
 import type { DialogHandle } from '../ui/contracts';
 
@@ -83,7 +85,7 @@ export interface ConditionalLogicBlock {
 
 export interface ConditionalLogicInterface {
   actionTypes: { [Type in ConditionalLogicActionType]: Type };
-  actions: readonly { type: ConditionalLogicActionType; translateId: string; properties: Omit<ConditionalLogicAction, 'type'> }[];
+  actions: readonly { type: ConditionalLogicActionType; translateId: TextId; properties: Omit<ConditionalLogicAction, 'type'> }[];
 }
 
 export interface FormPage {
@@ -133,8 +135,8 @@ export interface FormControlDefinition {
   component: string;
   /** In the lazy module "tavrin.forms.settings", which visitors never load. */
   settingsComponent: string;
-  translateId: string;
-  descriptionTranslateId: string;
+  translateId: TextId;
+  descriptionTranslateId: TextId;
   iconClassNames: string;
   /** The category of the field that an input control fills. */
   elementcategory?: number;

@@ -1,9 +1,17 @@
+import type { TextId } from '../shared/textIds';
+
+/**
+ * Accepts existing ids, templates that can become one, and ids that are computed elsewhere. For anything else it is the type of all ids,
+ * which the compiler then names in its error.
+ */
+type Known<Id extends string> = string extends Id ? Id : Id extends TextId ? Id : [Extract<TextId, Id>] extends [never] ? TextId : Id;
+
 /** The part of angular-translate's API that the client uses, because the library has no type definitions. */
 export interface TranslateService {
   /** Waits until the translations are loaded. */
-  (id: string, values?: object): angular.IPromise<string>;
+  <Id extends string>(id: Known<Id>, values?: object): angular.IPromise<string>;
   /** Returns the text immediately, or the id if there is none. */
-  instant(id: string, values?: object, interpolationId?: string, language?: string): string;
+  instant<Id extends string>(id: Known<Id>, values?: object, interpolationId?: string, language?: string): string;
   use(): string;
   use(language: string): angular.IPromise<string>;
   preferredLanguage(): string;

@@ -6,6 +6,7 @@ import { inject } from '../framework/injectables';
 import { module } from '../framework/modules';
 import { TavrinErrorCodes } from '../shared/errorCodes';
 import type { Organization, OrganizationGroup, OrganizationResources, Organizations } from '../shared/records';
+import type { TextId } from '../shared/textIds';
 import { isSafeLink, path } from '../shared/urls';
 import { validateParameters } from '../shared/utils/validateParameters';
 import { resolveGroupMembershipsForGroup, resolveGroupMembershipsForUser } from './groupMemberships';
@@ -123,7 +124,7 @@ module('tavrin.organizations').factory(
 
       const withoutDialog = { showsFailure: true };
       /** Shows a failure until the user has read it, or tries again. */
-      const withToast = <Result>(request: angular.IPromise<Result>, titleId: string): angular.IPromise<Result> => {
+      const withToast = <Result>(request: angular.IPromise<Result>, titleId: TextId): angular.IPromise<Result> => {
         const tellFailure = startAttempt($injector, { title: $translate.instant(titleId), action: 'organization members' });
         return request.catch((response: Failure) => {
           tellFailure(response);

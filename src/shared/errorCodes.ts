@@ -1,3 +1,4 @@
+import type { TextId } from './textIds';
 /** An error that the server or the data SDK returns. Only its `code` identifies it. */
 export interface ErrorCodeRecord {
   /** Unique in this table. Used in responses. */
@@ -7,8 +8,8 @@ export interface ErrorCodeRecord {
   readonly name: string;
   /** May contain the placeholders "$1" and "$2", which the server replaces. */
   readonly description: string;
-  readonly nameTranslateId?: string;
-  readonly descriptionTranslateId?: string;
+  readonly nameTranslateId?: TextId;
+  readonly descriptionTranslateId?: TextId;
 }
 
 const table = {

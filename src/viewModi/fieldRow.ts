@@ -3,10 +3,11 @@ import { expose } from '../binding/screen';
 import { inject } from '../framework/injectables';
 import { module } from '../framework/modules';
 import type { ListElement } from '../shared/records';
+import type { TextId } from '../shared/textIds';
 import type { DialogHandle } from '../ui/contracts';
 
 export interface FieldChoice {
-  titleId: string;
+  titleId: TextId;
   /** The name of the chosen field. */
   name$: ReadOnlyObservableValue<string>;
   getDialog(): PromiseLike<DialogHandle> | DialogHandle;

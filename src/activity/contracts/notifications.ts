@@ -1,5 +1,6 @@
 import type { ObservableValue, ReadOnlyObservableValue, Unsubscribe } from '../../binding/contracts';
 import type { MinimalNotification, Notification, NotificationTriggerId, User } from '../../shared/records';
+import type { TextId } from '../../shared/textIds';
 import type { DialogHandle } from '../../ui/contracts';
 
 /** Matches notifications with the same values in all given properties. */
@@ -41,7 +42,7 @@ export interface NotificationService {
 
 export interface NotificationTrigger {
   id: NotificationTriggerId;
-  translateId: string;
+  translateId: TextId;
 }
 
 declare module '../../framework/injectables' {

@@ -6,6 +6,7 @@ import { computed, expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { ReminderTemplate } from '../../shared/records';
+import type { TextId } from '../../shared/textIds';
 import { validateParameters } from '../../shared/utils/validateParameters';
 import type { ReminderTemplateModalParameters } from '../contracts';
 import { defaultOffset, isMode } from './reminderModes';
@@ -34,7 +35,7 @@ const makeController = ({ mode, listElement, listId, reminderTemplate }: Reminde
       $scope.$watch(() => Boolean(draft.offset), isValid$.setValue);
 
       /** Returns whether the request has succeeded. Failures are shown as toasts. */
-      async function attempt(request: () => PromiseLike<unknown>, errorId: string): Promise<boolean> {
+      async function attempt(request: () => PromiseLike<unknown>, errorId: TextId): Promise<boolean> {
         const tellFailure = startAttempt($injector, { textId: errorId, action: 'reminder template' });
         isBusy$.setValue(true);
         try {
@@ -70,7 +71,7 @@ const makeController = ({ mode, listElement, listId, reminderTemplate }: Reminde
         return isSaved ? resolve(templates) : cancel();
       });
 
-      const ask = (titleId: string, textId: string) =>
+      const ask = (titleId: TextId, textId: TextId) =>
         TavrinConfirmService.confirmAsBoolean({
           title: $translate.instant(titleId),
           text: $translate.instant(textId),

@@ -4,6 +4,7 @@ import { inject, local } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { listAddons } from '../../shared/constants/addons';
 import type { ListElement } from '../../shared/records';
+import type { TextId } from '../../shared/textIds';
 import type { ElementsPageParameters } from './wizardPages';
 
 lazyModule('tavrin.dialogs').factory(
@@ -26,7 +27,7 @@ lazyModule('tavrin.dialogs').factory(
             const selectedDateElement$ = ObservableValue<ListElement | null>(dates[0] ?? null);
             const selectedDescriptionElement$ = ObservableValue<ListElement | null>(null);
 
-            const choices = [
+            const choices: { title: TextId; options: ListElement[]; selected$: typeof selectedTitleElement$; nullable: boolean }[] = [
               { title: 'NEW_LIST_TEMPLATE.ELEMENTS.TITLE', options: texts, selected$: selectedTitleElement$, nullable: false },
               { title: 'LIST_ADD_ONS.CALENDAR_SYNC.DATE_ELEMENT', options: dates, selected$: selectedDateElement$, nullable: false },
               {

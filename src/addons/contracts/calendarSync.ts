@@ -1,6 +1,7 @@
 import type { ObservableValue } from '../../binding/contracts';
 import type { MomentInput } from '../../shared/dateTime';
 import type { CalendarAuthorization, ElementCategory, List, ListElement, Uuid, Workspace } from '../../shared/records';
+import type { TextId } from '../../shared/textIds';
 import type { DialogHandle } from '../../ui/contracts';
 import type { ListAddon } from './addons';
 
@@ -13,7 +14,7 @@ export interface CalendarSyncProvider {
 
 export interface CalendarSyncMode {
   id: 'from-today' | 'from-year' | 'all' | 'custom';
-  translateId: string;
+  translateId: TextId;
 }
 
 /** A calendar of the account. Without an id, it is yet to be created. */

@@ -7,6 +7,7 @@ import { lazyModule } from '../../framework/modules';
 import { emailFields } from '../../shared/constants/addons';
 import { apps } from '../../shared/editions';
 import { CODES, type List, type ListElement, type User } from '../../shared/records';
+import type { TextId } from '../../shared/textIds';
 import { getElementCategoryName } from '../../shared/utils/elementCategoryName';
 import { buildListEmailAddress } from '../../shared/utils/entries/tasks';
 import { isDiscarded } from '../settings/isDiscarded';
@@ -14,8 +15,8 @@ import { type ElementIds, type EmailField, getPossibleElementsForEmailField, UNA
 
 const MAX_EXAMPLES = 10;
 const makeHash = () => Date.now().toString(32);
-const positionTitle = (position: string) => `LIST_ADD_ONS.EMAIL_TO_LIST.POSITIONS.${position.toUpperCase()}`;
-const fieldTitle = (field: EmailField) => `LIST_ADD_ONS.EMAIL_TO_LIST.FIELDS.${snakeCase(field).toUpperCase()}`;
+const positionTitle = (position: string) => `LIST_ADD_ONS.EMAIL_TO_LIST.POSITIONS.${position.toUpperCase()}` as TextId;
+const fieldTitle = (field: EmailField) => `LIST_ADD_ONS.EMAIL_TO_LIST.FIELDS.${snakeCase(field).toUpperCase()}` as TextId;
 
 lazyModule('tavrin.dialogs').factory(
   'TavrinEmailsAddonDialog',

@@ -5,6 +5,7 @@ import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { categoryColors } from '../../shared/constants/lists';
 import { CODES, type ListElement, type PredefinedCategory } from '../../shared/records';
+import type { TextId } from '../../shared/textIds';
 import { findByResourceTag, getPossibleTaskElements, getTaskData } from '../../shared/utils/entries/tasks';
 import { describeError } from '../../shared/utils/errorOf';
 
@@ -151,7 +152,7 @@ lazyModule('tavrin.dialogs').factory(
                 initialOption: element$.getValue(),
                 getIconClassNamesForOption: getIconClassNamesForListElement,
               }),
-            getCategoryDialog: (titleTranslateId: string, initialOption: PredefinedCategory) =>
+            getCategoryDialog: (titleTranslateId: TextId, initialOption: PredefinedCategory) =>
               TavrinUiSelectDialog({
                 ...choice,
                 titleTranslateId,

@@ -3,6 +3,7 @@ import { onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { List } from '../../shared/records';
+import type { TextId } from '../../shared/textIds';
 import type { DialogContainerController, DialogPage } from '../../ui/contracts';
 import type { Addon, ListAddon, UserAddon } from '../contracts';
 
@@ -28,7 +29,7 @@ export interface AddonSettingsLogic {
    * Starts an attempt to change the settings. Returns the function that tells the user why it has failed, with the server's description of
    * the failure if there is one.
    */
-  startAttempt(textId: string): (error?: unknown) => void;
+  startAttempt(textId: TextId): (error?: unknown) => void;
 }
 
 declare module '../../framework/injectables' {

@@ -1,8 +1,9 @@
 import { usernameMaximumLength, usernameMinimumLength, validUsernameRegex } from '../../shared/constants/texts';
+import type { TextId } from '../../shared/textIds';
 import { replaceDiacriticsWithAsciiCharacters } from '../../shared/utils/text';
 
 export type NameField = 'fullname' | 'username' | 'initials';
-type Mistake = [translateId: string, values?: object] | null;
+type Mistake = [translateId: TextId, values?: object] | null;
 
 /** Counts characters as users see them: an emoji sequence, or a letter with its marks, is one character. */
 const lengthOf = (text: string) => [...new Intl.Segmenter().segment(text)].length;

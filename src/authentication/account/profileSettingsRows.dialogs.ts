@@ -5,6 +5,7 @@ import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { dateFormats, decimalFormats, startOfTheWeekValues, timeFormats } from '../../shared/constants/formats';
 import { moment } from '../../shared/dateTime';
+import type { TextId } from '../../shared/textIds';
 import { getLocaleForDecimalFormat } from '../../shared/utils/numbers';
 import type { DispatchOptions } from '../../shell/contracts';
 
@@ -22,7 +23,7 @@ lazyModule('tavrin.dialogs').component('tavrinProfileSettingsRows', {
     ($scope, $translate, AuthenticationService, reportLanguageChange, TavrinLanguageService, { makeDialog }) => {
       const t = (id: string) => $translate.instant(id);
 
-      function makeRow(titleId: string, setting: SelectedSetting, options: Option[], shown$?: ReadOnlyObservableValue<unknown>) {
+      function makeRow(titleId: TextId, setting: SelectedSetting, options: Option[], shown$?: ReadOnlyObservableValue<unknown>) {
         const value$ = shown$ ?? computed($scope, [AuthenticationService.userSettings$], (settings) => settings[setting]);
         const selected$ = computed($scope, [value$], (value) => options.find((option) => option.value === value) ?? options[0]);
         const title = t(titleId);

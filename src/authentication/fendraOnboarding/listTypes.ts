@@ -1,13 +1,15 @@
 /** The types of lists that the setup offers. Names are translation ids. */
+
 import type { ElementCategoryName } from '../../shared/records';
+import type { TextId } from '../../shared/textIds';
 import type { PreAppSetupListTypeId } from '../contracts';
 
 export interface PreAppSetupListType {
   id: PreAppSetupListTypeId;
-  titleTranslateId: string;
-  itemNamesSingularTranslateId: string;
-  itemNamesPluralTranslateId: string;
-  primaryElementTitleTranslateId: string;
+  titleTranslateId: TextId;
+  itemNamesSingularTranslateId: TextId;
+  itemNamesPluralTranslateId: TextId;
+  primaryElementTitleTranslateId: TextId;
   iconClassName?: string;
   suggestions: Record<string, ElementCategoryName>;
 }

@@ -5,6 +5,7 @@ import { computed, expose } from '../../binding/screen';
 import { isForInputMethod } from '../../binding/utils/focus';
 import { type Injector, inject } from '../../framework/injectables';
 import type { List, ViewType } from '../../shared/records';
+import type { TextId } from '../../shared/textIds';
 import type { DialogHandle } from '../../ui/contracts';
 import type { PreAppSetupElement } from '../contracts';
 
@@ -34,7 +35,7 @@ interface StepState {
 interface Step {
   number: number;
   headingId: string;
-  textId: string;
+  textId: TextId;
   contentUrl: string;
   backEvent?: string;
   /** Adds the names that the content's template uses to the scope. */

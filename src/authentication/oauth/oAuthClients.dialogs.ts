@@ -5,6 +5,7 @@ import { computed, expose } from '../../binding/screen';
 import { type Injector, inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { OAuthClient, OAuthCredentials } from '../../shared/records';
+import type { TextId } from '../../shared/textIds';
 import { describeError } from '../../shared/utils/errorOf';
 import { isTrusted, withScheme } from './clientUrls';
 
@@ -81,7 +82,7 @@ function showFailure($injector: Injector, error: unknown) {
   );
 }
 
-const ask = ($injector: Injector, titleId: string, textId: string, more = {}) => {
+const ask = ($injector: Injector, titleId: TextId, textId: TextId, more = {}) => {
   const [title, text] = [titleId, textId].map((id) => $injector.get('$translate').instant(id));
   return $injector.get('TavrinConfirmService').confirmAsBoolean({ title, text, ...more });
 };

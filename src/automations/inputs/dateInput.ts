@@ -7,12 +7,13 @@ import { lazyModule } from '../../framework/modules';
 import { buildAutomationTriggerTimestampDateElementExpression, type DateOffset } from '../../shared/automations/expressions';
 import { moment } from '../../shared/dateTime';
 import type { AutomationExpression } from '../../shared/records';
+import type { TextId } from '../../shared/textIds';
 import type { Placeholder } from '../contracts';
 import { flushEditsEvent, makeSelectDialog } from '../model/editing';
 import { buildFixedDate, getOffset, isFixedDate, readFixedDate, toWholeNumber, withDate, withOffset, withoutOffset } from './dateValues';
 import { bindValueInput } from './valueInput';
 
-const units: { id: DateOffset['unit']; translateId: string }[] = [
+const units: { id: DateOffset['unit']; translateId: TextId }[] = [
   { id: 'day', translateId: 'DATE_AND_TIME.DURATION_UNITS.DAYS' },
   { id: 'week', translateId: 'DATE_AND_TIME.DURATION_UNITS.WEEKS' },
   { id: 'month', translateId: 'DATE_AND_TIME.DURATION_UNITS.MONTHS' },

@@ -2,6 +2,7 @@ import { startAttempt } from '../../binding/failureToast';
 import type { Injector } from '../../framework/injectables';
 import { getListIdsOfAutomation } from '../../shared/automations/steps';
 import type { Automation, AutomationRuns, Uuid } from '../../shared/records';
+import type { TextId } from '../../shared/textIds';
 import type { AutomationRequests } from '../contracts';
 
 type One = { automation: Automation };
@@ -13,7 +14,7 @@ export function makeRequests($injector: Injector): AutomationRequests {
   const $translate = $injector.get('$translate');
   const TavrinRest = $injector.get('TavrinRest');
 
-  async function withErrorToast<Result>(titleId: string, request: PromiseLike<Result>): Promise<Result> {
+  async function withErrorToast<Result>(titleId: TextId, request: PromiseLike<Result>): Promise<Result> {
     const tellFailure = startAttempt($injector, { title: $translate.instant(titleId) });
     try {
       return await request;

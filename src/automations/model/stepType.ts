@@ -2,11 +2,12 @@ import type { ReadOnlyObservableValue } from '../../binding/contracts';
 import { expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
+import type { TextId } from '../../shared/textIds';
 import type { DialogHandle } from '../../ui/contracts';
 import type { TypeOption } from '../contracts';
 
 interface Bindings {
-  titleId: string;
+  titleId: TextId;
   typeRow$: ReadOnlyObservableValue<{ title: string; icon: string; description: string }>;
   getDialog(): DialogHandle<TypeOption>;
   onChosen(locals: { result: TypeOption | null }): void;

@@ -1,5 +1,6 @@
 import type { ObservableValue, ReadOnlyObservableValue } from '../../binding/contracts';
 import type { ElementCategory, FilterTree, List, ListElement, User, Uuid, View } from '../../shared/records';
+import type { TextId } from '../../shared/textIds';
 import type { DialogHandle } from '../../ui/contracts';
 import type { ViewModel } from '../../workspaces/contracts';
 import type { ListFilter } from './filters';
@@ -16,13 +17,13 @@ interface SelectOrCreateElementParameters {
   /** The first one is preselected for new fields. */
   validElementcategories: readonly ElementCategory[];
   selectedElementUUID?: Uuid | null;
-  dialogTitleTranslateId?: string;
+  dialogTitleTranslateId?: TextId;
   dialogTitle?: string;
   /** Adds an option for "no field", which resolves to null. */
   nullable?: boolean;
-  nullableTranslateId?: string;
+  nullableTranslateId?: TextId;
   showCreateElementOption?: boolean;
-  createElementTranslateId?: string;
+  createElementTranslateId?: TextId;
   createElement?: () => PromiseLike<ListElement>;
 }
 

@@ -1,5 +1,6 @@
 import type { ObservableValue, ReadOnlyObservableValue, Unsubscribe } from '../../binding/contracts';
 import type { ElementData, FilterTree, List, ListElement, View, WorkspaceWithLists } from '../../shared/records';
+import type { TextId } from '../../shared/textIds';
 import type { ViewModel } from '../../workspaces/contracts';
 
 /** Selects the lists whose entries are shown by a view over many lists. */
@@ -12,7 +13,7 @@ export interface SourceFilter {
 }
 
 export interface UserViewSourceSelectionService {
-  readonly modes: readonly { readonly id: SourceFilter['mode']; readonly translateId: string }[];
+  readonly modes: readonly { readonly id: SourceFilter['mode']; readonly translateId: TextId }[];
   getDefaultSourceFilter(): SourceFilter;
   extractListsThatMatchSourceFilter(parameters: { workspaces: readonly WorkspaceWithLists[]; sourceFilter?: SourceFilter | null }): List[];
   extractListsThatMatchSourceFilterInView(parameters: { workspaces: readonly WorkspaceWithLists[]; view: View | ViewModel }): List[];

@@ -3,6 +3,7 @@ import { expose, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { ListElement } from '../../shared/records';
+import type { TextId } from '../../shared/textIds';
 import { getElementCategoryName } from '../../shared/utils/elementCategoryName';
 import { formulaErrorEvent } from './formulaEvents';
 
@@ -52,7 +53,7 @@ const controller = inject(
     );
 
     const TavrinUiSelectDialog = tavrinLazyLoad.makeDialog('tavrin.dialogs', 'TavrinUiSelectDialog');
-    const chooseField = (titleTranslateId: string, options: ListElement[], initialOption: ListElement | undefined) =>
+    const chooseField = (titleTranslateId: TextId, options: ListElement[], initialOption: ListElement | undefined) =>
       TavrinUiSelectDialog({ titleTranslateId, key: 'uuid', displayKey: 'name', options, initialOption });
 
     expose($scope, {

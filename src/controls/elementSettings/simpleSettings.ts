@@ -6,6 +6,7 @@ import { currencies, dateElementBusinessDataNow, numberFormats, timeFormats } fr
 import { textTypes } from '../../shared/constants/texts';
 import { moment } from '../../shared/dateTime';
 import type { Currency, ListElement } from '../../shared/records';
+import type { TextId } from '../../shared/textIds';
 import { path } from '../../shared/urls';
 import { getDecimalPattern } from '../../shared/utils/numbers';
 import { type MigrationParameters, settingsDirective } from './settingsEditor';
@@ -122,7 +123,7 @@ lazyModule('tavrin.controls.settings')
             setFrom(timeChoices, timeFormat$)({ name: written.timeFormat, text: '' });
           }
 
-          const dialogFor = (choices: Choice[], chosen$: typeof dateFormat$, titleTranslateId: string) => () =>
+          const dialogFor = (choices: Choice[], chosen$: typeof dateFormat$, titleTranslateId: TextId) => () =>
             tavrinLazyLoad.makeDialog(
               'tavrin.dialogs',
               'TavrinUiSelectDialog',

@@ -1,6 +1,7 @@
 import { labelled } from '../../binding/utils/labelled';
 import type { Injector } from '../../framework/injectables';
 import type { ListElement, ListEntry } from '../../shared/records';
+import type { TextId } from '../../shared/textIds';
 import { shorten } from '../../shared/utils/text';
 
 /** Returns a summary that distinguishes entries with the same title in the selection dialog. */
@@ -9,7 +10,7 @@ export function makeEntrySummary($injector: Injector) {
   const textTemplates = $injector.get('ElementsTextTemplates');
   const ecMap = $injector.get('TavrinStore').getEcMap();
   const humanize = $injector.get('$filter')<(date: string) => string>('dateLocaleHumanized');
-  const line = (textId: string, value: string | null | undefined) => (value ? [labelled($translate.instant(textId), value)] : []);
+  const line = (textId: TextId, value: string | null | undefined) => (value ? [labelled($translate.instant(textId), value)] : []);
 
   return {
     getSummary(listEntry: ListEntry, elements: readonly ListElement[]) {

@@ -1,7 +1,8 @@
+import type { TextId } from '../../shared/textIds';
 import type { RichTextButtonApi } from './buttonApi';
 
 /** The buttons above an editor, in groups. A button is shown if the editor provides its function. */
-const buttonGroups: { member: keyof RichTextButtonApi; icon: string; titleId: string }[][] = [
+const buttonGroups: { member: keyof RichTextButtonApi; icon: string; titleId: TextId }[][] = [
   [
     { member: 'bold', icon: 'tvi tvi-bold', titleId: 'RICH_TEXT_EDITOR.BUTTON_BAR.BOLD' },
     { member: 'italic', icon: 'tvi tvi-italic', titleId: 'RICH_TEXT_EDITOR.BUTTON_BAR.ITALIC' },

@@ -2,6 +2,7 @@ import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
+import type { TextId } from '../../shared/textIds';
 
 declare module '../../framework/injectables' {
   interface Injectables {
@@ -11,7 +12,7 @@ declare module '../../framework/injectables' {
 }
 
 interface Row {
-  titleId: string;
+  titleId: TextId;
   values?: { number: number };
   syntax: string;
   key?: string;

@@ -3,6 +3,7 @@ import { lazyModule } from '../../framework/modules';
 import { filterTermModi } from '../../shared/constants/filters';
 import { textTypes } from '../../shared/constants/texts';
 import type { FileRecord, FilterTerm, List, ListElement, ListEntry } from '../../shared/records';
+import type { TextId } from '../../shared/textIds';
 import { getTextColorOn } from '../../shared/utils/colors';
 import { getEntryValue } from '../../shared/utils/entries/entryValue';
 import { isTaskDone } from '../../shared/utils/entries/tasks';
@@ -163,7 +164,7 @@ lazyModule('tavrin.dialogs').factory(
             loadByUuid(list.id, referencedUuids(value)),
             loadAllEntries(TavrinStore.entries({ listId: list.id }), { filter: only(term) }),
           ]);
-          const part = (textId: string, entries: ListEntry[]) =>
+          const part = (textId: TextId, entries: ListEntry[]) =>
             entries.length > 0
               ? tag('p', {}, escapeMarkup($translate.instant(textId))) + bullets(entries.map(describeEntriesOf(list, elements, ecMap)))
               : '';

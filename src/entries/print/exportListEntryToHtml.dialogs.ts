@@ -2,6 +2,7 @@ import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { activityTypes } from '../../shared/constants/activities';
 import type { Activity, Checklist, Enrichment, List, ListEntry } from '../../shared/records';
+import type { TextId } from '../../shared/textIds';
 import { getElementCategoryName } from '../../shared/utils/elementCategoryName';
 import { escapeMarkup } from '../../shared/utils/html';
 import { block, div, header, storedText, tag, tick } from './markup';
@@ -46,7 +47,7 @@ lazyModule('tavrin.dialogs').factory(
       }
 
       function printEnrichment({ file }: Enrichment) {
-        const note = (textId: string) => tag('span', {}, escapeMarkup($translate.instant(textId)));
+        const note = (textId: TextId) => tag('span', {}, escapeMarkup($translate.instant(textId)));
         if (!file) return '';
         if (files.canBePlayedAsAudio(file)) return note('VOICE_MESSAGE');
         if (files.canBeShownAsImage(file)) return tag('img', { src: files.fileUrl(file), alt: '' });

@@ -6,6 +6,7 @@ import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { type Moment, moment } from '../../shared/dateTime';
 import type { List, ListElement, ListEntry, RecurrenceRule } from '../../shared/records';
+import type { TextId } from '../../shared/textIds';
 import { getOwnTimezone } from '../../shared/utils/dates/timezones';
 import { getEntryValue } from '../../shared/utils/entries/entryValue';
 import { getFrequencyForUnit, getWeekdays, type Weekday, weekdayCodes } from './rules';
@@ -103,7 +104,7 @@ const makeController = ({ list, elements, entry, dateElement }: Options, support
       const getFrequencyDispalyString = ({ translateIds }: typeof WEEK, interval: number) =>
         $translate.instant(interval > 1 ? translateIds.plural : translateIds.singular);
       const choose = <Option>(
-        titleTranslateId: string,
+        titleTranslateId: TextId,
         options: readonly Option[],
         initialOption: Option,
         getTitleForOption: (option: Option) => string,

@@ -1,11 +1,12 @@
 import type { ParseError } from 'papaparse';
+import type { TextId } from '../../shared/textIds';
 
 export interface CsvDelimiter {
   id: string;
   /** If null, the parser detects the delimiter. */
   delimiter: string | null;
-  translateId: string;
-  descriptionTranslateId?: string;
+  translateId: TextId;
+  descriptionTranslateId?: TextId;
 }
 
 export interface CsvParseResult {

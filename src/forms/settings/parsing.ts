@@ -1,3 +1,4 @@
+import type { TextId } from '../../shared/textIds';
 import { getBytesForFileSizeWithUnit } from '../../shared/utils/numbers';
 
 /** Returns 12 for "12 letters", and null for a text that does not start with a number. */
@@ -14,7 +15,7 @@ export function parseFileSize(text: string): number | null {
 }
 
 /** Returns the first item of a comma-separated list that is not a MIME type. */
-export function findAcceptProblem(accept: string): { translateId: string; expression: string } | null {
+export function findAcceptProblem(accept: string): { translateId: TextId; expression: string } | null {
   for (const expression of accept ? accept.split(',') : []) {
     if (expression.startsWith('.')) return { translateId: 'FORMS.NO_FILE_EXTENSIONS', expression };
     if (!/\w\/[\w*+.]/.test(expression)) return { translateId: 'FORMS.INVALID_MIMETYPE', expression };

@@ -5,10 +5,11 @@ import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { finishTypingEvent } from '../../shared/constants/finishTypingEvent';
+import type { TextId } from '../../shared/textIds';
 import type { ControlVisibility, FormControl } from '../contracts';
 import { makeComponentRenderer } from '../frame/renderComponent';
 
-const visibilityOptions: { id: ControlVisibility; translateId: string }[] = [
+const visibilityOptions: { id: ControlVisibility; translateId: TextId }[] = [
   { id: 'visible', translateId: 'VISIBLE' },
   { id: 'hidden', translateId: 'HIDDEN' },
   { id: 'confirmationEmailOnly', translateId: 'ONLY_VISIBLE_IN_CONFIRMATION_MAIL' },
@@ -150,7 +151,7 @@ lazyModule('tavrin.forms.settings')
     templateUrl: '/lazy-modules/tavrin.forms.settings/text-list-section',
     controller: inject(['$attrs', '$scope', 'tavgularComponentBindings'], ($attrs, $scope, tavgularComponentBindings) => {
       const { titleId, placeholderId, texts$, isValid, onChange } = tavgularComponentBindings<{
-        titleId: string;
+        titleId: TextId;
         placeholderId: string;
         texts$: ReadOnlyObservableValue<readonly string[]>;
         isValid(locals: { text: string }): boolean;

@@ -9,6 +9,7 @@ import { lazyModule } from '../../framework/modules';
 import { captchaOptions } from '../../shared/constants/publicPages';
 import { textTypes } from '../../shared/constants/texts';
 import type { ListElement, TextType, View } from '../../shared/records';
+import type { TextId } from '../../shared/textIds';
 import { type ConfirmationEmailTemplate, getDefaultFormConfirmationEmailTemplate } from '../../shared/utils/html';
 import { isValidEmail } from '../../shared/utils/names';
 import { textKeyIn } from '../../shared/utils/texts/textKey';
@@ -112,7 +113,7 @@ lazyModule('tavrin.forms.viewSettings').component('tavrinFormViewSettings', {
         textKeyIn({ uuid: view$.getValue().uuid, listId }, part),
       );
       async function editText(
-        titleId: string,
+        titleId: TextId,
         key: string,
         text$: ReadOnlyObservableValue<{ text: string; textType?: TextType }>,
         update: (changes: TypedText) => unknown,

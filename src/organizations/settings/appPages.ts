@@ -4,6 +4,7 @@ import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { apps } from '../../shared/editions';
 import type { AppType, OrganizationSettings, OrganizationUser } from '../../shared/records';
+import type { TextId } from '../../shared/textIds';
 import type { ManagedOrganization } from '../contracts';
 import { handled, type SwitchRow } from './pageHelpers';
 import { getPrimaryEmail, groupAppUsers, noResources } from './resourceRules';
@@ -72,7 +73,7 @@ lazyModule('tavrin.organization.settings')
                 const action = (
                   isAllowed: (user: OrganizationUser) => boolean,
                   send: (target: { organizationId: number; userId: number }) => PromiseLike<unknown>,
-                  question?: [string, string, string],
+                  question?: [TextId, TextId, TextId],
                 ) =>
                   handled(async (user: OrganizationUser) => {
                     if (!isAllowed(user)) return;

@@ -3,13 +3,14 @@ import { computed, expose, loadResource } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { OrganizationResources } from '../../shared/records';
+import type { TextId } from '../../shared/textIds';
 import { buildGroupsTable, buildUsersTable, NEWLINE, previewOf, type Table } from './exportTables';
 import { handled } from './pageHelpers';
 import { noResources } from './resourceRules';
 import type { WithResources } from './types';
 
 interface Export {
-  titleId: string;
+  titleId: TextId;
   countId: string;
   /** Used for the name of the file and in the text with the count. */
   subject: 'users' | 'groups';

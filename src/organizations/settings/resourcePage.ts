@@ -4,6 +4,7 @@ import { computed, expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { Access, List, OrganizationResources, OrganizationUser, Workspace } from '../../shared/records';
+import type { TextId } from '../../shared/textIds';
 import { getRoleSortOrder } from '../../shared/utils/roleSorting';
 import { isOwnerRole } from '../sharing/accessRules';
 import { followRights } from '../sharing/memberRows';
@@ -30,7 +31,7 @@ const textsByKind = {
     transfer: 'TRANSFER_OWNERSHIP_DIALOG.CONFIRM_LIST',
     deprecate: 'LIST_SETTINGS_DIALOG.ACTIONS.DEPRECATE',
   },
-};
+} satisfies Record<string, Record<string, TextId>>;
 type Kind = keyof typeof textsByKind;
 
 interface Holder {

@@ -3,6 +3,7 @@ import { expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { OrganizationGroup, OrganizationUser } from '../../shared/records';
+import type { TextId } from '../../shared/textIds';
 import type { editableName, paginate } from './pageHelpers';
 
 type Holder = OrganizationUser | OrganizationGroup;
@@ -10,8 +11,8 @@ type Holder = OrganizationUser | OrganizationGroup;
 interface HolderBindings {
   areUsers: boolean;
   /** The translation id of the title. */
-  titleId: string;
-  addTextId: string;
+  titleId: TextId;
+  addTextId: TextId;
   rows: ReturnType<typeof paginate<Holder>>;
   mayRemove$: ReadOnlyObservableValue<boolean>;
   remove(locals: { row: Holder }): void;
@@ -29,7 +30,7 @@ lazyModule('tavrin.organization.settings')
   .component('tavrinOrganizationExplanation', {
     templateUrl: '/lazy-modules/tavrin.organization.settings/explanation',
     controller: inject(['$attrs', '$scope', 'tavgularComponentBindings'], ($attrs, $scope, tavgularComponentBindings) => {
-      const { textId } = tavgularComponentBindings<{ textId: string }>($scope, $attrs, { textId: '@' });
+      const { textId } = tavgularComponentBindings<{ textId: TextId }>($scope, $attrs, { textId: '@' });
       expose($scope, { textId });
     }),
   })

@@ -1,6 +1,8 @@
 /** Types that the pages of the organization settings share. Other areas only open the main page and the group page. */
+
 import type { ObservableValue, ReadOnlyObservableValue } from '../../binding/contracts';
 import type { AppType, OrganizationGroup, OrganizationResources, OrganizationUser, ResourceTag } from '../../shared/records';
+import type { TextId } from '../../shared/textIds';
 import type { ActionParams } from '../../shell/contracts';
 import type { DialogHandle, DialogOptions } from '../../ui/contracts';
 import type { ManagedOrganization } from '../contracts';
@@ -24,7 +26,7 @@ export interface Edition {
 }
 
 export interface OrganizationSettingsService {
-  createPage<Result = unknown>(options: DialogOptions & { titleId?: string }): DialogHandle<Result>;
+  createPage<Result = unknown>(options: DialogOptions & { titleId?: TextId }): DialogHandle<Result>;
   /** Never rejects. A failure is shown as a toast and keeps the last snapshot. */
   reloadResources(state: SettingsState): Promise<void>;
   /** Loads the resources, and reloads them after every change by another user. */
@@ -32,9 +34,9 @@ export interface OrganizationSettingsService {
   /** Waits for the server, then reloads the resources. */
   save(state: SettingsState, action: ActionParams): Promise<void>;
   /** Rejects if the user cancels. */
-  confirm(textIds: [title: string, text: string, okButton?: string], options?: { values?: object; isDanger?: boolean }): Promise<void>;
+  confirm(textIds: [title: TextId, text: TextId, okButton?: TextId], options?: { values?: object; isDanger?: boolean }): Promise<void>;
   /** Tells the user what has failed, which is the title, and why. The message stays until the next attempt of any change. */
-  showError(error: unknown, titleId: string): void;
+  showError(error: unknown, titleId: TextId): void;
   /** Wraps a click handler whose requests do not report failures themselves. Cancelling a question changes nothing. */
   withError<Parameters extends unknown[]>(action: (...parameters: Parameters) => PromiseLike<unknown>): (...parameters: Parameters) => void;
   getRoleTitle(roleId: string | null | undefined): string;

@@ -7,6 +7,7 @@ import { lazyModule } from '../../framework/modules';
 import { apps } from '../../shared/editions';
 import type { AppType, OrganizationGroup, User } from '../../shared/records';
 import type { Role } from '../../shared/roles';
+import type { TextId } from '../../shared/textIds';
 import { findRole, rolesOfScope } from '../sharing/accessRules';
 import { followRights } from '../sharing/memberRows';
 import { followRecord, handled, paginate } from './pageHelpers';
@@ -124,7 +125,7 @@ lazyModule('tavrin.organization.settings').factory(
               );
               const appTypeWithRunningAction$ = ObservableValue<AppType | null>(null);
 
-              const changeApp = (textIds: [string, string, string], send: typeof organizations.installAppForUser, isDanger: boolean) =>
+              const changeApp = (textIds: [TextId, TextId, TextId], send: typeof organizations.installAppForUser, isDanger: boolean) =>
                 handled(async ({ type, name }: Edition) => {
                   if (appTypeWithRunningAction$.getValue()) return;
                   await settings.confirm(textIds, { values: { app: name }, isDanger });

@@ -5,6 +5,7 @@ import { computed, expose, loadResource } from '../../binding/screen';
 import { type Injector, inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { Fate, List, Workspace } from '../../shared/records';
+import type { TextId } from '../../shared/textIds';
 
 interface Succession {
   lists: Fate[];
@@ -13,7 +14,7 @@ interface Succession {
 
 interface Content {
   title: string;
-  explanationId: string;
+  explanationId: TextId;
   lists$: ReadOnlyObservableValue<readonly List[]>;
   workspacesById$: ReadOnlyObservableValue<Readonly<Record<number, Workspace>>>;
   isAffected(list: List, workspace: Workspace | undefined, userId: number): boolean;

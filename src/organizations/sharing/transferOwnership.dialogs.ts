@@ -6,6 +6,7 @@ import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { TavrinErrorCodes } from '../../shared/errorCodes';
 import type { List, User, Workspace } from '../../shared/records';
+import type { TextId } from '../../shared/textIds';
 import type { ActionParams } from '../../shell/contracts';
 import { alreadyReported } from './memberRows';
 
@@ -18,7 +19,7 @@ lazyModule('tavrin.dialogs')
         const showToast = (id: string, type?: 'error' | 'success') =>
           ToastService.create({ ...(type && { type }), message: $translate.instant(id), showOkayButton: true });
 
-        async function transfer({ created_by, name }: List | Workspace, user: User, action: ActionParams, textId: string, words = {}) {
+        async function transfer({ created_by, name }: List | Workspace, user: User, action: ActionParams, textId: TextId, words = {}) {
           if (created_by !== AuthenticationService.currentUser?.id) {
             showToast('TRANSFER_OWNERSHIP_DIALOG.ERROR_MESSAGES.NOT_OWNER', 'error');
             throw TavrinErrorCodes.MISSING_PERMISSIONS;

@@ -1,4 +1,5 @@
 import { CODES, type MinimalNotification } from '../records';
+import type { TextId } from '../textIds';
 
 export const activityTypes = {
   TYPE: CODES.activityTypes,
@@ -56,13 +57,13 @@ export const minimalNewNotificationColumns = [
 interface OriginProvider {
   readonly id: string;
   readonly name: string;
-  readonly translateId?: string;
+  readonly translateId?: TextId;
   readonly iconClassNames: string;
   readonly iconColor: string;
   readonly iconBackgroundColor: string;
 }
 
-const provider = (id: string, name: string, icon: string, iconBackgroundColor: string, translateId?: string): OriginProvider => ({
+const provider = (id: string, name: string, icon: string, iconBackgroundColor: string, translateId?: TextId): OriginProvider => ({
   id,
   name,
   ...(translateId && { translateId }),

@@ -1,10 +1,11 @@
 import { CODES } from '../records';
+import type { TextId } from '../textIds';
 
 /** An aggregation that can be selected in the footer of a table column. */
 export interface TableAggregation {
   readonly id: string;
   readonly sortOrder: number;
-  readonly translateId: string;
+  readonly translateId: TextId;
   readonly iconClass: string;
 }
 

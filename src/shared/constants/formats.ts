@@ -1,4 +1,5 @@
 import { CODES, type Currency, type NumberFormat } from '../records';
+import type { TextId } from '../textIds';
 
 /** The format in which days without a time are stored. */
 export const internalDateFormat = 'YYYY-MM-DD';
@@ -33,7 +34,7 @@ export const startOfTheWeekValues = {
 export const dateElementBusinessDataNow = CODES.dateElementBusinessDataNow;
 
 /** A field stores the selected record without `translateId`. */
-export const numberFormats: readonly (NumberFormat & { translateId: string })[] = [
+export const numberFormats: readonly (NumberFormat & { translateId: TextId })[] = [
   { name: 'decimal', translateId: 'NUMBER_FORMATS.DECIMAL' },
   { name: 'integer', translateId: 'NUMBER_FORMATS.INTEGER' },
   { name: 'currency', translateId: 'NUMBER_FORMATS.CURRENCY' },

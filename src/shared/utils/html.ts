@@ -1,5 +1,6 @@
 import { textTypes } from '../constants/texts';
 import type { TextType } from '../records';
+import type { TextId } from '../textIds';
 
 const entities: Record<string, string> = {
   '&amp;': '&',
@@ -47,7 +48,7 @@ export interface ConfirmationEmailTemplate {
 }
 
 /** The default confirmation e-mail of a form: the success page, followed by a summary of the answers. */
-export const getDefaultFormConfirmationEmailTemplate = (translate: (translationId: string) => string): ConfirmationEmailTemplate => ({
+export const getDefaultFormConfirmationEmailTemplate = (translate: (translationId: TextId) => string): ConfirmationEmailTemplate => ({
   title: '${SuccessPageTitle}',
   text: `# \${SuccessPageTitle}\n\${SuccessPageContent}\n\n# ${translate('CHECKOUT.SUMMARY')}\n\${FormSummary}`,
   textType: textTypes.MARKDOWN,

@@ -2,6 +2,7 @@ import type { ObservableValue, ReadOnlyObservableValue, Unsubscribe } from '../.
 import type { SyncStatus } from '../../sdk/types';
 import type { Edition } from '../../shared/editions';
 import type { CurrentUser, List, Workspace } from '../../shared/records';
+import type { TextId } from '../../shared/textIds';
 
 export interface SynchronizationService {
   syncStatus$: ReadOnlyObservableValue<SyncStatus | undefined>;
@@ -18,7 +19,7 @@ export interface TavrinTitleService {
   /** The most specific part comes first. Without parts, only the name of the app is shown. */
   setTitle(...parts: string[]): void;
   /** Shows a text of the app, which is translated again when the language changes. */
-  setTranslatedTitle(textId: string): void;
+  setTranslatedTitle(textId: TextId): void;
   /** Follows a change of the name that the screen has as its title. Any other title stays. */
   renameScreen(formerName: string, name: string): void;
   /** The title of entry details precedes that of the screen until they are closed. */

@@ -27,22 +27,23 @@ async function open(...languages: string[]) {
   });
   const $translate = injector.get('$translate');
   await $translate.onReady();
-  return { injector, load, $translate, getKey: () => injector.get('getSelectedLanguage')()?.key };
+  const translate = (id: string, values?: object) => $translate.instant(id, values);
+  return { injector, load, $translate, translate, getKey: () => injector.get('getSelectedLanguage')()?.key };
 }
 
 test('fills in the values of texts, and falls back to English', async () => {
-  const { $translate, load } = await open('de');
-  await $translate('DAYS', { count: 1 });
-  expect($translate.instant('HELLO', { name: 'R&D' })).toBe('Hallo R&D');
-  expect($translate.instant('DAYS', { count: 2 })).toBe('2 days');
+  const { $translate, translate, load } = await open('de');
+  await $translate('DAYS' as string, { count: 1 });
+  expect(translate('HELLO', { name: 'R&D' })).toBe('Hallo R&D');
+  expect(translate('DAYS', { count: 2 })).toBe('2 days');
   expect(load.mock.calls.map(([{ key }]) => key).sort()).toEqual(['de', 'en']);
   expect(load.mock.calls[0][0]).toMatchObject({ prefix: '/localization/locale-', suffix: '.json' });
 });
 
 test('the translate directive escapes its values, or sanitizes them if they are HTML; filters and attributes keep plain text', async () => {
-  const { $translate, injector } = await open('de');
+  const { translate, injector } = await open('de');
   const values = { name: 'R&D a<b and c>d <img src=x onerror=alert(1)>' };
-  expect($translate.instant('QUOTED', values)).toBe(`It's <b>${values.name}</b>`);
+  expect(translate('QUOTED', values)).toBe(`It's <b>${values.name}</b>`);
 
   const scope = Object.assign(injector.get('$rootScope').$new(), { values, html: { name: 'R&amp;D <i onclick="alert(1)">new</i>' } });
   const [own, fallback, html, attribute] = injector
@@ -61,10 +62,21 @@ test('the translate directive escapes its values, or sanitizes them if they are 
   expect(attribute.title).toBe(`Hallo ${values.name}`);
 });
 
+test('the compiler knows the ids of all texts', async () => {
+  const { $translate } = await open('en');
+  const key = 'LISTS' as string;
+  $translate.instant(key);
+  $translate.instant(`TRIGGER_TYPES.${key}`);
+  // @ts-expect-error: there is no such text
+  $translate.instant('BUTTONS_OKAY');
+  // @ts-expect-error: no text begins like this
+  $translate.instant(`TRIGER_TYPES.${key}`);
+});
+
 test('shows a text unchanged if its values cannot be filled in', async () => {
   const errors = vi.spyOn(console, 'error').mockImplementation(() => {});
-  const { $translate } = await open('en');
-  expect($translate.instant('BROKEN', { count: 1 })).toBe(tables.en.BROKEN);
+  const { translate } = await open('en');
+  expect(translate('BROKEN', { count: 1 })).toBe(tables.en.BROKEN);
   expect(errors).toHaveBeenCalledOnce();
   errors.mockRestore();
 });

@@ -2,6 +2,7 @@ import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 import { TavrinControlsShared } from '../../shared/constants';
 import type { ViewType } from '../../shared/records';
+import type { TextId } from '../../shared/textIds';
 import type { RouterServiceProvider } from '../contracts';
 import { makeEntrySubState } from './entrySubState';
 import { getOrLoadTemplate } from './screens';
@@ -55,7 +56,7 @@ export const resolvePartials = {
 };
 
 /** For states that only show a dialog: the default page title, and the text with this id in the navigation bar. */
-export const titled = (textId: string) => ({
+export const titled = (textId: TextId) => ({
   ...resolvePartials.setTitle,
   navigationParams: inject(['$translate', 'NavigationBarParameterService', 'translateReady'], ($translate, NavigationBarParameterService) =>
     NavigationBarParameterService.setParams({ title: $translate.instant(textId) }),

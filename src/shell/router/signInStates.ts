@@ -6,6 +6,7 @@ import type { TypedStateProvider } from '../../framework/states';
 import { TavrinControlsShared } from '../../shared/constants';
 import { TavrinErrorCodes } from '../../shared/errorCodes';
 import type { CurrentUser } from '../../shared/records';
+import type { TextId } from '../../shared/textIds';
 import { errorOf } from '../../shared/utils/errorOf';
 import type { DialogOptions } from '../../ui/contracts';
 import { isRefusal } from '../authentication/isRefusal';
@@ -295,7 +296,7 @@ function registerState(): Ng1StateDeclaration {
 }
 
 /** Accepts an invitation with the current account, if it was signed up with the invited e-mail address. */
-export async function acceptInvitation($injector: Injector, accept: () => PromiseLike<unknown>, otherAccountTextId: string) {
+export async function acceptInvitation($injector: Injector, accept: () => PromiseLike<unknown>, otherAccountTextId: TextId) {
   try {
     await accept();
   } catch (failure) {
@@ -310,7 +311,7 @@ export async function acceptInvitation($injector: Injector, accept: () => Promis
 }
 
 /** Asks a signed-in user to sign out, because they opened a link meant for somebody without an account. */
-export function askToSignOut($injector: Injector, textId: string) {
+export function askToSignOut($injector: Injector, textId: TextId) {
   const $translate = $injector.get('$translate');
   $injector
     .get('TavrinConfirmService')

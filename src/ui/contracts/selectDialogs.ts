@@ -1,5 +1,7 @@
 /** Dialogs for selecting options. Those marked as lazy are part of the module "tavrin.dialogs", so open them with the lazy loader. */
+
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
+import type { TextId } from '../../shared/textIds';
 import type { DialogHandle, DialogOptions } from './dialogs';
 
 type Text = string | null | undefined;
@@ -16,7 +18,7 @@ interface SelectParams<Option> {
   /** Set if the display property contains the id of a text. */
   translateOptions?: boolean;
   title?: string;
-  titleTranslateId?: string;
+  titleTranslateId?: TextId;
   groupBy?: string | ((option: Option) => unknown);
   getTitleForGroup?: (groupKey: string) => Text;
   getIconClassNamesForOption?: (option: Option) => Text;
@@ -25,7 +27,7 @@ interface SelectParams<Option> {
   /** Adds a row that creates a new option. */
   createOption?: () => PromiseLike<Option>;
   createButtonText?: string;
-  createOptionButtonTranslateId?: string;
+  createOptionButtonTranslateId?: TextId;
 }
 
 export interface SelectDialogParams<Option> extends SelectParams<Option> {

@@ -1,5 +1,7 @@
 /** Keyboard shortcuts: a table for the whole client, and a function that handles those of a screen. */
+
 import type { KeyPress } from '../../binding/contracts';
+import type { TextId } from '../../shared/textIds';
 import type { DialogHandle } from './dialogs';
 
 export type ShortcutAmount = number | 'AMOUNT_ONE_PAGE' | 'AMOUNT_AS_MUCH_AS_POSSIBLE';
@@ -32,7 +34,7 @@ export interface KeyVariant {
 }
 
 export interface Shortcut {
-  descriptionTranslationId: string;
+  descriptionTranslationId: TextId;
   action: string;
   variants: readonly KeyVariant[];
   /** Hides the shortcut in the shortcuts dialog. */
@@ -40,7 +42,7 @@ export interface Shortcut {
 }
 
 export interface ShortcutScope {
-  descriptionTranslationId: string;
+  descriptionTranslationId: TextId;
   shortcuts: readonly Shortcut[];
 }
 

@@ -1,4 +1,5 @@
 import { eventKeyCodes } from '../../binding/values';
+import type { TextId } from '../../shared/textIds';
 import type { KeyVariant, Shortcut } from '../contracts';
 
 type Modifiers =
@@ -34,7 +35,7 @@ function toVariants(combination: string, parameters: Parameters): KeyVariant[] {
 /** Returns the combinations for an action, each with its additional properties for the screen. */
 export const shortcut = (
   action: string,
-  descriptionTranslationId: string,
+  descriptionTranslationId: TextId,
   combinations: { readonly [Keys in Combination]?: Parameters },
   forAll: Parameters = {},
 ): Shortcut => ({

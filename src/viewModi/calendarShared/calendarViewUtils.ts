@@ -2,6 +2,7 @@ import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { internalDateFormat } from '../../shared/constants/formats';
 import { type Moment, moment } from '../../shared/dateTime';
+import type { TextId } from '../../shared/textIds';
 import { formatLongDay, formatMonthAndYear } from '../../shared/utils/dates/dates';
 import { validateParameters } from '../../shared/utils/validateParameters';
 import type { CalendarViewMode, CalendarViewUtils, DateRange } from './contracts';
@@ -22,7 +23,7 @@ function createDayTitle({ date }: { date: Moment }): string {
 lazyModule('tavrin.viewModi.calendarShared').factory(
   'CalendarViewUtils',
   inject(['$translate', 'tavrinIsOnMobile'], ($translate, tavrinIsOnMobile): CalendarViewUtils => {
-    const makeMode = (id: CalendarViewMode['id'], translateId: string, unit: CalendarViewMode['unit']): CalendarViewMode => ({
+    const makeMode = (id: CalendarViewMode['id'], translateId: TextId, unit: CalendarViewMode['unit']): CalendarViewMode => ({
       id,
       name: $translate.instant(translateId),
       unit,

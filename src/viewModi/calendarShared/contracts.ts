@@ -13,6 +13,7 @@ import type {
   Totals,
   Uuid,
 } from '../../shared/records';
+import type { TextId } from '../../shared/textIds';
 import type { DialogHandle } from '../../ui/contracts';
 
 type Observable<Value> = ReadOnlyObservableValue<Value>;
@@ -127,7 +128,7 @@ export type CalendarViewModes = Record<'DAY' | 'WEEK_PLANNER' | 'WEEK' | 'MONTH'
 interface EntriesDialogMode {
   id: 'all' | 'dated' | 'undated';
   iconClassNames: string;
-  translateId: string;
+  translateId: TextId;
 }
 
 export interface CalendarViewUtils {

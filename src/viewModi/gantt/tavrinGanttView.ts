@@ -7,6 +7,7 @@ import { lazyModule } from '../../framework/modules';
 import { internalDateFormat } from '../../shared/constants/formats';
 import { moment } from '../../shared/dateTime';
 import type { ListElement, ListEntry } from '../../shared/records';
+import type { TextId } from '../../shared/textIds';
 import { getEntryValue, toEntryValues } from '../../shared/utils/entries/entryValue';
 import { followUnconnectedCountOfTree } from '../entryData/unconnectedCount';
 import { getTimeSpan } from '../timeAxis/days';
@@ -152,7 +153,7 @@ lazyModule('tavrin.viewModi.gantt').component('tavrinGanttView', {
               .filter(({ uuid }) => setting !== 'secondaryDateElementShortId' || uuid !== dateElement$.getValue()?.uuid),
             validElementcategories: fields.elementcategories.filter(({ name }) => name === category),
             selectedElementUUID: element$.getValue()?.uuid,
-            dialogTitleTranslateId: `GANTT_VIEW.FIELDS.${text}`,
+            dialogTitleTranslateId: `GANTT_VIEW.FIELDS.${text}` as TextId,
             nullable,
             nullableTranslateId: 'GANTT_VIEW.FIELDS.NONE',
           }),

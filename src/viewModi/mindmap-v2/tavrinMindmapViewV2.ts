@@ -7,6 +7,7 @@ import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { type Injector, inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { ListEntry, Uuid } from '../../shared/records';
+import type { TextId } from '../../shared/textIds';
 import { followEntryCounts } from '../entryData/entryCounts';
 import { followUnconnectedCountOfTree } from '../entryData/unconnectedCount';
 import { makeTreeFieldChoice } from '../treeFieldChoice';
@@ -30,7 +31,7 @@ const MAX_FRAMES_UNTIL_CARD = 60;
 function makeTooltips($injector: Injector) {
   const [ShortcutService, $translate] = [$injector.get('ShortcutService'), $injector.get('$translate')];
   const { shortcuts } = ShortcutService.shortcutsByView.mindmapViewShortcutScopeV2;
-  function withKeys(textId: string, shortcutId: string) {
+  function withKeys(textId: TextId, shortcutId: string) {
     const variant = shortcuts.find(({ descriptionTranslationId }) => descriptionTranslationId === shortcutId)?.variants[0];
     return `${$translate.instant(textId)} (${ShortcutService.getReadableKeysFromVariant(variant ?? {}).join('+')})`;
   }

@@ -1,5 +1,6 @@
 import type { ReadOnlyObservableValue as Observable, ObservableValue } from '../../binding/contracts';
 import type { Access, FileRecord, List, ListElement, ListEntry, Uuid, Workspace } from '../../shared/records';
+import type { TextId } from '../../shared/textIds';
 import type { TaskData } from '../../shared/utils/entries/tasks';
 import type { ActionParams } from '../../shell/contracts';
 import type { DialogHandle } from '../../ui/contracts';
@@ -167,7 +168,7 @@ export interface PageRow {
 export interface PageColumn {
   /** "path" sorts by the order in the outline. */
   key: string;
-  titleTranslateId: string;
+  titleTranslateId: TextId;
   defaultOrderByDirection: PageOrderBy['direction'];
   getValue(row: PageRow): string | number;
   getText(row: PageRow): string;

@@ -1,5 +1,6 @@
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
 import type { OrganizationGroup, User } from '../../shared/records';
+import type { TextId } from '../../shared/textIds';
 import type { DialogHandle } from '../../ui/contracts';
 import type { ViewSettings } from '../../workspaces/contracts';
 import type { Unit } from '../timeAxis/days';
@@ -21,8 +22,8 @@ export interface PlanViewSettings extends ViewSettings, Partial<WorkloadRules> {
 
 export interface UserFilterMode {
   id: UserFilter['mode'];
-  translateId: string;
-  sectionHeaderTranslateId: string;
+  translateId: TextId;
+  sectionHeaderTranslateId: TextId;
 }
 
 declare module '../../framework/injectables' {

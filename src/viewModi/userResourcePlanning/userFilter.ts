@@ -3,6 +3,7 @@ import { computed, expose } from '../../binding/screen';
 import { inject, local } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { OrganizationGroup, User } from '../../shared/records';
+import type { TextId } from '../../shared/textIds';
 import type { UserFilter, UserFilterMode } from './contracts';
 
 const modes: readonly UserFilterMode[] = [
@@ -46,7 +47,7 @@ lazyModule('tavrin.viewModi.userResourcePlanning')
 
                 function makeSelection<Item extends User | OrganizationGroup>(
                   key: 'userIds' | 'groupIds',
-                  titleId: string,
+                  titleId: TextId,
                   options: Item[],
                   getName: (item: Item) => string,
                 ) {

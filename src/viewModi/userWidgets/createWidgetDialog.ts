@@ -7,6 +7,7 @@ import type { SourceFilter } from '../../collection/contracts';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { FilterTree } from '../../shared/records';
+import type { TextId } from '../../shared/textIds';
 import { mergeWidget } from '../../shared/utils/entries/mergeChanges';
 import type { DashboardWidget, WidgetSettings } from './contracts';
 import { getChartSettings } from './defaultWidgets';
@@ -46,7 +47,7 @@ lazyModule('tavrin.viewModi.userWidgets').factory(
           const change = (settings: WidgetSettings) => settings$.setValue({ ...settings$.getValue(), ...settings });
 
           function makeChoice(
-            titleId: string,
+            titleId: TextId,
             options: Option[],
             selectedKey: unknown,
             select: (key: string | null) => void,
@@ -85,7 +86,7 @@ lazyModule('tavrin.viewModi.userWidgets').factory(
           }));
 
           const choices$ = computed($scope, [type$, settings$], (type, settings) => {
-            const forSetting = (titleId: string, options: Option[], key: keyof WidgetSettings, nullable = false) =>
+            const forSetting = (titleId: TextId, options: Option[], key: keyof WidgetSettings, nullable = false) =>
               makeChoice(titleId, options, settings[key], (value) => change({ [key]: value }), nullable);
             const ofChart = [
               forSetting('WIDGETS.CHART_TYPE', chartTypes, 'chartTypeKey'),

@@ -1,3 +1,4 @@
+import type { TextId } from '../../shared/textIds';
 import type { DashboardWidget, WidgetSettings } from './contracts';
 
 const getCommonSettings = (): WidgetSettings => ({
@@ -21,7 +22,7 @@ export const getChartSettings = (
 
 type Row = [
   type: string,
-  titleId: string,
+  titleId: TextId,
   columns: number,
   height: number,
   offsetColumns: number,

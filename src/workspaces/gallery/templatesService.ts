@@ -4,6 +4,7 @@ import { isCancel } from '../../binding/ignoreCancel';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { GalleryTemplate } from '../../shared/records';
+import type { TextId } from '../../shared/textIds';
 import { describedError } from '../../shared/utils/errorOf';
 import type { TemplateParameters, TemplatesService } from '../contracts';
 
@@ -39,7 +40,7 @@ lazyModule('tavrin.templates').factory(
     ): TemplatesService => {
       function startCopy() {
         const tellFailure = startAttempt($injector, { action: 'use template' });
-        return (textId: string) => tellFailure(describedError($translate.instant(textId)));
+        return (textId: TextId) => tellFailure(describedError($translate.instant(textId)));
       }
       const goHome = (workspaceId?: number) => $state.go('index', { scrollDownToWorkspaceById: workspaceId });
 

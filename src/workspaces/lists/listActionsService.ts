@@ -3,6 +3,7 @@ import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 import { TavrinControlsShared } from '../../shared/constants';
 import type { FilterTree, List, ListElement } from '../../shared/records';
+import type { TextId } from '../../shared/textIds';
 import { makeFilterTreeBuilder } from '../../shared/utils/filters/filterTrees';
 import type { Toast } from '../../ui/contracts';
 import type { ListActionsService } from '../contracts';
@@ -80,7 +81,7 @@ module('kelbro.list').factory(
         });
       }
 
-      const exportWithSpinner = <Result>(titleId: string, promise: PromiseLike<Result>) =>
+      const exportWithSpinner = <Result>(titleId: TextId, promise: PromiseLike<Result>) =>
         TavrinConfirmService.cancelableSpinner({ promise, minTime, title: text(titleId) });
 
       return {

@@ -50,15 +50,15 @@ test('a failure that happens again is shown once, unless its button belongs to s
 test('the message about a failure goes away with the next attempt of the same action', () => {
   const { injector, service } = setUp();
   const messages = () => service.toasts$.getValue().map(({ message }) => message);
-  startAttempt(injector, { textId: 'SAVING_FAILED' })();
+  startAttempt(injector, { textId: 'LOADING_CHAT_FAILED' })();
   startAttempt(injector, { title: 'Export' })(describedError('The list is too long.'));
-  expect(messages()).toEqual(['SAVING_FAILED', 'The list is too long.']);
-  const tellFailure = startAttempt(injector, { textId: 'SAVING_FAILED' });
+  expect(messages()).toEqual(['LOADING_CHAT_FAILED', 'The list is too long.']);
+  const tellFailure = startAttempt(injector, { textId: 'LOADING_CHAT_FAILED' });
   expect(messages()).toEqual(['The list is too long.']);
   tellFailure(describedError('The name is taken.'));
   expect(messages()).toEqual(['The list is too long.', 'The name is taken.']);
-  expect(service.toasts$.getValue().map(({ title }) => title)).toEqual(['Export', 'SAVING_FAILED']);
-  startAttempt(injector, { textId: 'SAVING_FAILED' });
+  expect(service.toasts$.getValue().map(({ title }) => title)).toEqual(['Export', 'LOADING_CHAT_FAILED']);
+  startAttempt(injector, { textId: 'LOADING_CHAT_FAILED' });
   startAttempt(injector, { title: 'Export' });
   expect(messages()).toEqual([]);
 });

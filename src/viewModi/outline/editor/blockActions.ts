@@ -2,6 +2,7 @@ import { upperFirst } from 'lodash-es';
 import { ignoreCancel } from '../../../binding/ignoreCancel';
 import { moment } from '../../../shared/dateTime';
 import type { FileRecord } from '../../../shared/records';
+import type { TextId } from '../../../shared/textIds';
 import type { OutlineAutocompleteMatch } from '../../../shared/utils/entries/noteReferences';
 import type { AutocompleteSuggestion, DialogHandle, RichTextLink } from '../../../ui/contracts';
 import type { Editor } from './editor';
@@ -10,7 +11,7 @@ import { uploadFiles } from './paste';
 
 const STARTING_TABLE = '|A|B|C|\n|---|---|---|\n| | | |\n| | | |';
 
-type BlockAction = [key: string, titleTranslateId: string, iconClassNames: string, onSelect: () => unknown, keywordTranslateIds?: string[]];
+type BlockAction = [key: string, titleTranslateId: TextId, iconClassNames: string, onSelect: () => unknown, keywordTranslateIds?: TextId[]];
 
 const writeLink = ({ linkName, linkUrl }: RichTextLink) =>
   `[${(linkName ?? '').replace(/[\\[\]]/g, '\\$&')}](${linkUrl.replace(/\s/g, '%20').replace(/[()]/g, '\\$&')})`;
@@ -69,7 +70,7 @@ export function getActionSuggestions({ $injector }: Editor, edit: Edit, match: O
     { endsEdit: true },
   );
 
-  const recordings = ['IMAGE', 'FILES.UPLOAD.RECORD_VIDEO', 'FILES.UPLOAD.RECORD_AUDIO', 'FILES.UPLOAD.TAKE_PHOTO'];
+  const recordings: TextId[] = ['IMAGE', 'FILES.UPLOAD.RECORD_VIDEO', 'FILES.UPLOAD.RECORD_AUDIO', 'FILES.UPLOAD.TAKE_PHOTO'];
   const actions: BlockAction[] = [
     ['page-reference', 'PAGE_REFERENCE', 'tvi tvi-number', markup('[[', ']]')],
     ['block-reference', 'BLOCK_REFERENCE', 'tvi tvi-text', markup('((', '))')],

@@ -1,6 +1,7 @@
 import { computed } from '../../../binding/screen';
 import { inject } from '../../../framework/injectables';
 import { lazyModule } from '../../../framework/modules';
+import type { TextId } from '../../../shared/textIds';
 import { getEntryValue } from '../../../shared/utils/entries/entryValue';
 import type { OutlineTableService, PageColumn, PageOrderBy, PageRow, PageViewOption } from '../contracts';
 
@@ -27,14 +28,14 @@ lazyModule('tavrin.viewModi.outline')
     'QuilloryService',
     inject(['$filter', 'QuilloryEntriesService'], ($filter, entries) => {
       const humanize = $filter<(timestamp: string) => string>('dateLocaleHumanized');
-      const count = (key: string, titleTranslateId: string, getValue: (row: PageRow) => number): PageColumn => ({
+      const count = (key: string, titleTranslateId: TextId, getValue: (row: PageRow) => number): PageColumn => ({
         key,
         titleTranslateId,
         defaultOrderByDirection: 'desc',
         getValue,
         getText: (row) => String(getValue(row) || ''),
       });
-      const timestamp = (key: string, titleTranslateId: string, getValue: (row: PageRow) => string): PageColumn => ({
+      const timestamp = (key: string, titleTranslateId: TextId, getValue: (row: PageRow) => string): PageColumn => ({
         key,
         titleTranslateId,
         defaultOrderByDirection: 'desc',
@@ -42,7 +43,7 @@ lazyModule('tavrin.viewModi.outline')
         getText: (row) => getValue(row) && humanize(getValue(row)),
       });
       /** Makes a text column. The title has a cell of its own, and the path has none. */
-      const text = (key: string, titleTranslateId: string, getValue: (row: PageRow) => string): PageColumn => ({
+      const text = (key: string, titleTranslateId: TextId, getValue: (row: PageRow) => string): PageColumn => ({
         key,
         titleTranslateId,
         defaultOrderByDirection: 'asc',

@@ -3,6 +3,7 @@ import { startAttempt } from '../../../binding/failureToast';
 import { drawElement } from '../../../binding/utils/drawElement';
 import type { Injector } from '../../../framework/injectables';
 import type { ListEntry, User } from '../../../shared/records';
+import type { TextId } from '../../../shared/textIds';
 import { path } from '../../../shared/urls';
 import { readDateInput } from '../../../shared/utils/dates/readDates';
 import { entryValueKey, type ValueOfPart, type ValuePart } from '../../../shared/utils/entries/entryValue';
@@ -37,7 +38,7 @@ const pasteList = (part: 'persons' | 'references') => (cell: TableCell, input: s
   return ids === undefined;
 };
 
-const openControl = ($injector: Injector, titleId: string, addsIfEmpty: boolean) => (cell: TableCell) => {
+const openControl = ($injector: Injector, titleId: TextId, addsIfEmpty: boolean) => (cell: TableCell) => {
   const title = $injector.get('$translate').instant(titleId);
   cell.showDialog((target) => $injector.get('ValueDialogs').control({ ...target, title, addsIfEmpty }));
 };
@@ -136,7 +137,7 @@ export function kelbroUiFilesInList($injector: Injector): CellEditor {
 }
 
 const linkedEntries =
-  (tag: string, titleId: string, addsIfEmpty: boolean) =>
+  (tag: string, titleId: TextId, addsIfEmpty: boolean) =>
   ($injector: Injector): CellEditor => ({
     tag,
     setToEdit: openControl($injector, titleId, addsIfEmpty),
