@@ -439,6 +439,26 @@ describe('rights', () => {
     expect(await settingsFor(eve)).toEqual({ columns: 4, orderBy: [] });
   });
 
+  it('members who may only fill in a form see no other members, and what others wrote is no personal data', async () => {
+    const [list, max, gus] = [await makeList(ada), await signUp(service, 'Max'), await signUp(service, 'Gus')];
+    for (const [user, roleId] of [
+      [max, 'listUser'],
+      [gus, 'writeOnlyListUser'],
+    ] as const) {
+      await ask(ada, 'POST', `${list.path}/accesses`, { userUUID: await meet(ada, user), roleId });
+    }
+    await ask(max, 'PUT', 'users/me/changeProfile', { fullname: 'Maximilian' });
+    expect(await codeOf(gus, 'GET', `${list.path}/users`)).toBe('A7');
+    expect(JSON.stringify(await ask(gus, 'GET', 'users/me/renamed-people'))).not.toContain('Maximilian');
+    expect((await ask(gus, 'GET', 'users?query=Max')).users).toEqual([]);
+    expect(JSON.stringify(await ask(ada, 'GET', 'users/me/renamed-people'))).toContain('Maximilian');
+
+    const entry = await list.add('Written by Ada');
+    const change = { listEntryUuids: [entry.uuid], value: 'New', stepUuid: uuid() };
+    await ask(max, 'PUT', `${list.path}/elements/${list.byName.Title.id}/entries/filter/set`, change);
+    expect(JSON.stringify(await ask(max, 'GET', 'users/me/personal-data'))).not.toContain('Written by Ada');
+  });
+
   it('read-only members cannot change forms, and nobody can store an invalid filter', async () => {
     const list = await makeList(ada);
     const make = (type: number, settings: object = {}) => ask(ada, 'POST', `users/me/${list.path}/views`, { type, settings });

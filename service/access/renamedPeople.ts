@@ -5,7 +5,7 @@ import { now } from '../db/database';
 import { lists, type StoredUser, users } from '../db/tables';
 import { syncPeople } from '../http/pushes';
 import { userIdsOf } from './accesses';
-import { accessesOf, collaboratorIdsOf } from './rights';
+import { accessesOf, collaboratorIdsOf, may } from './rights';
 
 /**
  * Clients store the names and pictures of people in entries and activities, which do not change with them. So they load the people whose
@@ -14,16 +14,16 @@ import { accessesOf, collaboratorIdsOf } from './rights';
 
 const shownKeys = ['fullname', 'username', 'initials', 'description', 'imageLink', 'isImagePreferred', 'coverImageId'] as const;
 
-/**
- * Returns everybody who sees the name of a user. That includes the members of a workspace and the guests of one of its lists, who are no
- * collaborators of each other.
- */
-function viewersOf(userId: number): Set<number> {
+/** Includes the lists of workspaces, whose members and the guests of one of these lists are no collaborators of each other. */
+function listIdsOf(userId: number): number[] {
   const held = accessesOf(userId);
   const around = lists.where({ workspaceId: held.flatMap(({ workspaceId }) => workspaceId ?? []) }).filter(({ visibility }) => visibility);
-  const listIds = new Set([...held.flatMap(({ listId }) => listId ?? []), ...around.map(({ id }) => id)]);
-  return new Set([...collaboratorIdsOf(userId), ...[...listIds].flatMap((listId) => userIdsOf({ listId }))]);
+  return [...new Set([...held.flatMap(({ listId }) => listId ?? []), ...around.map(({ id }) => id)])];
 }
+const membersOf = (listIds: readonly number[]) => listIds.flatMap((listId) => userIdsOf({ listId }));
+
+/** Returns everybody who sees the name of a user. */
+const viewersOf = (userId: number) => new Set([...collaboratorIdsOf(userId), ...membersOf(listIdsOf(userId))]);
 
 /** Call this after changing an e-mail address that others see, and before the accesses of a deleted user end. */
 export function announcePerson({ id }: Pick<StoredUser, 'id'>): StoredUser {
@@ -44,7 +44,9 @@ export const newestRenaming = (): Stamp | null => users.value<Stamp | null>('max
  * saw them. Only collaborators come with their e-mail addresses. Invited people who signed up with another account keep their names.
  */
 export function renamedSince(userId: number, since: Stamp): RenamedPerson[] {
-  const [seen, collaborators] = [viewersOf(userId), collaboratorIdsOf(userId)];
+  const collaborators = collaboratorIdsOf(userId);
+  const shown = listIdsOf(userId).filter((id) => may({ userId }, 'getListAccesses', 'list', id));
+  const seen = new Set([...collaborators, ...membersOf(shown)]);
   const changed = users.select('"profile_updated_at" > ?', since);
   return changed
     .filter(({ id, deprecated_at, successorId }) => (deprecated_at ? !successorId : seen.has(id)))

@@ -258,10 +258,11 @@ export const accessesOf = (userId: number, options?: Pick<Holder, 'mayReturn'>) 
   ...accesses.where({ groupId: groupIdsOf(userId, options) }),
 ];
 
-/** The people who share a list, a workspace or an organization with a user. */
+/** The people whom a user sees as members of a list, a workspace or an organization. Whoever may only fill in a form sees nobody. */
 export function collaboratorIdsOf(userId: number): Set<number> {
   const ids = new Set<number>();
   for (const { listId, workspaceId, organizationId } of accessesOf(userId)) {
+    if (listId && !may({ userId }, 'getListAccesses', 'list', listId)) continue;
     const place = listId ? { listId } : workspaceId ? { workspaceId } : { organizationId };
     for (const access of accesses.where(place)) {
       for (const id of access.groupId ? memberIdsOf(access.groupId) : [access.userId]) if (id) ids.add(id);

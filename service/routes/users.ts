@@ -133,7 +133,8 @@ const isSecret = (key: string) => /^sealed|hash(es)?$/i.test(key) || key === 'co
 const withoutSecrets = (stored: object) => Object.fromEntries(Object.entries(stored).filter(([key]) => !isSecret(key)));
 
 function personalData(user: StoredUser) {
-  const { sessions, ...records } = recordsWith('userId', user.id);
+  // the steps contain former texts of others, also of lists that the user has left
+  const { sessions, entrySteps, ...records } = recordsWith('userId', user.id);
   return {
     user: withoutSecrets(user),
     ...Object.fromEntries(Object.entries(records).map(([name, rows]) => [name, rows.map(withoutSecrets)])),
