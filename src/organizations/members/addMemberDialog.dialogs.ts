@@ -52,8 +52,8 @@ lazyModule('tavrin.dialogs').factory(
           dialogClassNames: ['tavrin-ui-dialog--medium'],
           resolve,
           controller: inject(
-            ['$dialog', '$scope', 'appConfig', 'tavrinLazyLoad', local(resolve, 'initialUsers'), local(resolve, 'disabled')],
-            ($dialog, $scope, appConfig, tavrinLazyLoad, initialUsers, disabled) => {
+            ['$dialog', '$scope', '$timeout', 'appConfig', 'tavrinLazyLoad', local(resolve, 'initialUsers'), local(resolve, 'disabled')],
+            ($dialog, $scope, $timeout, appConfig, tavrinLazyLoad, initialUsers, disabled) => {
               const { accesses, users: withheld } = disabled;
               const disabledIds = new Set([...accesses.map(({ userId }) => userId), ...withheld.map(({ id }) => id)]);
               const search$ = ObservableValue<string>(firstQuery);
@@ -67,24 +67,28 @@ lazyModule('tavrin.dialogs').factory(
               const makeInviteDialog = tavrinLazyLoad.makeDialog('tavrin.dialogs', 'InviteMemberDialog');
               let chosen: AddMemberResult | undefined;
 
+              /** Shows who matches the search text. Returns whether that is still the text, and could be answered. */
+              async function showHits(): Promise<boolean> {
+                const query = search$.getValue();
+                let users: User[] = [];
+                let hasFailed = false;
+                try {
+                  users = await search(query);
+                  hasFailed = isUnknown(query, users);
+                } catch (error) {
+                  console.error(error);
+                  hasFailed = true;
+                }
+                // a slow response must not replace that of a later query
+                if (query !== search$.getValue()) return false;
+                users$.setValue(users);
+                hasFailed$.setValue(hasFailed);
+                answeredQuery$.setValue(query);
+                return !hasFailed;
+              }
               onScopeEnd(
                 $scope,
-                ObservableValue.debounce(search$, searchDelay).onChange((query) => {
-                  const show = (users: User[], hasFailed: boolean) => {
-                    // a slow response must not replace that of a later query
-                    if (query !== search$.getValue()) return;
-                    users$.setValue(users);
-                    hasFailed$.setValue(hasFailed);
-                    answeredQuery$.setValue(query);
-                  };
-                  search(query).then(
-                    (users) => show(users, isUnknown(query, users)),
-                    (error) => {
-                      console.error(error);
-                      show([], true);
-                    },
-                  );
-                }),
+                ObservableValue.debounce(search$, searchDelay).onChange(() => void showHits()),
               );
 
               const isAddress$ = computed($scope, [search$], (text) => isValidEmail(text.trim()));
@@ -109,12 +113,11 @@ lazyModule('tavrin.dialogs').factory(
                 select,
                 /** Enter in the search selects the only person that it finds, or invites an address that it does not find. */
                 async selectOnlyHit() {
-                  const query = search$.getValue();
-                  if (!query.trim()) return;
-                  const users = await search(query).catch(() => null);
-                  if (!users || isUnknown(query, users) || query !== search$.getValue()) return;
+                  if (!search$.getValue().trim() || !(await showHits())) return;
+                  const users = users$.getValue();
                   if (users.length === 1) select(users[0]);
-                  if (users.length === 0 && isAddress$.getValue() && offersInvitation) isInviting$.setValue(true);
+                  // the row that opens it is enabled in the digest that follows
+                  if (users.length === 0 && isAddress$.getValue() && offersInvitation) $timeout(() => isInviting$.setValue(true));
                 },
 
                 isAddress$,
