@@ -5,7 +5,7 @@ import { topDialog } from '../fixtures/dialogs';
 import { expect, test } from '../fixtures/journey';
 import { makeEntry, makeField, makeList, makeView, shareList } from '../fixtures/lists';
 import { goOffline, startNetwork } from '../fixtures/network';
-import { openAs, phone } from '../fixtures/screens';
+import { details, openAs, phone, titles } from '../fixtures/screens';
 import { ask, disturb, signUp, type TestUser } from '../fixtures/service';
 
 async function makeWiki(user: TestUser) {
@@ -90,6 +90,10 @@ test('a list without a text field gets one for formatted notes, in which the fir
   await page.keyboard.type('At noon');
   await page.getByRole('button', { name: 'Save' }).click();
   await expect(body(page).locator('b, strong')).toHaveText('At noon');
+
+  await page.locator('.tavrin-list-view-tabs').getByTitle('List', { exact: true }).click();
+  await expect(titles(page)).toHaveText(['Tours']);
+  await expect(details(page), 'the page was not opened as an entry').toHaveCount(0);
 });
 
 test('leaving a page with unsaved text needs a confirmation', async ({ page, service }) => {

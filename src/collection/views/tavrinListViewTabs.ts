@@ -5,6 +5,7 @@ import { followMissingRight, followRight } from '../../binding/followRight';
 import { computed, expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
+import { listViewModi } from '../../shared/constants/views';
 import type { List, View } from '../../shared/records';
 import { maxWidthOfTab } from '../../shared/utils/views/fittingTabs';
 import type { DragAndDropConfiguration, ModelDrop } from '../../ui/contracts';
@@ -21,6 +22,8 @@ interface Bindings {
  * one list.
  */
 const asRows = (list: List | null) => (list ? [list] : []);
+
+const showsPages = ({ type }: Pick<View, 'type'>) => type === listViewModi.WIKI || type === listViewModi.OUTLINE;
 
 /** Tabs for the views of a list: the user's own views, then the shared ones, then a menu for those that do not fit. */
 module('tavrin.viewModi').component('tavrinListViewTabs', {
@@ -84,23 +87,32 @@ module('tavrin.viewModi').component('tavrinListViewTabs', {
         (publicViews, privateViews) => (last(publicViews) ?? last(privateViews))?.uuid ?? null,
       );
 
-      const isEntryOpen = () => TavrinUrlService.state$.getValue().name === TavrinUrlService.getEntryStateName();
+      /** Details stay open in the other view. A page of a wiki or outline does not, since other views would open its details. */
+      function keepsEntry(view: Pick<View, 'type'>) {
+        const { name } = TavrinUrlService.state$.getValue();
+        const from = selectedView$.getValue();
+        return name === TavrinUrlService.getEntryStateName() && !(from && showsPages(from) && !showsPages(view));
+      }
 
-      function switchToView({ uuid, shortId: viewShortId }: View) {
+      function switchToView(view: View) {
+        const { uuid, shortId: viewShortId } = view;
         if (uuid === selectedView$.getValue()?.uuid) return;
-        optimisticSelectedView$.setValue(views$.getValue().find((view) => view.uuid === uuid) ?? null);
-        const opening = isEntryOpen() ? TavrinUrlService.goToEntryState({ viewShortId }) : TavrinUrlService.goToViewState({ viewShortId });
+        optimisticSelectedView$.setValue(views$.getValue().find((other) => other.uuid === uuid) ?? null);
+        const opening = keepsEntry(view)
+          ? TavrinUrlService.goToEntryState({ viewShortId })
+          : TavrinUrlService.goToViewState({ viewShortId });
         opening.catch(() => {
           // the user has stayed to finish a text
           if (optimisticSelectedView$.getValue()?.uuid === uuid) optimisticSelectedView$.setValue(selectedView$.getValue());
         });
       }
 
-      function openInNewTab(event: JQuery.TriggeredEvent, { shortId: viewShortId }: View) {
+      function openInNewTab(event: JQuery.TriggeredEvent, view: View) {
+        const { shortId: viewShortId } = view;
         if (!TavrinGlobalEventService.didUserIntentToOpenContentInANewTab(event)) return false;
         event.preventDefault();
         TavrinUrlService.openInNewTab(
-          isEntryOpen() ? TavrinUrlService.getEntryHref({ viewShortId }) : TavrinUrlService.getViewHref({ viewShortId }),
+          keepsEntry(view) ? TavrinUrlService.getEntryHref({ viewShortId }) : TavrinUrlService.getViewHref({ viewShortId }),
         );
         return true;
       }
