@@ -2,7 +2,8 @@ import type { List } from '../shared/records';
 import type { Permission } from '../shared/roles';
 import type { PermissionQuery, TavrinStore } from '../shell/contracts';
 import type { ReadOnlyObservableValue } from './contracts';
-import { computed } from './screen';
+import { ObservableValue } from './observableValue';
+import { computed, onScopeEnd } from './screen';
 
 type Place = Pick<PermissionQuery, 'listId' | 'workspaceId'>;
 
@@ -47,4 +48,23 @@ export async function findListWithRight<Item extends Pick<List, 'id' | 'workspac
     if (await store.currentUser().hasPermissions({ listId, workspaceId, permissions: [permission] })) return list;
   }
   return undefined;
+}
+
+/** Follows the first of the lists in which the user has the permission. Undefined if there is none, and until it is known. */
+export function followListWithRight(
+  scope: angular.IScope,
+  store: Pick<TavrinStore, 'accesses' | 'currentUser'>,
+  lists$: ReadOnlyObservableValue<readonly List[]>,
+  permission: Permission,
+): ReadOnlyObservableValue<List | undefined> {
+  const found$ = ObservableValue<List | undefined>(undefined);
+  let latest = {};
+  async function find() {
+    const request = {};
+    latest = request;
+    const list = await findListWithRight(store, lists$.getValue(), permission);
+    if (latest === request) found$.setValue(list);
+  }
+  onScopeEnd(scope, lists$.stream(find), store.accesses().subscribe(find));
+  return found$.readOnly();
 }

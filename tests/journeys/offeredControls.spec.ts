@@ -1,9 +1,10 @@
 import type { Locator, Page } from '@playwright/test';
 import { viewTypes } from '../../src/shared/constants/views';
-import type { ListRoleId, WorkspaceRoleId } from '../../src/shared/records';
+import type { AppType, ListRoleId, WorkspaceRoleId } from '../../src/shared/records';
 import { type Permission, roles } from '../../src/shared/roles';
 import { drag, pointOf } from '../fixtures/calendar';
 import { clickAndWait, openDialogs, row, topDialog } from '../fixtures/dialogs';
+import { inEdition, openEdition } from '../fixtures/editions';
 import { expect, test } from '../fixtures/journey';
 import { makeEntry, makeField, makeList, makeView } from '../fixtures/lists';
 import { addLine, details, signIn, titles } from '../fixtures/screens';
@@ -378,5 +379,43 @@ for (const role of everybody) {
     }
 
     expect(refused).toEqual([]);
+  });
+}
+
+/** Ways to add entries in the views over many lists. */
+const placesOverLists: { edition: AppType; view: string; open?(page: Page): Promise<unknown>; find(page: Page): Locator }[] = [
+  { edition: 'corvano', view: 'Board', find: (page) => button(page, 'Add').first() },
+  { edition: 'corvano', view: 'Board', find: (page) => addLine(page).first() },
+  {
+    edition: 'corvano',
+    view: 'Dashboard',
+    open: (page) => button(page, /^Open 1/).click(),
+    find: (page) => button(page, 'Add a task'),
+  },
+  { edition: 'pemmo', view: 'Today', find: addLine },
+  { edition: 'pemmo', view: 'Agenda', find: (page) => addLine(page).first() },
+];
+
+for (const role of ['readOnlyWorkspaceUser', 'workspaceUser'] as const) {
+  test(`a ${role} is offered to add entries in views over many lists only if there is a list for them`, async ({ page, service }) => {
+    const isOffered = (roles[role].permissions as readonly Permission[]).includes('createListEntries');
+    const [ada, zoe] = [await signUp(service, 'Ada'), await signUp(service, 'Zoe')];
+    const userUUID = await meet(ada, zoe);
+    for (const edition of ['corvano', 'pemmo'] as const) {
+      const list = await makeList(inEdition(ada, edition), { name: 'Plan', titles: ['Milk'] });
+      await ask(ada, 'POST', `workspaces/${list.workspaceId}/accesses`, { uuid: crypto.randomUUID(), userUUID, roleId: role });
+    }
+    let shown = '';
+    for (const { edition, view, open, find } of placesOverLists) {
+      if (shown.split(' ')[0] !== edition) await openEdition(page, service, zoe, edition);
+      if (shown !== `${edition} ${view}`) {
+        await page.getByRole('navigation', { name: 'Main navigation' }).getByRole('link', { name: view, exact: true }).click();
+        await expect(page.getByRole('heading', { level: 1 })).toContainText(view);
+      }
+      shown = `${edition} ${view}`;
+      await open?.(page);
+      await settleRights(page);
+      await expect.soft(find(page), shown).toBeVisible({ visible: isOffered });
+    }
   });
 }

@@ -1,5 +1,6 @@
 import '/templates/entries/side-panel.css';
 import type { ObservableValue as Observable } from '../../binding/contracts';
+import { followListWithRight } from '../../binding/followRight';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose } from '../../binding/screen';
 import type { VirtualElement } from '../../collection/contracts';
@@ -54,6 +55,11 @@ lazyModule('tavrin.dialogs').factory(
               return VirtualElementsService.concretizeVirtualFilterTree({ virtualFilterTree, virtualElements, list, listElements });
             }
 
+            const offeredLists$ = computed($scope, [offeredWorkspaces$, restrictToListIds$], (workspaces) =>
+              workspaces.flatMap(({ lists }) => lists.filter(passes)),
+            );
+            const listToFill$ = followListWithRight($scope, $injector.get('TavrinStore'), offeredLists$, 'createListEntries');
+
             function getAddEntryDialog() {
               const workspaces = offeredWorkspaces$
                 .getValue()
@@ -63,7 +69,7 @@ lazyModule('tavrin.dialogs').factory(
                 getFilter(listsById$.getValue()[listId], await $injector.get('TavrinStore').elements({ listId }).load());
               return $injector.get('appConfig').getInContext('GlobalAddEntryDialog')?.({
                 getWorkspacesWithLists: () => workspaces,
-                selectedList: workspaces[0]?.lists[0],
+                selectedList: listToFill$.getValue(),
                 getFilterForList: ({ listId }: { listId: number }) =>
                   isFilterEmpty(virtualFilter$.getValue()) ? null : loadFilter(listId),
               });
@@ -93,6 +99,7 @@ lazyModule('tavrin.dialogs').factory(
               getListUrl: (listId: number) => $injector.get('$state').href('list', { listShortId: listsById$.getValue()[listId]?.shortId }),
               passes,
               getFilter,
+              listToFill$,
               getAddEntryDialog,
               describeFilter: (filterTree: FilterTree | null, elements: readonly (ListElement | VirtualElement)[] = []) =>
                 $injector.get('stringifyFilterTree')({ filterTree, elements }),

@@ -1,5 +1,6 @@
 import '/templates/viewModi/calendar/user-calendar-view.html';
-import { sortBy } from 'lodash-es';
+import { compact, sortBy } from 'lodash-es';
+import { followListWithRight } from '../../binding/followRight';
 import { computed, expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
@@ -92,6 +93,12 @@ lazyModule('tavrin.viewModi.userCalendar').controller(
         filtersByListId$,
       });
 
+      const listToFill$ = followListWithRight(
+        $scope,
+        TavrinStore,
+        computed($scope, [sources$, listsById$], (sources, byId) => compact(sortBy(sources, 'listId').map(({ listId }) => byId[listId]))),
+        'createListEntries',
+      );
       function AddEntryForDateDialog({ date }: { date?: Moment } = {}) {
         const listIds = sources$.getValue().map(({ listId }) => listId);
         const recentLists = sortBy(listIds).map((id) => listsById$.getValue()[id]);
@@ -100,7 +107,7 @@ lazyModule('tavrin.viewModi.userCalendar').controller(
           .map((workspace) => ({ ...workspace, lists: workspace.lists.filter(({ id }) => listIds.includes(id)) }))
           .filter(({ lists }) => lists.length > 0);
         return appConfig.getInContext('GlobalAddEntryDialog')?.({
-          selectedList: recentLists.at(0) ?? workspaces.at(0)?.lists[0],
+          selectedList: listToFill$.getValue(),
           recentLists,
           getWorkspacesWithLists: () => workspaces,
           date$: date && { date: date.clone().startOf('day'), hasTime: false },
@@ -135,6 +142,7 @@ lazyModule('tavrin.viewModi.userCalendar').controller(
           if (userId === me?.id) return $translate.instant('USER_ASSIGNMENTS_VIEW.FILTER.ME');
           return users?.find(({ id }) => id === userId)?.fullname ?? $translate.instant('UNKNOWN_USER');
         }),
+        listToFill$,
         AddEntryForDateDialog,
         UserCalendarSourcesDialog: () => $injector.get('UserCalendarSourcesDialog')(view),
         UserCalendarFilterByUserDialog: () => $injector.get('UserCalendarFilterByUserDialog')({ view, users$ }),

@@ -1,8 +1,7 @@
-import { findListWithRight } from '../../../binding/followRight';
+import { followListWithRight } from '../../../binding/followRight';
 import { expose } from '../../../binding/screen';
 import { inject } from '../../../framework/injectables';
 import { module } from '../../../framework/modules';
-import type { List } from '../../../shared/records';
 
 /** Rows for everything that can be created from any screen. */
 module('kelbro').component('tavrinGenericAddActions', {
@@ -32,17 +31,8 @@ module('kelbro').component('tavrinGenericAddActions', {
     ) => {
       const makeCreateListDialog = tavrinLazyLoad.makeDialog('tavrin.dialogs', 'CreateListDialog');
 
-      const mayAddEntries$ = $scope.setupObservableValue<boolean>((mayAdd$) => {
-        let latest: readonly List[] = [];
-        return lists$.stream(async (lists) => {
-          latest = lists;
-          const list = await findListWithRight(TavrinStore, lists, 'createListEntries');
-          if (lists === latest) mayAdd$.setValue(Boolean(list));
-        });
-      });
-
       expose($scope, {
-        mayAddEntries$,
+        listToFill$: followListWithRight($scope, TavrinStore, lists$, 'createListEntries'),
         workspaces$,
         organization$: TavrinOrganizationService.organizationOfCurrentUser$,
         hasTemplates: Boolean($state.get('templates')),
