@@ -247,6 +247,30 @@ test('a submission that waits for the connection is sent once after a reload, an
   }
 });
 
+test('a form whose captcha could not be checked without a connection can be submitted later', async ({ page, service }) => {
+  const ada = await signUp(service);
+  const list = await makeList(ada);
+  const form = await makeForm(ada, list);
+  await publish(ada, list);
+  const network = await startNetwork(service.url);
+  try {
+    await page.goto(urlOf(network, 'public') + form.publicPath);
+    await input(page, 'Title').fill('Milk');
+    await solveCaptcha(page);
+    network.cut();
+    await button(page, 'Submit').click();
+    const message = page.getByText('This works again as soon as you are online.');
+    await expect(message).toBeVisible();
+    network.mend();
+    await button(page, 'Submit').click();
+    await expect(title(page)).toHaveText('Thank you');
+    await expect(message).toHaveCount(0);
+    expect(await readEntries(ada, list)).toMatchObject([{ displayString: 'Milk' }]);
+  } finally {
+    network.close();
+  }
+});
+
 test('a form in a frame of another origin notifies the page around it, and downloads neither the designer nor its libraries', async ({
   page,
   service,

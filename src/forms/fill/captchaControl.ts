@@ -1,10 +1,12 @@
 import type { ObservableValue as Observable } from '../../binding/contracts';
+import { startAttempt } from '../../binding/failureToast';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, loadResource, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
+import { TavrinErrorCodes } from '../../shared/errorCodes';
 import type { CaptchaChallenge } from '../../shared/records';
-import { describedError, describeError } from '../../shared/utils/errorOf';
+import { describedError, describeError, errorOf } from '../../shared/utils/errorOf';
 import type { ResultEntry } from '../contracts';
 import type { FormHooks } from './formHooks';
 import type { FormCaptcha } from './pageState';
@@ -18,12 +20,12 @@ interface Bindings {
 lazyModule('tavrin.forms').component('tavrinFormViewCaptchaControl', {
   templateUrl: '/lazy-modules/tavrin.forms/captcha',
   controller: inject(
-    ['$attrs', '$scope', '$translate', 'tavgularComponentBindings', 'TavrinStore'],
-    ($attrs, $scope, $translate, tavgularComponentBindings, TavrinStore) => {
+    ['$attrs', '$injector', '$scope', '$translate', 'tavgularComponentBindings', 'TavrinStore'],
+    ($attrs, $injector, $scope, $translate, tavgularComponentBindings, TavrinStore) => {
       const { captcha$, formHooks } = tavgularComponentBindings<Bindings>($scope, $attrs, { captcha$: '=', formHooks: '*' });
       const solution$ = ObservableValue('');
       const inWords$ = ObservableValue(false);
-      const validationError$ = ObservableValue<string | null>(null);
+      const validationError$ = ObservableValue<string | null | undefined>(null);
       const loading = loadResource<CaptchaChallenge>($scope, { subscribe: () => () => {} }, () =>
         TavrinStore.getCaptchaChallenge({ inWords: inWords$.getValue() }),
       );
@@ -32,11 +34,14 @@ lazyModule('tavrin.forms').component('tavrinFormViewCaptchaControl', {
       async function validate(entry: ResultEntry) {
         // an answer from an earlier visit belongs to another image
         const captcha = challenge$.getValue() && captcha$.getValue();
+        const tellFailure = startAttempt($injector, { action: 'captcha' });
         try {
           if (!captcha) throw describedError($translate.instant('FORMS.MISSING_CAPTCHA'));
           await TavrinStore.validateCaptchaSolution(captcha);
         } catch (error) {
-          validationError$.setValue(describeError(error) ?? $translate.instant('ERRORS.UNKNOWN_ERROR.NAME'));
+          // The form cannot be submitted with this message until the solution changes. After other failures the same one may be right.
+          if (!captcha || errorOf(error)?.code === TavrinErrorCodes.BAD_REQUEST.code) validationError$.setValue(describeError(error));
+          else tellFailure(error);
           throw error;
         }
         return entry;
