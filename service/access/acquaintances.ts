@@ -2,7 +2,7 @@ import { table } from '../db/database';
 import { type StoredUser, users } from '../db/tables';
 import { caller } from '../http/caller';
 import { failure, found } from '../http/errors';
-import { collaboratorIdsOf } from './rights';
+import { collaboratorIdsOf, may } from './rights';
 
 /**
  * User ids are easy to guess, and naming a user reveals their e-mail address. So callers can name only people with whom they share
@@ -16,11 +16,18 @@ export function rememberPerson(knownId: number): void {
   if (!acquaintances.first({ userId, knownId })) acquaintances.insert({ userId, knownId });
 }
 
+/** Somebody who was removed from an organization shares nothing with its administrators any more, but it still manages the account. */
+function isManagedBy(user: StoredUser, personId: number): boolean {
+  const organizationId = users.get(personId)?.organizationId;
+  return Boolean(organizationId && may({ userId: user.id }, 'createOrganizationAccesses', 'organization', organizationId));
+}
+
 export const isAcquainted = (user: StoredUser, personId: number): boolean =>
   user.id === personId ||
   user.isSuperAdmin ||
   acquaintances.first({ userId: user.id, knownId: personId }) !== undefined ||
-  collaboratorIdsOf(user.id).has(personId);
+  collaboratorIdsOf(user.id).has(personId) ||
+  isManagedBy(user, personId);
 
 /** The person of that id, uuid or short id, if the caller may name them. */
 export function findPerson(allId: number | string): StoredUser {

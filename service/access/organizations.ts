@@ -220,6 +220,9 @@ export function giveRole(organizationId: number, userId: number, roleId: Organiz
   if (roleId === 'organizationOwner') throw failure('API_VALIDATION_FAILED', 'An organization has one owner.');
   if (accesses.first({ organizationId, userId })) throw describedFailure('RESOURCE_ALREADY_EXISTS', 'ERRORS.HAS_ACCESS');
   const access = accesses.insert({ ...(uuid ? { uuid } : {}), organizationId, userId, roleId });
+  const isDeactivated = Boolean(users.first({ id: userId, organizationId })?.deactivated_at);
+  // nobody else can activate the account while provisioning is off
+  if (isDeactivated && !organizations.get(organizationId)?.scimIsEnabled) users.update(userId, { deactivated_at: null });
   record('ADDED_USER_TO_ORGANIZATION', organizationId, userId);
   afterChange(organizationId, access);
   return access;

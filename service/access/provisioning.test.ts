@@ -97,6 +97,20 @@ it('a deactivated account cannot be used in any way, and has everything again wh
   expect((await scim('PUT', `/${owner.id}`, { active: false })).body.error.code).toBe('E3');
 });
 
+it('while provisioning is off, a deactivated account is activated by removing and adding its user', async () => {
+  const lou = await provision('Lou');
+  const addAgain = async () => {
+    await ask(ada, 'DELETE', `${home}/members/${lou.id}`);
+    await ask(ada, 'POST', `${home}/accesses`, { userId: lou.id, roleId: 'organizationUser' });
+    return (await logIn(lou.email)).error?.code;
+  };
+  await scim('PUT', `/${lou.uuid}`, { active: false });
+  expect(await addAgain()).toBe('ACCOUNT_DEACTIVATED');
+  await ask(ada, 'PUT', `${home}/scim`, { scimIsEnabled: false });
+  expect(await addAgain()).toBeUndefined();
+  await ask(ada, 'PUT', `${home}/scim`, { scimIsEnabled: true });
+});
+
 it('people whom an earlier version has deactivated are deactivated by the update, and those whom an administrator has removed are not', async () => {
   const [ida, ron] = [await provision('Ida'), await provision('Ron')];
   for (const { id } of [ida, ron]) await ask(ada, 'DELETE', `${home}/members/${id}`);
