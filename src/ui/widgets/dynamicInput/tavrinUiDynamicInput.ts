@@ -69,6 +69,8 @@ module('tavrin.ui.forms').directive(
         const claimsKeys = attributes.requestExclusiveKeyListenerAccess !== 'false';
         const identifier = `tavrin-ui-input-${scope.$id}`;
         let hasFocus = false;
+        /** The selection when the focus has left, and the text at that time. */
+        let left: { range: Range; text: string } | undefined;
 
         const readText = () => utils.getPlainTextValueOfContentEditableElement({ element, trim: attributes.trim !== 'false' });
         const valueNow = () => model$.getValue() ?? '';
@@ -130,11 +132,19 @@ module('tavrin.ui.forms').directive(
           .on('focusin', ($event) => {
             hasFocus = true;
             if (claimsKeys) TavrinGlobalEventService.requestExclusiveKeyListenerAccess(identifier, acceptsKey);
-            utils.placeCaretAtEndOfContentEditableElement(element);
+            const selection = document.getSelection();
+            if (left?.text && left.text === readText()) {
+              // the user goes on writing after a question, or comes back from another window
+              selection?.removeAllRanges();
+              selection?.addRange(left.range);
+            } else utils.placeCaretAtEndOfContentEditableElement(element);
             scope.$applyAsync(() => onFocus({ $event, value: valueNow() }));
           })
           .on('focusout', ($event) => {
             hasFocus = false;
+            const selection = document.getSelection();
+            const isInside = element[0].contains(selection?.anchorNode ?? null);
+            left = isInside ? { range: selection!.getRangeAt(0).cloneRange(), text: readText() } : undefined;
             release();
             scope.$applyAsync(() => onBlur({ $event, value: valueNow() }));
           });

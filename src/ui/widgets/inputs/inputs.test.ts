@@ -146,6 +146,21 @@ test('a growing field keeps its unsent text, and pastes plain text', async () =>
   expect(onBlur).toHaveBeenLastCalledWith(null, '');
 });
 
+test('the caret stays in its place while another element has the focus', async () => {
+  const { injector } = setUp();
+  const model$ = ObservableValue('one two');
+  const markup = '<div><tavrin-ui-dynamic-input tav-model="model$"></tavrin-ui-dynamic-input><button></button></div>';
+  const { element, release } = draw(injector, markup, { model$ });
+  const field = element.find('.tavrin-ui-dynamic-input')[0];
+  field.focus();
+  getSelection()!.collapse(field.firstChild, 3);
+  element.find('button')[0].focus();
+  field.focus();
+  await userEvent.keyboard('!');
+  expect(model$.getValue()).toBe('one! two');
+  release();
+});
+
 test('autofocus waits, selects the text, and can be disabled', async () => {
   const { injector } = setUp();
   const { element, release } = draw(
