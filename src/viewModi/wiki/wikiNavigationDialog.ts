@@ -46,8 +46,8 @@ function followSearch($injector: Injector, scope: angular.IScope) {
 lazyModule('tavrin.viewModi.wiki').factory(
   'TavrinWikiNavigationDialog',
   inject(
-    ['$injector', '$translate', 'EntryService', 'TavrinUiDialogService', 'TavrinUrlService', 'TavrinWikiViewModusService'],
-    ($injector, $translate, EntryService, TavrinUiDialogService, TavrinUrlService, wiki) =>
+    ['$injector', '$translate', 'EntryService', 'TavrinStore', 'TavrinUiDialogService', 'TavrinUrlService', 'TavrinWikiViewModusService'],
+    ($injector, $translate, EntryService, TavrinStore, TavrinUiDialogService, TavrinUrlService, wiki) =>
       ({ list$, listEntries$, groups$, groupingMode$, listEntry$, parentListEntry$ }) =>
         TavrinUiDialogService.createDialog({
           title: $translate.instant('WIKI_VIEW.NAVIGATION'),
@@ -58,15 +58,17 @@ lazyModule('tavrin.viewModi.wiki').factory(
               document.querySelector('.tavrin-wiki-view__navbar-entry[aria-current="page"]')?.scrollIntoView({ block: 'nearest' });
             }, SCROLL_DELAY);
 
-            /** The new entry, which can be opened as soon as it is in the list. */
+            /** The new entry. While there is a connection, it is opened once the server has given it a short ID for its URL. */
             let createdUuid: string | undefined;
             function openCreatedEntry() {
               const created = createdUuid && listEntries$.getValue().find(({ uuid }) => uuid === createdUuid);
-              if (!created) return;
+              if (!created || (!created.shortId && TavrinStore.isOnline())) return;
               createdUuid = undefined;
               TavrinUrlService.goToEntryState(getEntryStateParams(list$.getValue(), created));
             }
-            onScopeEnd($scope, listEntries$.onChange(openCreatedEntry), () => clearTimeout(timer));
+            onScopeEnd($scope, listEntries$.onChange(openCreatedEntry), TavrinStore.onConnectionChanged(openCreatedEntry), () =>
+              clearTimeout(timer),
+            );
 
             const currentUuid$ = computed($scope, [listEntry$], (entry) => entry?.uuid ?? null);
             expose($scope, {
