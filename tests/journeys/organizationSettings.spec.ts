@@ -72,7 +72,8 @@ test('an administrator manages users, nested groups and resources', async ({ pag
   await press(page, 'Back');
   await row(page, /Design\s*No members/).click();
   await row(page, 'Add a user').click();
-  await row(page, 'Bob <b>Bold</b>').click();
+  await input(page, 'Search').fill('bold');
+  await page.keyboard.press('Enter');
   await expect(row(page, 'Bob').getByTitle('Remove')).toBeAttached();
   await expect(row(page, 'Household')).toBeVisible();
   await input(page, 'Group name').fill('Drawing');
@@ -217,6 +218,9 @@ test('imports and exports users, and the switches show the state on the server',
   await toggle(page, /^\s*Google\s*$/, false);
   await press(page, 'Back');
   await row(page, 'IP restrictions').click();
+  await input(page, 'IP address or range').fill('300.1.1.1');
+  await page.keyboard.press('Enter');
+  await expect(input(page, 'IP address or range')).toHaveValue('300.1.1.1');
   await input(page, 'IP address or range').fill(' 2001:DB8::1 ');
   await page.keyboard.press('Enter');
   await row(page, 'Save').click();

@@ -6,7 +6,7 @@ import { lazyModule } from '../../framework/modules';
 import { apps } from '../../shared/editions';
 import { describeError } from '../../shared/utils/errorOf';
 import type { SamlConfig } from '../contracts';
-import { handled, makeDraft, type SwitchRow } from './pageHelpers';
+import { makeDraft, type SwitchRow } from './pageHelpers';
 
 const providerFlags = [
   ['GOOGLE', 'canUsersLoginWithGoogle'],
@@ -172,8 +172,8 @@ lazyModule('tavrin.organization.settings')
                     ({ samlIsEnabled, samlLoginUrl, samlEntityId, samlCertificate }, ...values) =>
                       samlIsEnabled === true && !isEqual(values, [samlLoginUrl, samlEntityId, samlCertificate]),
                   ),
-                  save: handled(enable),
-                  toggle: handled(() => (isEnabled$.getValue() ? disable() : enable())),
+                  save: settings.withError(enable),
+                  toggle: settings.withError(() => (isEnabled$.getValue() ? disable() : enable())),
                   urls$: computed($scope, [organization$], (organization) => [
                     {
                       label: $translate.instant('ORGANIZATION_SAML.METADATA_URL'),

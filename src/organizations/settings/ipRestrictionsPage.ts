@@ -5,10 +5,8 @@ import { computed, expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { describeError } from '../../shared/utils/errorOf';
+import { isIpAddress } from './isIpAddress';
 import { handled, makeDraft } from './pageHelpers';
-
-/** Only allows the characters of IPv4 and IPv6 addresses, with an optional prefix length. The server checks the rest. */
-const addressPattern = /^[\da-f.:]+(\/\d+)?$/;
 
 lazyModule('tavrin.organization.settings').factory(
   'OrganizationIPRestrictionsDialog',
@@ -28,7 +26,7 @@ lazyModule('tavrin.organization.settings').factory(
               );
               const input$ = ObservableValue('');
               const typed$ = computed($scope, [input$], (input) => input.trim().toLowerCase());
-              const isInvalid$ = computed($scope, [typed$], (typed) => typed !== '' && !addressPattern.test(typed));
+              const isInvalid$ = computed($scope, [typed$], (typed) => typed !== '' && !isIpAddress(typed));
               const isSaving$ = ObservableValue(false);
               const isRestricted$ = computed(
                 $scope,

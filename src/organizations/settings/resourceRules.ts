@@ -16,6 +16,12 @@ export const matchesQuery = (query: string, texts: readonly (string | null | und
 export const filterUsers = (users: readonly OrganizationUser[], query: string) =>
   users.filter(({ fullname, username, emails }) => matchesQuery(query, [fullname, username, ...(emails ?? []).map(({ email }) => email)]));
 
+/** Returns the user whom Enter chooses in a search: the only one that matches. */
+export function findOnlyMatch(users: readonly OrganizationUser[], query: string): OrganizationUser | undefined {
+  const matching = query.trim() ? filterUsers(users, query.trim()) : [];
+  return matching.length === 1 ? matching[0] : undefined;
+}
+
 export const sortUsers = (users: readonly OrganizationUser[], isImported: (user: OrganizationUser) => boolean) =>
   sortBy(users, [getRoleSortOrder, isImported, ({ fullname }) => fullname.toLowerCase(), 'id']);
 

@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest';
 import type { OrganizationResources, OrganizationUser } from '../../shared/records';
 import { buildGroupsTable, buildUsersTable, previewOf } from './exportTables';
-import { filterUsers, findReachedByGroup, findReachedByUser, groupAppUsers } from './resourceRules';
+import { isIpAddress } from './isIpAddress';
+import { filterUsers, findOnlyMatch, findReachedByGroup, findReachedByUser, groupAppUsers } from './resourceRules';
 import { findColumns, findImportMistake, guessColumns, readUsers } from './userImport';
 
 const resourceTags = [{ appType: 'fendra' }];
@@ -36,6 +37,13 @@ test('the users of an organization are found by name and e-mail address, also wi
   const find = (query: string) => filterUsers(people, query).map(({ id }) => id);
   expect(['moller', ' jose ', 'A@X', 'nobody'].map(find)).toEqual([[6], [6], [2], []]);
   expect(find(' ')).toHaveLength(people.length);
+  expect(['moller', 'a', ' ', 'nobody'].map((query) => findOnlyMatch(people, query)?.id)).toEqual([6, undefined, undefined, undefined]);
+});
+
+test('IP addresses are checked while they are typed, with their parts and prefix lengths', () => {
+  const valid = ['192.168.1.4', '10.0.0.0/8', '2001:db8::1', '::1', '2001:db8::/32'];
+  const invalid = ['300.1.1.1', '10.0.0', '10.0.0.0/33', '10.0.0.0/', '2001:db8::g', '1::2::3', '::/129', '1/2/3', 'example.com'];
+  expect([...valid, ...invalid].filter(isIpAddress)).toEqual(valid);
 });
 
 test('users and groups reach resources through nested groups, even in a cycle', () => {

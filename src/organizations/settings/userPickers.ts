@@ -8,7 +8,7 @@ import { describeError } from '../../shared/utils/errorOf';
 import { isValidEmail } from '../../shared/utils/names';
 import { alreadyReported } from '../sharing/memberRows';
 import { makeSearch, paginate } from './pageHelpers';
-import { filterUsers } from './resourceRules';
+import { filterUsers, findOnlyMatch } from './resourceRules';
 
 const PAGE_SIZE = 25;
 
@@ -41,6 +41,11 @@ lazyModule('tavrin.organization.settings')
                 );
                 const query$ = ObservableValue('');
                 let chosen: OrganizationUser | undefined;
+                function select(user: OrganizationUser) {
+                  if (group$.getValue().userIds.includes(user.id)) return;
+                  chosen = user;
+                  $dialog.submit('add-organization-user');
+                }
 
                 expose($scope, {
                   organization$,
@@ -56,10 +61,10 @@ lazyModule('tavrin.organization.settings')
                     PAGE_SIZE,
                   ),
                   getCreationDialog: () => CreateOrganizationUserDialog({ organization$ }),
-                  select(user: OrganizationUser) {
-                    if (group$.getValue().userIds.includes(user.id)) return;
-                    chosen = user;
-                    $dialog.submit('add-organization-user');
+                  select,
+                  selectOnlyMatch() {
+                    const user = findOnlyMatch(users$.getValue() ?? [], query$.getValue());
+                    if (user) select(user);
                   },
                 });
                 $dialog.setCloseHandler(({ reasonToClose, resolve, reject }) => {
@@ -123,13 +128,18 @@ lazyModule('tavrin.organization.settings')
             controller: inject(['$dialog', '$scope'], ($dialog, $scope) => {
               const { query$, settledQuery$ } = makeSearch($scope);
               let chosen: OrganizationUser | undefined;
+              function select(user: OrganizationUser) {
+                chosen = user;
+                $dialog.submit('selected-user');
+              }
               expose($scope, {
                 users$,
                 query$,
                 users: paginate($scope, computed($scope, [users$, settledQuery$], filterUsers), PAGE_SIZE),
-                select(user: OrganizationUser) {
-                  chosen = user;
-                  $dialog.submit('selected-user');
+                select,
+                selectOnlyMatch() {
+                  const user = findOnlyMatch(users$.getValue(), query$.getValue());
+                  if (user) select(user);
                 },
               });
               $dialog.setCloseHandler(({ reasonToClose, resolve, reject }) =>
