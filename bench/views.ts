@@ -4,6 +4,7 @@
 import { execFileSync } from 'node:child_process';
 import { basename } from 'node:path';
 import { type Browser, chromium, type Page } from '@playwright/test';
+import { sortBy } from 'lodash-es';
 import { chromiumArguments, findChromium } from '../scripts/chromium.mjs';
 import { urlOf } from '../tests/fixtures/editions';
 import { makeFilledList } from '../tests/fixtures/filledList';
@@ -100,34 +101,48 @@ const growthBudgets: Figures = {
   'nodes after scrolling': 1,
 };
 
-export default async () => {
+async function measureView(browser: Browser, service: TestService, { name, view }: (typeof views)[number]): Promise<Figures> {
+  const figures: Figures = {};
+  const largeSize = Math.min(view.largeSize ?? 50_000, Number(process.env.BENCH_LARGE ?? 50_000));
+  const smallSize = view.largeSize ? view.largeSize / 10 : 1000;
+  const small = await measureSize(browser, service, view, smallSize, leakRounds > 0);
+  const large = await measureSize(browser, service, view, largeSize, false);
+  for (const [what, figure] of Object.entries(small.figures)) {
+    figures[`${name}, ${smallSize}: ${what}`] = figure;
+    figures[`${name}, ${largeSize}: ${what}`] = large.figures[what];
+    if (what in growthBudgets)
+      figures[`${name}: ${what.split(',')[0]}, large beside small (budget ${growthBudgets[what]})`] = large.figures[what] / figure;
+  }
+  for (const [what, figure] of Object.entries(small.leaks)) figures[`${name}: ${what}`] = figure;
+  return figures;
+}
+
+/** Prints the figures of each view at once, and goes on after one that fails. */
+export default async (print: (figures: Figures) => void) => {
   // this process runs in development mode, which the build must not inherit
   if (!built) execFileSync(process.execPath, ['scripts/build.mjs'], { env: { ...process.env, NODE_ENV: '' }, stdio: 'ignore' });
   const service = await startBuiltService({ built });
   const browser = await chromium.launch({ executablePath: findChromium(), args: chromiumArguments });
-  const all: Figures = {};
-  const openingTimes: Figures = {};
+  const failed: string[] = [];
+  let openingOfList = Number.NaN;
   try {
-    for (const { name, view } of views) {
-      const largeSize = Math.min(view.largeSize ?? 50_000, Number(process.env.BENCH_LARGE ?? 50_000));
-      const smallSize = view.largeSize ? view.largeSize / 10 : 1000;
-      const small = await measureSize(browser, service, view, smallSize, leakRounds > 0);
-      const large = await measureSize(browser, service, view, largeSize, false);
-      for (const [what, figure] of Object.entries(small.figures)) {
-        all[`${name}, ${smallSize}: ${what}`] = figure;
-        all[`${name}, ${largeSize}: ${what}`] = large.figures[what];
-        if (what in growthBudgets)
-          all[`${name}: ${what.split(',')[0]}, large beside small (budget ${growthBudgets[what]})`] = large.figures[what] / figure;
+    // the others are compared with the list view
+    for (const { name, view } of sortBy(views, ({ name }) => name !== 'list')) {
+      try {
+        const figures = await measureView(browser, service, { name, view });
+        const opening = Object.entries(figures).find(([what]) => what.endsWith(': open, ms'))![1];
+        if (name === 'list') openingOfList = opening;
+        else if (openingOfList) figures[`${name}: open, beside the list view (budget 1.5)`] = opening / openingOfList;
+        print(figures);
+      } catch (error) {
+        failed.push(name);
+        console.error(`  ${name} failed:`, error);
+        for (const context of browser.contexts()) await context.close();
       }
-      for (const [what, figure] of Object.entries(small.leaks)) all[`${name}: ${what}`] = figure;
-      openingTimes[name] = small.figures['open, ms'];
     }
-    for (const [name, time] of Object.entries(openingTimes)) {
-      if (name !== 'list' && openingTimes.list) all[`${name}: open, beside the list view (budget 1.5)`] = time / openingTimes.list;
-    }
-    return all;
   } finally {
     await browser.close();
     await service.close();
   }
+  if (failed.length) throw new Error(`These views have failed: ${failed.join(', ')}`);
 };

@@ -35,15 +35,19 @@ async function measureInPage(name) {
   return figures;
 }
 
+function print(figures = {}) {
+  for (const [what, figure] of Object.entries(figures)) {
+    console.log(`  ${what.padEnd(84)} ${Number(figure).toLocaleString('en', { maximumFractionDigits: 3 }).padStart(12)}`);
+  }
+}
+
 let hasFailed = false;
 for (const name of names) {
   try {
     const module = await server.environments.ssr.runner.import(`/bench/${name}.ts`).catch(() => ({}));
-    const figures = module.environment === 'node' ? await module.default() : await measureInPage(name);
     console.log(`\n${name}`);
-    for (const [what, figure] of Object.entries(figures)) {
-      console.log(`  ${what.padEnd(84)} ${Number(figure).toLocaleString('en', { maximumFractionDigits: 3 }).padStart(12)}`);
-    }
+    // long benchmarks print their figures themselves, as soon as they have them
+    print(await (module.environment === 'node' ? module.default(print) : measureInPage(name)));
   } catch (error) {
     hasFailed = true;
     console.error(`\n${name} failed: ${error.stack ?? error}`);
