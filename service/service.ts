@@ -140,6 +140,7 @@ export function makeService({ folder, clientFile, indexHtml, withTestSwitches = 
       const given = {
         query: queryOf(url),
         unchangedSince: request.headers['tavrin-unchanged-since'],
+        listUuid: request.headers['tavrin-list-uuid'],
         file,
         ...withFormerValues(request, body),
       };

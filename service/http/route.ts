@@ -178,6 +178,8 @@ export interface Given {
   formerValues?: unknown;
   /** The `updated_at` of the record that the caller saw. */
   unchangedSince?: unknown;
+  /** The uuid of the list that the URL names by number. After a backup was restored, another list can have this number. */
+  listUuid?: unknown;
   file?: Upload;
 }
 
@@ -195,6 +197,7 @@ function demandKnownKeys(known: Fields, given: unknown, { params, result, name }
 /** Runs a route for the caller, in the same way for a request and for a member of a transaction. */
 export function runRoute({ route, params }: Match, given: Given, findRoute: Router): unknown {
   const admitted = admit(route, params);
+  if (given.listUuid && 'list' in admitted && (admitted.list as List).uuid !== given.listUuid) throw failure('NOT_FOUND');
   // checked above, as the route declares it
   const handle = route.handle as (call: object) => unknown;
   const result = handle({

@@ -138,8 +138,8 @@ export function runTransaction(members: readonly TransactionMember[], findRoute:
     const match = findRoute(recipe.method, `/api/v1/${fill(recipe.path, member)}`);
     if (!match) throw failure('NOT_FOUND', `The action "${member.action}" is not offered.`);
     const body = member.action === 'ADD_FILES_TO_LIST_ENTRY' ? addedFiles(member, findRoute) : bodyOf(recipe.body, member);
-    const { formerValues, unchangedSince } = member;
-    const given = { query: queryOf(recipe.query, member), body, formerValues, unchangedSince };
+    const { formerValues, unchangedSince, listUuid } = member;
+    const given = { query: queryOf(recipe.query, member), body, formerValues, unchangedSince, listUuid };
     const result = runRoute(match, given, findRoute) as Partial<EntryChange> | undefined;
     withheldUuids.push(...(result?.withheldUuids ?? []));
     for (const [uuid, { before, saved }] of Object.entries(result?.textsOfBoth ?? {})) {

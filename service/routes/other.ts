@@ -20,6 +20,7 @@ const member = fields({
   payload: optional(json),
   formerValues: optional(record),
   unchangedSince: optional(text),
+  listUuid: optional(text),
 });
 
 const embeddableHosts = ['video.example.com', 'maps.example.com'];

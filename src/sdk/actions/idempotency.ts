@@ -13,19 +13,24 @@ async function lookUp(client: TavrinFetch, key: string): Promise<unknown> {
  * again. If a change consists of several write requests, the others have their own `idempotency-key` header. With `isLookUp` nothing
  * is written, and the server returns the stored response for the key, or NOT_FOUND.
  */
-export function withIdempotencyKey(client: TavrinFetch, { key, unchangedSince, isLookUp = false }: IdempotentRequest): TavrinFetch {
-  function write(options: FetchOptions | undefined, send: (options: FetchOptions) => Promise<unknown>) {
+export function withIdempotencyKey(client: TavrinFetch, { key, unchangedSince, list, isLookUp = false }: IdempotentRequest): TavrinFetch {
+  // a change can also send requests to other lists
+  const isInList = (url: string) =>
+    list && url.split(/[/?]/).some((part, index, parts) => part === String(list.id) && parts[index - 1] === 'lists');
+
+  function write(url: string, options: FetchOptions | undefined, send: (options: FetchOptions) => Promise<unknown>) {
     const condition = unchangedSince && { 'tavrin-unchanged-since': unchangedSince };
-    const headers = { 'idempotency-key': key, ...condition, ...options?.headers };
+    const place = isInList(url) && { 'tavrin-list-uuid': list?.uuid };
+    const headers = { 'idempotency-key': key, ...condition, ...place, ...options?.headers };
     return isLookUp ? lookUp(client, headers['idempotency-key']) : send({ ...options, headers });
   }
   const withJson = (method: 'post' | 'put' | 'delete') => (url: string, data?: unknown, options?: FetchOptions) =>
-    write(options, (keyed) => client[method](url, data, keyed));
+    write(url, options, (keyed) => client[method](url, data, keyed));
 
   function fetch(urlOrOptions: string | (FetchOptions & { url: string }), given?: FetchOptions) {
     const { url, ...options } = typeof urlOrOptions === 'string' ? { ...given, url: urlOrOptions } : urlOrOptions;
     const isRead = (options.method ?? 'get').toLowerCase() === 'get';
-    return isRead ? client(url, options) : write(options, (keyed) => client(url, keyed));
+    return isRead ? client(url, options) : write(url, options, (keyed) => client(url, keyed));
   }
   const { get, buildUrl } = client;
   return Object.assign(fetch, { get, buildUrl, post: withJson('post'), put: withJson('put'), delete: withJson('delete') }) as TavrinFetch;

@@ -31,8 +31,8 @@ export function makeActionHandlers(tools: ActionTools): ActionHandlers {
       const saveWith =
         (isLookUp: boolean): typeof definition.save =>
         (data, identifiers, payload, updatePayload, action) => {
-          const { uuid: key, unchangedSince } = action;
-          return make(toolsFor({ key, unchangedSince, isLookUp }))[name].save(data, identifiers, payload, updatePayload, action);
+          const { uuid: key, unchangedSince, list } = action;
+          return make(toolsFor({ key, unchangedSince, list, isLookUp }))[name].save(data, identifiers, payload, updatePayload, action);
         };
       const keyed = { ...definition, save: saveWith(false), lookUpResponse: saveWith(true) };
       handlers[name] = normalizeActionHandler(keyed, tools.resourceHandlers[definition.resource]);

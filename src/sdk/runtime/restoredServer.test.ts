@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
 import { engine } from '../../../service/db/dataFolder';
 import { ask, makeList } from '../../../service/testing';
-import { signUp, startService } from '../../../tests/fixtures/service';
+import { request, signUp, startService } from '../../../tests/fixtures/service';
 import { makeStore, startSdk } from '../testing';
 
 const until = (check: () => unknown) => vi.waitFor(check, { timeout: 20_000, interval: 10 });
@@ -91,4 +91,53 @@ test('a device drops what a restored server no longer has, and keeps its unsent 
   sdk.close();
   await service.close();
   for (const path of [folder, backup, earlier]) rmSync(path, { recursive: true });
+});
+
+test('an unsent change is not made in a list that got the number of a lost one', async () => {
+  for (const method of ['info', 'debug', 'warn', 'error'] as const) vi.spyOn(console, method).mockImplementation(() => {});
+  let service = await startService({ keep: true });
+  const { folder, url } = service;
+  const user = await signUp(service);
+  const workspaceId = (await ask(user, 'POST', 'workspaces', { name: 'Work' })).id;
+  await service.close();
+  const backup = mkdtempSync(join(tmpdir(), 'tavrin-'));
+  cpSync(folder, backup, { recursive: true });
+  service = await startService({ folder, keep: true });
+
+  let isOnline = true;
+  const sdk = startSdk({
+    store: makeStore(),
+    url,
+    async fetch(href, options) {
+      if (!isOnline) throw new TypeError('Failed to fetch');
+      return fetch(String(href).replace(url, service.url), options);
+    },
+  });
+  const onNew = (method: string, path: string, body?: unknown) =>
+    request(service.url, method, `/api/v1/${path}`, body, { authorization: `Bearer ${user.token}` }).then((response) => response.body);
+  await sdk.command('loginViaToken', { token: user.token });
+  const lost = await onNew('POST', `workspaces/${workspaceId}/lists`, { name: 'Lost' });
+  await sdk.command('syncAllUserResources');
+  await sdk.command('createListSynchronization', { listId: lost.id });
+  await until(async () => expect(await sdk.command('getSyncStatus')).toMatchObject({ inProgress: false, todo: [] }));
+  const [title] = await onNew('GET', `lists/${lost.id}/elements`);
+
+  isOnline = false;
+  const identifiers = { listId: lost.id, uuid: crypto.randomUUID() };
+  await sdk.dispatch({ action: 'CREATE_LIST_ENTRY', identifiers, payload: { [`${title.uuid}_text`]: 'Unsent' } });
+  await service.close();
+  service = await startService({ folder: backup, keep: true });
+  const other = await onNew('POST', `workspaces/${workspaceId}/lists`, { name: 'Other' });
+  expect(other.id).toBe(lost.id);
+  isOnline = true;
+  await sdk.command('syncAllUserResources');
+  const findFailed = () => sdk.events.findLast(({ queue }) => queue)?.queue?.find(({ error }: any) => error);
+  await until(() => expect(findFailed()).toBeDefined());
+  // the page offers the text
+  const details = await sdk.command('getActionErrorDetails', { uuid: findFailed()!.uuid });
+  expect(details).toMatchObject({ code: 'C2', typedText: 'Unsent' });
+  expect(await onNew('POST', `lists/${other.id}/entries/filter`, {})).toEqual([]);
+  sdk.close();
+  await service.close();
+  for (const path of [folder, backup]) rmSync(path, { recursive: true });
 });

@@ -66,6 +66,8 @@ export interface ActionObject extends NewAction {
   availableOffline: boolean;
   /** Set while an undo is sent: the `updated_at` of the record that it was compared with. The server refuses the undo if it has another. */
   unchangedSince?: string;
+  /** The list that the change names by number. After a backup was restored, another list can have this number. */
+  list?: { id: number; uuid: Uuid };
   /** In a transaction, the first member has it. */
   status: StoredStatus;
 }
@@ -97,6 +99,7 @@ export type WorkStatus =
 export interface IdempotentRequest {
   key: string;
   unchangedSince?: string;
+  list?: ActionObject['list'];
   isLookUp?: boolean;
 }
 
@@ -140,7 +143,7 @@ export interface ActionDefinition<Ids = Identifiers, Payload = unknown, Response
     identifiers: Ids,
     payload: Payload,
     updatePayload: (payload: unknown) => Promise<unknown>,
-    action: Pick<ActionObject, 'uuid' | 'formerValues' | 'unchangedSince'>,
+    action: Pick<ActionObject, 'uuid' | 'formerValues' | 'unchangedSince' | 'list'>,
   ): Promise<Response>;
   /** Like `save`, but does not write anything. Rejects with NOT_FOUND unless an earlier attempt was successful. Derived from `save`. */
   lookUpResponse?: ActionDefinition<Ids, Payload, Response>['save'];

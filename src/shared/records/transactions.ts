@@ -12,6 +12,8 @@ export interface TransactionMember {
   formerValues?: Record<string, unknown>;
   /** The server refuses the change if the record's `updated_at` has another value. */
   unchangedSince?: string;
+  /** The server refuses the change if the list that it names by number has another uuid. */
+  listUuid?: Uuid;
 }
 
 /** Must contain all entries and lists that the transaction has created or changed. */

@@ -1,4 +1,4 @@
-import { isEmpty, isEqual } from 'lodash-es';
+import { isEmpty, isEqual, pick } from 'lodash-es';
 import { v4 as createUuid } from 'uuid';
 import type { Uuid } from '../../../shared/records';
 import { isQuotaExceededError } from '../../../shared/utils/isQuotaExceededError';
@@ -190,6 +190,12 @@ export function makeOptimisticState(tools: OptimisticStateTools): OptimisticStat
     }
   }
 
+  function findList({ identifiers, resource }: ActionObject, data: StateTree): Pick<ActionObject, 'list'> {
+    const id = identifiers.listId ?? (resource === 'LIST' ? identifiers.id : undefined);
+    const list = id === undefined ? undefined : resourceHandlers.LIST.get(data, { id: Number(id) });
+    return list ? { list: pick(list, ['id', 'uuid']) } : {};
+  }
+
   const isShownAtOnce = ({ availableOffline, waitForServerResponse }: ActionObject) => availableOffline && waitForServerResponse !== true;
 
   /** Notifies the pages before the change is stored, because storing takes several times as long as everything else. */
@@ -199,7 +205,13 @@ export function makeOptimisticState(tools: OptimisticStateTools): OptimisticStat
     assertTransactionIsInProgress(given);
     const before = optimisticData.getData();
     const availableOffline = getActionHandler(given.action).isOptimisticUpdatePossible(before, identifiers, payload);
-    const action = { ...given, ...findFormerValues(given), availableOffline, timestamp: queue.getNextTimestamp() };
+    const action = {
+      ...given,
+      ...findFormerValues(given),
+      ...findList(given, before),
+      availableOffline,
+      timestamp: queue.getNextTimestamp(),
+    };
     const getShownUpdates = () => (isShownAtOnce(action) ? optimisticData.getUpdates(uuid) : []);
 
     const stored = queue.append(action);

@@ -86,12 +86,13 @@ export function makeTransactions(dependencies: Dependencies) {
   }
 
   const toMembers = (actions: readonly ActionObject[]) =>
-    actions.map(({ action, identifiers, payload, formerValues, unchangedSince }) => ({
+    actions.map(({ action, identifiers, payload, formerValues, unchangedSince, list }) => ({
       action,
       identifiers,
       payload: getActionHandler(action).completePayload(optimisticData.getData(), identifiers, payload),
       ...(formerValues ? { formerValues } : {}),
       ...(unchangedSince ? { unchangedSince } : {}),
+      ...(list ? { listUuid: list.uuid } : {}),
     }));
 
   /** Sends several changes of a list in one request, without a transaction. Returns the record of each change. */
