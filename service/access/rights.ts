@@ -112,7 +112,7 @@ function otherAccessesFor({ userId, accessId, mayReturn }: Holder, resource: Res
 }
 
 /** Whether nothing in the list is hidden from the holder. */
-export const seesAll = ({ permissions, elementRestrictions, entryRestrictions }: Grant): boolean =>
+export const seesAll = ({ permissions, elementRestrictions, entryRestrictions }: Omit<Grant, 'roleId'>): boolean =>
   permissions.includes('getListEntries') && !elementRestrictions && !entryRestrictions;
 
 /** Who may share a list sees all of it, so these are the roles from which something can be hidden. */

@@ -183,6 +183,21 @@ describe('a list that its owner shares with others', () => {
     }
   });
 
+  it('passes to the owner of its organization if the others only read it', async () => {
+    const [olga, ada, eve] = await Promise.all(['Olga', 'Ada', 'Eve'].map((name) => signUp(service, name)));
+    const { organizationId } = await ask(olga, 'GET', 'users/me');
+    await meet(olga, ada);
+    await ask(olga, 'POST', `organizations/${organizationId}/members`, { userId: ada.id });
+    const { id: workspaceId } = await ask(ada, 'POST', 'workspaces', { name: 'Company', organizationId });
+    const handbook = await makeList(ada, [], { workspaceId });
+    await ask(ada, 'PUT', `${handbook.path}/visibility`, { visibility: 1 });
+    const access = { userUUID: await meet(ada, eve), roleId: 'readOnlyWorkspaceUser' };
+    await ask(ada, 'POST', `workspaces/${workspaceId}/accesses`, access);
+    const before = await rightsIn(handbook, eve);
+    expect(await leave(ada)).toBeUndefined();
+    expect([(await ask(olga, 'GET', handbook.path)).created_by, await rightsIn(handbook, eve)]).toEqual([olga.id, before]);
+  });
+
   it('does not pass into the organization that manages the account of its heir', async () => {
     const [ada, kim] = await Promise.all(['Ada', 'Kim'].map((name) => signUp(service, name)));
     await meet(max, kim);

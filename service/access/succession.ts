@@ -112,6 +112,13 @@ function editorsAmong(held: Held, leaverId: number) {
 const grantFor = ({ id }: StoredUser, resource: 'list' | 'workspace', resourceId: number) =>
   grantOf({ userId: id, mayReturn: true }, resource, resourceId);
 
+/** Returns the first editor who sees everything. An access counts only if no other one of the same person takes precedence. */
+const findHeir = (editors: ReturnType<typeof editorsAmong>, resource: 'list' | 'workspace', id: number) =>
+  editors.find(({ person, roleId }) => {
+    const grant = grantFor(person, resource, id);
+    return grant?.roleId === roleId && seesAll(grant);
+  })?.person;
+
 /**
  * A workspace passes to the owner of its organization, else to the member with the most rights who can edit. Guests of single lists never
  * get the others too.
@@ -121,10 +128,7 @@ function findHeirOfWorkspace({ id: workspaceId, organizationId }: StoredWorkspac
   const guests = accesses.where({ listId: lists.where({ workspaceId, deprecated_at: null }).map(({ id }) => id) });
   const isUsed = peopleAmong([...members, ...guests], leaverId).length > 0;
   const owner = isUsed && organizationId ? nextOwnerOf(organizationId, leaverId) : undefined;
-  // a person's own access counts, even if that of a group would give more
-  const counts = ({ person, roleId }: { person: StoredUser; roleId: RoleId }) =>
-    grantFor(person, 'workspace', workspaceId)?.roleId === roleId;
-  return owner ?? editorsAmong(members, leaverId).find(counts)?.person;
+  return owner ?? findHeir(editorsAmong(members, leaverId), 'workspace', workspaceId);
 }
 
 /** A list passes to the person with the most rights who can edit it and sees all of it. The new owner of its workspace comes last. */
@@ -132,15 +136,12 @@ function planForList(list: List, leaverId: number, around: Bequest<StoredWorkspa
   const { id: listId, workspaceId, visibility } = list;
   const isOpen = visibility === CODES.listVisibilityTypes.LIST_AND_WORKSPACE_MEMBERS;
   const editors = editorsAmong([...accesses.where({ listId }), ...(isOpen ? accesses.where({ workspaceId }) : [])], leaverId);
-  const heir = editors.find(({ person, roleId }) => {
-    const grant = grantFor(person, 'list', listId);
-    return grant?.roleId === roleId && seesAll(grant);
-  })?.person;
   const newOwner = isOpen ? around?.heir : undefined;
-  const ofNewOwner = newOwner && grantFor(newOwner, 'list', listId);
-  if (heir || (newOwner && (!ofNewOwner || seesAll(ofNewOwner)))) return { resource: list, heir: heir ?? newOwner, ends: false };
-  const isEdited = editors.some(({ person }) => mayEdit(grantFor(person, 'list', listId) ?? { permissions: [] }));
-  return { resource: list, heir: undefined, ends: !isEdited || Boolean(around?.ends) };
+  // who has no access yet will see everything as the owner of the workspace
+  const isHidden = newOwner && !seesAll(grantFor(newOwner, 'list', listId) ?? roles.listOwner);
+  const heir = findHeir(editors, 'list', listId) ?? (isHidden ? undefined : newOwner);
+  const isEdited = () => editors.some(({ person }) => mayEdit(grantFor(person, 'list', listId)!));
+  return { resource: list, heir, ends: !heir && (Boolean(around?.ends) || !isEdited()) };
 }
 
 /**
