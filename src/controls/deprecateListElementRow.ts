@@ -4,9 +4,6 @@ import { inject } from '../framework/injectables';
 import { module } from '../framework/modules';
 import type { List, ListElement } from '../shared/records';
 
-/** Tells the dialogs around the row that the user removes the field. If somebody else does, they offer their unsaved texts. */
-export const removalEvent = 'tavrin-field-removal';
-
 interface Bindings {
   list$: ReadOnlyObservableValue<List>;
   listElement$: ReadOnlyObservableValue<ListElement>;
@@ -64,7 +61,6 @@ module('kelbro.utils').component('tavrinDeprecateListElementRow', {
           if (!canListElementBeDeprecated(listElement)) return;
           try {
             await TavrinConfirmService.confirmDeprecateElement(listElement);
-            $scope.$emit(removalEvent);
             await TavrinStore.dispatch(TavrinStore.element({ listId: listElement.listId, uuid: listElement.uuid }).deprecate());
           } catch {
             // cancelled by the user, or refused: the store reports failures

@@ -150,13 +150,16 @@ for (const [device, options] of Object.entries({ desktop: {}, phone }))
         await expect(page.locator('.tavrin-floating-plus-button')).toHaveCount(0);
         await page.getByRole('button', { name: 'Add', exact: true }).tap();
         await topDialog(page).getByText('Add an entry').tap();
-      } else await page.keyboard.press('Control+Shift+Space');
-      const name = page.getByRole('textbox', { name: 'Title' });
+      } else {
+        await page.getByRole('button', { name: 'New list' }).click();
+        await topDialog(page).getByText('Start with an empty list').click();
+      }
+      const name = page.getByRole('textbox', { name: device === 'phone' ? 'Title' : 'Name' });
       await name.fill('Autumn exhibition');
       const question = page.getByRole('alertdialog');
       for (const answer of ['Cancel', 'Discard']) {
         await page.goBack();
-        await expect(question).toContainText('What you have written is not saved yet');
+        await expect(question).toContainText('Discard what you have written');
         await expect(name).toHaveValue('Autumn exhibition');
         await press(question.getByRole('button', { name: answer }));
         await expect(question).toHaveCount(0);

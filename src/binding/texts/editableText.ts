@@ -8,8 +8,6 @@ export interface EditableText {
   commit(): void;
   /** Discards the typed text. */
   reset(): void;
-  /** Discards the typed text and returns it. Empty if the user has not changed anything. */
-  take(): string;
 }
 
 /** Saves a field that otherwise saves when it loses the focus. Phones may end a hidden page while the field still has it. */
@@ -79,11 +77,5 @@ export function editableText<Resource>(
   onScopeEnd(scope, unsubscribe, commit);
   saveBeforePageEnds(scope, commit);
 
-  function take() {
-    const typed = text$.getValue() ?? '';
-    const isChanged = typed !== saved && typed !== former;
-    reset();
-    return isChanged ? typed : '';
-  }
-  return { text$, commit, reset, take };
+  return { text$, commit, reset };
 }

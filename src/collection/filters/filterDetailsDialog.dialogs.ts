@@ -4,7 +4,6 @@ import { makeToggle } from '../../binding/makeToggle';
 import { ObservableValue } from '../../binding/observableValue';
 import { expose, onScopeEnd } from '../../binding/screen';
 import { offerLostTexts } from '../../binding/texts/lostTexts';
-import { offerTextWithoutRight, takeTyped } from '../../binding/texts/offerUnsavedText';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { validateParameters } from '../../shared/utils/validateParameters';
@@ -100,14 +99,12 @@ lazyModule('tavrin.dialogs').factory(
           let formerRecord = former.serializeToJSON();
           // users need no right for their own filters
           const isOwn = filter.userId === $injector.get('AuthenticationService').getCurrentUserId();
-          offerTextWithoutRight({
-            $injector,
-            listId: list.id,
-            scope: $scope,
-            isAllowed$: isOwn ? ObservableValue(true) : followRight($scope, TavrinStore, ObservableValue(place), 'updateListFilters'),
-            getName: () => former.name,
-            takeTexts: () => [takeTyped(name$, former.name)],
-          });
+          const mayRename$ = isOwn ? ObservableValue(true) : followRight($scope, TavrinStore, ObservableValue(place), 'updateListFilters');
+          const offerName = () => filter.name !== former.name && offerLostTexts($injector, former.name, filter.name);
+          onScopeEnd(
+            $scope,
+            mayRename$.onChange((may, could) => could && !may && offerName()),
+          );
           const findChanges = () =>
             pickBy(filter.serializeToJSON(), (value, key) => !isEqual(value, formerRecord[key as keyof typeof formerRecord]));
           const askBeforeLeaving = (event: BeforeUnloadEvent) => !isEmpty(findChanges()) && event.preventDefault();
@@ -148,6 +145,7 @@ lazyModule('tavrin.dialogs').factory(
           // if anything fails, the dialog stays open
           $dialog.setCloseHandler(async ({ reasonToClose, resolve, reject }) => {
             if (reasonToClose === $dialog.reasonsToClose.listLost) {
+              offerName();
               restore();
               reject();
               return;
@@ -165,7 +163,7 @@ lazyModule('tavrin.dialogs').factory(
             }
             // somebody else has deleted the filter
             if (wasStored && !isStored()) {
-              offerLostTexts($injector, former.name, [takeTyped(name$, former.name)]);
+              offerName();
               const unnamed = FilterDialogService.createDefaultFilter() as ListFilter;
               if (findChanges().filterTree) unnamed.setTermTree(filter.clone().termTree);
               resolve(unnamed);

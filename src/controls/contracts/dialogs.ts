@@ -2,7 +2,7 @@ import type { ReadOnlyObservableValue } from '../../binding/contracts';
 import type { ListFilterTerm, ListFilterTermModus } from '../../collection/contracts';
 import type { Moment } from '../../shared/dateTime';
 import type { Duration, ElementCategory, FileRecord, FilterTree, List, ListElement, ListEntry, TextType, Uuid } from '../../shared/records';
-import type { DialogHandle, TextEdit, TypedText } from '../../ui/contracts';
+import type { DialogHandle, DialogSubject, TextEdit, TypedText } from '../../ui/contracts';
 import type { ViewModel } from '../../workspaces/contracts';
 import type { DateEditResult } from './values';
 
@@ -24,6 +24,8 @@ export interface DateEditParameters {
 
 export interface RichTextParameters {
   title: string;
+  /** The entry or other record that the text belongs to. */
+  about?: DialogSubject;
   /**
    * Starts to edit a stored text (`TextEditing`) when the dialog opens. The dialog saves the text itself, and shows the changes of others
    * with the given function.

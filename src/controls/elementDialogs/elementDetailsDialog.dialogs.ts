@@ -2,17 +2,14 @@ import { cloneDeep, difference, isEqual, omit, pick, uniq } from 'lodash-es';
 import { ObservableValue } from '../../binding/observableValue';
 import { expose, followResource, onScopeEnd } from '../../binding/screen';
 import { offerLostTexts } from '../../binding/texts/lostTexts';
-import { offerTextWithoutRight } from '../../binding/texts/offerUnsavedText';
 import { followTyping } from '../../binding/texts/typedTexts';
 import { type Injectables, inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { finishTypingEvent } from '../../shared/constants/finishTypingEvent';
 import type { ListElement } from '../../shared/records';
 import { textsIn } from '../../shared/utils/texts/textsIn';
-import { removalEvent } from '../deprecateListElementRow';
 import { formulaReadEvent } from '../elementSettings/formulaEvents';
 import { makeElementActions } from './elementActions';
-import { followField } from './followField';
 import { saveElement } from './saveElement';
 
 const makeController = ({
@@ -72,14 +69,11 @@ const makeController = ({
       const readTypedTexts = followTyping($element[0]);
       /** Includes labels that were added or renamed, and the one that is being typed. */
       const findUnsavedTexts = () => uniq([...readTypedTexts($element[0]), ...difference(textsIn(readValues()), textsIn(valuesAtOpening))]);
-      offerTextWithoutRight({
-        $injector,
-        listId,
-        scope: $scope,
-        isAllowed$: canUpdateListElements$,
-        getName: () => storedElement$.getValue().name,
-        takeTexts: findUnsavedTexts,
-      });
+      const offerUnsavedTexts = () => offerLostTexts($injector, storedElement$.getValue().name, findUnsavedTexts());
+      onScopeEnd(
+        $scope,
+        canUpdateListElements$.onChange((may, could) => could && !may && offerUnsavedTexts()),
+      );
 
       async function save(): Promise<ListElement | undefined> {
         if (!element.name?.trim()) {
@@ -100,22 +94,10 @@ const makeController = ({
         });
       }
 
-      let isRemovedByUser = false;
-      $scope.$on(removalEvent, () => {
-        isRemovedByUser = true;
-      });
-
-      const { clickOutside, replacedDetailsDialogs, toggleButtonDestroyed } = $dialog.reasonsToClose;
-      // the menu of a column closes when it opens this dialog, which then has no button that would disappear with the field
-      const isThere$ = followField($scope, TavrinStore, given);
-      onScopeEnd(
-        $scope,
-        isThere$.onChange(() => isRemovedByUser || $dialog.cancel(toggleButtonDestroyed)),
-      );
+      const { clickOutside, listLost, recordRemoved, replacedDetailsDialogs, toggleButtonDestroyed } = $dialog.reasonsToClose;
       $dialog.setCloseHandler(async ({ isSubmit, reasonToClose, resolve, reject, rejectWithoutQuestion }) => {
-        if (reasonToClose === toggleButtonDestroyed) {
-          // a colleague has deleted the field, or removed the entry from which the dialog was opened
-          if (!isRemovedByUser) offerLostTexts($injector, storedElement$.getValue().name, findUnsavedTexts());
+        if ([listLost, recordRemoved, toggleButtonDestroyed].includes(reasonToClose!)) {
+          offerUnsavedTexts();
           return rejectWithoutQuestion();
         }
         const isLeft = reasonToClose === clickOutside || reasonToClose === replacedDetailsDialogs;
@@ -172,6 +154,7 @@ lazyModule('tavrin.dialogs').factory(
     (TavrinUiDialogService, tavrinLazyLoad) => (parameters) =>
       TavrinUiDialogService.createDialog<ListElement>({
         listId: parameters.list.id,
+        about: { listId: parameters.list.id, fieldUuid: parameters.element.uuid },
         title: parameters.element.name,
         templateUrl: '/lazy-modules/tavrin.dialogs/element-details-dialog',
         dialogClassNames: ['tavrin-ui-dialog--medium'],

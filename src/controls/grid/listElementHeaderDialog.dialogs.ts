@@ -4,7 +4,6 @@ import { ignoreCancel } from '../../binding/ignoreCancel';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, followResource, onScopeEnd } from '../../binding/screen';
 import { saveBeforePageEnds } from '../../binding/texts/editableText';
-import { offerTextWithoutRight, takeTyped } from '../../binding/texts/offerUnsavedText';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { listViewModi } from '../../shared/constants/views';
@@ -66,14 +65,6 @@ lazyModule('tavrin.dialogs').factory(
               [mayRename$, followField($scope, TavrinStore, listElement)],
               (mayRename, isThere) => mayRename && isThere,
             );
-            offerTextWithoutRight({
-              $injector,
-              listId,
-              scope: $scope,
-              isAllowed$: canRename$,
-              getName: () => savedName,
-              takeTexts: () => [takeTyped(name$, savedName)],
-            });
 
             function renameElement() {
               const name = name$.getValue().trim();

@@ -15,6 +15,7 @@ const parameterDescriptions = {
   textType: { type: 'string', default: textTypes.PLAIN },
   defaultTextType: { type: 'string' },
   title: { type: 'string' },
+  about: { type: ['object', 'undefined'] },
   startEdit: { type: 'function' },
   allowSwitchingTextType: { type: 'boolean', default: true },
   uploadFile: { type: ['function', 'undefined'] },
@@ -35,13 +36,12 @@ interface Result extends TypedText {
 lazyModule('tavrin.dialogs').factory(
   'RichTextEditorDialog',
   inject(['tavrinLazyLoad', 'TavrinUiDialogService'], (tavrinLazyLoad, TavrinUiDialogService) => (parameters) => {
-    const { title, startEdit, text, textType, defaultTextType, allowSwitchingTextType, uploadFile, addText, ...look } = validateParameters(
-      parameters,
-      parameterDescriptions,
-    );
+    const { title, about, startEdit, text, textType, defaultTextType, allowSwitchingTextType, uploadFile, addText, ...look } =
+      validateParameters(parameters, parameterDescriptions);
     const isOneLine = look.hideHeaderForSingleLinePlainText && textType === textTypes.PLAIN && !text?.includes('\n');
 
     const dialog = TavrinUiDialogService.createDialog<Result>({
+      about,
       keepsTexts: true,
       title,
       dialogClassNames: look.dialogClassNames,

@@ -331,8 +331,10 @@ lazyModule('tavrin.controls.values').directive(
             const ended = new AbortController();
             try {
               const escaped = tavrinIsOnMobile ? [] : [holdKeysForLargeWindow(ended.signal)];
+              const { listId, uuid } = listEntry$.getValue();
               const opening = openEditorDialog({
                 title: name,
+                about: { listId, entryUuid: uuid },
                 defaultTextType: (businessData as { textType?: TextType }).textType ?? textTypes.PLAIN,
                 uploadFile,
                 addText,

@@ -1,8 +1,6 @@
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose } from '../../binding/screen';
-import { offerLostTexts } from '../../binding/texts/lostTexts';
-import { offerTextWithoutRight, takeTextsBelow } from '../../binding/texts/offerUnsavedText';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { OrganizationGroup } from '../../shared/records';
@@ -100,10 +98,7 @@ lazyModule('tavrin.organization.settings')
                 const organizationId = organization$.getValue().id;
                 const resources$ = computed($scope, [state.resources$], (resources) => resources ?? noResources);
                 const allGroups$ = computed($scope, [resources$], (resources) => resources.groups);
-                const group$ = followRecord($scope, $dialog, givenGroup$.getValue(), allGroups$, ({ name }) =>
-                  // otherwise the closing page would save them in a group that does not exist
-                  offerLostTexts($injector, name, takeTextsBelow($scope)),
-                );
+                const group$ = followRecord($scope, $dialog, givenGroup$.getValue(), allGroups$);
                 const { id, isAllUsers } = group$.getValue();
                 const model = TavrinStore.organizationGroup({ organizationId, id });
                 if (isOpenedAlone) settings.followResources($scope, state);
@@ -137,12 +132,6 @@ lazyModule('tavrin.organization.settings')
 
                 const canUpdate$ = ifEditable(may('updateOrganizationGroups'));
                 const name = editableName($scope, group$, update);
-                offerTextWithoutRight({
-                  $injector,
-                  scope: $scope,
-                  isAllowed$: canUpdate$,
-                  getName: () => group$.getValue().name,
-                });
 
                 expose($scope, {
                   group$,

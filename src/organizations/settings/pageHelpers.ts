@@ -2,7 +2,6 @@ import type { ObservableValue as Observable, ReadOnlyObservableValue } from '../
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, onScopeEnd } from '../../binding/screen';
 import { editableText } from '../../binding/texts/editableText';
-import { onTakeTexts } from '../../binding/texts/offerUnsavedText';
 import { mergeChanges } from '../../shared/utils/entries/mergeChanges';
 import type { DialogPage } from '../../ui/contracts';
 
@@ -42,24 +41,21 @@ export function editableName(
   record$: ReadOnlyObservableValue<{ name: string }>,
   save: (changes: { name: string }) => PromiseLike<unknown>,
 ) {
-  const field = editableText(
+  return editableText(
     scope,
     record$,
     (record) => record.name,
     (name) => (name ? save({ name }) : null),
     { isTrimmed: true },
   );
-  onTakeTexts(scope, field.take);
-  return field;
 }
 
-/** Follows a record when its collection is reloaded, and closes the page when the record is gone. `onGone` is called before that. */
+/** Follows a record when its collection is reloaded, and closes the page when the record is gone. */
 export function followRecord<Item extends { id: number }>(
   scope: angular.IScope,
   page: DialogPage,
   initial: Item,
   items$: ReadOnlyObservableValue<readonly Item[]>,
-  onGone: (item: Item) => unknown = () => {},
 ): ReadOnlyObservableValue<Item> {
   const item$ = ObservableValue(initial);
   onScopeEnd(
@@ -67,7 +63,6 @@ export function followRecord<Item extends { id: number }>(
     items$.onChange((items) => {
       const item = items.find(({ id }) => id === initial.id);
       if (item) return item$.setValue(item);
-      onGone(item$.getValue());
       page.cancel();
     }),
   );

@@ -2,7 +2,6 @@ import type { ReadOnlyObservableValue } from '../../binding/contracts';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { offerLostTexts } from '../../binding/texts/lostTexts';
-import { takeTextsBelow } from '../../binding/texts/offerUnsavedText';
 import { withoutSecrets } from '../../binding/texts/secretFields';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
@@ -65,10 +64,8 @@ lazyModule('tavrin.organization.settings')
                     const first = containers.findIndex(({ containerKey }) => containerKey === $dialog.containerKey);
                     // forms for something new close with the settings
                     const typed = containers.slice(first).flatMap(({ controller }) => controller.getTypedTexts(withoutSecrets));
-                    // the other pages are not below this scope
-                    const texts = [...takeTextsBelow($scope.$root), ...typed];
                     $dialog.cancel($dialog.reasonsToClose.stateChange);
-                    if (!offerLostTexts($injector, name, texts)) {
+                    if (!offerLostTexts($injector, name, typed)) {
                       ToastService.create({
                         type: ToastService.WARNING,
                         title: name,

@@ -13,6 +13,8 @@ export const reasonsToCloseDialog = {
   inlineContainerDestroyed: 'inline container destroyed',
   replacedDetailsDialogs: 'replaced details dialogs',
   listLost: 'list lost',
+  recordRemoved: 'record removed',
+  removedByUser: 'removed by the user',
 } as const;
 
 /** These reasons close a form or its success page even if it cannot be cancelled. */

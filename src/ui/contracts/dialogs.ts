@@ -2,6 +2,7 @@
 
 import type { ObservableValue, ReadOnlyObservableValue, Unsubscribe } from '../../binding/contracts';
 import type { State, StateParams } from '../../framework/rootScope';
+import type { Uuid } from '../../shared/records';
 
 export type DialogMode = 'modal' | 'alert' | 'dropdown' | 'inline' | 'overlay';
 export type DockMode = 'innerLeft' | 'innerRight' | 'outerLeft' | 'outerRight' | 'none';
@@ -24,6 +25,10 @@ interface ReasonsToClose {
   readonly replacedDetailsDialogs: CloseReason;
   /** The list was archived, or the user's access to it has ended. What they have typed is offered for copying. */
   readonly listLost: CloseReason;
+  /** Somebody else has removed the record that the dialog is about. What the user has typed is offered for copying. */
+  readonly recordRemoved: CloseReason;
+  /** The user has removed it, so that nothing is offered. */
+  readonly removedByUser: CloseReason;
 }
 
 export interface CloseRequest<Result = unknown> {
@@ -54,12 +59,23 @@ export interface StateChange {
   fromStateParams: StateParams;
 }
 
+/** The record that a dialog is about, besides the list. */
+export interface DialogSubject {
+  listId?: number;
+  workspaceId?: number;
+  entryUuid?: Uuid;
+  fieldUuid?: Uuid;
+  viewUuid?: Uuid;
+}
+
 /** Options that can be set when a dialog is created or opened. */
 export interface DialogOptions {
   /** Shown in the header unless the page has its own. Empty by default. */
   title?: string;
   /** The list that the dialog is about. The dialog closes when the user loses the list, unless it is docked. */
   listId?: number;
+  /** The dialog closes when this record is removed, or when the user may no longer see it. What is typed in a form is offered for copying. */
+  about?: DialogSubject;
   /** `modal` by default. */
   mode?: DialogMode;
   /** Set if the dialog only needs code of the first screen, so that it does not wait for the second part of the client. */
@@ -138,6 +154,8 @@ export interface DialogConfig extends DialogOptions {
   resolveResults: Record<string, unknown>;
   deferred: angular.IDeferred<unknown>;
   isClosed: boolean;
+  /** The user is removing the record that the dialog is about. */
+  isRemovedByUser?: boolean;
   closeHandler: CloseHandler;
 }
 
@@ -219,6 +237,8 @@ export interface DialogContainerController {
    * state are only included on request, because they open again with what was typed.
    */
   getTypedTexts(fields?: string, includesStates?: boolean): string[];
+  /** Whether the user has typed something into one of the forms, also if it keeps a draft. */
+  isHalfFilled(): boolean;
   /** Whether the user has typed something into a field for several lines of this form. */
   hasLongText(config: DialogConfig): boolean;
   initDialogController(config: DialogConfig, scope: angular.IScope, getElement: () => JQLite): void;

@@ -4,7 +4,7 @@ import type { Injector } from '../../framework/injectables';
 export const makeConfirmDiscard = ($injector: Injector) => () => {
   const translate = $injector.get('$translate').instant;
   return $injector.get('TavrinConfirmService').confirmAsBoolean({
-    title: translate('UNSAVED_CHANGES_CONFIRM_LEAVE'),
+    title: translate('CONFIRM_DISCARDING_TEXT'),
     okButtonText: translate('BUTTONS.DISCARD'),
     okButtonClass: 'tavrin-button-danger',
   });

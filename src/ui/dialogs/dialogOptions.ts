@@ -28,6 +28,7 @@ export function checkOptions(options: DialogOptions, makeContainerKey: () => str
   const checked = validateParameters(options, {
     title: { type: 'string', default: '' },
     listId: { type: ['number', 'undefined'] },
+    about: { type: ['object', 'undefined'] },
     mode: { type: 'string', default: mode, customCheck: (name: string) => Object.hasOwn(modes, name) },
     isForFirstScreen: flag(false),
     showHeader: flag(true),

@@ -98,6 +98,17 @@ module('tavrin.ui').factory(
         else createContainer(config);
       }
 
+      async function followSubjectOf(config: DialogConfig) {
+        const { followSubject } = await import('./dialogSubject');
+        if (config.isClosed) return;
+        const { recordRemoved, removedByUser } = reasonsToCloseDialog;
+        const stop = followSubject($injector, config, () => {
+          const container = openDialogContainers$.getValue().find(({ controller }) => controller.allDialogs$.getValue().includes(config));
+          void container?.controller.cancelDialog(config, config.isRemovedByUser ? removedByUser : recordRemoved);
+        });
+        config.deferred.promise.then(stop, stop);
+      }
+
       async function loadDependencies({ isForFirstScreen, resolve }: ReturnType<typeof checkOptions>) {
         const others = isForFirstScreen ? null : secondPart($injector);
         // alerts are shown even if this fails
@@ -117,6 +128,7 @@ module('tavrin.ui').factory(
           options.onToggle({ isOpen: false });
         };
         deferred.promise.then(onClosed, onClosed);
+        if (config.about) followSubjectOf(config).catch(console.info);
         place(config).catch((error) => {
           console.error(error);
           deferred.reject(error);

@@ -16,6 +16,9 @@ interface Needs {
     | 'backButtonClicked'
     | 'cancelButtonClicked'
     | 'clickOutside'
+    | 'listLost'
+    | 'recordRemoved'
+    | 'removedByUser'
     | 'replacedDetailsDialogs'
     | 'swipeToDismiss'
     | 'toggleButtonClicked'
@@ -86,13 +89,15 @@ export function makePageStack(needs: Needs) {
   /** Whether the reason may be unintentional, because the user wanted to do something else. */
   const isAccidental = (reason: CloseReason | undefined) => reason === reasons.clickOutside || reason === reasons.swipeToDismiss;
   /** Closing a page that is no form, or that keeps drafts, discards nothing. */
-  const getTypedTexts = (page: DialogConfig, fields?: string) => (page.isForm && !page.keepsTexts ? readTypedTexts(page, fields) : []);
+  const getTypedTexts = (page: DialogConfig, fields?: string, includesKept = false) =>
+    page.isForm && (includesKept || !page.keepsTexts) ? readTypedTexts(page, fields) : [];
   const isHalfFilled = (page: DialogConfig) => getTypedTexts(page).length > 0;
 
   /** Closes a page if its close handler agrees. Resolves with whether the page has closed. */
   async function close(step: CloseStep): Promise<boolean> {
-    const { page, isSubmit = false, reason, removal = 'slide', afterwards = () => {}, confirmDiscard, closing = [page] } = step;
+    const { page, isSubmit = false, removal = 'slide', afterwards = () => {}, confirmDiscard, closing = [page] } = step;
     if (page.isClosed || isLeaving || isAsking()) return page.isClosed;
+    const reason = step.reason === reasons.toggleButtonDestroyed && page.isRemovedByUser ? reasons.removedByUser : step.reason;
     // A cancelled page also has a result if the user saves it when asked.
     const isWizard = Boolean(page.isWizard) && removal === 'slide';
     // Do not discard a half-filled form by accident, unless its close handler has asked the user first.
@@ -100,7 +105,8 @@ export function makePageStack(needs: Needs) {
       (isAccidental(reason) || confirmDiscard !== undefined) &&
       (isHalfFilled(page) || (Boolean(page.isWizard) && closing.some(isHalfFilled)));
     // somebody else has removed what the form is for, or the right to use it has ended
-    const lostTexts = reason === reasons.toggleButtonDestroyed ? getTypedTexts(page, withoutSecrets) : [];
+    const isLost = [reasons.toggleButtonDestroyed, reasons.listLost, reasons.recordRemoved].includes(reason!);
+    const lostTexts = isLost ? getTypedTexts(page, withoutSecrets) : [];
     let isRefused = false;
     let isDecided = false;
     let isDecidedAtOnce = false;
@@ -282,6 +288,7 @@ export function makePageStack(needs: Needs) {
     cancel,
     getTypedTexts: (fields?: string, includesStates = false) =>
       getPages().flatMap((page) => (page.isOfState && !includesStates ? [] : getTypedTexts(page, fields))),
+    isHalfFilled: () => getPages().some((page) => !page.isOfState && getTypedTexts(page, undefined, true).length > 0),
     hasLongText: (page: DialogConfig) => getTypedTexts(page, 'textarea, [aria-multiline="true"]').length > 0,
   };
 }

@@ -165,6 +165,7 @@ module('tavrin.ui').directive(
           submitDialog: (page: DialogConfig, reason?: CloseReason) => $q.resolve(stack.submit(page, reason)),
           cancelDialog: (...parameters: Parameters<typeof stack.cancel>) => $q.resolve(stack.cancel(...parameters)),
           getTypedTexts: stack.getTypedTexts,
+          isHalfFilled: stack.isHalfFilled,
           hasLongText: stack.hasLongText,
 
           initDialogController: (page: DialogConfig, scope: angular.IScope & Record<string, unknown>, getElement: () => JQLite) => {

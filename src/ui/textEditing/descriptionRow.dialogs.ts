@@ -1,7 +1,6 @@
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, onScopeEnd } from '../../binding/screen';
-import { onTakeTexts } from '../../binding/texts/offerUnsavedText';
 import { replaceText } from '../../binding/texts/replaceText';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
@@ -73,16 +72,11 @@ lazyModule('tavrin.dialogs').component('tavrinDescriptionRow', {
         if (text !== before) text$.setValue(text);
       }
 
-      onTakeTexts($scope, () => {
-        const typed = edit?.isChanged() ? edit.getText().text : '';
-        edit?.discard();
-        edit = undefined;
-        text$.setValue(saved$.getValue());
-        return typed;
-      });
       text$.onChange((text) => (edit || text !== saved$.getValue()) && startEdit().setText({ text }));
       onScopeEnd(
         $scope,
+        // the field disappears with the right to change the record; the data SDK then offers the refused text
+        () => void edit?.end(),
         stored$.onChange(saved$.setValue),
         saved$.onChange((text) => edit || text$.setValue(text)),
         // an organization may still be loading

@@ -4,7 +4,6 @@ import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, followResource, onScopeEnd } from '../../binding/screen';
 import { saveBeforePageEnds } from '../../binding/texts/editableText';
 import { offerLostTexts } from '../../binding/texts/lostTexts';
-import { offerTextWithoutRight, takeTyped } from '../../binding/texts/offerUnsavedText';
 import { type Injector, inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { filterTermModi } from '../../shared/constants/filters';
@@ -62,15 +61,6 @@ function makeNameHandler($injector: Injector, scope: angular.IScope, parameters:
     }),
   );
 
-  offerTextWithoutRight({
-    $injector,
-    listId,
-    scope,
-    isAllowed$: canBeRenamed$,
-    getName: () => savedName,
-    takeTexts: () => [takeTyped(name$, savedName)],
-  });
-
   function renameCategory(name: string) {
     const { uuid, elementData } = element$.getValue();
     const predefinedCategories = elementData.predefinedCategories?.map((category) =>
@@ -95,19 +85,16 @@ function makeNameHandler($injector: Injector, scope: angular.IScope, parameters:
 
   async function renameKanbanList() {
     const [oldName, name] = [savedName, name$.getValue().trim()];
-    if (!name || !canBeRenamed$.getValue()) return name$.setValue(oldName);
+    if (!name) return name$.setValue(oldName);
     if (name === oldName) return;
+    if (!isThere$.getValue()) return void offerLostTexts($injector, oldName, name);
     savedName = name;
-    const tellFailure = startAttempt($injector, { action: 'rename column' });
     try {
       await (identifiers.length > 0 ? renameCategory(name) : createCategory(name));
     } catch {
       savedName = oldName;
       name$.setValue(oldName);
-      const { instant } = $injector.get('$translate');
-      if (identifiers.length > 0) return tellFailure(describedError(instant('KANBAN_VIEW.ERRORS.HEADER_RENAME_ERROR', { oldName })));
-      // the name is lost, although the user may only have discarded the last of several steps
-      offerLostTexts($injector, element$.getValue().name, name);
+      offerLostTexts($injector, oldName, name);
     }
   }
 

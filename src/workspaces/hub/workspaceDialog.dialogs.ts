@@ -2,12 +2,10 @@ import '/templates/workspaces/hub.css';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, loadResource, onScopeEnd } from '../../binding/screen';
 import { editableText } from '../../binding/texts/editableText';
-import { offerTextWithoutRight } from '../../binding/texts/offerUnsavedText';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { Access, Workspace } from '../../shared/records';
 import { followPermission } from '../followPermission';
-import { followWorkspace } from './followWorkspace';
 
 lazyModule('tavrin.dialogs').factory(
   'WorkspaceDialog',
@@ -40,6 +38,7 @@ lazyModule('tavrin.dialogs').factory(
         TavrinUiDialogService.createDialog({
           // Not visible, but read by screen readers as the name of the dialog.
           title: initialWorkspace.name || $translate.instant('WORKSPACE'),
+          about: { workspaceId: initialWorkspace.id },
           isForm: false,
           useAsMaster: true,
           dialogClassNames: ['tavrin-hub'],
@@ -53,20 +52,7 @@ lazyModule('tavrin.dialogs').factory(
               (workspace) => workspace.name,
               (text) => TavrinStore.dispatch(TavrinStore.workspace({ id: workspaceId }).update({ name: text })),
             );
-            const isThere$ = followWorkspace($scope, liveCache, workspaceId);
-            const mayUpdate$ = followPermission($scope, TavrinStore, { workspaceId }, 'updateWorkspace');
-            const canUpdate$ = computed($scope, [mayUpdate$, isThere$], (mayUpdate, isThere) => mayUpdate && isThere);
-            offerTextWithoutRight({
-              $injector,
-              scope: $scope,
-              isAllowed$: canUpdate$,
-              getName: () => workspace$.getValue().name,
-              takeTexts: () => [name.take()],
-            });
-            onScopeEnd(
-              $scope,
-              isThere$.onChange(() => $dialog.cancel()),
-            );
+            const canUpdate$ = followPermission($scope, TavrinStore, { workspaceId }, 'updateWorkspace');
 
             const maySeeAccesses$ = followPermission($scope, TavrinStore, { workspaceId }, 'getWorkspaceAccesses');
             const model = TavrinStore.workspaceAccesses({ workspaceId });

@@ -4,7 +4,6 @@ import { startAttempt } from '../../binding/failureToast';
 import { ignoreCancel } from '../../binding/ignoreCancel';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, loadResource } from '../../binding/screen';
-import { offerTextWithoutRight } from '../../binding/texts/offerUnsavedText';
 import { type Injector, inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { accessTypes, resourceTypes } from '../../shared/constants/access';
@@ -12,7 +11,6 @@ import type { Access, AccessType, Organization, Workspace } from '../../shared/r
 import { type Permission, roles } from '../../shared/roles';
 import { followPermission } from '../followPermission';
 import { isOwnedByApp } from '../listHub/listApps';
-import { followWorkspace } from './followWorkspace';
 
 const holds = (accesses: readonly Access[] | undefined, permission: Permission, type: AccessType, id: number | null | undefined) =>
   accesses?.some(
@@ -167,10 +165,7 @@ lazyModule('tavrin.dialogs').factory(
               $state.go('index');
             }
 
-            const mayUpdate$ = followPermission($scope, TavrinStore, { workspaceId }, 'updateWorkspace');
-            const isThere$ = followWorkspace($scope, liveCache, workspaceId);
-            const canUpdate$ = computed($scope, [mayUpdate$, isThere$], (mayUpdate, isThere) => mayUpdate && isThere);
-            offerTextWithoutRight({ $injector, scope: $scope, isAllowed$: canUpdate$, getName: () => workspace$.getValue().name });
+            const canUpdate$ = followPermission($scope, TavrinStore, { workspaceId }, 'updateWorkspace');
 
             exposeOrganization($scope, $injector, workspace$);
             expose($scope, {

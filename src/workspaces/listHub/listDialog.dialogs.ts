@@ -6,7 +6,6 @@ import { makeToggle } from '../../binding/makeToggle';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, loadResource, onScopeEnd } from '../../binding/screen';
 import { editableText } from '../../binding/texts/editableText';
-import { offerTextWithoutRight } from '../../binding/texts/offerUnsavedText';
 import { type Injector, inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { Access, List } from '../../shared/records';
@@ -145,8 +144,6 @@ lazyModule('tavrin.dialogs').factory(
             const { userIsSubscribedToList$, toggleSubscription } = followSubscription($scope, $injector, listId);
             const { listSyncExists$, toggleListSync } = followOfflineUse($scope, $injector, listId);
             const canUpdate$ = followPermission($scope, TavrinStore, where, 'updateList');
-            const getName = () => list$.getValue().name;
-            offerTextWithoutRight({ $injector, scope: $scope, isAllowed$: canUpdate$, getName, listId, takeTexts: () => [name.take()] });
 
             expose($scope, {
               list$,

@@ -2,7 +2,6 @@ import type { ReadOnlyObservableValue } from '../../binding/contracts';
 import { makeToggle } from '../../binding/makeToggle';
 import { computed, expose, loadResource } from '../../binding/screen';
 import { editableText } from '../../binding/texts/editableText';
-import { offerTextWithoutRight } from '../../binding/texts/offerUnsavedText';
 import type { ListViewMode } from '../../collection/contracts';
 import type { Injector } from '../../framework/injectables';
 import { viewTypes } from '../../shared/constants/views';
@@ -60,14 +59,6 @@ export function exposeListProperties(
   );
 
   const [singular, plural] = [editable('itemName'), editable('itemNamePlural')];
-  offerTextWithoutRight({
-    $injector,
-    listId,
-    scope,
-    isAllowed$: canUpdate$,
-    getName: () => list$.getValue().name,
-    takeTexts: () => [singular.take(), plural.take()],
-  });
 
   expose(scope, {
     updateListDescription: (description: string, former: string) => update({ description }, { description: former }),

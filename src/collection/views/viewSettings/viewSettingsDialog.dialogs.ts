@@ -1,7 +1,6 @@
 import { ObservableValue } from '../../../binding/observableValue';
 import { computed, expose, onScopeEnd } from '../../../binding/screen';
 import { offerLostTexts } from '../../../binding/texts/lostTexts';
-import { offerTextWithoutRight, takeTyped } from '../../../binding/texts/offerUnsavedText';
 import { inject } from '../../../framework/injectables';
 import { lazyModule } from '../../../framework/modules';
 import type { Permission } from '../../../shared/roles';
@@ -10,7 +9,6 @@ import { followAttachedFilter } from './attachedFilter';
 
 const containerKey = 'tavrin-view-settings-dialog';
 const deprecateView = 'tavrin-view-settings-dialog-deprecate-view';
-const removedByOthers = 'tavrin-view-settings-dialog-removed-by-others';
 /** If a view has not offered any settings after this time, it has none. For instance, a required field may be missing. */
 const MAX_WAIT_FOR_SETTINGS_MS = 3000;
 
@@ -58,28 +56,17 @@ const makeController = ({ view, workspaceId, showName, offerDelete }: Options) =
       const writeName = () => {
         view.name = name$.getValue().trim() ? name$.getValue() : nameAtOpening;
       };
-      onScopeEnd($scope, name$.onChange(writeName));
-      offerTextWithoutRight({
-        $injector,
-        listId,
-        scope: $scope,
-        isAllowed$: canRename$,
-        getName: () => nameAtOpening,
-        takeTexts: () => [takeTyped(name$, nameAtOpening)],
-      });
-
+      onScopeEnd(
+        $scope,
+        name$.onChange(writeName),
+        canRename$.onChange((may, could) => {
+          if (!could || may || name$.getValue() === nameAtOpening) return;
+          offerLostTexts($injector, nameAtOpening, name$.getValue());
+          name$.setValue(nameAtOpening);
+        }),
+      );
       const deprecateViewDisabled$ = ObservableValue(isListView);
-      let wasThere = false;
-      let isRemovedByUser = false;
-      function followViews(views: readonly Pick<ViewModel, 'uuid'>[]) {
-        if (isListView) deprecateViewDisabled$.setValue(views.length <= 1);
-        const isThere = views.some(({ uuid }) => uuid === view.uuid);
-        if (wasThere && !isThere && !isRemovedByUser) {
-          offerLostTexts($injector, nameAtOpening, [takeTyped(name$, nameAtOpening)]);
-          $dialog.cancel(removedByOthers);
-        }
-        wasThere = isThere;
-      }
+      const followViews = ({ length }: readonly unknown[]) => isListView && deprecateViewDisabled$.setValue(length <= 1);
       const views = isListView
         ? TavrinStore.listViews({ listId })
         : workspaceId !== undefined && TavrinStore.workspaceViews({ workspaceId });
@@ -96,12 +83,11 @@ const makeController = ({ view, workspaceId, showName, offerDelete }: Options) =
       }
 
       $dialog.setCloseHandler(async ({ isCancel, reasonToClose, resolve, reject }) => {
-        const { cancelButtonClicked, escKeyPress, listLost } = $dialog.reasonsToClose;
+        const { cancelButtonClicked, escKeyPress, listLost, recordRemoved } = $dialog.reasonsToClose;
         if (reasonToClose === deprecateView) {
-          isRemovedByUser = true;
           await deleteView();
           resolve(null);
-        } else if (isCancel && [cancelButtonClicked, escKeyPress, listLost, removedByOthers].includes(reasonToClose ?? '')) {
+        } else if (isCancel && [cancelButtonClicked, escKeyPress, listLost, recordRemoved].includes(reasonToClose ?? '')) {
           view.reset();
           reject();
         } else {
@@ -176,6 +162,7 @@ lazyModule('tavrin.dialogs').factory(
         }
         return TavrinUiDialogService.createDialog<ViewModel | null>({
           listId: view.listId ?? undefined,
+          about: { listId: view.listId ?? undefined, workspaceId, viewUuid: view.uuid },
           title: showName ? view.name : $translate.instant('VIEW'),
           templateUrl: '/templates/viewModi/tavrin-view-settings-dialog',
           containerKey,

@@ -92,6 +92,7 @@ lazyModule('tavrin.collection.entry').component('tavrinEntryDetailsDialogDisplay
         const openEditor = tavrinLazyLoad.makeDialog('tavrin.dialogs', 'RichTextEditorDialog');
         const dialog = await openEditor({
           title: element.name,
+          about: { listId, entryUuid: uuid },
           defaultTextType: (element.businessData.textType as TextType | undefined) ?? textTypes.HTML,
           startEdit: (scope, show) =>
             TextEditing.start(scope, {

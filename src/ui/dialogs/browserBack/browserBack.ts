@@ -100,7 +100,7 @@ export function closeDialogsOnBack({ $injector, openDialogContainers$ }: Options
     const controller = findTop();
     const pages = controller?.allDialogs$.getValue() ?? [];
     const page = pages.at(-1);
-    const isHalfFilled = Boolean(controller?.getTypedTexts().length);
+    const isHalfFilled = Boolean(controller?.isHalfFilled());
     const isAlert = controller?.mode$.getValue() === 'alert';
     if (!isOnPhone) {
       const isQuestion = isAlert && page !== undefined && page !== lastAsked;

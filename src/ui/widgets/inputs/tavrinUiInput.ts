@@ -156,6 +156,8 @@ module('tavrin.ui.forms').directive(
         if (initialValue) element.val(initialValue);
 
         onScopeEnd(scope, () => {
+          // The field disappears with its dialog, or with the right to change its value. Its text is saved as if the user had left it.
+          if (document.activeElement === input) onBlur?.({ $event: null, value: input.value });
           hasEnded = true;
           release();
           page.off(namespace);
