@@ -234,9 +234,9 @@ test('the description of a list: what is typed can be copied if the list is no l
   await expect(page.getByRole('alertdialog')).toHaveCount(0);
 });
 
-test('the menu of a column: what is typed can be copied if the list is archived', async ({ page, service }) => {
-  const { ada, list } = await typeAsBen(page, service, places['the menu of a column']);
-  await ask(ada, 'DELETE', `lists/${list.id}`, {});
+test('the menu of a column: what is typed can be copied if the list is no longer shared', async ({ page, service }) => {
+  const { ada, list, access } = await typeAsBen(page, service, places['the menu of a column']);
+  await ask(ada, 'DELETE', `lists/${list.id}/accesses/${access.uuid}`);
   await expect(lostTexts(page)).toContainText('Done of the harbour');
   await expect(openDialogs(page)).toHaveCount(0);
 });

@@ -83,7 +83,6 @@ test('the name of a view can be copied if the server refuses it', async ({ page,
   await disturb(service, [{ request: `PUT /api/v1/lists/${list.id}/views`, kind: 'refuse', error: 'MISSING_PERMISSIONS' }]);
   await settings(page).getByRole('textbox').fill('Wall');
   await page.keyboard.press('Enter');
-  await page.getByRole('alertdialog').getByRole('button', { name: 'OK' }).click();
   const offer = page.locator('.tavrin-ui-toast', { hasText: 'Wall' });
   await expect(offer.getByRole('button', { name: 'Copy' })).toBeVisible();
   await disturb(service, []);
