@@ -2,7 +2,9 @@ import { get } from 'node:http';
 import { afterAll, beforeAll, describe, expect, it } from 'vitest';
 import { request, signUp, startService, type TestService, type TestUser } from '../tests/fixtures/service';
 import { releaseNotes } from './activity/releaseNotes';
+import { hashToken } from './auth/secrets';
 import { openDatabase } from './db/database';
+import { openedLinks } from './db/tables';
 import { connect } from './testing';
 
 let service: TestService;
@@ -213,6 +215,13 @@ describe('the push socket', () => {
     const statuses = [[open], [other], [closed], [open, closed]].map((lists) => read(lists, headers));
     expect(await Promise.all(statuses)).toEqual([200, 404, 404, 404]);
     expect((await ask('GET', `/api/v1/workspaces/${workspaceId}/lists`, undefined, headers)).body).toMatchObject([{ id: open.id }]);
+
+    // a page that was opened before the update
+    const database = openDatabase(service.folder);
+    database.transaction(() => openedLinks.insert({ listId: open.id, userId: null, visitorId: hashToken('earlier') }));
+    database.close();
+    expect(await read([open], { cookie: 'visitor=earlier' })).toBe(200);
+    expect(await read([other], { cookie: 'visitor=earlier' })).toBe(404);
   });
 });
 

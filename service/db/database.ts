@@ -315,8 +315,6 @@ function prepare(database: DatabaseSyncInstance) {
   database.exec(
     'CREATE TABLE IF NOT EXISTS changes (source TEXT, parent TEXT, id INTEGER, stamp TEXT, PRIMARY KEY (source, parent, id)) WITHOUT ROWID',
   );
-  // earlier versions stored who had opened which published list
-  database.exec('DROP TABLE IF EXISTS "openedLinks"');
   for (const [name, { columns, indexes = [], textsBy }] of tables) {
     database.exec(`CREATE TABLE IF NOT EXISTS "${name}" (id INTEGER PRIMARY KEY AUTOINCREMENT, data TEXT NOT NULL)`);
     const present = new Set(

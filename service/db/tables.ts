@@ -99,6 +99,10 @@ export const workspaces = table<Omit<Workspace, 'lists'>>('workspaces', {
   columns: ['uuid', 'shortId', 'organizationId', 'deprecated_at'],
 });
 export const lists = table<List>('lists', { columns: ['uuid', 'shortId', 'workspaceId', 'deprecated_at', 'isPublic'] });
+/** What an earlier version stored about published lists: the users, and the browsers with this cookie, that had opened their links. */
+export const openedLinks = table<{ id: number; listId: number; userId: number | null; visitorId: string | null }>('openedLinks', {
+  columns: ['userId', 'visitorId'],
+});
 /** The fields of lists. */
 export const elements = table<ListElement>('elements', {
   columns: ['uuid', 'shortId', 'listId', 'elementcategory', 'deprecated_at'],

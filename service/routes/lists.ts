@@ -5,7 +5,7 @@ import { publicRoles, publishList, unpublishList } from '../access/publishing';
 import { demand, grantOf, holdsInOrganization } from '../access/rights';
 import { activityStamps } from '../activity/activityPages';
 import { demandOwnSession } from '../auth/accounts';
-import { accesses, lists, workspaces } from '../db/tables';
+import { accesses, lists, openedLinks, workspaces } from '../db/tables';
 import { countEntries } from '../entries/responses';
 import { backgrounds, maySeeBackground } from '../files/backgrounds';
 import { deleteFile, storeImage } from '../files/files';
@@ -37,7 +37,12 @@ function transferTags(list: List, appType: List['resourceTags'][number]['appType
   return changeList(list, { resourceTags: all.map(({ appType, tag }, index) => ({ appType, tag, isOwner: index === owner })) });
 }
 
-export const seed = nameLinkHolders;
+export function seed(): void {
+  const monthAgo = new Date(Date.now() - 30 * 24 * 60 * 60 * 1000).toISOString();
+  // by now, nobody has a page of the earlier version open in which a list was opened before
+  for (const { id } of openedLinks.select("data ->> 'created_at' < ?", monthAgo)) openedLinks.remove(id);
+  nameLinkHolders();
+}
 
 export default [
   route('POST /api/v1/workspaces/:workspaceAllId/lists', 'workspace: createListsInWorkspace', {
