@@ -21,10 +21,16 @@ function makeEvent<Arguments extends unknown[]>() {
 
 /** An entry was inserted (no `before`) or updated, by a request or as a consequence of one. */
 export const entryWritten = makeEvent<[entry: StoredEntry, before?: StoredEntry]>();
+/** A request begins that undoes the change with this idempotency key. */
+export const undoStarted = makeEvent<[undone: string]>();
+/** A change has been made that can be undone by its idempotency key. */
+export const stepEnded = makeEvent<[key: string]>();
 /** An entry was deleted for good. Archiving is a write. */
 export const entryDeleted = makeEvent<[entry: StoredEntry]>();
 /** A task was finished or reopened. */
 export const taskToggled = makeEvent<[entry: StoredEntry, isDone: boolean]>();
+/** A user follows an entry from now on, because of an assignment. */
+export const assigneeFollowed = makeEvent<[userId: number, entry: { listId: number; listEntryId: number }]>();
 /** A change was logged, or a comment written. `entryIds` are the entries concerned, also if the activity only has their number. */
 export const activityAdded = makeEvent<[activity: StoredActivity, entryIds: readonly number[]]>();
 /** The alarm of an entry that is not archived went off. */
@@ -37,3 +43,11 @@ export const accountDeleted = makeEvent<[userId: number]>();
 export const managedPersonJoined = makeEvent<[organizationId: number, userId: number]>();
 /** Revokes the access of everything that acts for the user without their password. */
 export const keysEnded = makeEvent<[userId: number]>();
+
+/** Runs a change that the user can undo, or that undoes another one. */
+export function runStep<Result>(key: string | undefined, undone: string | undefined, change: () => Result): Result {
+  if (undone) undoStarted.emit(undone);
+  const result = change();
+  if (key) stepEnded.emit(key);
+  return result;
+}

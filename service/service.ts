@@ -8,6 +8,7 @@ import { rememberVisit } from './auth/lastSeen';
 import { openDatabase } from './db/database';
 import { ListNotRead } from './entries/keptLists';
 import { readList } from './entries/store';
+import { runStep } from './events';
 import { readBody } from './http/body';
 import { type Caller, runForCaller } from './http/caller';
 import { indexPage } from './http/clientFiles';
@@ -82,7 +83,7 @@ export function makeService({ folder, clientFile, indexHtml, withTestSwitches = 
     for (const { due } of families) {
       if (!due) continue;
       try {
-        const { pushes } = database.transaction(() => runForCaller(visitor, due));
+        const { pushes } = database.transaction(() => runForCaller({ ...visitor, isSystem: true }, due));
         sockets.deliver(pushes, visitor);
       } catch (error) {
         console.error('What has fallen due could not be done.', error);
@@ -98,8 +99,10 @@ export function makeService({ folder, clientFile, indexHtml, withTestSwitches = 
       response.setHeaders(new Map(Object.entries(limitRequests(caller.user ? `user ${caller.user.id}` : caller.ip))));
       const key = match.route.method === 'GET' ? undefined : request.headers['idempotency-key']?.toString();
       const methodAndPath = `${request.method} ${request.url?.split('?')[0]}`;
-      const handle = () => handleOnce(key, methodAndPath, given.body, () => runRoute(match, given, findRoute));
-      return { caller, ...runForCaller(caller, handle, canWaitFor) };
+      const handle = () =>
+        handleOnce(key, methodAndPath, given.body, () => runStep(key, given.undone, () => runRoute(match, given, findRoute)));
+      const isSystem = request.headers['tavrin-part'] !== undefined;
+      return { caller, ...runForCaller({ ...caller, isSystem }, handle, canWaitFor) };
     });
     sockets.deliver(pushes, caller);
     return database.transaction(() => {
@@ -141,6 +144,7 @@ export function makeService({ folder, clientFile, indexHtml, withTestSwitches = 
         query: queryOf(url),
         unchangedSince: request.headers['tavrin-unchanged-since'],
         listUuid: request.headers['tavrin-list-uuid'],
+        undone: request.headers['tavrin-undone']?.toString(),
         file,
         ...withFormerValues(request, body),
       };

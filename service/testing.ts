@@ -15,6 +15,9 @@ export const uuid = () => crypto.randomUUID();
 export const codeOf = async (user: TestUser, method: string, path: string, body?: unknown): Promise<string | undefined> =>
   (await user.request(method, `/api/v1/${path}`, body)).body?.error?.code;
 
+/** The headers of an action that can be undone, or that undoes another one. */
+export const asStep = (step: string, undone?: string) => ({ 'idempotency-key': step, ...(undone && { 'tavrin-undone': undone }) });
+
 export interface TestList {
   id: number;
   uuid: string;

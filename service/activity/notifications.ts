@@ -22,7 +22,7 @@ import { lists, type StoredUser, users, workspaces } from '../db/tables';
 import { isVisibleTo } from '../entries/responses';
 import { getEntry, type StoredEntry } from '../entries/store';
 import { markdownToPlain, nameInSentence } from '../entries/titles';
-import { activityAdded, reminderFired } from '../events';
+import { activityAdded, assigneeFollowed, reminderFired } from '../events';
 import { caller, seenBy } from '../http/caller';
 import { found } from '../http/errors';
 import { pushToUser } from '../http/pushes';
@@ -32,7 +32,7 @@ import { readable, toActivity } from './activityResponses';
 import { sendMail } from './mails';
 import { isOfChat, notifications, type StoredNotification } from './notificationStore';
 import { reminders, toReminder } from './reminders';
-import { follow, followerIdsOf } from './subscriptions';
+import { findSubscription, follow, followerIdsOf } from './subscriptions';
 
 const { notificationTypes, activityTypes } = CODES;
 
@@ -258,7 +258,10 @@ export function followWhenAssigned(userId: number, { listId, listEntryId }: Pick
   const [user, list] = [users.get(userId), lists.get(listId)];
   if (!user || !list || !listEntryId || !userIdsOf({ listId: list.id }).includes(userId)) return;
   if (settingsOf(user, editionsOf(list.resourceTags).appType).createEntrySubscriptionWhenAssigned) {
-    follow(userId, { listId: list.id, filterId: null, listEntryId });
+    const followed = { listId: list.id, filterId: null, listEntryId };
+    if (findSubscription(userId, followed)) return;
+    follow(userId, followed);
+    assigneeFollowed.emit(userId, followed);
   }
 }
 

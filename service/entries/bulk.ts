@@ -17,7 +17,7 @@ import { mappable, rememberMapping, type SuggestionsMap } from '../lists/element
 import { categoryOf, elementsOf, isOfCategory, isVisible } from '../lists/elements';
 import { changeEntry, type GivenEntry, makeEntries, type Origin } from './changes';
 import { moveRecurrences } from './recurrence';
-import { archiveMoved, changeInOneStep, movedBetween, rememberCopies } from './steps';
+import { archiveMoved, changeInOneStep, movedBetween } from './steps';
 import { getEntry, getEntryByUuid, type StoredEntry, writeEntry } from './store';
 import { arrangeTree, connectBehind, insertChildren, treesOf } from './trees';
 
@@ -60,14 +60,7 @@ function newValue(current: unknown, { action, value, replaceWith }: BulkChange):
   return isThere ? union(difference(current, given), Array.isArray(replaceWith) ? replaceWith : [replaceWith]) : undefined;
 }
 
-export function changeMany(
-  list: List,
-  grant: Grant,
-  element: ListElement,
-  entries: readonly StoredEntry[],
-  change: BulkChange,
-  stepUuid?: Uuid,
-): void {
+export function changeMany(list: List, grant: Grant, element: ListElement, entries: readonly StoredEntry[], change: BulkChange): void {
   const { canSet, canAdd, canRemove, canReplace } = categoryOf(element);
   const isPossible = { set: canSet, add: canAdd, remove: canRemove, replace: canReplace }[change.action];
   if (!isPossible) throw failure('API_VALIDATION_FAILED', 'This type of field cannot be changed in this way.');
@@ -77,7 +70,7 @@ export function changeMany(
   const wanted = isDate ? { ...change, value: toDay(change.value), replaceWith: toDay(change.replaceWith) } : change;
   const extras = isDate ? toEntryValues(element, { hasTime: false, endDate: null, duration: null }) : {};
   const isList = categoryOf(element).businessDataDefinition[suffix].type === 'array';
-  changeInOneStep({ list, element, keys: [key, ...Object.keys(extras)], stepUuid }, () => {
+  changeInOneStep({ list, element, keys: [key, ...Object.keys(extras)] }, () => {
     for (const entry of entries) {
       const value = newValue(entry[key] ?? (isList ? [] : null), wanted);
       if (value === undefined || isEqual(value, entry[key])) continue;
@@ -184,8 +177,6 @@ export interface Move extends Record<string, unknown> {
   deprecateSourceEntries: boolean;
   nameCopy: NameCopy;
   suggestionsMap?: SuggestionsMap | null;
-  /** Identifies the move if the user undoes it. */
-  stepUuid?: Uuid;
   /** The fields whose targets the user has confirmed, and that are suggested the next time. Null if the user was not asked. */
   confirmedElements?: readonly Uuid[] | null;
 }
@@ -311,8 +302,8 @@ export function moveToList(source: Side, target: Side, entries: readonly StoredE
   );
   if (move.deprecateSourceEntries) {
     takeAlong(source, entries, made, pairs);
-    archiveMoved(list, target.list, zip(entries, made) as [StoredEntry, StoredEntry][], move.stepUuid);
-  } else rememberCopies(target.list, made, move.stepUuid);
+    archiveMoved(list, target.list, zip(entries, made) as [StoredEntry, StoredEntry][]);
+  }
   const isConfirmed = (_target: unknown, source: Uuid) => move.confirmedElements!.includes(source);
   rememberMapping(list.id, target.list.id, move.confirmedElements ? pickBy(move.suggestionsMap, isConfirmed) : null);
   for (const { id } of [list, target.list]) syncEntries(id, { toSender: true });

@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import type { TestService, TestUser } from '../../tests/fixtures/service';
-import { ask, makeList, meet, startWith, type TestList, uuid } from '../testing';
+import { ask, asStep, makeList, meet, startWith, type TestList, uuid } from '../testing';
 
 let service: TestService;
 let ada: TestUser;
@@ -116,13 +116,14 @@ it('lets followers and notifications follow an entry to another list and back, a
   const [news, assignment] = [1, 7];
 
   const stepUuid = uuid();
-  const [moved] = await ask(ada, 'PUT', `${from.path}/moveToList/${to.id}`, { listEntryUuids: [dig.uuid], stepUuid });
+  const [moved] = await ask(ada, 'PUT', `${from.path}/moveToList/${to.id}`, { listEntryUuids: [dig.uuid] }, asStep(stepUuid));
   expect([await noticesOf(ben, assignment), await noticesOf(eve, assignment)]).toEqual([[moved.shortId], [dig.shortId]]);
   const heard = await noticesOf(ben, news);
   await ask(ada, 'PUT', `${to.path}/entries/${moved.uuid}`, { [to.title]: 'Dig deeper' });
   expect(await noticesOf(ben, news)).toEqual([...heard, moved.shortId]);
 
-  await ask(ada, 'PUT', `${from.path}/entries/steps/${stepUuid}/undo`, { stepUuid: uuid() });
+  await ask(ada, 'PUT', `${to.path}/entries/${moved.uuid}`, { [to.title]: 'Dig' });
+  await ask(ada, 'PUT', `${from.path}/entries/undo-step`, {}, asStep(uuid(), stepUuid));
   expect([await noticesOf(ben, assignment), await noticesOf(eve, assignment)]).toEqual([[dig.shortId], [dig.shortId]]);
   const subscriptions = await ask(ben, 'GET', 'users/me/subscriptions');
   expect(subscriptions.filter(({ listId }: any) => [from.id, to.id].includes(listId))).toMatchObject([{ listEntryId: dig.id }]);
@@ -230,11 +231,11 @@ it('returns moved entries with their references and places, except those that so
   const titles = async (list: TestList) => Object.keys(await list.byTitle()).sort();
   const below = async () => (await from.byTitle()).Parent[`${from.byName.Below.uuid}_references`];
   const undo = (undone: string, stepUuid = uuid()) =>
-    ask(ada, 'PUT', `${from.path}/entries/steps/${undone}/undo`, { stepUuid }).then(({ kept }) => kept?.count ?? 0);
+    ask(ada, 'PUT', `${from.path}/entries/undo-step`, {}, asStep(stepUuid, undone)).then(({ kept }) => kept?.count ?? 0);
 
   const [moved, redone] = [uuid(), uuid()];
   const listEntryUuids = [children[1].uuid, children[2].uuid];
-  await ask(ada, 'PUT', `${from.path}/moveToList/${to.id}`, { listEntryUuids, stepUuid: moved });
+  await ask(ada, 'PUT', `${from.path}/moveToList/${to.id}`, { listEntryUuids }, asStep(moved));
   expect([await titles(from), await titles(to)]).toEqual([
     ['One', 'Parent'],
     ['Three', 'Two'],
@@ -250,7 +251,7 @@ it('returns moved entries with their references and places, except those that so
   await ask(ben, 'PUT', `${to.path}/entries/${Two.uuid}`, { [to.title]: 'Second' });
   expect(await undo(again)).toBe(1);
   expect([await titles(from), await titles(to)]).toEqual([['One', 'Parent', 'Three'], ['Second']]);
-  expect((await ben.request('PUT', `/api/v1/${to.path}/entries/steps/${moved}/undo`, { stepUuid: uuid() })).status).toBe(404);
+  expect((await ben.request('PUT', `/api/v1/${to.path}/entries/undo-step`, {}, asStep(uuid(), moved))).status).toBe(404);
 });
 
 it.each(['duplicated', 'copied to another list'])(
@@ -262,15 +263,15 @@ it.each(['duplicated', 'copied to another list'])(
     const isDuplicate = way === 'duplicated';
     const [copied, undone] = [uuid(), uuid()];
     const copies: any[] = isDuplicate
-      ? await ask(ada, 'POST', `${from.path}/entries/copy/filter`, { listEntryUuids, stepUuid: copied })
-      : await ask(ada, 'PUT', `${from.path}/moveToList/${to.id}`, { listEntryUuids, deprecateSourceEntries: false, stepUuid: copied });
+      ? await ask(ada, 'POST', `${from.path}/entries/copy/filter`, { listEntryUuids }, asStep(copied))
+      : await ask(ada, 'PUT', `${from.path}/moveToList/${to.id}`, { listEntryUuids, deprecateSourceEntries: false }, asStep(copied));
     const target = isDuplicate ? from : to;
     const used = copies.find(({ displayString }) => displayString === 'Build');
     await ask(ben, 'PUT', `${target.path}/entries/${used.uuid}`, { [target.title]: 'Build it' });
 
     const titles = async (list: TestList) => Object.keys(await list.byTitle()).sort();
     const undo = async (step: string, stepUuid: string) =>
-      (await ask(ada, 'PUT', `${from.path}/entries/steps/${step}/undo`, { stepUuid })).kept?.count ?? 0;
+      (await ask(ada, 'PUT', `${from.path}/entries/undo-step`, {}, asStep(stepUuid, step))).kept?.count ?? 0;
     const originals = isDuplicate ? ['Build', 'Dig'] : [];
     expect([await undo(copied, undone), await titles(target)]).toEqual([1, [...originals, 'Build it'].sort()]);
     expect(await undo(undone, uuid())).toBe(0);
@@ -291,7 +292,7 @@ it('undoes a value that was set in many entries, keeps it in their histories, an
     );
   const stepUuid = uuid();
   const path = `${list.path}/elements/${list.byName.Owner.id}/entries/filter/set`;
-  await ask(ada, 'PUT', path, { listEntryUuids: [], selectAll: true, value: [ben.id], stepUuid });
+  await ask(ada, 'PUT', path, { listEntryUuids: [], selectAll: true, value: [ben.id] }, asStep(stepUuid));
   expect(await noticesOf(ben)).toMatchObject([{ listEntryId: null, elementName: 'Owner' }]);
 
   const logged = async (place: string) =>
@@ -303,12 +304,12 @@ it('undoes a value that was set in many entries, keeps it in their histories, an
   await ask(ben, 'PUT', `${list.path}/entries/${entries[1].uuid}`, { [key]: [eve.id] });
   const undone = uuid();
   const owners = async () => Object.values(await list.byTitle()).map((entry) => entry[key]);
-  expect((await ask(ada, 'PUT', `${list.path}/entries/steps/${stepUuid}/undo`, { stepUuid: undone })).kept).toEqual({
+  expect((await ask(ada, 'PUT', `${list.path}/entries/undo-step`, {}, asStep(undone, stepUuid))).kept).toEqual({
     count: 1,
     listName: 'Things',
   });
   expect(await owners()).toEqual([[ada.id], [eve.id], [ada.id]]);
-  expect((await ask(ada, 'PUT', `${list.path}/entries/steps/${undone}/undo`, { stepUuid: uuid() })).kept).toBeUndefined();
+  expect((await ask(ada, 'PUT', `${list.path}/entries/undo-step`, {}, asStep(uuid(), undone))).kept).toBeUndefined();
   expect(await owners()).toEqual([[ben.id], [eve.id], [ben.id]]);
   expect(await noticesOf(ben)).toHaveLength(1);
 });

@@ -1,20 +1,22 @@
-import { isEqual, pick, sortBy } from 'lodash-es';
-import { CODES, type List, type ListElement, type UndoneStep, type Uuid } from '../../src/shared/records';
-import { entryValueKey } from '../../src/shared/utils/entries/entryValue';
+import { isEmpty, isEqual, partition, pick, sortBy, uniqBy } from 'lodash-es';
+import { CODES, type List, type ListElement, type Stamp, type UndoneStep, type Uuid } from '../../src/shared/records';
+import { entryValueKey, getEntryValue } from '../../src/shared/utils/entries/entryValue';
 import { demand, type Grant } from '../access/rights';
 import { recordActivity, recordOneOfMany } from '../activity/activities';
 import { followWhenAssigned, moveNotifications } from '../activity/notifications';
-import { moveFollowers } from '../activity/subscriptions';
+import { follow, moveFollowers, unfollow } from '../activity/subscriptions';
 import { now, table } from '../db/database';
 import { lists } from '../db/tables';
+import { assigneeFollowed, entryWritten, stepEnded, undoStarted } from '../events';
 import { caller } from '../http/caller';
 import { failure, found } from '../http/errors';
 import { syncEntries } from '../http/pushes';
 import { elementsOf, findVisibleElement, isOfCategory } from '../lists/elements';
 import { changeEntry, oneOrMany, removeEntries, restoreEntries } from './changes';
+import { contentOf, forgetOwnChanges, hasSameContent } from './contents';
 import { visibleOf } from './responses';
-import { entriesOf, getEntry, getEntryByUuid, type StoredEntry } from './store';
-import { arrangeTree, insertChildren, parentIn, treesOf } from './trees';
+import { entriesOf, getEntry, getEntryByUuid, type StoredEntry, writeEntry } from './store';
+import { arrangeTree, descendantsOf, insertChildren, parentIn, treesOf } from './trees';
 
 const { activityTypes } = CODES;
 type Values = Record<string, unknown>;
@@ -31,40 +33,135 @@ interface Links {
   parents: { treeId: number; parent: Uuid; index: number; previous: Uuid | null }[];
 }
 
-/** Entries that were archived because they are in another list now. */
-interface Exchange {
-  otherListId: number;
-  entries: { id: number; otherId: number; commentCount: number; links: Links }[];
+/** An entry that a step has archived. If the step has moved it, `otherId` is its copy in the other list. */
+interface Archived {
+  id: number;
+  links: Links;
+  otherId?: number;
 }
 
-/** Entries that a step has copied, or that its undo has archived again. */
-interface Copies {
-  entryIds: number[];
-  areArchived: boolean;
-}
-
-/** A change of many entries, as far as it is needed to undo it. Its user has given it the uuid. */
+/** A change of entries, as far as it is needed to undo it. It has the uuid of the client's action. */
 interface Step {
   id: number;
   uuid: Uuid;
+  /** 0 for visitors. */
   userId: number;
   listId: number;
-  created_at: string;
+  created_at: Stamp;
+  /**
+   * All entries that the step has added or restored, with the contents that it has left them with. Those of one family, which have the
+   * same ancestor, are only undone together.
+   */
+  added: { id: number; family: Uuid; content: string }[];
+  archived?: Archived[];
+  /** The list to which the archived entries were moved. */
+  otherListId?: number;
   values?: ValueChanges;
-  exchange?: Exchange;
-  copies?: Copies;
+  /** Users who began to follow an entry when the step assigned them to it. */
+  followers?: { userId: number; listId: number; listEntryId: number }[];
 }
 
 const steps = table<Step>('entrySteps', { columns: ['uuid', 'userId', 'listId', 'created_at'] });
 
 const DAYS_KEPT = 7;
 
-function remember(uuid: Uuid | undefined, listId: number, step: Pick<Step, 'values' | 'exchange' | 'copies'>): void {
-  const { user } = caller();
-  if (!uuid || !user) return;
+const findStep = (uuid: Uuid | undefined): Step | undefined => (uuid ? steps.first({ uuid, userId: caller().user?.id ?? 0 }) : undefined);
+
+/** What the current request has done so far. No two requests have the same timestamp. */
+const makeCurrent = (at: Stamp) => ({
+  at,
+  addedIds: new Set<number>(),
+  families: new Map<Uuid, Uuid>(),
+  /** The entries of the undone step that nobody has changed since. */
+  unchanged: new Set<number>() as ReadonlySet<number>,
+  done: {} as Partial<Step>,
+});
+let current = makeCurrent('');
+
+function noteStep(done: Partial<Step> = {}) {
+  if (current.at !== now()) current = makeCurrent(now());
+  Object.assign(current.done, done);
+  return current;
+}
+
+entryWritten.listen(({ id, deprecated_at }, before) => {
+  if (!deprecated_at && (!before || before.deprecated_at)) noteStep().addedIds.add(id);
+});
+
+/** Returns the topmost ancestor of each entry that is among them, or the entry itself. */
+function familiesOf(entries: readonly StoredEntry[]): Map<number, Uuid> {
+  const uuids = new Set(entries.map(({ uuid }) => uuid));
+  const trees = entries.length ? treesOf(entries[0].listId) : [];
+  const ancestorsOf = (entry: StoredEntry) => trees.flatMap((tree) => getEntryValue(entry, tree, 'parents') ?? []);
+  return new Map(entries.map((entry) => [entry.id, ancestorsOf(entry).find((ancestor) => uuids.has(ancestor)) ?? entry.uuid]));
+}
+
+assigneeFollowed.listen((userId, { listId, listEntryId }) => {
+  const { followers = [] } = noteStep().done;
+  noteStep({ followers: [...followers, { userId, listId, listEntryId }] });
+});
+
+/**
+ * An undo can consist of several changes, and is compared before the first one. Those who are no longer assigned must not be notified of it.
+ * The others follow again when it ends.
+ */
+undoStarted.listen((undone) => {
+  const step = findStep(undone);
+  const { followers = [] } = step ?? {};
+  noteStep().unchanged = step ? findUnchanged(step) : new Set();
+  for (const { userId, ...entry } of followers) unfollow(userId, { ...entry, filterId: null });
+  if (followers.length) noteStep({ followers });
+});
+
+function followIfAssigned({ userId, ...place }: { userId: number; listId: number; listEntryId: number }): void {
+  const entry = getEntry(place.listEntryId);
+  const persons = elementsOf(place.listId).filter(isOfCategory('Persons'));
+  const isAssigned = entry && persons.some((element) => getEntryValue(entry, element, 'persons')?.includes(userId));
+  if (isAssigned) follow(userId, { ...place, filterId: null });
+}
+
+/** Stores the step at the end of the action, when its entries have their final contents. */
+stepEnded.listen((uuid) => {
+  const { addedIds, families, done } = noteStep();
+  current = makeCurrent('');
+  const entries = [...addedIds].flatMap((id) => getEntry(id) ?? []).filter(({ deprecated_at }) => !deprecated_at);
+  if (!entries.length && isEmpty(done)) return;
+  done.followers?.forEach(followIfAssigned);
   const end = new Date(Date.parse(now()) - DAYS_KEPT * 86_400_000).toISOString();
   for (const { id } of steps.select('"created_at" < ?', end)) steps.remove(id);
-  steps.insert({ uuid, userId: user.id, listId, ...step });
+  forgetOwnChanges(end);
+  const ancestors = familiesOf(entries);
+  const added = entries.map((entry) => {
+    const ancestor = ancestors.get(entry.id)!;
+    return { id: entry.id, family: families.get(ancestor) ?? ancestor, content: contentOf(entry) };
+  });
+  steps.insert({ uuid, userId: caller().user?.id ?? 0, listId: entries[0]?.listId ?? done.followers?.[0].listId, ...done, added });
+});
+
+/**
+ * Decides which entries an undo may take back: those of the step that nobody has changed since. An undone change does not count, and
+ * neither do changes by the system itself.
+ */
+function findUnchanged({ added = [], created_at }: Step): ReadonlySet<number> {
+  const live = added.filter(({ id }) => getEntry(id)?.deprecated_at === null);
+  const changed = live.filter(({ id, content }) => !hasSameContent(found(getEntry(id)), content, created_at));
+  const families = new Set(changed.map(({ family }) => family));
+  return new Set(live.filter(({ family }) => !families.has(family)).map(({ id }) => id));
+}
+
+/**
+ * Returns those of the entries that the undo of a step may archive. The others get a new timestamp, so that the response contains them, and
+ * clients that have already hidden them show them again.
+ */
+export function withoutChanged(entries: readonly StoredEntry[], undone: Uuid | undefined): readonly StoredEntry[] {
+  if (!undone) return entries;
+  const { unchanged } = noteStep();
+  const [free, kept] = partition(entries, ({ id, deprecated_at }) => deprecated_at || unchanged.has(id));
+  for (const entry of kept) {
+    const below = treesOf(entry.listId).flatMap((tree) => descendantsOf(entry, tree));
+    for (const { id } of uniqBy([entry, ...below], 'id')) writeEntry(id);
+  }
+  return free;
 }
 
 /* ------------------------------------------------------------------- one value */
@@ -74,7 +171,6 @@ interface ValueStep {
   element: ListElement;
   /** The keys of the field that change. */
   keys: readonly string[];
-  stepUuid?: Uuid;
   /** An undo notifies nobody of assignments that were there before. */
   isUndo?: boolean;
 }
@@ -83,7 +179,7 @@ interface ValueStep {
  * Runs a change of one field in many entries. It is logged as one, and each person assigned by it is notified once. The former values
  * are added to the history of each entry.
  */
-export function changeInOneStep({ list, element, keys, stepUuid, isUndo = false }: ValueStep, change: () => void): void {
+export function changeInOneStep({ list, element, keys, isUndo = false }: ValueStep, change: () => void): void {
   const valuesOf = (entry: StoredEntry): Values => Object.fromEntries(keys.map((key) => [key, entry[key] ?? null]));
   const former = new Map([...entriesOf(list.id).values()].map((entry) => [entry.id, valuesOf(entry)]));
   change();
@@ -94,7 +190,7 @@ export function changeInOneStep({ list, element, keys, stepUuid, isUndo = false 
   syncEntries(list.id, { toSender: true });
   if (!changed.length) return;
   const entries = changed.map(({ entry, before, after }) => ({ id: entry.id, before, after }));
-  remember(stepUuid, list.id, { values: { elementId: element.id, entries } });
+  noteStep({ listId: list.id, values: { elementId: element.id, entries } });
 
   const histories = changed.map(({ entry, before }) => ({
     ...{ type: activityTypes.UPDATED_AT, list, entry, changedKeys: keys },
@@ -123,7 +219,8 @@ export function changeInOneStep({ list, element, keys, stepUuid, isUndo = false 
 }
 
 /** Returns the entries that have changed since, and therefore keep their values. */
-function changeBack(list: List, grant: Grant, { elementId, entries }: ValueChanges, stepUuid: Uuid): number {
+function changeBack(list: List, grant: Grant, { elementId, entries }: ValueChanges): number {
+  if (!entries.length) return 0;
   const element = findVisibleElement(list.id, elementId, grant);
   const visible = new Set(
     visibleOf(
@@ -136,7 +233,8 @@ function changeBack(list: List, grant: Grant, { elementId, entries }: ValueChang
     return entry && !entry.deprecated_at && Object.keys(after).every((key) => isEqual(entry[key] ?? null, after[key]));
   };
   const free = entries.filter(isUnchanged);
-  changeInOneStep({ list, element, keys: Object.keys(entries[0].after), stepUuid, isUndo: true }, () => {
+  noteStep({ listId: list.id, values: { elementId, entries: [] } });
+  changeInOneStep({ list, element, keys: Object.keys(entries[0].after), isUndo: true }, () => {
     for (const { id, before } of free) changeEntry(list, grant, found(getEntry(id)), before, { isOneOfMany: true });
   });
   return entries.length - free.length;
@@ -161,7 +259,7 @@ function linksOf(entry: StoredEntry, archived: ReadonlySet<Uuid>, elements: read
   };
 }
 
-function restoreLinks(list: List, grant: Grant, entries: Exchange['entries']): void {
+function restoreLinks(list: List, grant: Grant, entries: readonly Archived[]): void {
   for (const { id, links } of entries) {
     if (Object.keys(links.references).length) changeEntry(list, grant, found(getEntry(id)), links.references, { isOneOfMany: true });
   }
@@ -183,23 +281,17 @@ export const movedBetween = (from: List, to: List) => ({
 });
 
 /** Archives entries that are in another list now. Their followers and notifications go there. */
-export function archiveMoved(
-  list: List,
-  other: List,
-  moved: readonly (readonly [entry: StoredEntry, other: StoredEntry])[],
-  stepUuid?: Uuid,
-): void {
+export function archiveMoved(list: List, other: List, moved: readonly (readonly [entry: StoredEntry, other: StoredEntry])[]): void {
   if (!moved.length) return;
   const archived = new Set(moved.map(([{ uuid }]) => uuid));
   const elements = elementsOf(list.id);
-  const entries = moved.map(([entry, { id: otherId }]) => ({
-    // the comments have been copied since the entry was made
-    ...{ id: entry.id, otherId, commentCount: found(getEntry(otherId)).comment_count },
-    links: linksOf(entry, archived, elements),
-  }));
+  const entries = moved.map(([entry, { id: otherId }]) => ({ id: entry.id, otherId, links: linksOf(entry, archived, elements) }));
   const left = moved.map(([entry]) => entry);
+  const families = familiesOf(left);
+  const step = noteStep({ listId: list.id, otherListId: other.id, archived: entries });
+  // the other list may have no field for subentries
+  for (const [{ id }, { uuid }] of moved) step.families.set(uuid, families.get(id)!);
   removeEntries(list, left, { removeEntriesFromReferences: true, movedTo: new Map(moved.map(([entry, there]) => [entry.id, there.id])) });
-  remember(stepUuid, list.id, { exchange: { otherListId: other.id, entries } });
   const changedData = { ...movedBetween(list, other), listEntryFrom: { isListEntryDeprecated: true } };
   recordActivity({ type: activityTypes.DEPRECATED_AT, list, ...oneOrMany(left), changedData });
   for (const [entry, copy] of moved) {
@@ -208,19 +300,17 @@ export function archiveMoved(
   }
 }
 
-/** Returns the number of entries that others have changed or archived since, and that therefore stay where they are. */
-function moveBack(list: List, { otherListId, entries }: Exchange, stepUuid: Uuid): number {
-  const other = found(lists.get(otherListId));
+/** Moves entries back whose copies in the other list are unchanged. Returns the number of those that stay there. */
+function moveBack(list: List, other: List, step: Step): number {
   const grant = demand('deprecateListEntries', 'list', list.id);
   demand('deprecateListEntries', 'list', other.id);
-  const userId = caller().user?.id;
-  const free = entries.filter(({ id, otherId, commentCount }) => {
-    const [entry, copy] = [getEntry(id), getEntry(otherId)];
-    return entry?.deprecated_at && copy && !copy.deprecated_at && copy.updated_by === userId && copy.comment_count === commentCount;
-  });
-  const pairs = free.map(({ id, otherId }) => [found(getEntry(otherId)), found(getEntry(id))] as const);
-  if (!pairs.length) return entries.length;
-  archiveMoved(other, list, pairs, stepUuid);
+  const moved = step.archived ?? [];
+  const { unchanged } = noteStep();
+  const free = moved.filter(({ id, otherId }) => otherId && unchanged.has(otherId) && getEntry(id)?.deprecated_at);
+  noteStep({ listId: other.id, otherListId: list.id, archived: [] });
+  if (!free.length) return moved.length;
+  const pairs = free.map(({ id, otherId = 0 }) => [found(getEntry(otherId)), found(getEntry(id))] as const);
+  archiveMoved(other, list, pairs);
   restoreEntries(
     list,
     pairs.map(([, entry]) => entry),
@@ -229,40 +319,49 @@ function moveBack(list: List, { otherListId, entries }: Exchange, stepUuid: Uuid
   const back = pairs.map(([, entry]) => found(getEntry(entry.id)));
   recordActivity({ type: activityTypes.RESTORED_AT, list, ...oneOrMany(back) });
   for (const { id } of [list, other]) syncEntries(id, { toSender: true });
-  return entries.length - free.length;
+  return moved.length - free.length;
 }
 
-/* ---------------------------------------------------------------------- copies */
+/* ------------------------------------------------------------- added entries */
 
-export function rememberCopies(list: List, copies: readonly StoredEntry[], stepUuid?: Uuid): void {
-  if (copies.length) remember(stepUuid, list.id, { copies: { entryIds: copies.map(({ id }) => id), areArchived: false } });
-}
-
-/** Archives the copies, or restores them. Returns the number of those that others have changed, or that have comments, and that stay. */
-function toggleCopies(list: List, { entryIds, areArchived }: Copies, stepUuid: Uuid): number {
+/** Archives the entries that a step has added. Returns the number of those that stay. */
+function archiveAdded(list: List, step: Step): number {
   demand('deprecateListEntries', 'list', list.id);
-  const userId = caller().user?.id;
-  const free = entryIds
-    .flatMap((id) => getEntry(id) ?? [])
-    .filter((entry) => Boolean(entry.deprecated_at) === areArchived && entry.updated_by === userId && !entry.comment_count);
-  if (!free.length) return entryIds.length;
-  if (areArchived) restoreEntries(list, free);
-  else removeEntries(list, free);
-  remember(stepUuid, list.id, { copies: { entryIds: free.map(({ id }) => id), areArchived: !areArchived } });
-  recordActivity({ type: areArchived ? activityTypes.RESTORED_AT : activityTypes.DEPRECATED_AT, list, ...oneOrMany(free) });
+  const { unchanged } = noteStep();
+  const added = step.added.flatMap(({ id }) => getEntry(id) ?? []).filter(({ deprecated_at }) => !deprecated_at);
+  const free = added.filter(({ id }) => unchanged.has(id));
+  const uuids = new Set(free.map(({ uuid }) => uuid));
+  const elements = elementsOf(list.id);
+  noteStep({ listId: list.id, archived: free.map((entry) => ({ id: entry.id, links: linksOf(entry, uuids, elements) })) });
+  removeEntries(list, free);
+  if (free.length) recordActivity({ type: activityTypes.DEPRECATED_AT, list, ...oneOrMany(free) });
   syncEntries(list.id, { toSender: true });
-  return entryIds.length - free.length;
+  return added.length - free.length;
 }
 
-/** Undoes a step of the caller. The undo is a step too, with its own uuid. Returns how many entries it had to spare, and where. */
-export function undoStep(list: List, grant: Grant, undone: Uuid, stepUuid: Uuid): UndoneStep['kept'] {
-  const step = found(steps.first({ uuid: undone, userId: caller().user?.id ?? 0 }));
+function restoreArchived(list: List, archived: readonly Archived[]): void {
+  const grant = demand('deprecateListEntries', 'list', list.id);
+  const free = archived.filter(({ id }) => getEntry(id)?.deprecated_at);
+  const entries = free.map(({ id }) => found(getEntry(id)));
+  restoreEntries(list, entries);
+  restoreLinks(list, grant, free);
+  if (entries.length) recordActivity({ type: activityTypes.RESTORED_AT, list, ...oneOrMany(entries) });
+  syncEntries(list.id, { toSender: true });
+}
+
+/** Undoes a step of the caller. The undo is a step too. Returns how many entries it had to spare, and where. */
+export function undoStep(list: List, grant: Grant, undone: Uuid): UndoneStep['kept'] {
+  const step = found(findStep(undone));
   const keptIn = (place: Pick<List, 'name'>, count: number) => (count ? { count, listName: place.name } : undefined);
   // entries that were moved back and forth are in either list, and copies may be in another one
   const held = found(lists.get(step.listId));
-  if (step.exchange) return keptIn(found(lists.get(step.exchange.otherListId)), moveBack(held, step.exchange, stepUuid));
-  if (step.copies) return keptIn(held, toggleCopies(held, step.copies, stepUuid));
-  if (!step.values || step.listId !== list.id) throw failure('NOT_FOUND');
+  if (step.otherListId) {
+    const other = found(lists.get(step.otherListId));
+    return keptIn(other, moveBack(held, other, step));
+  }
+  if (step.archived) return void restoreArchived(held, step.archived);
+  if (!step.values) return keptIn(held, archiveAdded(held, step));
+  if (step.listId !== list.id) throw failure('NOT_FOUND');
   demand('updateListEntries', 'list', list.id);
-  return keptIn(list, changeBack(list, grant, step.values, stepUuid));
+  return keptIn(list, changeBack(list, grant, step.values));
 }

@@ -33,6 +33,8 @@ export interface Caller {
   origin: string;
   /** Another site's page has sent the request, without the user's consent. */
   isFromForeignPage?: boolean;
+  /** The system itself makes the changes, and not a user. Automations act with a user's rights. */
+  isSystem?: boolean;
   /** Set while an automation acts with the user's rights. Activities then name the automation as their author. */
   automation?: { uuid: string; name: string; organizationId: number };
 }

@@ -1,4 +1,4 @@
-import { isEmpty, uniq } from 'lodash-es';
+import { isEmpty, pick, uniq } from 'lodash-es';
 import {
   ACTIONS,
   type EntryChange,
@@ -11,6 +11,7 @@ import { grantOf } from '../access/rights';
 import { toCurrentUser } from '../auth/people';
 import { lists, users } from '../db/tables';
 import { madePerList, touchedPerList } from '../entries/responses';
+import { runStep } from '../events';
 import { caller } from './caller';
 import { failure } from './errors';
 import { type Router, runRoute } from './route';
@@ -127,7 +128,11 @@ function admitVisitor(members: readonly TransactionMember[]) {
 }
 
 /** Runs the members in order through their routes. If one fails, none takes effect. */
-export function runTransaction(members: readonly TransactionMember[], findRoute: Router, { madeOnly = false } = {}): TransactionResponse {
+export function runTransaction(
+  members: readonly TransactionMember[],
+  findRoute: Router,
+  { madeOnly = false, undone }: { madeOnly?: boolean; undone?: string } = {},
+): TransactionResponse {
   const { user, session } = caller();
   if (!user && !session) admitVisitor(members);
   const textsOfBoth: TextsOfBoth = {};
@@ -138,9 +143,10 @@ export function runTransaction(members: readonly TransactionMember[], findRoute:
     const match = findRoute(recipe.method, `/api/v1/${fill(recipe.path, member)}`);
     if (!match) throw failure('NOT_FOUND', `The action "${member.action}" is not offered.`);
     const body = member.action === 'ADD_FILES_TO_LIST_ENTRY' ? addedFiles(member, findRoute) : bodyOf(recipe.body, member);
-    const { formerValues, unchangedSince, listUuid } = member;
-    const given = { query: queryOf(recipe.query, member), body, formerValues, unchangedSince, listUuid };
-    const result = runRoute(match, given, findRoute) as Partial<EntryChange> | undefined;
+    const given = { query: queryOf(recipe.query, member), body, ...pick(member, 'formerValues', 'unchangedSince', 'listUuid'), undone };
+    const run = () => runRoute(match, given, findRoute) as Partial<EntryChange> | undefined;
+    // these members are changes of their own, which are undone separately
+    const result = madeOnly ? runStep(member.uuid, undefined, run) : run();
     withheldUuids.push(...(result?.withheldUuids ?? []));
     for (const [uuid, { before, saved }] of Object.entries(result?.textsOfBoth ?? {})) {
       const earlier = textsOfBoth[uuid];

@@ -24,6 +24,7 @@ import { mergeChecklists } from '../entries/mergeChecklists';
 import { filterTree, order } from '../entries/queryParameters';
 import { findReachable, listRowsOf, toEntries, toEntry, toEntryChange, toResponses, visibleOf } from '../entries/responses';
 import { demandTaken } from '../entries/sentValues';
+import { withoutChanged } from '../entries/steps';
 import { entriesByUuid, getEntry, writeEntry, writtenBy } from '../entries/store';
 import { taskDataOf } from '../entries/tasks';
 import { checklists, checkValues } from '../entries/values';
@@ -99,10 +100,11 @@ export default [
   route('DELETE /api/v1/lists/:listAllId/entries/:entryAllId', 'list: deprecateListEntries', {
     query: withOthers,
     body: removal,
-    handle({ list, grant, params, body: { deprecated_at, removeEntriesFromReferences } }) {
+    handle({ list, grant, params, undone, body: { deprecated_at, removeEntriesFromReferences } }) {
       const entry = findReachable(list, grant, params.entryAllId);
-      removeEntries(list, [entry], { deprecatedAt: deprecated_at, removeEntriesFromReferences });
-      if (!entry.deprecated_at) recordActivity({ type: activityTypes.DEPRECATED_AT, list, entry: getEntry(entry.id) });
+      const free = withoutChanged([entry], undone);
+      removeEntries(list, free, { deprecatedAt: deprecated_at, removeEntriesFromReferences });
+      if (free.length && !entry.deprecated_at) recordActivity({ type: activityTypes.DEPRECATED_AT, list, entry: getEntry(entry.id) });
       return toEntryChange(list, grant, entry.id);
     },
   }),

@@ -19,7 +19,7 @@ import {
 import { filterTree, order } from '../entries/queryParameters';
 import { findReachable, findVisible, listRowsOf, selectEntries, toEntries, toEntry, touchedPerList, visibleOf } from '../entries/responses';
 import { adjustDates, criticalPaths } from '../entries/schedule';
-import { rememberCopies, undoStep } from '../entries/steps';
+import { undoStep, withoutChanged } from '../entries/steps';
 import { entriesOf, getEntry, getEntryByUuid, type StoredEntry, touchedEntries, writeEntry } from '../entries/store';
 import { taskDataOf } from '../entries/tasks';
 import { findRemainingPlace, keepSeenParent, moveInTree, parentIn } from '../entries/trees';
@@ -163,8 +163,9 @@ export default [
       removeEntriesFromReferences: optional(boolean),
       deprecatedAt: optional(orNull(stamp)),
     },
-    handle({ list, body: { shouldDeleteAll = false, removeEntriesFromReferences, deprecatedAt, ...wanted } }) {
-      const entries = selectEntries(list, wanted, shouldDeleteAll).filter((entry) => !entry.deprecated_at);
+    handle({ list, undone, body: { shouldDeleteAll = false, removeEntriesFromReferences, deprecatedAt, ...wanted } }) {
+      const selected = selectEntries(list, wanted, shouldDeleteAll).filter((entry) => !entry.deprecated_at);
+      const entries = withoutChanged(selected, undone);
       removeEntries(list, entries, { removeEntriesFromReferences, deprecatedAt: deprecatedAt ?? undefined });
       count(entries, list, activityTypes.DEPRECATED_AT);
       return allTouched(list);
@@ -192,15 +193,14 @@ export default [
     },
   }),
   route('POST /api/v1/lists/:listAllId/entries/copy/filter', 'list: createListEntries', {
-    body: { uuid: optional(uuid), ...selection, shouldCopyAll: optional(boolean), stepUuid: optional(uuid) },
-    handle({ list, grant, body: { uuid: request, shouldCopyAll = false, stepUuid, ...wanted } }) {
+    body: { uuid: optional(uuid), ...selection, shouldCopyAll: optional(boolean) },
+    handle({ list, grant, body: { uuid: request, shouldCopyAll = false, ...wanted } }) {
       demand('getListEntries', 'list', list.id);
       const selected = selectEntries(list, wanted, shouldCopyAll);
       const nameCopy = nameCopies(request);
       const earlier = request ? findCopies(list.id, selected, nameCopy) : [];
       if (!earlier.length) demandFew(grant, selected);
       const copies = earlier.length ? earlier : copyEntries(list, grant, withNamed(selected, grant, shouldCopyAll), nameCopy);
-      if (!earlier.length) rememberCopies(list, copies, stepUuid);
       return toEntries(
         list.id,
         copies.map(({ id }) => found(getEntry(id))),
@@ -215,21 +215,19 @@ export default [
       value: optional(json),
       replaceWith: optional(json),
       returnLimit: optional(orNull(integer)),
-      stepUuid: optional(uuid),
     },
-    handle({ list, grant, params, body: { selectAll = false, value, replaceWith, returnLimit, stepUuid, ...wanted } }) {
+    handle({ list, grant, params, body: { selectAll = false, value, replaceWith, returnLimit, ...wanted } }) {
       const action = oneOf(...Object.values(CODES.bulkActions))(params.bulkAction, 'bulkAction');
       const entries = selectEntries(list, wanted, selectAll).filter((entry) => !entry.deprecated_at);
       const change: BulkChange = { action, value: value ?? null, replaceWith: replaceWith ?? null };
-      changeMany(list, grant, findVisibleElement(list.id, params.elementAllId, grant), entries, change, stepUuid);
+      changeMany(list, grant, findVisibleElement(list.id, params.elementAllId, grant), entries, change);
       const changed = touchedEntries().filter(({ listId }) => listId === list.id);
       return toEntries(list.id, visibleOf(list.id, changed.slice(0, returnLimit ?? 100)));
     },
   }),
-  route('PUT /api/v1/lists/:listAllId/entries/steps/:undoneUuid/undo', 'list: getListEntries', {
-    body: { stepUuid: uuid },
-    handle({ list, grant, params, body }): UndoneStep {
-      const kept = undoStep(list, grant, uuid(params.undoneUuid, 'undoneUuid'), body.stepUuid);
+  route('PUT /api/v1/lists/:listAllId/entries/undo-step', 'list: getListEntries', {
+    handle({ list, grant, undone }): UndoneStep {
+      const kept = undoStep(list, grant, uuid(undone, 'undone'));
       return { entries: Object.values(touchedPerList()).flatMap((entries) => entries ?? []), ...(kept && { kept }) };
     },
   }),
@@ -255,7 +253,6 @@ export default [
       listEntryUuidMap: optional(orNull(record)),
       suggestionsMap: optional(orNull(recordOf(orNull(text)))),
       confirmedElements: optional(orNull(listOf(uuid))),
-      stepUuid: optional(uuid),
     },
     handle({
       list,
@@ -269,7 +266,6 @@ export default [
         listEntryUuidMap,
         suggestionsMap,
         confirmedElements,
-        stepUuid,
         ...wanted
       },
     }) {
@@ -280,7 +276,7 @@ export default [
       const given = new Map(Object.entries(listEntryUuidMap ?? {}).map(([from, to]) => [from, uuid(to, 'listEntryUuidMap')]));
       const nameCopy = nameCopies(request);
       const nameOf = (source: string) => given.get(source) ?? nameCopy(source);
-      const move: Move = { deprecateSourceEntries, nameCopy: nameOf, suggestionsMap, confirmedElements, stepUuid };
+      const move: Move = { deprecateSourceEntries, nameCopy: nameOf, suggestionsMap, confirmedElements };
       // a client can name any entry as a copy: accept only the caller's own entries that were copied from the selected ones
       const isCopy = ({ created_by, originData }: StoredEntry) =>
         created_by === (user?.id ?? null) && selected.some((source) => source.uuid === originData?.uuid);

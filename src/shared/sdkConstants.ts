@@ -401,6 +401,8 @@ export const revertErrors = {
   nothingToRedo: 'Nothing to redo.',
   /** A change was made during the previous undo or redo, whose result the user has not seen yet. */
   isBusy: 'Undo or redo in progress.',
+  /** The user has waited for the previous undo or redo, and meant the same change again. */
+  isRepeated: 'Undo or redo was already in progress.',
   isRunning: 'Cannot revert an action that is currently running.',
   hasNoUndo: 'This action cannot be undone.',
   isUnknown: 'Action not registered.',

@@ -181,11 +181,11 @@ test('whoever has an entry open that is moved to another list learns that, and i
   const restore = details(page).getByRole('button', { name: 'Restore', exact: true });
 
   const stepUuid = crypto.randomUUID();
-  await ask(ada, 'PUT', `lists/${from.id}/moveToList/${to.id}`, { listEntryUuids: [uuid], stepUuid });
+  await ask(ada, 'PUT', `lists/${from.id}/moveToList/${to.id}`, { listEntryUuids: [uuid] }, { 'idempotency-key': stepUuid });
   await expect(details(page)).toContainText('Moved to another list');
   await expect(restore).toHaveCount(0);
 
-  await ask(ada, 'PUT', `lists/${from.id}/entries/steps/${stepUuid}/undo`, { stepUuid: crypto.randomUUID() });
+  await ask(ada, 'PUT', `lists/${from.id}/entries/undo-step`, {}, { 'tavrin-undone': stepUuid });
   await expect(details(page)).not.toContainText('Moved to another list');
   await ask(ada, 'DELETE', `lists/${from.id}/entries/${uuid}`);
   await expect(details(page)).toContainText('In the archive');

@@ -1,3 +1,4 @@
+import { pickBy } from 'lodash-es';
 import { TavrinErrorCodes } from '../../shared/errorCodes';
 import type { FetchOptions, IdempotentRequest, TavrinFetch } from '../types';
 
@@ -13,15 +14,19 @@ async function lookUp(client: TavrinFetch, key: string): Promise<unknown> {
  * again. If a change consists of several write requests, the others have their own `idempotency-key` header. With `isLookUp` nothing
  * is written, and the server returns the stored response for the key, or NOT_FOUND.
  */
-export function withIdempotencyKey(client: TavrinFetch, { key, unchangedSince, list, isLookUp = false }: IdempotentRequest): TavrinFetch {
+export function withIdempotencyKey(client: TavrinFetch, request: IdempotentRequest): TavrinFetch {
+  const { key, unchangedSince, undone, isPart, list, isLookUp = false } = request;
+  const details = pickBy({ 'tavrin-unchanged-since': unchangedSince, 'tavrin-undone': undone, 'tavrin-part': isPart && 'true' }) as Record<
+    string,
+    string
+  >;
   // a change can also send requests to other lists
   const isInList = (url: string) =>
     list && url.split(/[/?]/).some((part, index, parts) => part === String(list.id) && parts[index - 1] === 'lists');
 
   function write(url: string, options: FetchOptions | undefined, send: (options: FetchOptions) => Promise<unknown>) {
-    const condition = unchangedSince && { 'tavrin-unchanged-since': unchangedSince };
     const place = isInList(url) && { 'tavrin-list-uuid': list?.uuid };
-    const headers = { 'idempotency-key': key, ...condition, ...place, ...options?.headers };
+    const headers = { 'idempotency-key': key, ...details, ...place, ...options?.headers };
     return isLookUp ? lookUp(client, headers['idempotency-key']) : send({ ...options, headers });
   }
   const withJson = (method: 'post' | 'put' | 'delete') => (url: string, data?: unknown, options?: FetchOptions) =>

@@ -1,3 +1,4 @@
+import { pick } from 'lodash-es';
 import { tavrinSDKConstants } from '../../shared/sdkConstants';
 import type { ActionDefinitions, ActionHandlers, ActionTools, IdempotentRequest } from '../types';
 import { type FamilyTools, makeActionRoutines, normalizeActionHandler } from './actionHandler';
@@ -31,8 +32,8 @@ export function makeActionHandlers(tools: ActionTools): ActionHandlers {
       const saveWith =
         (isLookUp: boolean): typeof definition.save =>
         (data, identifiers, payload, updatePayload, action) => {
-          const { uuid: key, unchangedSince, list } = action;
-          return make(toolsFor({ key, unchangedSince, list, isLookUp }))[name].save(data, identifiers, payload, updatePayload, action);
+          const request = { ...pick(action, 'unchangedSince', 'undone', 'list', 'isPart'), key: action.uuid, isLookUp };
+          return make(toolsFor(request))[name].save(data, identifiers, payload, updatePayload, action);
         };
       const keyed = { ...definition, save: saveWith(false), lookUpResponse: saveWith(true) };
       handlers[name] = normalizeActionHandler(keyed, tools.resourceHandlers[definition.resource]);

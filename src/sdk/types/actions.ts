@@ -39,6 +39,10 @@ export interface NewAction {
   formerValues?: Record<string, unknown>;
   /** Set by an undo. If it is sent later, values that others have changed since are left out. */
   ownValues?: OwnValues;
+  /** Set by an undo and a redo: the action or transaction that they revert. The server then keeps what was changed since. */
+  undone?: Uuid;
+  /** The change belongs to an earlier one, which is undone without it, such as the file of a new entry. */
+  isPart?: boolean;
   /** Set by an undo, but not by a redo: its texts are former ones, which the user has not typed. */
   isUndo?: boolean;
 }
@@ -96,10 +100,8 @@ export type WorkStatus =
   | 'merged';
 
 /** Identifies the request of a queued change. With `isLookUp`, only its response is requested, if the server has already applied it. */
-export interface IdempotentRequest {
+export interface IdempotentRequest extends Pick<ActionObject, 'unchangedSince' | 'undone' | 'isPart' | 'list'> {
   key: string;
-  unchangedSince?: string;
-  list?: ActionObject['list'];
   isLookUp?: boolean;
 }
 
@@ -143,7 +145,7 @@ export interface ActionDefinition<Ids = Identifiers, Payload = unknown, Response
     identifiers: Ids,
     payload: Payload,
     updatePayload: (payload: unknown) => Promise<unknown>,
-    action: Pick<ActionObject, 'uuid' | 'formerValues' | 'unchangedSince' | 'list'>,
+    action: Pick<ActionObject, 'uuid' | 'formerValues' | 'unchangedSince' | 'list' | 'undone' | 'isPart'>,
   ): Promise<Response>;
   /** Like `save`, but does not write anything. Rejects with NOT_FOUND unless an earlier attempt was successful. Derived from `save`. */
   lookUpResponse?: ActionDefinition<Ids, Payload, Response>['save'];

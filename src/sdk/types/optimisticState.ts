@@ -71,7 +71,7 @@ export interface OptimisticState extends Pick<InMemoryDb, ForwardedState>, Merge
    * or saved. Returns false if they belong to another user: they are kept until that user signs in.
    */
   takeLeftChanges(params: { userId: number | null; actions: NewAction[] }): Promise<boolean>;
-  revertAction(params: { uuid: Uuid }): Promise<{ removeFromSourceStack: Uuid[]; addToTargetStack: Uuid[] }>;
+  revertAction(params: { uuid: Uuid }): Promise<{ removeFromSourceStack: Uuid[]; addToTargetStack: Uuid[]; hasWaited?: boolean }>;
   retryAction(params: { uuid: Uuid }): Promise<void>;
   dropAction(params: { uuid: Uuid }): Promise<DropOutcome>;
   beginTransaction(): { transactionId: string };

@@ -47,7 +47,7 @@ export const ACTIONS = {
   COPY_LIST_ENTRIES: 'POST lists/:listId/entries/copy/filter <- payload',
   MOVE_LIST_ENTRIES_TO_LIST: 'PUT lists/:listId/moveToList/$targetListId <- payload',
   BULK_ACTION_LIST_ENTRIES: 'PUT lists/:listId/elements/$listElementId/entries/filter/$bulkAction <- payload',
-  UNDO_LIST_ENTRIES_STEP: 'PUT lists/:listId/entries/steps/$undoneUuid/undo <- payload',
+  UNDO_LIST_ENTRIES_STEP: 'PUT lists/:listId/entries/undo-step',
   ADJUST_DATES_FOR_DEPENDENCIES: 'PUT lists/:listId/dependencies/$dependencyElementAllId/dates/$dateElementAllId <- payload',
   CREATE_LIST_VIEW: 'POST users/me/lists/:listId/views <- payload, uuid of identifiers',
   COPY_LIST_VIEW: 'POST lists/:listId/views/:uuid/copy <- payload',

@@ -14,6 +14,8 @@ export interface TransactionMember {
   unchangedSince?: string;
   /** The server refuses the change if the list that it names by number has another uuid. */
   listUuid?: Uuid;
+  /** Identifies a change that can be undone without the others. */
+  uuid?: string;
 }
 
 /** Must contain all entries and lists that the transaction has created or changed. */

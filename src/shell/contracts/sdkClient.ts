@@ -71,7 +71,7 @@ export interface DispatchOptions extends ActionOptions {
 }
 
 /** An action on its way to the SDK. */
-export interface SentAction extends ActionParams, ActionOptions {
+export interface SentAction extends ActionParams, ActionOptions, Pick<NewAction, 'isPart'> {
   uuid: string;
 }
 

@@ -114,6 +114,23 @@ test('an undo or redo waits for the previous one, but never reverts a change mad
   expect(reverted()).toHaveLength(5);
 });
 
+test('keys that are pressed while the user waits for an undo do not undo more', async () => {
+  const { sdk, store } = makeClientWithUndo();
+  let seconds = 0;
+  vi.spyOn(Date, 'now').mockImplementation(() => seconds * 1000);
+  for (let count = 0; count < 3; count++) await store.dispatch(update);
+  const undoOldest = store.prepareUndo();
+  sdk.respondTo('revertAction', ({ params }) => {
+    seconds += 6;
+    return { removeFromSourceStack: [params.uuid], addToTargetStack: [], hasWaited: true };
+  });
+  const outcomes = await Promise.allSettled([store.undo(), store.undo(), store.undo(), undoOldest()]);
+  expect(outcomes.map(({ status }) => status)).toEqual(['fulfilled', 'rejected', 'rejected', 'fulfilled']);
+  expect(sdk.sent('revertAction')).toHaveLength(1);
+  await store.undo();
+  expect(sdk.sent('revertAction')).toHaveLength(2);
+});
+
 test('undo right after a change reverts that change, also while it is stored', async () => {
   const { sdk, store } = makeClientWithUndo();
   await store.dispatch(update);

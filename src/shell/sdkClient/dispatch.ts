@@ -27,9 +27,12 @@ interface UndoStackEntry {
 interface Reverted {
   removeFromSourceStack: string[];
   addToTargetStack: string[];
+  hasWaited?: boolean;
 }
 
 const undoLimit = 1000;
+/** The time in ms after which users press the keys again, because they see no effect. */
+const SLOW = 1000;
 
 /**
  * The time in ms that an undo waits until the SDK has stored the latest changes. After that it reverts an older change, which the user does
@@ -94,6 +97,8 @@ export function makeDispatch({
   /** The latest undo or redo. The next one waits for it, because it decides what the next one reverts. */
   let latestRevert: angular.IPromise<unknown> = $q.resolve();
   let revertsInProgress = 0;
+  /** Whether the user has waited for the server during the latest revert. */
+  let wasSlow = false;
   /** Counts the changes of the user, with each transaction as one. */
   let changeCount = 0;
   /** Whether a redo is repeating a change, which is then no new change of the user. */
@@ -137,8 +142,10 @@ export function makeDispatch({
           isRepeating = false;
         });
     }
+    const startedAt = Date.now();
     return (commands.revertAction({ uuid: entry.uuid }) as angular.IPromise<Reverted>).then(
-      ({ removeFromSourceStack, addToTargetStack }) => {
+      ({ removeFromSourceStack, addToTargetStack, hasWaited = false }) => {
+        wasSlow = hasWaited && Date.now() - startedAt > SLOW;
         stacks[source] = stacks[source].filter(({ uuid }) => !removeFromSourceStack.includes(uuid));
         const { context, step } = entry;
         stacks[target] = [...stacks[target], ...addToTargetStack.map((uuid) => ({ uuid, context, step }))];
@@ -171,6 +178,8 @@ export function makeDispatch({
       .then(() => {
         // the user has not seen the result of the previous undo yet, and does not mean a change made since
         if (hasToWait && changeCount !== changesBefore) return $q.reject(new Error(revertErrors.isBusy));
+        if (hasToWait && wasSlow && !entry) return $q.reject(new Error(revertErrors.isRepeated));
+        wasSlow = false;
         return pendingStored();
       })
       // the previous undo may have reverted the same change
@@ -191,7 +200,8 @@ export function makeDispatch({
       }
       const { addToUndoStack = true, undoStep, ...actionOptions } = options ?? {};
       const { action, identifiers, payload } = actionParams;
-      const actionObject: SentAction = { ...actionOptions, action, identifiers, payload, uuid: createUuid() };
+      const part = addToUndoStack ? {} : { isPart: true };
+      const actionObject: SentAction = { ...actionOptions, ...part, action, identifiers, payload, uuid: createUuid() };
 
       if (addToUndoStack && !actionObject.transactionId && !isRepeating) changeCount += 1;
       unconfirmed.add(actionObject);

@@ -3,6 +3,7 @@ import { inject } from '../../framework/injectables';
 import { runBlock } from '../../framework/runBlocks';
 import { tavrinSDKConstants } from '../../shared/sdkConstants';
 import type { ToastOptions } from '../../ui/contracts';
+import { makeKeptEntriesCounter } from './keptEntries';
 
 const {
   QUOTA_EXCEEDED,
@@ -35,15 +36,16 @@ runBlock(
           : translate('STORE.ERROR_MESSAGES.INDEXED_DB_INVALID_STATE_SUGGESTION_WEB');
       }
 
+      const countKeptEntries = makeKeptEntriesCounter(ToastService);
       TavrinStore.onWorkerError(async ({ type, name, message, displayString, uuid, count, text }) => {
         await $injector.get('TavrinLanguageService').isReady();
         if (type === PLACE_OF_TEXT_WAS_ARCHIVED || type === PLACE_OF_TEXT_WAS_DELETED) {
           offerLostTexts($injector, displayString ?? '', text ?? '', uuid);
           return $rootScope.$applyAsync();
         }
-        const warnOf = (text: string): ToastOptions => ({
+        const warnOf = (text: string, amount = count): ToastOptions => ({
           type: ToastService.WARNING,
-          message: translate(`STORE.ERROR_MESSAGES.${text}`, { displayString, count }),
+          message: translate(`STORE.ERROR_MESSAGES.${text}`, { displayString, count: amount }),
           showOkayButton: true,
         });
         const toasts: Record<string, () => ToastOptions> = {
@@ -68,7 +70,10 @@ runBlock(
           [MOVE_WAS_DROPPED]: () =>
             displayString ? warnOf('MOVE_WAS_DROPPED') : { ...warnOf('MOVED_ENTRY_IS_GONE'), uniqueKey: MOVE_WAS_DROPPED },
           [NEWER_VALUES_WERE_KEPT]: () => warnOf('NEWER_VALUES_WERE_KEPT'),
-          [USED_ENTRIES_WERE_KEPT]: () => warnOf('USED_ENTRIES_WERE_KEPT'),
+          [USED_ENTRIES_WERE_KEPT]() {
+            const { uniqueKey, total } = countKeptEntries(displayString, count);
+            return { ...warnOf('USED_ENTRIES_WERE_KEPT', total), uniqueKey };
+          },
           [TEXTS_OF_BOTH_WERE_KEPT]: () => warnOf('TEXTS_OF_BOTH_WERE_KEPT'),
           [ADDED_ENTRIES_ARE_WITHHELD]: () => warnOf('ADDED_ENTRIES_ARE_WITHHELD'),
           [CHANGED_ENTRIES_ARE_WITHHELD]: () => warnOf('CHANGED_ENTRIES_ARE_WITHHELD'),

@@ -88,7 +88,8 @@ export function makeStoredEntries({ resourceHandlers }: Pick<FamilyTools, 'resou
     const entry = returned && ((findEntry(data, returned.listId, returned.uuid) as ListEntry | undefined) ?? returned);
     // a queued change can have removed or restored the entry in the meantime
     const isOvertaken = Boolean(entry?.deprecated_at) !== Boolean(returned?.deprecated_at);
-    if (entries && entry && isOvertaken) publishEntriesAsShown(data, listId, [entry, ...entries]);
+    const isKept = publishType === 'REMOVED' && !returned?.deprecated_at;
+    if (entries && entry && (isOvertaken || isKept)) publishEntriesAsShown(data, listId, [entry, ...entries]);
     else if (entries) publishEntriesAsShown(data, listId, entries, entry ? [publishType, entry] : ['REMOVED', { listId, uuid }]);
     // there are too many changes, so the pages reload the list
     else LIST_ENTRIES.publish({ identifiers: { listId }, publishType: 'CHANGED', resource: null });

@@ -49,6 +49,8 @@ const requestDescription = {
   formerValues: { type: ['object', 'undefined'] },
   ownValues: { type: ['object', 'undefined'] },
   isUndo: optionalFlag,
+  undone: optionalText,
+  isPart: optionalFlag,
 } as const;
 
 /** Whether an action only changes values, whose keys begin with the uuid of a field, and the timestamp. */
@@ -329,6 +331,8 @@ export function makeOptimisticState(tools: OptimisticStateTools): OptimisticStat
     queue,
     transactions,
     overtaken,
+    isShownAtOnce: ({ action, identifiers, payload }) =>
+      getActionHandler(action).isOptimisticUpdatePossible(optimisticData.getData(), identifiers, payload),
     warnOfKeptValues: () => emitEvent({ name: 'workerError', error: { type: 'NEWER_VALUES_WERE_KEPT' } }),
     takeBack,
     dispatch,

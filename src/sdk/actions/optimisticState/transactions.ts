@@ -101,7 +101,7 @@ export function makeTransactions(dependencies: Dependencies) {
     // Other changed entries arrive by push: adding an entry at the top can change the whole list.
     const result = await client.post<TransactionResponse | null>(
       'actions',
-      { actions: toMembers(actions) },
+      { actions: toMembers(actions).map((member, index) => ({ ...member, uuid: actions[index].uuid })) },
       { query: { include: 'made' } },
     );
     const entries = keyBy(result?.entriesPerList?.[actions[0].identifiers.listId ?? 0], 'uuid');
@@ -116,7 +116,7 @@ export function makeTransactions(dependencies: Dependencies) {
     const captcha = withCaptcha[0]?.captcha;
     const headers = captcha ? { 'Tavrin-Captcha-Key': captcha.key, 'Tavrin-Captcha-Solution': captcha.solution } : undefined;
     try {
-      const client = withIdempotencyKey(tavrinFetch, { key: members[0].transactionId as string, isLookUp });
+      const client = withIdempotencyKey(tavrinFetch, { key: members[0].transactionId as string, undone: members[0].undone, isLookUp });
       return await client.post('actions', { actions: toMembers(members) }, { headers });
     } catch (error) {
       const isRepeat = members[0].status === 'inDoubt' && errorOf(error)?.code === TavrinErrorCodes.RESOURCE_ALREADY_EXISTS.code;
@@ -172,7 +172,9 @@ export function makeTransactions(dependencies: Dependencies) {
       const sent = new Set(members.map(({ uuid }) => uuid));
       const changedEntries = [...sent]
         .flatMap((uuid) => optimisticData.getUpdates(uuid))
-        .filter(({ resource, publishType, renumbered }) => (resource === 'LIST_ENTRY' && publishType === 'CHANGED') || renumbered);
+        .filter(({ resource, publishType, renumbered }) => (resource === 'LIST_ENTRY' && publishType !== 'ADDED') || renumbered)
+        // the server may have kept an entry that an undo has removed
+        .map((update) => (update.publishType === 'REMOVED' ? { ...update, publishType: 'CHANGED' as const } : update));
       await queue.modifyQueue((held) => held.filter(({ uuid }) => !sent.has(uuid)), { evenIfNotStored: true });
       // Until now, the members were applied on top of their own results, so that a comment was counted twice, for example.
       const data = optimisticData.getData();

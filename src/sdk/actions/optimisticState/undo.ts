@@ -25,6 +25,8 @@ interface Change {
 interface Reverted {
   removeFromSourceStack: Uuid[];
   addToTargetStack: Uuid[];
+  /** Set if nothing was shown before the server had responded. */
+  hasWaited?: boolean;
 }
 
 /** Each page remembers up to a thousand changes. */
@@ -36,6 +38,8 @@ interface Dependencies {
   queue: ActionQueue;
   transactions: Pick<Transactions, 'isTransactionInProgress'>;
   overtaken: OvertakenCheck;
+  /** Whether the change is shown before the server has responded. */
+  isShownAtOnce(action: NewAction): boolean;
   /** Called after an undo that has kept newer values of other users. */
   warnOfKeptValues(): void;
   /** Removes the actions from the queue in one step, and rejects their callers with the error. */
@@ -50,7 +54,7 @@ interface Dependencies {
 /** Returns the action as the page dispatched it. */
 function asRequested(held: ActionObject): NewAction {
   const { uuid, action, identifiers, payload, failSilently, manualErrorHandling, priority } = held;
-  const optional = pick(held, 'waitForServerResponse', 'formerValues', 'ownValues', 'isUndo');
+  const optional = pick(held, 'waitForServerResponse', 'formerValues', 'ownValues', 'isUndo', 'undone', 'isPart');
   return { uuid, action, identifiers, payload, failSilently, manualErrorHandling, priority, ...optional };
 }
 
@@ -71,7 +75,8 @@ function withTextsOfBoth({ request, own }: Change, response: unknown): Change {
 
 /** Handles undo and redo in the same way: both revert the change with a uuid, and return the uuid of the change that reverts it in turn. */
 export function makeUndo(dependencies: Dependencies) {
-  const { queue, transactions, overtaken, warnOfKeptValues, takeBack, dispatch, dispatchAgain, inTransaction } = dependencies;
+  const { queue, transactions, overtaken, isShownAtOnce, warnOfKeptValues, takeBack, dispatch, dispatchAgain, inTransaction } =
+    dependencies;
   /** In the order in which the actions were queued. */
   const registrations = new Map<Uuid, Registration>();
   /** Actions that an undo removed from the queue, kept for a redo. */
@@ -132,7 +137,8 @@ export function makeUndo(dependencies: Dependencies) {
         overtaken.withoutOvertaken(request, own),
       ),
     );
-    return first ? compact([first, ...others]) : [];
+    const undone = registration.action.transactionId ?? registration.action.uuid;
+    return first ? compact([first, ...others]).map((request) => ({ ...request, undone })) : [];
   }
 
   const dispatchTogether = (requests: NewAction[]) =>
@@ -148,12 +154,14 @@ export function makeUndo(dependencies: Dependencies) {
     const isUndo = !registration.action.isUndo;
     const free = (await Promise.all(newestFirst.map(findFreeRequests))).flat().map((request) => ({ ...request, isUndo }));
     if (free.length === 0) throw new Error(revertErrors.isOvertaken);
-    await (all.length > 1 || transactionId ? dispatchTogether(free) : dispatch(free[0]));
+    const isTransaction = all.length > 1 || Boolean(transactionId);
+    const hasWaited = !isTransaction && !isShownAtOnce(free[0]);
+    await (isTransaction ? dispatchTogether(free) : dispatch(free[0]));
     const whole = new Set(all.map(({ request }) => request.payload));
     if (free.length < all.length || free.some(({ payload }) => !whole.has(payload))) warnOfKeptValues();
     const ofThis = changesOf(registration).map(({ request }) => request.uuid);
     const { uuid } = free.find((request) => ofThis.includes(request.uuid)) ?? free[0];
-    return { removeFromSourceStack: newestFirst.map(({ action }) => action.uuid), addToTargetStack: [uuid] };
+    return { removeFromSourceStack: newestFirst.map(({ action }) => action.uuid), addToTargetStack: [uuid], hasWaited };
   }
 
   return {

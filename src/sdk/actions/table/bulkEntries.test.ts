@@ -232,14 +232,12 @@ describe('MOVE_LIST_ENTRIES_TO_LIST', () => {
           deprecateSourceEntries: true,
           shouldMoveAll: false,
           filter: null,
-          stepUuid: expect.any(String),
           uuid: 'uuid-of-action',
         },
         isSilent: false,
       },
     ]);
-    const { stepUuid } = trial.requests[0].body;
-    expect(trial.undo).toEqual({ action: 'UNDO_LIST_ENTRIES_STEP', identifiers, payload: { undoneUuid: stepUuid } });
+    expect(trial.undo).toEqual({ action: 'UNDO_LIST_ENTRIES_STEP', identifiers, payload: {} });
     expect([Object.keys(entriesIn(trial.merged, ['id'], 2)), formatEvents(trial.mergeEvents)]).toEqual([['9'], ['changed 9']]);
     expect(trial.message).toEqual({
       translateId: 'LIST_ENTRIES.ERRORS.MOVING_ONE_ENTRY_FAILED',

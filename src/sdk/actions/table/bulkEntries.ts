@@ -1,7 +1,15 @@
 import { groupBy, omit, pick, pickBy, uniq } from 'lodash-es';
-import { v4 as createUuid } from 'uuid';
 import { listEntryReorderConfig } from '../../../shared/constants/lists';
-import type { ElementCategory, FilterTree, List, ListElement, ListEntry, UndoneStep, Uuid } from '../../../shared/records';
+import type {
+  ElementCategory,
+  FilterTree,
+  List,
+  ListElement,
+  ListEntry,
+  TransactionResponse,
+  UndoneStep,
+  Uuid,
+} from '../../../shared/records';
 import { copyDependencies } from '../../../shared/utils/entries/dependencies';
 import { entryValueKey, getEntryValue } from '../../../shared/utils/entries/entryValue';
 import { compareInManualOrder } from '../../../shared/utils/entries/manualOrder';
@@ -16,6 +24,7 @@ import type { Entry } from '../entryRoutines/derivedKeys';
 import { entryNamesOf } from '../entryRoutines/entryNames';
 import { movesBackBelowParents } from '../entryRoutines/formerPlaces';
 import { makeEntryRoutines } from '../entryRoutines/makeEntryRoutines';
+import { warnOfKeptEntries } from '../keptEntries';
 
 const uuids = typed<readonly Uuid[]>('array');
 const flag = { type: 'boolean', default: false } as const;
@@ -108,19 +117,10 @@ export default (tools: FamilyTools) => {
       translateValues: pick(namesOf(data, listId), 'entryNamePlural'),
     }),
   });
-  /** The uuid by which the server finds the step again when it is undone. */
-  const stepUuid = {
-    type: 'string',
-    // computed for each dispatch
-    get default() {
-      return createUuid();
-    },
-  } as const;
-  const undoStep = ({ listId }: IdentifiersOf<'LIST_ENTRIES'>, step: { stepUuid: Uuid }) => ({
-    action: 'UNDO_LIST_ENTRIES_STEP',
-    identifiers: { listId },
-    payload: { undoneUuid: step.stepUuid },
-  });
+  /** The server remembers what these actions have changed. */
+  const undoneByServer: Pick<ActionDefinition<IdentifiersOf<'LIST_ENTRIES'>>, 'getUndoAction'> = {
+    getUndoAction: (_data, { listId }) => ({ action: 'UNDO_LIST_ENTRIES_STEP', identifiers: { listId }, payload: {} }),
+  };
   const changeMessage = { getErrorMessage: () => ({ translateId: 'BULK_OPERATIONS.CHANGING_VALUES_FAILED' }) };
 
   /* -------------------------------------------------------------- other lists */
@@ -238,6 +238,13 @@ export default (tools: FamilyTools) => {
           ...movesBackBelowParents(routines, data, listId, affected ?? []),
         };
       },
+      getWarning(data, { listId }, { listEntryUuids, shouldDeleteAll }, response) {
+        const named = new Set(shouldDeleteAll ? [] : listEntryUuids);
+        const entries = Array.isArray(response)
+          ? (response as ListEntry[])
+          : (response as TransactionResponse | null)?.entriesPerList?.[listId];
+        return warnOfKeptEntries(LIST.get(data, { id: listId }), entries?.filter(({ uuid }) => named.has(uuid)) ?? []);
+      },
       ...messageWithNames('DEPRECATING_MULTIPLE_ENTRIES_FAILED'),
     }),
 
@@ -280,8 +287,8 @@ export default (tools: FamilyTools) => {
     COPY_LIST_ENTRIES: action({
       resource: 'LIST_ENTRIES',
       publishType: 'ADDED',
-      payloadValidation: { listEntryUuids: uuids, shouldCopyAll: flag, filter, stepUuid },
-      getUndoAction: (_data, identifiers, payload) => undoStep(identifiers, payload),
+      payloadValidation: { listEntryUuids: uuids, shouldCopyAll: flag, filter },
+      ...undoneByServer,
       // The server recognizes a repeated request by the uuid, and returns the existing copies.
       save: (_data, { listId }, payload, _updatePayload, { uuid }) =>
         tavrinFetch.post<ListEntry[]>(urlOf(listId, 'entries/copy/filter'), { ...payload, uuid }),
@@ -301,9 +308,8 @@ export default (tools: FamilyTools) => {
         shouldMoveAll: flag,
         filter: { ...typed<FilterTree | null>('object', 'null'), default: null },
         listEntryUuids: uuids,
-        stepUuid,
       },
-      getUndoAction: (_data, identifiers, payload) => undoStep(identifiers, payload),
+      ...undoneByServer,
       isOptimisticUpdatePossible: (data, { listId }, { targetListId, shouldMoveAll, listEntryUuidMap }) =>
         !shouldMoveAll &&
         listEntryUuidMap !== null &&
@@ -420,9 +426,8 @@ export default (tools: FamilyTools) => {
         selectAll: flag,
         listEntryUuids: uuids,
         filter: typed<FilterTree>('object'),
-        stepUuid,
       },
-      getUndoAction: (_data, identifiers, payload) => undoStep(identifiers, payload),
+      ...undoneByServer,
       save(_data, { listId }, payload) {
         const { listElementId, bulkAction } = payload;
         const url = urlOf(listId, 'elements/:elementAllId/entries/filter/:bulkAction', { elementAllId: listElementId, bulkAction });
@@ -436,11 +441,7 @@ export default (tools: FamilyTools) => {
     UNDO_LIST_ENTRIES_STEP: action({
       resource: 'LIST_ENTRIES',
       publishType: 'CHANGED',
-      payloadValidation: { undoneUuid: { type: 'string' }, stepUuid },
-      save(_data, { listId }, payload) {
-        const url = urlOf(listId, 'entries/steps/:undoneUuid/undo', { undoneUuid: payload.undoneUuid });
-        return tavrinFetch.put<UndoneStep>(url, pick(payload, 'stepUuid'));
-      },
+      save: (_data, { listId }) => tavrinFetch.put<UndoneStep>(urlOf(listId, 'entries/undo-step')),
       updateInMemoryDb: ({ inMemoryDb, resource }) => routines.updateEveryEntrySeperately({ listEntries: resource.entries, inMemoryDb }),
       publishServerResponseAndReturnResource({ data, serverResponse }) {
         for (const [listId, entries] of Object.entries(groupBy(serverResponse.entries, 'listId'))) {
@@ -452,7 +453,7 @@ export default (tools: FamilyTools) => {
         const { count, listName } = (response as UndoneStep).kept ?? {};
         return count ? { type: 'USED_ENTRIES_WERE_KEPT', displayString: listName, count } : null;
       },
-      getUndoAction: (_data, identifiers, payload) => undoStep(identifiers, payload),
+      ...undoneByServer,
       ...changeMessage,
     }),
 

@@ -1,0 +1,177 @@
+import { afterAll, beforeAll, expect, it, vi } from 'vitest';
+import * as x from '../../src/shared/automations/expressions';
+import * as automations from '../../src/shared/automations/steps';
+import { entryValueKey } from '../../src/shared/utils/entries/entryValue';
+import type { TestService, TestUser } from '../../tests/fixtures/service';
+import { ask, asStep, makeList, meet, startWith, type TestList, uuid } from '../testing';
+
+let service: TestService;
+let ada: TestUser;
+let ben: TestUser;
+
+beforeAll(async () => {
+  [service, ada, ben] = await startWith('Ada', 'Ben');
+});
+afterAll(() => service.close());
+
+const fields = [
+  { name: 'Below', elementcategory: 18 },
+  { name: 'Cost', elementcategory: 2 },
+  { name: 'State', elementcategory: 1 },
+];
+async function makeSharedList() {
+  const list = await makeList(ada, fields);
+  await ask(ada, 'POST', `${list.path}/accesses`, { userUUID: await meet(ada, ben), roleId: 'listAdmin' });
+  return list;
+}
+const titles = async (list: TestList) => Object.keys(await list.byTitle()).sort();
+const keyOf = (list: TestList, name: string) => entryValueKey(list.byName[name], name === 'Cost' ? 'number' : 'text');
+
+/** Undoes a step, and returns the uuid by which the undo can be undone, with the number of entries that it has kept. */
+async function undo(undone: string, { path }: TestList): Promise<[string, number]> {
+  const step = uuid();
+  const { kept } = await ask(ada, 'PUT', `${path}/entries/undo-step`, {}, asStep(step, undone));
+  return [step, kept?.count ?? 0];
+}
+
+it('keeps a moved entry where it is if anything was done with it that is not undone, but not for what the system has done', async () => {
+  const [from, to] = [await makeSharedList(), await makeSharedList()];
+  // the system changes each entry that arrives, and comments on it
+  const entryIdentifiers = x.buildAutomationTriggerEntryExpression();
+  const text = (value: string) => x.buildTemplateExpression([x.buildConstantExpression(value)]);
+  const value = x.buildTextfieldElementValueExpression(text('Arrived'));
+  const entryPrototype = x.buildEntryPrototypeExpression([{ elementUUID: x.buildConstantExpression(to.byName.State.uuid), value }]);
+  await ask(ada, 'POST', `organizations/${(await ask(ada, 'GET', 'users/me')).organizationId}/automations`, {
+    name: 'Rule',
+    trigger: automations.buildCreatedEntryTrigger({ listId: to.id }),
+    actions: [
+      automations.buildUpdateEntryAction({ entryIdentifiers, entryPrototype }),
+      automations.buildCreatedEntryCommentAction({ entryIdentifiers, message: text('Welcome') }),
+    ],
+  });
+
+  const place = (entry: any) => `${to.path}/entries/${entry.uuid}`;
+  const rename = (entry: any, title: string) => ask(ben, 'PUT', place(entry), { [to.title]: title });
+  const below = to.byName.Below.uuid;
+  const used: Record<string, (entry: any) => Promise<unknown>> = {
+    Changed: (entry) => ask(ben, 'PUT', place(entry), { [keyOf(to, 'Cost')]: 5 }),
+    Overruled: (entry) => ask(ben, 'PUT', place(entry), { [keyOf(to, 'State')]: 'Refused' }),
+    Commented: (entry) => ask(ben, 'POST', `users/me/${place(entry)}/activities`, { uuid: uuid(), message: 'Ready' }),
+    Checked: (entry) =>
+      ask(ben, 'PUT', `${place(entry)}/checklists`, {
+        checklists: [{ uuid: uuid(), name: 'Steps', items: [{ uuid: uuid(), text: 'One', checked: false }] }],
+      }),
+    Parent: (entry) => ask(ben, 'POST', `${place(entry)}/elements/${below}/subentries`, { uuid: uuid(), [to.title]: 'New below' }),
+  };
+  const unused: typeof used = {
+    Untouched: async () => {},
+    'Renamed and back': async (entry) => {
+      await rename(entry, 'Other');
+      await rename(entry, 'Renamed and back');
+    },
+    Reordered: (entry) => ask(ben, 'PUT', `${place(entry)}/reorder`, { beforeAnchorUuid: null }),
+  };
+  const added = [];
+  for (const title of Object.keys({ ...used, ...unused })) added.push(await from.add(title));
+  const moved = uuid();
+  const listEntryUuids = added.map((entry) => entry.uuid);
+  const entries = await ask(ada, 'PUT', `${from.path}/moveToList/${to.id}`, { listEntryUuids }, asStep(moved));
+  const isCommented = async () => (await to.all()).every((entry) => entry.comment_count === 1);
+  await vi.waitFor(async () => expect(await isCommented()).toBe(true), { timeout: 15_000, interval: 100 });
+  for (const entry of entries) await { ...used, ...unused }[entry.displayString](entry);
+
+  const [undone, kept] = await undo(moved, from);
+  expect([kept, await titles(from)]).toEqual([Object.keys(used).length, Object.keys(unused).sort()]);
+  expect(await titles(to)).toEqual([...Object.keys(used), 'New below'].sort());
+  expect((await undo(undone, from))[1]).toBe(0);
+  expect(await titles(from)).toEqual([]);
+});
+
+it('moves a family back and forth as a whole, or not at all, also if the other list has no subentries', async () => {
+  const [from, to] = [await makeSharedList(), await makeList(ada)];
+  const below = from.byName.Below.uuid;
+  const parents = [await from.add('Kitchen'), await from.add('Garden')];
+  for (const [index, parent] of parents.entries()) {
+    const child = { uuid: uuid(), [from.title]: ['Oven', 'Pond'][index] };
+    await ask(ada, 'POST', `${from.path}/entries/${parent.uuid}/elements/${below}/subentries`, child);
+  }
+  const all = ['Garden', 'Kitchen', 'Oven', 'Pond'];
+  const moved = uuid();
+  await ask(ada, 'PUT', `${from.path}/moveToList/${to.id}`, { listEntryUuids: [], shouldMoveAll: true }, asStep(moved));
+  const [undone] = await undo(moved, from);
+  expect([await titles(from), await titles(to)]).toEqual([all, []]);
+  const [redone] = await undo(undone, from);
+  expect([await titles(from), await titles(to)]).toEqual([[], all]);
+
+  const { Oven } = await to.byTitle();
+  await ask(ada, 'PUT', `${to.path}/entries/${Oven.uuid}`, { [to.title]: 'New oven' });
+  const [partly, kept] = await undo(redone, from);
+  expect([kept, await titles(from), await titles(to)]).toEqual([2, ['Garden', 'Pond'], ['Kitchen', 'New oven']]);
+  const { Garden, Pond } = await from.byTitle();
+  expect(Garden[`${below}_references`]).toEqual([Pond.uuid]);
+  await ask(ben, 'PUT', `${from.path}/entries/${Pond.uuid}`, { [from.title]: 'Pool' });
+  expect([(await undo(partly, from))[1], await titles(from)]).toEqual([2, ['Garden', 'Pool']]);
+});
+
+it('archives added entries when their addition is undone, except those that somebody has used since', async () => {
+  const list = await makeSharedList();
+  const steps = { one: uuid(), many: uuid(), together: uuid(), restored: uuid() };
+  const entryOf = (title: string) => ({ uuid: uuid(), [list.title]: title });
+  const [one, below, together] = ['One', 'Below', 'Together'].map(entryOf);
+  const many = ['Many', 'Used'].map(entryOf);
+  const remove = (entry: { uuid: string }, undone: string) =>
+    ask(ada, 'DELETE', `${list.path}/entries/${entry.uuid}?include=entries`, {}, asStep(uuid(), undone));
+  await ask(ada, 'POST', `${list.path}/entries`, one, asStep(steps.one));
+  await ask(ada, 'POST', `${list.path}/entries-bulk`, many, asStep(steps.many));
+  const member = { action: 'CREATE_LIST_ENTRY', identifiers: { listId: list.id, uuid: together.uuid }, payload: together };
+  await ask(ada, 'POST', 'actions?include=made', { actions: [{ ...member, uuid: steps.together }] }, asStep(uuid()));
+
+  await ask(ben, 'PUT', `${list.path}/entries/${many[1].uuid}`, { [keyOf(list, 'Cost')]: 5 });
+  const listEntryUuids = many.map((entry) => entry.uuid);
+  const response = await ask(ada, 'POST', `${list.path}/entries/delete/filter`, { listEntryUuids }, asStep(uuid(), steps.many));
+  const isArchived = Object.fromEntries(response.map((entry: any) => [entry.displayString, Boolean(entry.deprecated_at)]));
+  expect(isArchived).toMatchObject({ Many: true, Used: false });
+  expect((await remove(together, steps.together)).entry.deprecated_at).toBeTruthy();
+
+  await ask(ben, 'POST', `${list.path}/entries/${one.uuid}/elements/${list.byName.Below.uuid}/subentries`, below);
+  const { entry, entries } = await remove(one, steps.one);
+  expect([entry, ...entries].map(({ uuid, deprecated_at }: any) => [uuid, deprecated_at])).toEqual([
+    [one.uuid, null],
+    [below.uuid, null],
+  ]);
+  expect(await titles(list)).toEqual(['Below', 'One', 'Used']);
+
+  // the undo of a removal, and its redo
+  await ask(ada, 'DELETE', `${list.path}/entries/${one.uuid}`);
+  await ask(ada, 'PUT', `${list.path}/entries/${one.uuid}/restore`, {}, asStep(steps.restored));
+  await ask(ben, 'PUT', `${list.path}/entries/${below.uuid}`, { [list.title]: 'Notes' });
+  await remove(one, steps.restored);
+  expect(await titles(list)).toEqual(['Notes', 'One', 'Used']);
+});
+
+it('lets nobody follow an entry because of an undone assignment, and notifies them of nothing more', async () => {
+  const list = await makeList(ada, [{ name: 'Owner', elementcategory: 14 }]);
+  await ask(ada, 'POST', `${list.path}/accesses`, { userUUID: await meet(ada, ben), roleId: 'listAdmin' });
+  const entries = [await list.add('One'), await list.add('Two'), await list.add('Three')];
+  const owner = `${list.byName.Owner.uuid}_persons`;
+  const followed = async () =>
+    (await ask(ben, 'GET', 'users/me/subscriptions')).flatMap((held: any) => (held.listId === list.id ? held.listEntryId : [])).sort();
+  const countNotices = async () =>
+    (await ask(ben, 'GET', 'users/me/notifications')).notifications.filter(({ listId }: any) => listId === list.id).length;
+
+  const [many, one] = [uuid(), uuid()];
+  await ask(ada, 'PUT', `${list.path}/entries/${entries[0].uuid}`, { [owner]: [ben.id] }, asStep(one));
+  const body = { listEntryUuids: [], selectAll: true, value: [ben.id] };
+  await ask(ada, 'PUT', `${list.path}/elements/${list.byName.Owner.id}/entries/filter/set`, body, asStep(many));
+  const all = entries.map(({ id }) => id);
+  expect(await followed()).toEqual(all);
+  const noticed = await countNotices();
+
+  const [undone] = await undo(many, list);
+  expect([await followed(), await countNotices()]).toEqual([[all[0]], noticed]);
+  const [redone] = await undo(undone, list);
+  expect(await followed()).toEqual(all);
+  await undo(redone, list);
+  await ask(ada, 'PUT', `${list.path}/entries/${entries[0].uuid}`, { [owner]: [] }, asStep(uuid(), one));
+  expect([await followed(), await countNotices()]).toEqual([[], noticed]);
+});
