@@ -3,6 +3,7 @@ import { inject } from '../../framework/injectables';
 import { jQuery } from '../../framework/jquery';
 import { runBlock } from '../../framework/runBlocks';
 import { revertErrors } from '../../shared/sdkConstants';
+import type { ToastFields } from '../contracts';
 
 /** Texts for the reasons why a change cannot be undone or redone. */
 const reasonTexts: Record<string, string> = {
@@ -13,6 +14,9 @@ const reasonTexts: Record<string, string> = {
   [revertErrors.nothingToUndo]: 'NOTHING_TO_UNDO',
   [revertErrors.nothingToRedo]: 'NOTHING_TO_REDO',
 };
+
+/** The time in ms after which the message says that an undo is still running. */
+const SLOW = 500;
 
 /** A question has to be answered before the page behind it changes. */
 const isQuestionOpen = () => document.querySelector('.tavrin-ui-dialog-window--alert:not(.tavrin-ui-dialog-window--leave)') !== null;
@@ -39,24 +43,32 @@ export const bindGlobalShortcuts = inject(
     async function runWithToast(change: 'undo' | 'redo') {
       const ToastService = $injector.get('ToastService');
       const $translate = $injector.get('$translate');
-      const [title, failure] = {
-        undo: ['RICH_TEXT_EDITOR.BUTTON_BAR.UNDO', 'UNDO_FAILED'],
-        redo: ['RICH_TEXT_EDITOR.BUTTON_BAR.REDO', 'REDO_FAILED'],
-      }[change] as [string, string];
-      const toast = ToastService.create({ title: $translate.instant(title), showSpinner: true });
-      const done = { showSpinner: false, showOkayButton: true };
+      const [title, waiting, failure] = {
+        undo: ['RICH_TEXT_EDITOR.BUTTON_BAR.UNDO', 'UNDO_RUNNING', 'UNDO_FAILED'],
+        redo: ['RICH_TEXT_EDITOR.BUTTON_BAR.REDO', 'REDO_RUNNING', 'REDO_FAILED'],
+      }[change].map((id) => $translate.instant(id));
+      const show = (fields: Partial<ToastFields>) => ToastService.create({ title, ...fields });
+      // while one is running, the next one only shows its result
+      const toast = running ? undefined : show({ showSpinner: true });
+      const finish = (fields: Partial<ToastFields>, timeout: number) => {
+        const result = { title, showSpinner: false, showOkayButton: true, ...fields };
+        const shown = toast ?? show(result);
+        shown.update(result);
+        shown.setToastTimeout(timeout);
+      };
+      const timer = setTimeout(() => toast?.update({ title: waiting }), SLOW);
       running += 1;
       try {
         await $injector.get('TavrinStore')[change]();
-        toast.update({ ...done, type: ToastService.SUCCESS });
-        toast.setToastTimeout(1500);
+        finish({ type: ToastService.SUCCESS }, 1500);
       } catch (error) {
         const { message: reason } = error as Error;
+        if (reason === revertErrors.isRepeated) return;
         // some reasons are the id of a text
         const message = $translate.instant(reasonTexts[reason] ?? reason);
-        toast.update({ ...done, type: ToastService.ERROR, title: $translate.instant(failure), message });
-        toast.setToastTimeout(3000);
+        finish({ type: ToastService.ERROR, title: failure, message }, 3000);
       } finally {
+        clearTimeout(timer);
         running -= 1;
       }
     }
