@@ -134,7 +134,7 @@ it('leads from a moved entry to the list where it is now, and names that list on
   await share(first, ben);
   await share(third, eve);
   const move = async (from: TestList, entry: any, to: TestList, stepUuid = uuid()) =>
-    (await ask(ada, 'PUT', `${from.path}/moveToList/${to.id}`, { listEntryUuids: [entry.uuid], stepUuid }))[0];
+    (await ask(ada, 'PUT', `${from.path}/moveToList/${to.id}`, { listEntryUuids: [entry.uuid] }, asStep(stepUuid)))[0];
   const find = async (user: TestUser, { shortId }: any) => {
     const { status, body } = await user.request('GET', `/api/v1/entries/${shortId}/moved`);
     return status === 200 ? body.entryAllId : status;
@@ -167,7 +167,7 @@ it('leads from a moved entry to the list where it is now, and names that list on
   expect(await namedTo(ben, first, dig)).toEqual([true, false, false]);
   expect(await namedTo(eve, third, last)).toEqual([false, false, true]);
 
-  await ask(ada, 'PUT', `${second.path}/entries/steps/${step}/undo`, { stepUuid: uuid() });
+  await ask(ada, 'PUT', `${second.path}/entries/undo-step`, {}, asStep(uuid(), step));
   expect([await find(ada, dig), await find(ada, last), await find(ada, between)]).toEqual([between.shortId, between.shortId, 404]);
 });
 

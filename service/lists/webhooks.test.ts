@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest';
 import { CODES } from '../../src/shared/records';
 import type { TestUser } from '../../tests/fixtures/service';
-import { ask, codeOf, makeList, meet, startWith, uuid } from '../testing';
+import { ask, asStep, codeOf, makeList, meet, startWith, uuid } from '../testing';
 
 it('stores the URLs that are notified of changes in a list, for members who may manage them', async () => {
   const [service, ada, eve] = await startWith('Ada', 'Eve');
@@ -99,8 +99,8 @@ it('keep a copy of the list equal, however its entries change', async () => {
   /** Without the time of the change, and what is derived from other entries. */
   const ownValues = (entry: object) =>
     Object.fromEntries(Object.entries(entry).filter(([key]) => !/^(updated_|comment_count)|_(path|references_sort)$/.test(key)));
-  const change = async (method: string, path: string, body?: unknown) => {
-    const response = await ask(ada, method, path, body);
+  const change = async (method: string, path: string, body?: unknown, headers?: Record<string, string>) => {
+    const response = await ask(ada, method, path, body, headers);
     await follow();
     const live = (await list.all()).filter((entry) => !entry.deprecated_at);
     expect([...copy.values()].map(ownValues), `${method} ${path}`).toEqual(expect.arrayContaining(live.map(ownValues)));
@@ -128,10 +128,10 @@ it('keep a copy of the list equal, however its entries change', async () => {
 
   await change('DELETE', `${entries}/${top}`, {});
   await change('POST', `${entries}/${top}/restore`);
-  await change('PUT', `${list.path}/elements/${Count.id}/entries/filter/set`, { listEntryUuids: [top, below], value: 3, stepUuid: step });
-  await change('PUT', `${entries}/steps/${step}/undo`, { stepUuid: uuid() });
-  await change('PUT', `${list.path}/moveToList/${elsewhere.id}`, { listEntryUuids: [other], stepUuid: move });
-  await change('PUT', `${entries}/steps/${move}/undo`, { stepUuid: uuid() });
+  await change('PUT', `${list.path}/elements/${Count.id}/entries/filter/set`, { listEntryUuids: [top, below], value: 3 }, asStep(step));
+  await change('PUT', `${entries}/undo-step`, {}, asStep(uuid(), step));
+  await change('PUT', `${list.path}/moveToList/${elsewhere.id}`, { listEntryUuids: [other] }, asStep(move));
+  await change('PUT', `${entries}/undo-step`, {}, asStep(uuid(), move));
 
   const rules = `${list.path}/elements/${Day.id}/entries/${other}/recurrence/rules`;
   const rule = await change('POST', rules, { frequency: 'daily', interval: 1 });
