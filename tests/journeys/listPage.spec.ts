@@ -77,6 +77,31 @@ test('switching views keeps an open entry open', async ({ page, service }) => {
   await expect(details(page).getByRole('heading')).toHaveText('Milk');
 });
 
+test('Escape while a list is loading does not keep entries from opening afterwards', async ({ page, service }) => {
+  const ada = await signUp(service);
+  const lists = [await makeList(ada, { titles: ['Milk', 'Bread'] }), await makeList(ada, { name: 'Fair', titles: ['Stand', 'Posters'] })];
+  await signIn(page, ada);
+  for (const [index, title] of ['Bread', 'Posters', 'Milk', 'Stand', 'Bread', 'Posters'].entries()) {
+    await page
+      .locator(`a[href^="${lists[index % 2].path}"]`)
+      .first()
+      .click();
+    let isLoading = true;
+    const shown = titles(page)
+      .getByText(title)
+      .waitFor()
+      .finally(() => {
+        isLoading = false;
+      });
+    // only a few moments matter
+    while (isLoading) await page.keyboard.press('Escape');
+    await shown;
+    await titles(page).getByText(title).click();
+    await expect(details(page)).toContainText(title);
+    await page.getByRole('link', { name: 'Home' }).first().click();
+  }
+});
+
 test('a session that ends while a list opens leads to the sign-in screen, and back to the list afterwards', async ({ page, service }) => {
   const ada = await signUp(service);
   const list = await makeList(ada, { titles: ['Bread'] });

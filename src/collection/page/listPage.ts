@@ -35,7 +35,7 @@ export interface ListPageContent {
 
 /** The router's `RejectType.SUPERSEDED`. */
 const superseded = 2;
-const isSuperseded = (transition: PromiseLike<unknown>) =>
+export const isSuperseded = (transition: PromiseLike<unknown>) =>
   transition.then(
     () => false,
     (rejection) => rejection?.type === superseded,

@@ -48,8 +48,9 @@ export function followListShortcuts(scope: angular.IScope, $injector: Injector, 
       SelectedEntries.resetSelection(ofList());
       SelectedEntries.resetElementSelection(ofList());
       const viewType = CollectionService.getView()?.type;
-      // this closes an open entry, but wikis and outlines always show one
-      if (viewType !== listViewModi.WIKI && viewType !== listViewModi.OUTLINE) TavrinUrlService.goToViewState({});
+      const isEntryOpen = Boolean($injector.get('$state').params.entryAllId);
+      // wikis and outlines always show an entry
+      if (isEntryOpen && viewType !== listViewModi.WIKI && viewType !== listViewModi.OUTLINE) TavrinUrlService.goToViewState({});
       return true;
     },
     INLINE_EDIT_OR_BULK_ACTION() {

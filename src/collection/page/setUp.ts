@@ -3,7 +3,7 @@ import { isFilterEmpty } from '../../shared/utils/filters/filterTrees';
 import { normalizeStringForLink } from '../../shared/utils/text';
 import type { ViewModel } from '../../workspaces/contracts';
 import { fromTree } from './initialFilter';
-import type { ListPage, ListPageContent } from './listPage';
+import { isSuperseded, type ListPage, type ListPageContent } from './listPage';
 
 /** Shows the list and the view in the header of the page. */
 export function showInHead({ list, workspace, $injector }: ListPage, view: ViewModel) {
@@ -62,12 +62,15 @@ export function publishPage(page: ListPage, { view, elements, filter }: ListPage
 export const adjustment = { adjustsUrlOfListPage: true, keepsDialogsOpen: true };
 
 /** Adds the view and the name of the list to the URL, and on public pages also the hidden elements and docked dialogs. */
-export async function completeUrl({ list, transition, $injector, awaitNavigation, hasEnded }: ListPage, { view }: ListPageContent) {
+export async function completeUrl(page: ListPage, content: ListPageContent): Promise<void> {
+  const { list, transition, $injector, awaitNavigation, hasEnded } = page;
+  const { view } = content;
   const TavrinUrlService = $injector.get('TavrinUrlService');
   const $state = $injector.get('$state');
   await awaitNavigation();
-  // if the URL selects another view, its page is about to load
-  if (hasEnded() || $state.params.v !== transition.params().v) return;
+  const { listShortId, v } = transition.params();
+  // if the URL selects another list or view, its page is about to load
+  if (hasEnded() || $state.params.listShortId !== listShortId || $state.params.v !== v) return;
   const params: Record<string, string> = { v: view.shortId, listName: normalizeStringForLink(list.name) };
 
   const isFirstPage = !transition.from().name;
@@ -81,6 +84,6 @@ export async function completeUrl({ list, transition, $injector, awaitNavigation
     const onlyHides = hide && !dockLeft && !dockRight;
     if (!isInUrl && !onlyHides) Object.assign(params, { hide, dockLeft, dockRight });
   }
-  // a navigation by the user takes precedence
-  await Promise.resolve($state.go('.', params, { location: 'replace', custom: adjustment })).catch(() => {});
+  // a navigation by the user takes precedence, and may stay on this page
+  if (await isSuperseded($state.go('.', params, { location: 'replace', custom: adjustment }))) await completeUrl(page, content);
 }
