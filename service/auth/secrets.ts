@@ -1,5 +1,6 @@
-import { createCipheriv, createDecipheriv, createHash, createHmac, randomBytes, scryptSync, timingSafeEqual } from 'node:crypto';
+import { createHash, randomBytes, scryptSync, timingSafeEqual } from 'node:crypto';
 import { serviceKey } from '../db/database';
+import { sealWith, signWith, unsealWith } from '../db/sealing';
 
 /** Credentials are stored as hashes. Secrets that have to be shown again are encrypted with the server's own key. */
 
@@ -22,18 +23,8 @@ export function isPassword(password: string, stored: string | null | undefined) 
 const hashOfNobody = `${'A'.repeat(22)}.${'A'.repeat(43)}`;
 
 /** Signs a link, to prove that it came from this server. The parts say what the link is for. */
-export const sign = (...parts: (string | number)[]) => createHmac('sha256', serviceKey()).update(JSON.stringify(parts)).digest('base64url');
+export const sign = (...parts: (string | number)[]) => signWith(serviceKey(), parts);
 export const isSigned = (signature: string, ...parts: (string | number)[]) => equal(Buffer.from(signature), Buffer.from(sign(...parts)));
 
-export function seal(text: string) {
-  const nonce = randomBytes(12);
-  const cipher = createCipheriv('aes-256-gcm', serviceKey(), nonce);
-  const sealed = Buffer.concat([cipher.update(text, 'utf8'), cipher.final()]);
-  return Buffer.concat([nonce, cipher.getAuthTag(), sealed]).toString('base64url');
-}
-
-export function unseal(text: string) {
-  const bytes = Buffer.from(text, 'base64url');
-  const decipher = createDecipheriv('aes-256-gcm', serviceKey(), bytes.subarray(0, 12)).setAuthTag(bytes.subarray(12, 28));
-  return Buffer.concat([decipher.update(bytes.subarray(28)), decipher.final()]).toString('utf8');
-}
+export const seal = (text: string) => sealWith(serviceKey(), text);
+export const unseal = (text: string) => unsealWith(serviceKey(), text);

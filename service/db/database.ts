@@ -5,6 +5,7 @@ import { v4 as createUuid } from 'uuid';
 import type { AllId, ServerPause, Stamp } from '../../src/shared/records';
 import { failure } from '../http/errors';
 import { databaseFile, engine, readKey, StartError } from './dataFolder';
+import { signWith, unsealWith } from './sealing';
 
 /**
  * Records are stored whole, as JSON. The columns by which a table is searched are generated from it, so naming a new column is enough
@@ -308,9 +309,16 @@ export function removeWith(column: string, value: Value) {
   }
 }
 
+const PAUSES = '(started TEXT PRIMARY KEY, stopped TEXT NOT NULL) WITHOUT ROWID';
+
 function prepare(database: DatabaseSyncInstance) {
   database.exec('PRAGMA journal_mode = WAL; PRAGMA synchronous = NORMAL; CREATE TABLE IF NOT EXISTS clock (stamp TEXT NOT NULL)');
-  database.exec('CREATE TABLE IF NOT EXISTS pauses (stopped TEXT NOT NULL, started TEXT PRIMARY KEY) WITHOUT ROWID');
+  // older versions of SQLite report an intact table as damaged if its key is not the first column
+  if (database.prepare('PRAGMA table_info(pauses)').get()?.name === 'stopped') {
+    database.exec(`BEGIN; ALTER TABLE pauses RENAME TO earlier; CREATE TABLE pauses ${PAUSES};
+      INSERT INTO pauses SELECT started, stopped FROM earlier; DROP TABLE earlier; COMMIT`);
+  }
+  database.exec(`CREATE TABLE IF NOT EXISTS pauses ${PAUSES}`);
   database.exec('CREATE TABLE IF NOT EXISTS contents (id INTEGER PRIMARY KEY AUTOINCREMENT, bytes BLOB NOT NULL)');
   database.exec(
     'CREATE TABLE IF NOT EXISTS changes (source TEXT, parent TEXT, id INTEGER, stamp TEXT, PRIMARY KEY (source, parent, id)) WITHOUT ROWID',
@@ -341,13 +349,38 @@ function prepare(database: DatabaseSyncInstance) {
   }
 }
 
+/** Whether what was encrypted or signed in a database of an earlier version, which does not name its key, was so with another key. */
+function usesOtherKey(database: DatabaseSyncInstance, key: Buffer): boolean {
+  const read = (table: string, columns: string) =>
+    database.prepare('SELECT name FROM sqlite_master WHERE name = ?').get(table)
+      ? database.prepare(`SELECT ${columns} FROM "${table}" ORDER BY id DESC LIMIT 1000`).all()
+      : [];
+  const opens = (text: string) => {
+    try {
+      return unsealWith(key, text) !== undefined;
+    } catch {
+      return false;
+    }
+  };
+  const sealed = [read('users', "data ->> 'sealedApiKey' AS text"), read('organizations', "data ->> 'sealedScimSecret' AS text")];
+  const proofs = [
+    ...sealed.flat().flatMap(({ text }) => (text ? [opens(text)] : [])),
+    ...read('mails', "data ->> 'to' AS email, data ->> 'link' AS link").flatMap(({ email, link }) => {
+      const [, timestamp, hash] = /\/emails\/verify\/\w+\/(\d+)\/([\w-]+)/.exec(link ?? '') ?? [];
+      return hash ? [signWith(key, ['verify', email, timestamp]) === hash] : [];
+    }),
+  ];
+  return proofs.length > 0 && !proofs.includes(true);
+}
+
 /** A database that was copied into the folder of another one needs the key of its own folder. */
 function checkKey(database: DatabaseSyncInstance, key: Buffer) {
   database.exec('CREATE TABLE IF NOT EXISTS keys (hash TEXT NOT NULL)');
   const hash = createHash('sha256').update(key).digest('hex');
   const stored = database.prepare('SELECT hash FROM keys').get()?.hash;
-  if (!stored) database.prepare('INSERT INTO keys VALUES (?)').run(hash);
-  else if (stored !== hash) {
+  const isOther = stored ? stored !== hash : usesOtherKey(database, key);
+  if (!stored && !isOther) database.prepare('INSERT INTO keys VALUES (?)').run(hash);
+  if (isOther) {
     throw new StartError('The file "key" belongs to another database. Copy it from the backup or folder that the database comes from.');
   }
 }
@@ -373,7 +406,7 @@ export function openDatabase(folder: string): Database {
   const stopped = new Date(last).toISOString();
   last = Math.max(Date.now(), last + 1);
   const startedAt = new Date(last).toISOString();
-  database.prepare('REPLACE INTO pauses VALUES (?, ?)').run(stopped, startedAt);
+  database.prepare('REPLACE INTO pauses (stopped, started) VALUES (?, ?)').run(stopped, startedAt);
 
   const self: Open = {
     statement,
