@@ -15,6 +15,11 @@ const indexFile = join(client, 'index.html');
 const page = existsSync(indexFile) ? readFileSync(indexFile, 'utf8') : undefined;
 const folder = process.env.TAVRIN_DATA ?? '.data';
 
+for (const name of ['log', 'warn', 'error'] as const) {
+  const print = console[name];
+  console[name] = (...values: unknown[]) => print(new Date().toISOString(), ...values);
+}
+
 function start() {
   try {
     // before the database is opened, which already writes to it
@@ -47,8 +52,8 @@ server.on('error', (error: NodeJS.ErrnoException) => {
 server.listen(Number(process.env.PORT ?? 4300), 'localhost', () => {
   const address = server.address();
   const url = `http://localhost:${typeof address === 'object' && address?.port}`;
-  // scripts read the first line
-  console.log(url);
+  // scripts read the first line, which is the URL alone
+  process.stdout.write(`${url}\n`);
   console.log(`No mail leaves this machine. Read what would be sent at ${url}/mails`);
 });
 

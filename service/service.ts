@@ -6,6 +6,7 @@ import type { Holder } from './access/rights';
 import { identify } from './auth/identify';
 import { rememberVisit } from './auth/lastSeen';
 import { openDatabase } from './db/database';
+import { explainStartError } from './db/dataFolder';
 import { ListNotRead } from './entries/keptLists';
 import { readList } from './entries/store';
 import { runStep } from './events';
@@ -79,6 +80,9 @@ export function makeService({ folder, clientFile, indexHtml, withTestSwitches = 
     }),
   );
 
+  /** Who has sent a request, for the messages about errors. */
+  const userIds = new WeakMap<IncomingMessage, number>();
+
   const clock = setInterval(() => {
     for (const { due } of families) {
       if (!due) continue;
@@ -96,6 +100,7 @@ export function makeService({ folder, clientFile, indexHtml, withTestSwitches = 
   function run(request: IncomingMessage, response: ServerResponse, match: Match, given: Given, canWaitFor: (listId: number) => boolean) {
     const { caller, result, pushes } = database.transaction(() => {
       const caller = identify(request, match.route);
+      if (caller.user) userIds.set(request, caller.user.id);
       response.setHeaders(new Map(Object.entries(limitRequests(caller.user ? `user ${caller.user.id}` : caller.ip))));
       const key = match.route.method === 'GET' ? undefined : request.headers['idempotency-key']?.toString();
       const methodAndPath = `${request.method} ${request.url?.split('?')[0]}`;
@@ -173,7 +178,13 @@ export function makeService({ folder, clientFile, indexHtml, withTestSwitches = 
         send(response, await compress(reply, request.headers));
       } catch (error) {
         // do not log requests that the client has aborted
-        if (!toFailure(error) && request.complete) console.error(`${request.method} ${request.url?.split('?')[0]}`, error);
+        if (!toFailure(error) && request.complete) {
+          const userId = userIds.get(request);
+          const sender = userId ? ` of user ${userId}` : '';
+          // a full disk fails every request at the same place
+          const reason = explainStartError(error, folder) ? String(error) : error;
+          console.error(`${request.method} ${request.url?.split('?')[0]}${sender}:`, reason);
+        }
         const body = errorBody(error);
         if (response.headersSent) response.destroy();
         else send(response, new Reply(JSON.stringify(body), { 'content-type': 'application/json' }, body.error.statusCode));
