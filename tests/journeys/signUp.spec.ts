@@ -3,7 +3,7 @@ import { TOTP } from 'otpauth';
 import { topDialog } from '../fixtures/dialogs';
 import { expect, test } from '../fixtures/journey';
 import { makeList } from '../fixtures/lists';
-import { openAs, phone } from '../fixtures/screens';
+import { confirmOnPage, openAs, phone, signUpOnPage } from '../fixtures/screens';
 import { ask, mailedLink, password, signUp } from '../fixtures/service';
 
 const signIn = async (page: Page, name: string, password: string) => {
@@ -11,6 +11,15 @@ const signIn = async (page: Page, name: string, password: string) => {
   await page.getByLabel('Password', { exact: true }).fill(password);
   await page.keyboard.press('Enter');
 };
+
+test('the tab in which a user has signed up notices that the link was opened in another one', async ({ page, context }) => {
+  const address = await signUpOnPage(page);
+  const other = await context.newPage();
+  await confirmOnPage(other, address);
+  await expect(other.getByLabel('List name')).toBeVisible();
+  await page.getByRole('button', { name: 'Continue as Mara Lind' }).click();
+  await expect(page.getByLabel('List name')).toBeVisible();
+});
 
 test('a new user signs up, opens the link in the e-mail and sees the setup, and mistakes are shown at their fields', async ({
   page,

@@ -207,6 +207,8 @@ module('kelbro.authentication').factory(
         getOwnerOfToken: tokens.getOwner,
         register: (record) =>
           asOwnChange(() => TavrinStore.register(record)).then((result) => {
+            // If the address has to be confirmed first, nobody is signed in yet. That may happen in another tab.
+            if (!TavrinStore.accessToken().get()) isOwnChange = false;
             $injector.get('TavrinUserTrackingService').trackRegisterConversion();
             return result;
           }),
