@@ -123,6 +123,8 @@ it('archives added entries when their addition is undone, except those that some
     ask(ada, 'DELETE', `${list.path}/entries/${entry.uuid}?include=entries`, {}, asStep(uuid(), undone));
   await ask(ada, 'POST', `${list.path}/entries`, one, asStep(steps.one));
   await ask(ada, 'POST', `${list.path}/entries-bulk`, many, asStep(steps.many));
+  // another user may have chosen the same key
+  await ask(ben, 'POST', `${list.path}/entries`, entryOf('Of Ben'), asStep(steps.one));
   const member = { action: 'CREATE_LIST_ENTRY', identifiers: { listId: list.id, uuid: together.uuid }, payload: together };
   await ask(ada, 'POST', 'actions?include=made', { actions: [{ ...member, uuid: steps.together }] }, asStep(uuid()));
 
@@ -139,14 +141,20 @@ it('archives added entries when their addition is undone, except those that some
     [one.uuid, null],
     [below.uuid, null],
   ]);
-  expect(await titles(list)).toEqual(['Below', 'One', 'Used']);
+  expect(await titles(list)).toEqual(['Below', 'Of Ben', 'One', 'Used']);
+
+  // the page adds the file of a new entry by itself
+  const [drawing, part] = [{ uuid: uuid(), [list.title]: 'Drawing' }, uuid()];
+  await ask(ada, 'POST', `${list.path}/entries`, drawing, asStep(part));
+  await ask(ada, 'PUT', `${list.path}/entries/${drawing.uuid}`, { [keyOf(list, 'Cost')]: 5 }, { 'tavrin-part': 'true' });
+  expect((await remove(drawing, part)).entry.deprecated_at).toBeTruthy();
 
   // the undo of a removal, and its redo
   await ask(ada, 'DELETE', `${list.path}/entries/${one.uuid}`);
   await ask(ada, 'PUT', `${list.path}/entries/${one.uuid}/restore`, {}, asStep(steps.restored));
   await ask(ben, 'PUT', `${list.path}/entries/${below.uuid}`, { [list.title]: 'Notes' });
   await remove(one, steps.restored);
-  expect(await titles(list)).toEqual(['Notes', 'One', 'Used']);
+  expect(await titles(list)).toEqual(['Notes', 'Of Ben', 'One', 'Used']);
 });
 
 it('lets nobody follow an entry because of an undone assignment, and notifies them of nothing more', async () => {

@@ -40,10 +40,11 @@ interface Archived {
   otherId?: number;
 }
 
-/** A change of entries, as far as it is needed to undo it. It has the uuid of the client's action. */
+/** A change of entries, as far as it is needed to undo it. */
 interface Step {
   id: number;
-  uuid: Uuid;
+  /** The idempotency key of its request. Other users can have the same one. */
+  key: string;
   /** 0 for visitors. */
   userId: number;
   listId: number;
@@ -61,11 +62,11 @@ interface Step {
   followers?: { userId: number; listId: number; listEntryId: number }[];
 }
 
-const steps = table<Step>('entrySteps', { columns: ['uuid', 'userId', 'listId', 'created_at'] });
+const steps = table<Step>('entrySteps', { columns: ['key', 'userId', 'listId', 'created_at'] });
 
 const DAYS_KEPT = 7;
 
-const findStep = (uuid: Uuid | undefined): Step | undefined => (uuid ? steps.first({ uuid, userId: caller().user?.id ?? 0 }) : undefined);
+const findStep = (key: string): Step | undefined => steps.first({ key, userId: caller().user?.id ?? 0 });
 
 /** What the current request has done so far. No two requests have the same timestamp. */
 const makeCurrent = (at: Stamp) => ({
@@ -116,15 +117,17 @@ undoStarted.listen((undone) => {
 function followIfAssigned({ userId, ...place }: { userId: number; listId: number; listEntryId: number }): void {
   const entry = getEntry(place.listEntryId);
   const persons = elementsOf(place.listId).filter(isOfCategory('Persons'));
-  const isAssigned = entry && persons.some((element) => getEntryValue(entry, element, 'persons')?.includes(userId));
+  const isAssigned = !entry?.deprecated_at && persons.some((element) => getEntryValue(entry, element, 'persons')?.includes(userId));
   if (isAssigned) follow(userId, { ...place, filterId: null });
 }
 
 /** Stores the step at the end of the action, when its entries have their final contents. */
-stepEnded.listen((uuid) => {
+stepEnded.listen((key) => {
   const { addedIds, families, done } = noteStep();
   current = makeCurrent('');
-  const entries = [...addedIds].flatMap((id) => getEntry(id) ?? []).filter(({ deprecated_at }) => !deprecated_at);
+  const live = [...addedIds].flatMap((id) => getEntry(id) ?? []).filter(({ deprecated_at }) => !deprecated_at);
+  // the entries of an imported or duplicated list are not undone without it
+  const entries = lists.get(live[0]?.listId)?.created_at === now() ? [] : live;
   if (!entries.length && isEmpty(done)) return;
   done.followers?.forEach(followIfAssigned);
   const end = new Date(Date.parse(now()) - DAYS_KEPT * 86_400_000).toISOString();
@@ -135,7 +138,7 @@ stepEnded.listen((uuid) => {
     const ancestor = ancestors.get(entry.id)!;
     return { id: entry.id, family: families.get(ancestor) ?? ancestor, content: contentOf(entry) };
   });
-  steps.insert({ uuid, userId: caller().user?.id ?? 0, listId: entries[0]?.listId ?? done.followers?.[0].listId, ...done, added });
+  steps.insert({ key, userId: caller().user?.id ?? 0, listId: entries[0]?.listId ?? done.followers?.[0].listId, ...done, added });
 });
 
 /**
@@ -153,7 +156,7 @@ function findUnchanged({ added = [], created_at }: Step): ReadonlySet<number> {
  * Returns those of the entries that the undo of a step may archive. The others get a new timestamp, so that the response contains them, and
  * clients that have already hidden them show them again.
  */
-export function withoutChanged(entries: readonly StoredEntry[], undone: Uuid | undefined): readonly StoredEntry[] {
+export function withoutChanged(entries: readonly StoredEntry[], undone: string | undefined): readonly StoredEntry[] {
   if (!undone) return entries;
   const { unchanged } = noteStep();
   const [free, kept] = partition(entries, ({ id, deprecated_at }) => deprecated_at || unchanged.has(id));
@@ -350,7 +353,7 @@ function restoreArchived(list: List, archived: readonly Archived[]): void {
 }
 
 /** Undoes a step of the caller. The undo is a step too. Returns how many entries it had to spare, and where. */
-export function undoStep(list: List, grant: Grant, undone: Uuid): UndoneStep['kept'] {
+export function undoStep(list: List, grant: Grant, undone: string): UndoneStep['kept'] {
   const step = found(findStep(undone));
   const keptIn = (place: Pick<List, 'name'>, count: number) => (count ? { count, listName: place.name } : undefined);
   // entries that were moved back and forth are in either list, and copies may be in another one

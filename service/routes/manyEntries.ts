@@ -227,7 +227,7 @@ export default [
   }),
   route('PUT /api/v1/lists/:listAllId/entries/undo-step', 'list: getListEntries', {
     handle({ list, grant, undone }): UndoneStep {
-      const kept = undoStep(list, grant, uuid(undone, 'undone'));
+      const kept = undoStep(list, grant, text(undone, 'undone'));
       return { entries: Object.values(touchedPerList()).flatMap((entries) => entries ?? []), ...(kept && { kept }) };
     },
   }),

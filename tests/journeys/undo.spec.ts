@@ -189,3 +189,22 @@ test('an undo that waits for the server says so, and further presses undo nothin
   await page.keyboard.press('Control+z');
   await expect(titles(page)).toHaveText(['Stand', 'Posters']);
 });
+
+test('one undo takes back an entry that was made for a file, together with the file', async ({ page, service }) => {
+  const ada = await signUp(service, 'Ada');
+  const list = await makeList(ada, { name: 'Fair', titles: ['Stand'] });
+  await openAs(page, ada, list.path);
+  await addLine(page).click();
+  await addLine(page).evaluate((element) => {
+    const clipboardData = new DataTransfer();
+    clipboardData.items.add(new File(['The plan'], 'plan.txt', { type: 'text/plain' }));
+    element.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }));
+  });
+  await expect(titles(page)).toHaveCount(2);
+  const hasFile = (entry: object) => Object.entries(entry).some(([key, value]) => key.endsWith('_files') && value.length === 1);
+  await expect.poll(async () => (await readEntries(ada, list)).filter(hasFile)).toHaveLength(1);
+  await page.keyboard.press('Escape');
+  await page.keyboard.press('Control+z');
+  await expect.poll(async () => (await readEntries(ada, list)).length).toBe(1);
+  await expect(titles(page)).toHaveText(['Stand']);
+});
