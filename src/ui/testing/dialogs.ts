@@ -16,10 +16,16 @@ export function makeTestStorage() {
 
 /** Opens real dialogs in a page of the given size. Tests must also import `ui/dialogs`, `ui/shortcuts` and `ui/widgets`. */
 export function dialogKit(provide: Parameters<typeof kitInjector>[0] = {}, size = { width: 1280, height: 800 }) {
-  const session = { isAuthenticated: () => false, isAuthenticated$: ObservableValue(false), isRegistered$: ObservableValue(false) };
+  const session = {
+    getCurrentUserId: () => undefined,
+    isAuthenticated: () => false,
+    isAuthenticated$: ObservableValue(false),
+    isRegistered$: ObservableValue(false),
+  };
   const injector = kitInjector({
     DimensionsService: { app$: { getValue: () => size } },
     LocalStorageService: makeTestStorage(),
+    SessionStorageService: makeTestStorage(),
     TavrinMobileService: { isKeyboardOpen: () => false, accessoryBarIsVisible$: ObservableValue(false) },
     appConfig: { get: (key: string) => (/Middleware$|transform/.test(key) ? (value: unknown) => value : {}) },
     mobileAppIsPaused$: ObservableValue(false),
