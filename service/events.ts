@@ -31,8 +31,8 @@ export const entryDeleted = makeEvent<[entry: StoredEntry]>();
 export const taskToggled = makeEvent<[entry: StoredEntry, isDone: boolean]>();
 /** A user follows an entry from now on, because of an assignment. */
 export const assigneeFollowed = makeEvent<[userId: number, entry: { listId: number; listEntryId: number }]>();
-/** A change was logged, or a comment written. `entryIds` are the entries concerned, also if the activity only has their number. */
-export const activityAdded = makeEvent<[activity: StoredActivity, entryIds: readonly number[]]>();
+/** A change was logged, or a comment written. */
+export const activityAdded = makeEvent<[activity: StoredActivity]>();
 /** The alarm of an entry that is not archived went off. */
 export const reminderFired = makeEvent<[reminder: StoredReminder]>();
 /** Days begin at another time for the user. */

@@ -32,9 +32,8 @@ export interface Change {
   changedKeys?: readonly string[];
   /** The changed field, or the one field of a bulk change. */
   element?: ListElement;
-  /** How many entries a bulk change touched, and which. */
+  /** How many entries a bulk change touched. */
   count?: number;
-  entryIds?: readonly number[];
   /** Details of the change. The shape depends on the type. */
   changedData?: Record<string, unknown>;
 }
@@ -159,19 +158,16 @@ function currentAuthor() {
 }
 
 /** Stores the activity, updates clients that show the list or workspace, and notifies its followers. */
-export function addActivity(
-  values: Partial<StoredActivity> & Pick<StoredActivity, 'type' | 'created_in'>,
-  entryIds: readonly number[] = values.listEntryId ? [values.listEntryId] : [],
-): StoredActivity {
+export function addActivity(values: Partial<StoredActivity> & Pick<StoredActivity, 'type' | 'created_in'>): StoredActivity {
   const activity = activities.insert({ ...empty, ...currentAuthor(), ...values });
   syncActivitiesOf(activity);
-  activityAdded.emit(activity, entryIds);
+  activityAdded.emit(activity);
   return activity;
 }
 
 /** Logs a change. Call this for every change that belongs in a change log. */
 export function recordActivity(change: Change): void {
-  const { type, list, entry, before, changedKeys, element, count, entryIds, changedData = null } = change;
+  const { type, list, entry, before, changedKeys, element, count, changedData = null } = change;
   const place = placeOf(change);
   if (list && entry && before && changedKeys) {
     for (const logged of describeChanges(list, before, entry, changedKeys)) {
@@ -188,7 +184,7 @@ export function recordActivity(change: Change): void {
     elementId: element?.id ?? null,
     bulk_rowcount: count ?? null,
   };
-  addActivity(values, entryIds);
+  addActivity(values);
 }
 
 /** Adds a change to the history of one entry only. Notifies nobody: the change of all entries is logged too. */

@@ -219,9 +219,7 @@ export function makeSubentries(
 
 /** Logs a change of one entry with that entry, and a change of several with their number. */
 export const oneOrMany = (entries: readonly StoredEntry[]): Partial<Change> =>
-  entries.length === 1
-    ? { entry: getEntry(entries[0].id) ?? entries[0] }
-    : { count: entries.length, entryIds: entries.map(({ id }) => id) };
+  entries.length === 1 ? { entry: getEntry(entries[0].id) ?? entries[0] } : { count: entries.length };
 
 export interface ManyOptions extends Sending {
   /** Keeps the given places instead of going to the end. */

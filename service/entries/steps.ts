@@ -217,8 +217,7 @@ export function changeInOneStep({ list, element, keys, isUndo = false }: ValueSt
     }
   }
   const persons = assigned.size ? { persons: { valueFrom: null, valueTo: [...assigned] } } : null;
-  const entryIds = entries.map(({ id }) => id);
-  recordActivity({ type: activityTypes.UPDATED_AT, list, element, count: changed.length, entryIds, changedData: persons ?? undefined });
+  recordActivity({ type: activityTypes.UPDATED_AT, list, element, count: changed.length, changedData: persons ?? undefined });
 }
 
 /** Returns the entries that have changed since, and therefore keep their values. */
