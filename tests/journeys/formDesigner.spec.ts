@@ -5,7 +5,7 @@ import { urlOf } from '../fixtures/editions';
 import { makeForm, makeLoanForm, makeVessels, readCaptcha, readEntries } from '../fixtures/forms';
 import { expect, test } from '../fixtures/journey';
 import { makeList, shareList } from '../fixtures/lists';
-import { openAs } from '../fixtures/screens';
+import { lostText, openAs } from '../fixtures/screens';
 import { ask, signUp } from '../fixtures/service';
 
 const top = (page: Page) => topDialog(page).locator('.tavrin-ui-dialog__page:not([inert])');
@@ -397,8 +397,7 @@ test('a long text of a form can be copied if the right to change it ends during 
   const typed = ' of your visit to the harbour'.repeat(4);
   await page.keyboard.type(typed);
   await ask(ada, 'PUT', `lists/${list.id}/accesses/${access.uuid}`, { roleId: 'readOnlyListUser' });
-  await page.getByRole('alertdialog').getByRole('button', { name: 'OK' }).click();
-  const offer = page.locator('.tavrin-ui-toast', { hasText: `Start${typed}` });
-  await expect(offer.getByRole('button', { name: 'Copy' })).toBeVisible();
+  await expect(lostText(page, `Start${typed}`)).toHaveCount(1);
+  await expect(page.getByRole('alertdialog')).toHaveCount(0);
   expect((await form.readSettings()).pages[0].title).toBe('Start');
 });

@@ -9,7 +9,7 @@ import { expect, test } from '../fixtures/journey';
 import { shareList } from '../fixtures/lists';
 import { goOffline, startNetwork } from '../fixtures/network';
 import { makeNotebook } from '../fixtures/notebook';
-import { followRefusal, phone, signIn } from '../fixtures/screens';
+import { discardLostTexts, followRefusal, lostText, phone, signIn } from '../fixtures/screens';
 import { ask, signUp } from '../fixtures/service';
 
 const main = (page: Page) => page.locator('.tavrin-outline-view__scroll-container > .tavrin-outline-view__page');
@@ -617,18 +617,13 @@ test('typed text can be copied if its block was removed while a table was open, 
     const uuid = await shown.getAttribute('outline-list-entry-uuid');
     return () => ask(inEdition(user, 'quillory'), 'DELETE', `lists/${notebook.id}/entries/${uuid}`, {});
   };
-  const expectOffer = async (text: string) => {
-    const offer = page.locator('.tavrin-ui-toast', { hasText: text });
-    await expect(offer.getByRole('button', { name: 'Copy' })).toBeVisible();
-    return offer;
-  };
   const removeTable = await remove(row(page, 'Ada'));
   await main(page).getByRole('cell', { name: 'Ada' }).click();
   await page.getByLabel('Row 2, column 1').fill('Ada and Ben');
   await removeTable();
   await expect(row(page, 'Boat')).toHaveCount(0);
   await button(page, 'Done').click();
-  await expectOffer('Ada and Ben');
+  await expect(lostText(page, 'Ada and Ben')).toHaveCount(1);
 
   const removeBlock = await remove(row(page, 'two'));
   await row(page, 'two').click();
@@ -639,9 +634,9 @@ test('typed text can be copied if its block was removed while a table was open, 
   await page.goto('about:blank');
   await removeBlock();
   await page.goto(url);
-  const offer = await expectOffer('two or three');
+  await expect(lostText(page, 'two or three')).toHaveCount(1);
   await expectRows(page, ['one']);
-  await offer.locator('button:has(.tvi-check)').click();
+  await discardLostTexts(page);
   await expect.poll(readDrafts).not.toContain('two or three');
 });
 
@@ -659,8 +654,8 @@ test('if the right to edit ends during an edit, the user is told which text was 
   await ask(ada, 'PUT', `lists/${notebook.id}/accesses/${access.uuid}`, { roleId: 'readOnlyListUser' });
   await expect(button(page, 'Automations')).toHaveCount(0);
   await row(page, 'one').click();
-  await expect(topDialog(page)).toContainText('could not be changed to “two typed”');
-  await button(page, 'OK').click();
+  await expect(lostText(page, 'two typed')).toHaveCount(1);
+  await expect(page.getByRole('alertdialog')).toHaveCount(0);
   await expectRows(page, ['one', 'two']);
   expect(await page.evaluate(() => Object.keys(localStorage).filter((key) => key.startsWith('tavrin-text-draft')))).toEqual([]);
 });
@@ -678,11 +673,11 @@ test('if the right to edit has ended while the user was away, the typed text is 
   const url = page.url();
   await page.goto('about:blank');
   await ask(ada, 'PUT', `lists/${notebook.id}/accesses/${access.uuid}`, { roleId: 'readOnlyListUser' });
-  const offer = page.locator('.tavrin-ui-toast', { hasText: 'two or three' });
   await page.goto(url);
-  await expect(offer.getByRole('button', { name: 'Copy' })).toBeVisible();
+  const offer = lostText(page, 'two or three');
+  await expect(offer).toHaveCount(1);
   await page.reload();
-  await offer.getByTitle('OK').click();
+  await offer.getByRole('button', { name: 'Copy' }).click();
   await expect.poll(readDrafts).not.toContain('two or three');
 });
 
@@ -699,7 +694,7 @@ test('if the access ends while a table is open, its changed cells can be copied,
   await page.getByLabel('Row 2, column 1').fill('Elbe and Oder');
   const isRefusedAndDropped = followRefusal(page);
   await ask(ada, 'DELETE', `lists/${notebook.id}/accesses/${access.uuid}`, {});
-  await expect(page.locator('.tavrin-ui-toast', { hasText: 'Elbe and Oder' })).toHaveCount(1);
+  await expect(lostText(page, 'Elbe and Oder')).toHaveCount(1);
   await button(page, 'Done').click();
   expect(await isRefusedAndDropped).toBe(true);
   await expect(page.getByRole('alertdialog')).toHaveCount(0);

@@ -5,7 +5,7 @@ import { topDialog } from '../fixtures/dialogs';
 import { expect, test } from '../fixtures/journey';
 import { makeEntry, makeField, makeList, makeView, shareList } from '../fixtures/lists';
 import { goOffline, startNetwork } from '../fixtures/network';
-import { details, openAs, phone, titles } from '../fixtures/screens';
+import { details, lostText, lostTexts, openAs, phone, titles } from '../fixtures/screens';
 import { ask, disturb, signUp, type TestUser } from '../fixtures/service';
 
 async function makeWiki(user: TestUser) {
@@ -377,12 +377,13 @@ test('a refused save shows the text that was not saved, until the user has copie
   await editor(page).fill('At six\nand seven');
   await ask(ada, 'PUT', `lists/${wiki.list.id}/accesses/${access.uuid}`, { roleId: 'readOnlyListUser' });
   await page.getByRole('button', { name: 'Save' }).click();
-  await expect(page.getByRole('alertdialog')).toContainText(/“Tours” could not be changed to “At six\s+and seven”/);
-  await expect(body(page)).toHaveText(/At six\s+and seven/);
-  await page.getByRole('alertdialog').getByRole('button', { name: 'OK' }).click();
+  const offer = lostText(page, 'and seven');
+  await expect(offer).toContainText(/Tours\s*At six\s+and seven/);
   await expect(body(page)).toHaveText('At noon');
-  const offer = page.locator('.tavrin-ui-toast', { hasText: 'and seven' });
-  await expect(offer.getByRole('button', { name: 'Copy' })).toBeVisible();
+  await expect(page.getByRole('alertdialog')).toHaveCount(0);
+  await page.reload();
+  await offer.getByRole('button', { name: 'Copy' }).click();
+  await expect(lostTexts(page)).toHaveCount(0);
 });
 
 test('if the right to edit ends, the start page and titles stay the same for all, and their author can copy the text', async ({
@@ -403,9 +404,7 @@ test('if the right to edit ends, the start page and titles stay the same for all
   await editor(page).fill('Welcome to the harbour');
   await allow(false);
   await page.getByRole('button', { name: 'Save' }).click();
-  const refused = page.locator('.tavrin-ui-toast', { hasText: 'A change could not be saved' });
-  await expect(refused).toContainText('Welcome to the harbour');
-  await expect(refused.getByRole('button', { name: 'Copy' })).toBeVisible();
+  await expect(lostTexts(page)).toContainText('Welcome to the harbour');
   await expect(body(page)).not.toContainText('Welcome');
 
   await allow(true);
@@ -415,7 +414,9 @@ test('if the right to edit ends, the start page and titles stay the same for all
   await page.keyboard.type(' at noon');
   await allow(false);
   await page.keyboard.press('Enter');
-  await expect(page.getByRole('alertdialog')).toContainText('“Tours” could not be changed to “Tours at noon”');
+  await expect(lostText(page, 'Tours at noon')).toHaveCount(1);
+  await expect(title(page)).toHaveText('Tours');
+  await expect(page.getByRole('alertdialog')).toHaveCount(0);
 });
 
 test.describe('on a phone', () => {
