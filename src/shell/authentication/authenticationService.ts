@@ -205,10 +205,9 @@ module('kelbro.authentication').factory(
         },
         loginWithToken: (token) => asOwnChange(() => tokens.signIn(token)),
         getOwnerOfToken: tokens.getOwner,
+        // signs nobody in: the link in the e-mail does, perhaps in another tab
         register: (record) =>
-          asOwnChange(() => TavrinStore.register(record)).then((result) => {
-            // If the address has to be confirmed first, nobody is signed in yet. That may happen in another tab.
-            if (!TavrinStore.accessToken().get()) isOwnChange = false;
+          TavrinStore.register(record).then((result) => {
             $injector.get('TavrinUserTrackingService').trackRegisterConversion();
             return result;
           }),
