@@ -11,7 +11,7 @@ import { ask, logIn, mailedLink, signUp, type TestUser } from '../fixtures/servi
 
 const dialog = (page: Page, name: string) => page.getByRole('dialog', { name });
 const click = (page: Page, title: string, name: string) => dialog(page, title).getByRole('button', { name, exact: true }).click();
-const [NAME, ENTRIES, FIELDS] = ['Name your first list', 'What goes into it?', 'What do you want to keep track of?'];
+const [NAME, ENTRIES, FIELDS] = ['Name your first list', 'What goes into it?', 'What do you want to track?'];
 const [VIEW, PEOPLE] = ['How would you like to see it?', 'Who works with you?'];
 const firstTitles = ['Draw the <b>floor</b> plan', 'R&D', 'Order cases'];
 
