@@ -503,7 +503,7 @@ test('a visitor sees the form on the list page, and a message if a form is close
   await ask(ada, 'PUT', `lists/${list.id}/unpublish`);
   await publish(ada, list, 'readOnlyListUser');
   await page.goto(host + form.publicPath);
-  await expect(sheet(page).getByRole('alert')).toContainText('takes no answers');
+  await expect(sheet(page).getByRole('alert')).toContainText('You cannot fill in this form.');
   await expect(button(page, 'Submit')).toBeDisabled();
 });
 
