@@ -124,3 +124,15 @@ it('rejects times in the past, and entries and reminders that the user cannot se
     expect([path, body, await codeOf(user, method, path, body)]).toEqual([path, body, code]);
   expect(await read(reminder)).toEqual(reminder);
 });
+
+it('can be set for tomorrow after the clock of the machine was three days ahead for a moment', async () => {
+  vi.setSystemTime(Date.now() + 72 * HOUR);
+  const entry = await list.add('Later');
+  vi.useRealTimers();
+  const reminder = await add(entry, { elementId: null, alarmDate: inTime(24 * HOUR) });
+  // the server looks every second for reminders that are due
+  await new Promise((resolve) => setTimeout(resolve, 1500));
+  const { reminders } = await ask(ada, 'GET', 'users/me/reminders?overdue=true');
+  expect(reminders.map(({ uuid }: any) => uuid)).not.toContain(reminder.uuid);
+  expect(await read(reminder)).toEqual(reminder);
+});

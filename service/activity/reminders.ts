@@ -3,7 +3,7 @@ import { normalizeDurationString, splitDurationString } from '../../src/shared/u
 import { getUniversalMoment } from '../../src/shared/utils/dates/universalMoment';
 import { getEntryValue } from '../../src/shared/utils/entries/entryValue';
 import { grantOf } from '../access/rights';
-import { now, table } from '../db/database';
+import { table } from '../db/database';
 import { lists, type StoredUser, users } from '../db/tables';
 import { isVisibleTo, visibleOf } from '../entries/responses';
 import { getEntry, type StoredEntry } from '../entries/store';
@@ -82,8 +82,11 @@ const pushReminder = (action: 'create' | 'update' | 'delete' | 'activate', remin
 
 type NewReminder = Pick<StoredReminder, 'uuid' | 'listId' | 'entryId' | 'elementId' | 'offset' | 'alarmDate'>;
 
+/** Unlike `now`, it does not stay in the future for days after the clock of the machine was wrong for a moment. */
+export const currentTime = (): Stamp => new Date().toISOString();
+
 const demandFuture = (alarmDate: Stamp | null): Stamp | null => {
-  if (alarmDate && alarmDate <= now()) throw describedFailure('REMINDER_ALARM_DATE_IN_PAST', 'ERRORS.REMINDER_IN_PAST');
+  if (alarmDate && alarmDate <= currentTime()) throw describedFailure('REMINDER_ALARM_DATE_IN_PAST', 'ERRORS.REMINDER_IN_PAST');
   return alarmDate;
 };
 
@@ -134,7 +137,7 @@ function postponed(time: string, { timezone }: StoredUser): Pick<StoredReminder,
   if (time === 'forever') return { alarmDate: null, isPostponement: true };
   const pair = splitDurationString(time);
   if (!pair) throw failure('API_VALIDATION_FAILED', '"timeToPostpone" must be a duration such as "1 hour".');
-  const alarm = getUniversalMoment(timezone)(now()).add(pair[0], pair[1] as 'day');
+  const alarm = getUniversalMoment(timezone)(currentTime()).add(pair[0], pair[1] as 'day');
   return { alarmDate: demandFuture(alarm.toISOString()), isPostponement: true };
 }
 
@@ -172,7 +175,7 @@ function applyTemplate({ userId, listId, elementId, offset }: ReminderTemplate, 
   const [user, element] = [users.get(userId), elements.get(elementId)];
   if (!user || !element || reminders.first({ userId, entryId: entry.id, elementId })) return;
   const alarmDate = alarmFor(dateOf(entry, element), offset, user);
-  if (!alarmDate || alarmDate <= now() || !seesDate(userId, entry, element)) return;
+  if (!alarmDate || alarmDate <= currentTime() || !seesDate(userId, entry, element)) return;
   makeReminder(userId, { uuid: crypto.randomUUID(), listId, entryId: entry.id, elementId, offset, alarmDate });
 }
 
@@ -187,7 +190,7 @@ function followDates(entry: StoredEntry, before?: StoredEntry): void {
     if (date === dateOf(before, element)) continue;
     for (const reminder of reminders.where({ entryId: entry.id, elementId: element.id })) {
       const alarmDate = ownAlarm(reminder);
-      const isAhead = alarmDate !== null && alarmDate > now();
+      const isAhead = alarmDate !== null && alarmDate > currentTime();
       pushReminder('update', reminders.update(reminder.id, { alarmDate, isPostponement: false, ...(isAhead ? { checked_at: null } : {}) }));
     }
     if (date) for (const template of reminderTemplates.where({ elementId: element.id })) applyTemplate(template, entry);
@@ -198,7 +201,7 @@ function followDates(entry: StoredEntry, before?: StoredEntry): void {
 function followTimezone(userId: number): void {
   for (const reminder of reminders.where({ userId })) {
     const { alarmDate: former, isPostponement, elementId } = reminder;
-    if (!elementId || isPostponement || !former || former <= now()) continue;
+    if (!elementId || isPostponement || !former || former <= currentTime()) continue;
     const alarmDate = ownAlarm(reminder);
     if (alarmDate !== former) pushReminder('update', reminders.update(reminder.id, { alarmDate }));
   }
@@ -226,7 +229,7 @@ entryDeleted.listen(({ id: entryId }) => {
 export function fireReminders(): void {
   const due = reminders.select(
     '"alarmDate" <= ? AND "checked_at" IS NULL AND "firedFor" IS NOT "alarmDate" ORDER BY "alarmDate", id LIMIT 1000',
-    now(),
+    currentTime(),
   );
   for (const reminder of due) {
     pushReminder('activate', reminders.update(reminder.id, { firedFor: reminder.alarmDate }));

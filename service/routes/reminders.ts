@@ -2,6 +2,7 @@ import { demand, type Grant } from '../access/rights';
 import {
   applyToExisting,
   changeReminder,
+  currentTime,
   fireReminders,
   makeReminder,
   reminders,
@@ -66,7 +67,7 @@ export default [
       const all = remindersOf(user.id);
       if (!overdue) return all;
       const open = all
-        .filter(({ alarmDate, checked_at }) => alarmDate && alarmDate <= now() && !checked_at)
+        .filter(({ alarmDate, checked_at }) => alarmDate && alarmDate <= currentTime() && !checked_at)
         .sort((one, other) => one.alarmDate!.localeCompare(other.alarmDate!));
       return { reminders: open.slice(skip, skip + limit), remainingReminderCount: Math.max(0, open.length - skip - limit) };
     },
@@ -88,7 +89,7 @@ export default [
       if (!body.markAsDone) return;
       const open = reminders
         .where({ userId: user.id })
-        .filter(({ alarmDate, checked_at }) => alarmDate && alarmDate <= now() && !checked_at);
+        .filter(({ alarmDate, checked_at }) => alarmDate && alarmDate <= currentTime() && !checked_at);
       for (const { id } of open) reminders.update(id, { checked_at: now() });
       pushToUser(user.id, 'reminders', 'update', null);
     },
