@@ -2,13 +2,22 @@ import { debounce } from 'lodash-es';
 import { inject } from '../framework/injectables';
 import { module } from '../framework/modules';
 import { lostTextsPrefix } from '../shared/constants/texts';
-import type { TextDraft, TextDrafts } from './contracts';
+import type { TextDraft, TextDrafts, TextKey } from './contracts';
+import { convertDrafts } from './formerDrafts';
 import { nameTab } from './openTabs';
 
 const prefix = 'tavrin-text-draft:';
 /** Time after the last key press in milliseconds. */
 const delay = 500;
 const lifetime = 30 * 24 * 60 * 60 * 1000;
+
+/** The same places have the same name, whatever the order of their properties. */
+const nameOf = (key: TextKey): string => {
+  if (typeof key === 'string') return key;
+  const { listId, uuid, part, item, isNew } = key;
+  return JSON.stringify({ listId, uuid, part, item, isNew });
+};
+const readName = (name: string): TextKey => (name.startsWith('{') ? JSON.parse(name) : name);
 
 type StoredDraft = TextDraft & { at: number; tab?: string };
 
@@ -81,17 +90,20 @@ module('tavrin.ui').factory(
     }
 
     const keysOf = (start: string) => storage.getKeys().filter((key) => key.startsWith(start));
+    convertDrafts(storage, prefix);
     for (const key of keysOf(prefix)) if (!readAll(key).some(({ at }) => at > Date.now() - lifetime)) storage.removeItem(key);
 
     return {
       whenTabsAreKnown: tab.whenKnown,
-      get(key) {
+      get(place) {
+        const key = nameOf(place);
         const fullKey = fullKeyOf(key);
         if (fullKey) return read(fullKey);
         const text = getTabStorage().getItem(visitorKeyOf(key));
         return text ? { text } : null;
       },
-      set(key, draft) {
+      set(place, draft) {
+        const key = nameOf(place);
         const fullKey = fullKeyOf(key);
         if (!fullKey) {
           if (draft.text && !draft.former) getTabStorage().setItem(visitorKeyOf(key), draft.text);
@@ -103,7 +115,8 @@ module('tavrin.ui').factory(
         waiting.set(fullKey, { ...draft, at: Date.now(), tab: tab.ownName });
         storeSoon();
       },
-      remove(key) {
+      remove(place) {
+        const key = nameOf(place);
         const fullKey = fullKeyOf(key);
         if (fullKey) remove(fullKey);
         else getTabStorage().removeItem(visitorKeyOf(key));
@@ -113,7 +126,7 @@ module('tavrin.ui').factory(
         const own = ownPrefix();
         const keys = own ? keysOf(own) : getTabStorage().getKeys();
         const start = own ?? visitorKeyOf('');
-        return keys.flatMap((key) => (key.startsWith(start) ? key.slice(start.length) : []));
+        return keys.flatMap((key) => (key.startsWith(start) ? readName(key.slice(start.length)) : []));
       },
       removeAll() {
         waiting.clear();

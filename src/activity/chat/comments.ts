@@ -4,7 +4,7 @@ import { computed } from '../../binding/screen';
 import type { Injector } from '../../framework/injectables';
 import type { Activity } from '../../shared/records';
 import { getQuotationMarks } from '../../shared/utils/quotationMarks';
-import { textKeyIn } from '../../shared/utils/texts/textKey';
+import { textPlaceIn } from '../../shared/utils/texts/textPlace';
 import type { InlineEditHandle, InlineEditText } from '../../ui/contracts';
 import type { WrapValues } from '../contracts';
 
@@ -29,7 +29,7 @@ export function makeCommentTools($injector: Injector) {
     listId ? store.activity({ listId, uuid }) : store.workspaceActivity({ workspaceId: workspaceId as number, uuid });
   const isOwn = ({ userId }: Activity) => Boolean(userId) && userId === getCurrentUserId();
   const canEdit = (activity: Activity) => Boolean(activity.id) && isOwn(activity) && !activity.deprecated_at;
-  const draftKeyOf = (activity: Activity) => textKeyIn(activity, 'message');
+  const draftKeyOf = (activity: Activity) => textPlaceIn(activity, 'message');
 
   function startInlineEdit(container: JQuery<Element>) {
     const { data } = $injector.get('TavrinInlineEditInterface');

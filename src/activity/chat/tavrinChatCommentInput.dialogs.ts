@@ -9,6 +9,7 @@ import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { broadcastTypes } from '../../shared/constants/activities';
 import type { ListEntry } from '../../shared/records';
+import { newCommentPart, type TextKey } from '../../shared/utils/texts/textPlace';
 import type { ChatInput, PendingEnrichment } from '../contracts';
 import { toLinkCard } from './linkCard';
 import { makePendingEnrichments } from './pendingEnrichments';
@@ -28,6 +29,12 @@ function keepKeyboardOpen(refocus: () => void) {
     refocus();
     standIn.remove();
   }, 100);
+}
+
+/** Comments on workspaces and users belong to no list. */
+function findDraftPlace({ listEntry$, list$, getUniqueKey }: ChatInput): TextKey {
+  const listId = list$.getValue()?.id;
+  return listId ? { listId, uuid: listEntry$.getValue()?.uuid, part: newCommentPart, isNew: true } : getUniqueKey('--message');
 }
 
 lazyModule('tavrin.dialogs').component('tavrinChatCommentInput', {
@@ -121,7 +128,7 @@ lazyModule('tavrin.dialogs').component('tavrinChatCommentInput', {
         ),
         list$: input.list$,
         workspace$: input.workspace$,
-        chatMessageStorageKey: input.getUniqueKey('--message'),
+        chatMessageStorageKey: findDraftPlace(input),
         autofocus: autofocus !== false,
         commentInputElement$,
         mentionOptions: { getMobileOffsetBottomAnchor: () => $element.children() },

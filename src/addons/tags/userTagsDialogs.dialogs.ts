@@ -7,6 +7,7 @@ import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { userAddons } from '../../shared/constants/addons';
 import type { UserTag } from '../../shared/records';
+import { textPlaceIn } from '../../shared/utils/texts/textPlace';
 import { hasMultipleTags, pickTagColor, sortTags } from './tagRules';
 
 lazyModule('tavrin.dialogs')
@@ -44,7 +45,7 @@ lazyModule('tavrin.dialogs')
             isForm: false,
             submitOnEnter: false,
             controller: inject(['$scope'], ($scope) => {
-              const draftKey = `tavrin-new-tag-${listEntry.uuid}-${listEntry.listId}`;
+              const draftKey = { ...textPlaceIn(listEntry, 'new-tag'), isNew: true };
               const newName$ = ObservableValue<string>(TextDrafts.get(draftKey)?.text ?? '');
               onScopeEnd(
                 $scope,

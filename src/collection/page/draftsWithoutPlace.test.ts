@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import type { Injector } from '../../framework/injectables';
 import { ChangeCallbackMixin } from '../../shared/utils/changeCallback';
+import { newEntryPlace } from '../../shared/utils/texts/textPlace';
 import { checkDrafts } from './draftsWithoutPlace';
 
 test('looks for the places of drafts once after all changes are sent, however many lists were opened meanwhile', async () => {
@@ -10,7 +11,7 @@ test('looks for the places of drafts once after all changes are sent, however ma
     AuthenticationService: { getCurrentUserId: () => 1 },
     ListModelService: { getList },
     TavrinStore: { isOnline: () => true, getQueue: () => [{}], onQueueChange: vi.fn(onChange) },
-    TextDrafts: { getKeys: () => ['tavrin-new-entry-7'] },
+    TextDrafts: { getKeys: () => [newEntryPlace(7)] },
   };
   const injector = { get: (name: string) => services[name] } as Injector;
   for (let opened = 0; opened < 3; opened++) void checkDrafts(injector);

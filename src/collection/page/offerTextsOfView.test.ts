@@ -11,14 +11,14 @@ test.each<[string, TextDraft, string]>([
   ['a text in braces', { text: '{name}, welcome', textType: 'plain' }, '{name}, welcome'],
   ['formatted text', { text: '<div>a &lt; b</div><div>c</div>', textType: 'html' }, 'a < b\nc'],
 ])('offers an unsaved draft of a deleted view: %s', (_, draft, offered) => {
-  const drafts = new Map([['view-1_text', draft]]);
+  const drafts = new Map([[{ listId: 7, uuid: 'view-1', part: 'text' }, draft]]);
   const toasts: ToastOptions[] = [];
   const services: Record<string, unknown> = {
     $rootScope: { $broadcast() {} },
     AuthenticationService: { getCurrentUserId: () => 7, isAuthenticated: () => true, isAuthenticated$: ObservableValue(true) },
     LocalStorageService: makeTestStorage(),
     $translate: { instant: (id: string) => id },
-    TextDrafts: { getKeys: () => [...drafts.keys()], get: (key: string) => drafts.get(key), remove: (key: string) => drafts.delete(key) },
+    TextDrafts: { getKeys: () => [...drafts.keys()], get: drafts.get.bind(drafts), remove: drafts.delete.bind(drafts) },
     ToastService: { toasts$: ObservableValue([]), create: (toast: object) => toasts.push(toast) },
   };
   offerTextsOfView({ get: (name: string) => services[name] } as Injector, { uuid: 'view-1', name: 'Form' });

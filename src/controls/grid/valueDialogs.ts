@@ -10,7 +10,7 @@ import { textTypes } from '../../shared/constants/texts';
 import { moment } from '../../shared/dateTime';
 import type { ListEntry, PredefinedCategory, TextType } from '../../shared/records';
 import { getElementCategoryName } from '../../shared/utils/elementCategoryName';
-import { entryTextKey, getEntryValue, toEntryValues } from '../../shared/utils/entries/entryValue';
+import { entryTextPlace, getEntryValue, toEntryValues } from '../../shared/utils/entries/entryValue';
 import { mergeChanges } from '../../shared/utils/entries/mergeChanges';
 import { readNumberInput, toNumberInput } from '../../shared/utils/numbers';
 import type { DialogHandle, DialogOptions, DialogPage, TextEdit, TypedText } from '../../ui/contracts';
@@ -124,7 +124,7 @@ lazyModule('tavrin.controls.grid').factory(
           function startEdit(scope: angular.IScope, show: (text: TypedText) => void): TextEdit {
             const listEntry$ = followResource(scope, entryModel(target), listEntry);
             const edit = $injector.get('TextEditing').start(scope, {
-              key: entryTextKey(listEntry, listElement),
+              key: entryTextPlace(listEntry, listElement),
               stored$: computed(scope, [listEntry$], (entry) => readText(TavrinStore.withOwnChanges(entry))),
               isOneLine,
               show,

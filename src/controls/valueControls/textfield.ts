@@ -12,7 +12,7 @@ import { lazyModule } from '../../framework/modules';
 import { textTypes } from '../../shared/constants/texts';
 import type { FileRecord, TextType } from '../../shared/records';
 import { getElementCategoryName } from '../../shared/utils/elementCategoryName';
-import { entryTextKey, entryValueKey, getEntryValue } from '../../shared/utils/entries/entryValue';
+import { entryTextPlace, entryValueKey, getEntryValue } from '../../shared/utils/entries/entryValue';
 import type { TextEdit, TypedText } from '../../ui/contracts';
 import type { RichTextButtonApi } from '../richTextEditor/buttonApi';
 import type { RichTextApi } from '../richTextEditor/richTextEditor';
@@ -124,7 +124,7 @@ lazyModule('tavrin.controls.values').directive(
           [listEntry$, listElement$],
           (): TypedText => ({ text: getStored('text') ?? '', textType: getStored('textType') ?? textTypes.PLAIN }),
         );
-        const getDraftKey = () => entryTextKey(listEntry$.getValue(), listElement$.getValue());
+        const getDraftKey = () => entryTextPlace(listEntry$.getValue(), listElement$.getValue());
         /** The text in the open editor. */
         let edit: TextEdit | undefined;
         /** Shows the changes of others in the large window, while the text is edited there. */

@@ -29,12 +29,12 @@ function makeCards($injector: Injector) {
   const setUp = makeCardScopes($injector);
   const byElement = new WeakMap<Element, CardScope>();
   const whenComplete = () => secondPart($injector) ?? $injector.get('$q').resolve();
-  /** Read once, since there are many cards and hardly ever a draft. Their keys begin with the entry's uuid. */
+  /** Read once, since there are many cards and hardly ever a draft. */
   const entriesWithDrafts = new Set(
     $injector
       .get('TextDrafts')
       .getKeys()
-      .map((key) => key.split('_')[0]),
+      .map((key) => typeof key === 'object' && key.uuid),
   );
   let linkButtons: angular.ITemplateLinkingFunction | undefined;
 

@@ -7,7 +7,7 @@ import type { Injector } from '../../framework/injectables';
 import { userAddons } from '../../shared/constants/addons';
 import { textTypes } from '../../shared/constants/texts';
 import type { ListElement, User, ValuesByKey } from '../../shared/records';
-import { entryTextKey, entryValueKey, getEntryValue } from '../../shared/utils/entries/entryValue';
+import { entryTextPlace, entryValueKey, getEntryValue } from '../../shared/utils/entries/entryValue';
 import { escapeMarkup } from '../../shared/utils/html';
 import { toPlainText } from '../../shared/utils/plainText';
 import type { InlineEditHandle } from '../../ui/contracts';
@@ -169,7 +169,7 @@ export function makeTitleEdit({ $injector, scope, badgeIsInEditMode$ }: Options)
       skipsMenu = false;
     });
 
-  const getDraftKey = () => entryTextKey(listEntry$.getValue(), findPrimaryElement()!);
+  const getDraftKey = () => entryTextPlace(listEntry$.getValue(), findPrimaryElement()!);
   const resumeDraft = () =>
     whenFieldsAreKnown(() => {
       const { shortId, uuid } = listEntry$.getValue();

@@ -11,6 +11,7 @@ import { jQuery } from '../../framework/jquery';
 import { activityModes, activityTypes } from '../../shared/constants/activities';
 import type { Activity, List, ListElement, ListEntry } from '../../shared/records';
 import { unescapeHtml } from '../../shared/utils/html';
+import { isTextOf, newCommentPart, type TextKey } from '../../shared/utils/texts/textPlace';
 import { flag, typed, type ValidatedParameters, validateParameters } from '../../shared/utils/validateParameters';
 import type { DialogOptions, DialogPage } from '../../ui/contracts';
 import type { OpenedEntry } from '../contracts';
@@ -137,7 +138,8 @@ export function setUpDetails({
   function offerNewItems({ displayString: name = '', isMoved }: ListEntry) {
     const { get, getKeys, remove } = $injector.get('TextDrafts');
     // archived entries still take comments, unless they are in another list now
-    const isOwn = (key: string) => key.includes(uuid) && (key.startsWith('tavrin-new-') || (isMoved && key.startsWith('tavrin-chat-')));
+    const isOwn = (key: TextKey) =>
+      typeof key !== 'string' && isTextOf(key, uuid) && key.isNew === true && (isMoved === true || key.part !== newCommentPart);
     const keys = getKeys().filter(isOwn);
     offerLostTexts(
       $injector,

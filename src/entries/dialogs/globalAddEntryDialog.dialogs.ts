@@ -10,11 +10,12 @@ import { reasonsToCloseDialog } from '../../shared/constants/dialogs';
 import { moment } from '../../shared/dateTime';
 import type { List, ListEntry } from '../../shared/records';
 import { describeError } from '../../shared/utils/errorOf';
+import { newEntryPlace } from '../../shared/utils/texts/textPlace';
 import type { EntryDate, EntryFile, GlobalAddEntryParameters } from '../contracts';
 import { isDateSet, makeEntryCreation } from './entryCreation';
 
 /** The title that was typed when the page ended. The next dialog for the list begins with it. */
-const draftKeyOf = ({ id }: List) => `tavrin-new-entry-in-dialog-${id}`;
+const draftKeyOf = ({ id }: List) => newEntryPlace(id, 'new-entry-in-dialog');
 const noDate: EntryDate = { hasTime: false, date: null, endDate: null, duration: null };
 
 /** Calls back when the user has discarded the entry. */

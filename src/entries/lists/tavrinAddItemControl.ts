@@ -9,6 +9,7 @@ import { jQuery } from '../../framework/jquery';
 import { module } from '../../framework/modules';
 import { textEllipsis } from '../../shared/constants/texts';
 import type { List, ListElement, ListEntry, WorkspaceWithLists } from '../../shared/records';
+import type { TextKey } from '../../shared/utils/texts/textPlace';
 import { validateParameters } from '../../shared/utils/validateParameters';
 import { makeEntryCreation } from './entryCreation';
 import { makeSeveralEntries } from './severalEntries';
@@ -16,7 +17,7 @@ import { makeSeveralEntries } from './severalEntries';
 interface Bindings {
   list: List | Observable<List>;
   showListSelection: boolean;
-  storageKey: string;
+  storageKey: TextKey;
   parentEntry: ListEntry;
   parentElement: ListElement;
   createListEntryPrototype(locals: { args: { list: List; text: string; indexInBuffer: number } }): object | PromiseLike<object>;

@@ -3,6 +3,7 @@ import { computed, expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { escapeMarkup } from '../../shared/utils/html';
+import type { TextKey } from '../../shared/utils/texts/textPlace';
 
 interface Bindings {
   text$: ReadOnlyObservableValue<string | null | undefined>;
@@ -10,7 +11,7 @@ interface Bindings {
   /** Shown instead of the text while it is not being edited. */
   html$: ReadOnlyObservableValue<string | undefined>;
   /** Names a text that others may change during the edit, for its draft. */
-  textKey?: string;
+  textKey?: TextKey;
   /** Only called if the text has changed. */
   onChange(locals: { text: string; formerText: string }): unknown;
 }

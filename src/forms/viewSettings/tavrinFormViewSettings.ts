@@ -12,7 +12,7 @@ import type { ListElement, TextType, View } from '../../shared/records';
 import type { TextId } from '../../shared/textIds';
 import { type ConfirmationEmailTemplate, getDefaultFormConfirmationEmailTemplate } from '../../shared/utils/html';
 import { isValidEmail } from '../../shared/utils/names';
-import { textKeyIn } from '../../shared/utils/texts/textKey';
+import { partOf, type TextPlace, textPlaceIn } from '../../shared/utils/texts/textPlace';
 import type { DialogHandle, TypedText } from '../../ui/contracts';
 import type { ViewModel } from '../../workspaces/contracts';
 import type { FormSuccessPage, FormViewSettings } from '../contracts';
@@ -110,11 +110,11 @@ lazyModule('tavrin.forms.viewSettings').component('tavrinFormViewSettings', {
       });
 
       const [mailKey, successPageKey] = ['confirmationMail', 'successPage'].map((part) =>
-        textKeyIn({ uuid: view$.getValue().uuid, listId }, part),
+        textPlaceIn({ uuid: view$.getValue().uuid, listId }, part),
       );
       async function editText(
         titleId: TextId,
-        key: string,
+        place: TextPlace,
         text$: ReadOnlyObservableValue<{ text: string; textType?: TextType }>,
         update: (changes: TypedText) => unknown,
         allowSwitchingTextType: boolean,
@@ -129,7 +129,7 @@ lazyModule('tavrin.forms.viewSettings').component('tavrinFormViewSettings', {
           allowSwitchingTextType,
           startEdit: (scope, show) =>
             $injector.get('TextEditing').start(scope, {
-              key: `${key}_text`,
+              key: partOf(place, 'text'),
               stored$: computed(scope, [text$], ({ text, textType = defaultTextType }) => ({ text, textType })),
               show,
               save: update,
@@ -213,12 +213,12 @@ lazyModule('tavrin.forms.viewSettings').component('tavrinFormViewSettings', {
         mail$,
         mailPreview$,
         updateMail,
-        mailKey,
+        mailTitleKey: partOf(mailKey, 'title'),
         editConfirmationEmailTemplateText: () => editText('CONFIRMATION_MAIL', mailKey, mail$, updateMail, true),
 
         successPage$,
         updateSuccessPage,
-        successPageKey,
+        successTitleKey: partOf(successPageKey, 'title'),
         editSuccessPageText: () => editText('SUCCESS_PAGE', successPageKey, successPage$, updateSuccessPage, false),
         openSuccessPagePreviewDialog,
         copyView: () => ignoreCancel(copyView()),

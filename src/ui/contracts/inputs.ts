@@ -1,5 +1,6 @@
 /** The types of forms, inline editing and suggestions for other areas. */
 import type { ObservableValue, ReadOnlyObservableValue, Unsubscribe } from '../../binding/contracts';
+import type { TextKey } from '../../shared/utils/texts/textPlace';
 
 /** The controller of `tavrin-form`. Fields require it as `tavrinForm`. */
 export interface TavrinFormController {
@@ -28,7 +29,7 @@ export interface TavrinInlineEditInterface {
  * draft is kept under the key.
  */
 export interface InlineEditText {
-  key: string;
+  key: TextKey;
   stored$: ReadOnlyObservableValue<string>;
   /** For titles and other values of one line. */
   isOneLine?: boolean;

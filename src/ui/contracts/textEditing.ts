@@ -2,8 +2,9 @@
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
 import type { ListEntry, View } from '../../shared/records';
 import type { TypedText } from '../../shared/utils/texts/mergeTexts';
+import type { TextKey, TextPlace } from '../../shared/utils/texts/textPlace';
 
-export type { TypedText };
+export type { TextKey, TextPlace, TypedText };
 
 export interface TextDraft {
   text: string;
@@ -20,18 +21,18 @@ export interface TextDraft {
 export interface TextDrafts {
   /** Before that, the drafts of other open tabs seem to be left over from closed ones. */
   readonly whenTabsAreKnown: Promise<void>;
-  get(key: string): TextDraft | null;
+  get(key: TextKey): TextDraft | null;
   /** Is stored shortly after, and at the latest when the page is hidden. An empty draft without a former text is removed. */
-  set(key: string, draft: TextDraft): void;
-  remove(key: string): void;
+  set(key: TextKey, draft: TextDraft): void;
+  remove(key: TextKey): void;
   /** The keys of all drafts of the user or visitor. */
-  getKeys(): string[];
+  getKeys(): TextKey[];
   removeAll(): void;
 }
 
 export interface TextEditOptions {
-  /** The place of the text, for its draft: `entryTextKey(entry, element)` for a field, and `textKeyIn(place, part)` for others in a list. */
-  key: string;
+  /** The place of the text, for its draft: `entryTextPlace(entry, element)` for a field, and `textPlaceIn(place, part)` for others in a list. */
+  key: TextKey;
   /** A string is a plain text. */
   stored$: ReadOnlyObservableValue<TypedText | string>;
   /** For titles and other values of one line. The later change wins, and Escape restores the stored value. */
@@ -70,12 +71,12 @@ export interface TextEditing {
   /** Call this when an editor opens, and show `getText()`. The draft stays if the scope ends before the edit. */
   start(scope: angular.IScope, options: TextEditOptions): TextEdit;
   /** Whether the user has typed a text here and has not saved it. */
-  hasDraft(key: string, stored: TypedText | string): boolean;
+  hasDraft(key: TextKey, stored: TypedText | string): boolean;
   /**
    * Call this when the place of a text is shown. If the user has typed something here that is not saved, it calls back to open the editor,
    * unless the user is writing elsewhere. A value of one line that somebody else has changed since stays, and the typed one can be copied.
    */
-  resume(key: string, stored: TypedText | string, open: () => void, isOneLine?: boolean): void;
+  resume(key: TextKey, stored: TypedText | string, open: () => void, isOneLine?: boolean): void;
   /** Shows a text that could not be saved, so that the user can copy it. `name` is the record where it was typed. */
   offerLostText(name: string, text: TypedText): void;
   /**

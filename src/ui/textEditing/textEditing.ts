@@ -7,6 +7,7 @@ import { reasonsToCloseDialog } from '../../shared/constants/dialogs';
 import { textTypes } from '../../shared/constants/texts';
 import type { ListEntry, View } from '../../shared/records';
 import type { TypedText } from '../../shared/utils/texts/mergeTexts';
+import { isTextOf, type TextKey } from '../../shared/utils/texts/textPlace';
 import type { TextEditing } from '../contracts';
 
 /** Time in milliseconds after which an editor has loaded and has the focus. */
@@ -40,7 +41,7 @@ function takeChanges({ former, current }: State, stored: TypedText): State {
 module('tavrin.ui').factory(
   'TextEditing',
   inject(['$injector', 'ShortcutService', 'TextDrafts'], ($injector, ShortcutService, TextDrafts): TextEditing => {
-    function hasDraft(key: string, given: TypedText | string, isOneLine = false): boolean {
+    function hasDraft(key: TextKey, given: TypedText | string, isOneLine = false): boolean {
       const stored = toTypedText(given);
       const draft = TextDrafts.get(key);
       // The page ended while the text was being saved. The draft would replace later changes of others.
@@ -76,7 +77,7 @@ module('tavrin.ui').factory(
       offerLostTexts($injector, name, plain, record);
     }
     /** Somebody else has changed the value since the user has typed the draft, maybe days ago. */
-    function offerDraft(key: string, stored: TypedText, text: TypedText) {
+    function offerDraft(key: TextKey, stored: TypedText, text: TypedText) {
       offerText(stored.text, text);
       TextDrafts.remove(key);
     }
@@ -95,7 +96,7 @@ module('tavrin.ui').factory(
     }
 
     /** Returns the stored text, or the user's draft of it. */
-    function open(key: string, stored: TypedText, isOneLine = false): State {
+    function open(key: TextKey, stored: TypedText, isOneLine = false): State {
       const draft = TextDrafts.get(key);
       if (!draft) return { former: stored, current: stored };
       const { former = stored, text, textType = former.textType } = draft;
@@ -252,7 +253,7 @@ module('tavrin.ui').factory(
         }
         // there is no entry left to save the text in, also if it is edited in a window of its own
         scope.$on('tavrin-entry-details-entry-deleted', (_event, entry: ListEntry) => endWithoutPlace(entry, entry.displayString));
-        scope.$on('tavrin-view-deleted', (_event, view: View) => key.includes(view.uuid) && endWithoutPlace(view, view.name));
+        scope.$on('tavrin-view-deleted', (_event, view: View) => isTextOf(key, view.uuid) && endWithoutPlace(view, view.name));
 
         return {
           getText: () => current,

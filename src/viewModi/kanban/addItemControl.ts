@@ -2,6 +2,7 @@ import { orderBy, round } from 'lodash-es';
 import { expose, onScopeEnd } from '../../binding/screen';
 import { drawElement } from '../../binding/utils/drawElement';
 import { jQuery } from '../../framework/jquery';
+import { newEntryPlace } from '../../shared/utils/texts/textPlace';
 import { type BoardContext, classes, whenRendered } from './boardContext';
 import type { CardScroller } from './cardScroller';
 import type { Cell } from './cellData';
@@ -87,7 +88,7 @@ export function makeAddItemControl(context: BoardContext, { scope, cell, column,
     if (!isOffered) return;
     controlScope = scope.$new();
     const list = list$.getValue();
-    const storageKey = `tavrin-new-card-${getCachePath(cell)}-${list.id}`;
+    const storageKey = newEntryPlace(list.id, `new-card-${getCachePath(cell)}`);
     expose(controlScope, { list, storageKey, filter: model.buildFilterTree(cell), createListEntryPrototype, followNewCard });
     context.link.addItemControl(controlScope, (clone) => clone?.appendTo(container));
     // keep the input visible while it has a draft

@@ -11,7 +11,7 @@ import type { ListElement } from '../../shared/records';
 import { getElementCategoryName } from '../../shared/utils/elementCategoryName';
 import { describedError } from '../../shared/utils/errorOf';
 import { makeFilterTreeBuilder } from '../../shared/utils/filters/filterTrees';
-import { textKeyIn } from '../../shared/utils/texts/textKey';
+import { textPlaceIn } from '../../shared/utils/texts/textPlace';
 import { indexOfCombination, valuesToPath } from './combinations';
 import type { AddItemPosition, Combination, KanbanListHeaderDialogParameters as Parameters } from './contracts';
 
@@ -100,7 +100,7 @@ function makeNameHandler($injector: Injector, scope: angular.IScope, parameters:
 
   // Creating a category takes several steps, which an ending page cannot complete. The next page offers the name for copying.
   const TextDrafts = $injector.get('TextDrafts');
-  const draftKey = textKeyIn({ uuid: fieldUuid, listId }, 'new-label');
+  const draftKey = textPlaceIn({ uuid: fieldUuid, listId }, 'new-label');
   const keepName = () => TextDrafts.set(draftKey, { text: name$.getValue() === savedName ? '' : name$.getValue() });
   saveBeforePageEnds(scope, identifiers.length > 0 ? renameKanbanList : keepName);
   onScopeEnd(scope, () => TextDrafts.remove(draftKey));

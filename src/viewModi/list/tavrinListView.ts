@@ -11,6 +11,7 @@ import type { FilterTree, List, ListElement, ListEntry, OrderTerm } from '../../
 import type { Permission } from '../../shared/roles';
 import { getTaskProgress, type TaskData } from '../../shared/utils/entries/tasks';
 import { isFilterEmpty } from '../../shared/utils/filters/filterTrees';
+import { newEntryPlace } from '../../shared/utils/texts/textPlace';
 import type { ViewModel, ViewSettings } from '../../workspaces/contracts';
 import { followEntryCounts } from '../entryData/entryCounts';
 import { buildDoneFilter, buildGroups } from './doneEntries';
@@ -149,7 +150,7 @@ lazyModule('tavrin.viewModi.list').component('tavrinListView', {
         ),
       );
       // what was typed before the page ended is in sight
-      const hasDraft = Boolean($injector.get('TextDrafts').get(`tavrin-new-entry-${listId}`));
+      const hasDraft = Boolean($injector.get('TextDrafts').get(newEntryPlace(listId)));
       const addEntryControlIsVisibleOnMobilePhone$ = ObservableValue(hasDraft);
       const usesDialog$ = computed($scope, [list$], (list) => EntryService.useDialogForCreationOfEntriesInList({ list }));
       const isAddLineHidden$ = ObservableValue(false);

@@ -13,7 +13,6 @@ import type { Permission } from '../../shared/roles';
 import { isFilterEmpty } from '../../shared/utils/filters/filterTrees';
 import { indexOfUuid } from '../entryData/tree';
 import { makeDiaryDate } from './diaryDate';
-import { offerDraftsWithoutRight } from './lostDrafts';
 import { followReferences } from './references';
 import { followShortcuts } from './shortcuts';
 
@@ -67,7 +66,6 @@ lazyModule('tavrin.viewModi.outline').component('tavrinOutlineView', {
       const listId = list.id;
       notebook.open($scope, list);
       retryFailedLoad($scope, $injector, hasLoadFailed$.getValue, entries.reload);
-      offerDraftsWithoutRight($injector, $scope);
 
       /* ------------------------------------------------------------------------- root */
 

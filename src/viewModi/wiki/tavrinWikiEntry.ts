@@ -9,9 +9,10 @@ import { lazyModule } from '../../framework/modules';
 import { textTypes } from '../../shared/constants/texts';
 import { moment } from '../../shared/dateTime';
 import type { List, ListElement, ListEntry, TextType } from '../../shared/records';
-import { entryTextKey, getEntryValue, toEntryValues } from '../../shared/utils/entries/entryValue';
+import { entryTextPlace, getEntryValue, toEntryValues } from '../../shared/utils/entries/entryValue';
 import { escapeMarkup, unescapeHtml } from '../../shared/utils/html';
 import { toPlainText } from '../../shared/utils/plainText';
+import type { TextKey } from '../../shared/utils/texts/textPlace';
 import type { ViewModel } from '../../workspaces/contracts';
 import type { WikiGroup, WikiText, WikiViewSettings } from './contracts';
 import { makeWikiDocument, type WikiKeys } from './wikiDocument';
@@ -116,7 +117,9 @@ lazyModule('tavrin.viewModi.wiki').component('tavrinWikiEntry', {
       });
       const page = makeWikiDocument($injector, $scope, {
         keys: bound.keys,
-        key$: computed($scope, [listEntry$, element$], (entry, element) => (element ? entryTextKey(entry, element) : '')),
+        key$: computed($scope, [listEntry$, element$], (entry, element): TextKey => (element ? entryTextPlace(entry, element) : ''), {
+          distinctUntilChanged: true,
+        }),
         stored$: computed($scope, [listEntry$, element$], readText),
         canEdit$: canUpdateListEntries$,
         getTitle: () => wiki.getDisplayString(listEntry$.getValue()),
@@ -169,7 +172,7 @@ lazyModule('tavrin.viewModi.wiki').component('tavrinWikiEntry', {
         const [entry, primary] = [listEntry$.getValue(), findPrimary()];
         if (!primary || !canUpdateListEntries$.getValue()) return;
         const startEdit = () => $element.find('[tavrin-inline-edit]').data('tavrinInlineEditApi')?.start();
-        $injector.get('TextEditing').resume(entryTextKey(entry, primary), titleText$.getValue(), startEdit, true);
+        $injector.get('TextEditing').resume(entryTextPlace(entry, primary), titleText$.getValue(), startEdit, true);
       }
       this.$postLink = () =>
         onScopeEnd(
@@ -220,7 +223,7 @@ lazyModule('tavrin.viewModi.wiki').component('tavrinWikiEntry', {
         onTitleEditStart() {
           const [entry, primary] = [listEntry$.getValue(), findPrimary()];
           if (!primary || !canUpdateListEntries$.getValue()) return false;
-          return { key: entryTextKey(entry, primary), stored$: titleText$, isOneLine: true };
+          return { key: entryTextPlace(entry, primary), stored$: titleText$, isOneLine: true };
         },
         onTitleEditEnd(newValue: string, oldValue: string) {
           const primary = findPrimary();

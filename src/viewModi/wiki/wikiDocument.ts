@@ -8,6 +8,7 @@ import type { Injector } from '../../framework/injectables';
 import { jQuery } from '../../framework/jquery';
 import { textTypes } from '../../shared/constants/texts';
 import type { FileRecord, TextType } from '../../shared/records';
+import type { TextKey } from '../../shared/utils/texts/textPlace';
 import type { TextEdit } from '../../ui/contracts';
 import type { WikiText } from './contracts';
 
@@ -33,7 +34,7 @@ interface Edit extends TextEdit {
 interface DocumentSource {
   keys: WikiKeys;
   /** Names the shown text, for its draft. Empty as long as there is no text. */
-  key$: Observable<string>;
+  key$: Observable<TextKey>;
   stored$: Observable<WikiText>;
   canEdit$: Observable<boolean>;
   getTitle(): string;

@@ -6,7 +6,7 @@ import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { textTypes } from '../../shared/constants/texts';
 import type { FileRecord, List } from '../../shared/records';
-import { textKeyIn } from '../../shared/utils/texts/textKey';
+import { type TextKey, textPlaceIn } from '../../shared/utils/texts/textPlace';
 import type { ViewModel } from '../../workspaces/contracts';
 import type { FilterCounts, WikiGroup, WikiText, WikiViewSettings } from './contracts';
 import { countGroups } from './grouping';
@@ -63,7 +63,7 @@ lazyModule('tavrin.viewModi.wiki')
         const stored$ = computed($scope, [settings$], readText);
         const page = makeWikiDocument($injector, $scope, {
           keys,
-          key$: ObservableValue(textKeyIn({ uuid: view.uuid, listId: list$.getValue().id }, 'startPage')),
+          key$: ObservableValue<TextKey>(textPlaceIn({ uuid: view.uuid, listId: list$.getValue().id }, 'startPage')),
           stored$,
           canEdit$: canEditLandingPage$,
           getTitle: () => list$.getValue().name,

@@ -3,7 +3,6 @@ import { readTyped } from '../../../binding/texts/readTyped';
 import type { Injector } from '../../../framework/injectables';
 import type { List } from '../../../shared/records';
 import { closeDialogs } from './closeDialogs';
-import { findPlaceOfDraft } from './placeOfDraft';
 
 /**
  * Closes the dialogs about a list that was lost, tells the user which one it was, and offers to copy what they have not saved.
@@ -18,7 +17,7 @@ export async function explainLoss($injector: Injector, list: List) {
     showOkayButton: true,
   });
   const { get, getKeys, remove } = $injector.get('TextDrafts');
-  const drafts = getKeys().filter((key) => findPlaceOfDraft(key)?.listId === list.id);
+  const drafts = getKeys().filter((key) => typeof key !== 'string' && key.listId === list.id);
   // an open dialog may show the stored name or description
   const unsaved = typed.filter((text) => text !== list.name && text !== list.description);
   offerLostTexts($injector, name, [...unsaved, ...drafts.map((key) => readTyped(get(key)))]);

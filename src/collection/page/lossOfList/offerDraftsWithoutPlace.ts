@@ -6,7 +6,7 @@ import { TavrinErrorCodes } from '../../../shared/errorCodes';
 import type { List } from '../../../shared/records';
 import { path } from '../../../shared/urls';
 import { errorOf } from '../../../shared/utils/errorOf';
-import { findPlaceOfDraft, namesNoList, type PlaceOfDraft } from './placeOfDraft';
+import { newCommentPart, type TextPlace } from '../../../shared/utils/texts/textPlace';
 
 const { FORBIDDEN, LIST_IS_DEPRECATED, NOT_FOUND } = TavrinErrorCodes;
 /** Without a connection, or if the server has failed, nothing is known about the place. */
@@ -15,9 +15,13 @@ const isRefusal = (error: unknown) => [FORBIDDEN, LIST_IS_DEPRECATED, NOT_FOUND]
 const isGone = (loading: PromiseLike<{ deprecated_at?: unknown }>) =>
   loading.then(({ deprecated_at }) => Boolean(deprecated_at), isRefusal);
 
-/** Whether the entry, view or comment no longer exists, or the part of an entry that the text belongs to. */
-async function isPlaceGone($injector: Injector, { listId, uuid, part, isNewComment }: PlaceOfDraft): Promise<boolean> {
+/**
+ * Whether the user can no longer save a text, because its entry, view or comment is gone, or the part that it belongs to, or because the right to
+ * change entries has ended.
+ */
+async function isLost($injector: Injector, { id: listId, workspaceId }: List, { uuid, part, isNew }: TextPlace): Promise<boolean> {
   if (!uuid) return false;
+  const isNewComment = part === newCommentPart;
   const TavrinStore = $injector.get('TavrinStore');
   if (part === 'message') return isGone($injector.get('TavrinRest').get(path`lists/${listId}/activities/${uuid}`));
   const views = await TavrinStore.listViews({ listId }).load();
@@ -25,9 +29,10 @@ async function isPlaceGone($injector: Injector, { listId, uuid, part, isNewComme
   try {
     const { deprecated_at, isMoved, checklists } = await TavrinStore.entry({ listId, uuid }).load();
     // an archived entry can still be commented on, unless it is in another list now
-    if (deprecated_at || !part) return Boolean(deprecated_at) && (!isNewComment || Boolean(isMoved));
+    if (deprecated_at || isNew) return Boolean(deprecated_at) && (!isNewComment || Boolean(isMoved));
     const parts = [...(checklists ?? []), ...(await TavrinStore.elements({ listId }).load())];
-    return !parts.some((existing) => part.startsWith(existing.uuid));
+    if (!parts.some((existing) => part.startsWith(existing.uuid))) return true;
+    return !(await TavrinStore.currentUser().hasPermissions({ listId, workspaceId, permissions: ['updateListEntries'] }));
   } catch (error) {
     return errorOf(error)?.code === NOT_FOUND.code;
   }
@@ -54,15 +59,12 @@ export async function offerDraftsWithoutPlace($injector: Injector) {
   await whenSent($injector);
   const TextDrafts = $injector.get('TextDrafts');
   const userId = $injector.get('AuthenticationService').getCurrentUserId();
-  const allKeys = TextDrafts.getKeys();
-  const drafts = allKeys.flatMap((key) => {
-    const place = findPlaceOfDraft(key);
-    return place ? { key, place } : [];
-  });
-  const lost = allKeys.filter(namesNoList);
-  for (const ofList of Object.values(groupBy(drafts, ({ place }) => place.listId))) {
-    const isListGone = await isGone($injector.get('ListModelService').getList(ofList[0].place.listId) as PromiseLike<List>);
-    for (const { key, place } of ofList) if (isListGone || (await isPlaceGone($injector, place))) lost.push(key);
+  const places = TextDrafts.getKeys().filter((key) => typeof key !== 'string');
+  const lost: TextPlace[] = [];
+  for (const ofList of Object.values(groupBy(places, 'listId'))) {
+    const list = $injector.get('ListModelService').getList(ofList[0].listId!) as PromiseLike<List>;
+    const isListGone = await isGone(list);
+    for (const place of ofList) if (isListGone || (await isLost($injector, await list, place))) lost.push(place);
   }
   // another user may have signed in
   if ($injector.get('AuthenticationService').getCurrentUserId() !== userId) return;

@@ -9,7 +9,7 @@ import { lazyModule } from '../../../framework/modules';
 import type { Checklist, List, ListEntry } from '../../../shared/records';
 import { shorten } from '../../../shared/utils/text';
 import { compareLines, movedLine } from '../../../shared/utils/texts/compareLines';
-import { textKeyIn } from '../../../shared/utils/texts/textKey';
+import { isTextOf, type TextPlace, textPlaceIn } from '../../../shared/utils/texts/textPlace';
 import type { DragAndDropConfiguration, InlineEditText, ModelDrop } from '../../../ui/contracts';
 import { getPercentageOfItems } from './checklistProgress';
 import { clickOnEnter } from './clickOnEnter';
@@ -129,14 +129,14 @@ lazyModule('tavrin.collection.entry').component('tavrinEntryDetailsDialogCheckli
         );
         return isRemoved ? undefined : movedLine(changes, itemIndex);
       }
-      const draftKeyOf = ({ uuid }: Pick<Checklist, 'uuid'>, text: string) => textKeyIn(listEntry$.getValue(), `${uuid}_${text}`);
+      const draftKeyOf = ({ uuid }: Pick<Checklist, 'uuid'>, text: string) => ({ ...textPlaceIn(listEntry$.getValue(), uuid), item: text });
       /** Drafts are found by the stored text of their item. If somebody else has changed or removed it, the user can copy the draft. */
       function offerLostDrafts({ uuid, items }: Checklist) {
         const drafts = $injector.get('TextDrafts');
-        const start = draftKeyOf({ uuid }, '');
         for (const key of drafts.getKeys()) {
-          const name = key.slice(start.length);
-          if (!key.startsWith(start) || items.some(({ text }) => text === name)) continue;
+          if (typeof key === 'string' || key.part !== uuid || !isTextOf(key, listEntry$.getValue().uuid)) continue;
+          const { item: name = '' } = key;
+          if (items.some(({ text }) => text === name)) continue;
           const typed = drafts.get(key)?.text ?? '';
           // the page ended while the text was being saved
           if (items.some(({ text }) => text === typed)) {
@@ -204,8 +204,11 @@ lazyModule('tavrin.collection.entry').component('tavrinEntryDetailsDialogCheckli
         dndScope: $scope.$new(),
 
         /** The single checklist of a task has no permanent id before its first item is stored. */
-        getDraftKey: ({ uuid }: Checklist) =>
-          `tavrin-new-checklist-item-${listEntry$.getValue().uuid}-${isImplicit ? '' : uuid}-${list$.getValue().id}`,
+        getDraftKey: ({ uuid }: Checklist): TextPlace => ({
+          ...textPlaceIn(listEntry$.getValue(), 'new-checklist-item'),
+          item: isImplicit ? undefined : uuid,
+          isNew: true,
+        }),
         countChecked: ({ items }: Checklist) => items.filter(({ checked }) => checked).length,
         getPercentageForChecklist: ({ items }: Checklist) => getPercentageOfItems(items),
         getChecklistOptionsDialog: ({ uuid }: Checklist) =>

@@ -3,11 +3,12 @@ import { expose, onScopeEnd } from '../../../binding/screen';
 import { inject } from '../../../framework/injectables';
 import { lazyModule } from '../../../framework/modules';
 import type { Checklist } from '../../../shared/records';
+import type { TextKey } from '../../../shared/utils/texts/textPlace';
 import { splitPastedText } from '../../splitPastedText';
 
 interface Bindings {
   createItems(locals: { items: Checklist['items'] }): void;
-  storageKey: string;
+  storageKey: TextKey;
 }
 
 /** The input for new items at the end of a checklist. */

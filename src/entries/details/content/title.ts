@@ -5,7 +5,7 @@ import { inject } from '../../../framework/injectables';
 import { lazyModule } from '../../../framework/modules';
 import { textTypes } from '../../../shared/constants/texts';
 import type { List, ListElement, ListEntry, TextType } from '../../../shared/records';
-import { entryTextKey, getEntryValue, toEntryValues } from '../../../shared/utils/entries/entryValue';
+import { entryTextPlace, getEntryValue, toEntryValues } from '../../../shared/utils/entries/entryValue';
 import { unescapeHtml } from '../../../shared/utils/html';
 import type { TypedText } from '../../../shared/utils/texts/mergeTexts';
 import { clickOnEnter } from './clickOnEnter';
@@ -111,7 +111,7 @@ lazyModule('tavrin.collection.entry').component('tavrinEntryDetailsDialogDisplay
 
       const canEdit$ = observeMayEdit($scope, TavrinStore, list$, listEntry$);
       const text$ = computed($scope, [textAndTextType$], ({ text }) => text ?? '');
-      const getDraftKey = (element: ListElement) => entryTextKey(listEntry$.getValue(), element);
+      const getDraftKey = (element: ListElement) => entryTextPlace(listEntry$.getValue(), element);
       const isOneLine = () => textAndTextType$.getValue().textType === textTypes.PLAIN;
       const startEdit = () => $element.find('[tavrin-inline-edit]').data('tavrinInlineEditApi')?.start();
       onScopeEnd(

@@ -3,7 +3,7 @@
  * correct types.
  */
 import type { ValueOfPart, ValuePart } from '../../records';
-import { textKeyIn } from '../texts/textKey';
+import { textPlaceIn } from '../texts/textPlace';
 
 export type { ValueOfPart, ValuePart };
 
@@ -14,7 +14,8 @@ interface Element {
 export const entryValueKey = <Part extends ValuePart>(element: Element, part: Part) => `${element.uuid}_${part}` as const;
 
 /** Names the text of an entry's field, for `TextDrafts`. */
-export const entryTextKey = (entry: Parameters<typeof textKeyIn>[0], element: Element) => textKeyIn(entry, entryValueKey(element, 'text'));
+export const entryTextPlace = (entry: Parameters<typeof textPlaceIn>[0], element: Element) =>
+  textPlaceIn(entry, entryValueKey(element, 'text'));
 
 /** Caches the keys. A newly built string must be hashed for every lookup, which would dominate loops over thousands of entries. */
 const keysByUuid = new Map<string, Partial<Record<ValuePart, string>>>();

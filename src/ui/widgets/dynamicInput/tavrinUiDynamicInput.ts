@@ -4,6 +4,7 @@ import { onScopeEnd } from '../../../binding/screen';
 import { isAttributeTruthy } from '../../../binding/utils/attributes';
 import { inject } from '../../../framework/injectables';
 import { module } from '../../../framework/modules';
+import type { TextKey } from '../../../shared/utils/texts/textPlace';
 import type { InputOwner } from '../inputs/tavrinUiInput';
 
 type Handler = (locals?: object) => unknown;
@@ -17,7 +18,7 @@ interface Bindings {
   onEsc?: Handler;
   model$?: Observable<string>;
   initialValue?: string;
-  storageKey?: string;
+  storageKey?: TextKey;
 }
 
 /** A text field that grows with its content. It is an editable element whose value is plain text. */

@@ -7,6 +7,7 @@ import type { ControlElement, FormControl, FormControlDefinition, FormPage } fro
 import { type Injector, inject } from '../../../framework/injectables';
 import { finishTypingEvent } from '../../../shared/constants/finishTypingEvent';
 import type { List, ListElement } from '../../../shared/records';
+import type { TextKey } from '../../../shared/utils/texts/textPlace';
 import { bindControl, saveElementOfControl } from './controlElement';
 import { keepDialogDraft } from './dialogDraft';
 
@@ -18,7 +19,7 @@ interface ControlDialogInput {
   /** Users without this right can only add questions for existing fields. */
   mayCreateElements: boolean;
   /** Names the question for its draft. */
-  draftKey: string;
+  draftKey: TextKey;
 }
 
 interface EditInput extends ControlDialogInput {

@@ -7,7 +7,7 @@ import { type Injector, inject } from '../../../framework/injectables';
 import { lazyModule } from '../../../framework/modules';
 import { textTypes } from '../../../shared/constants/texts';
 import type { List, ListElement } from '../../../shared/records';
-import { textKeyIn } from '../../../shared/utils/texts/textKey';
+import { partOf, textPlaceIn } from '../../../shared/utils/texts/textPlace';
 import type { DragAndDropConfiguration, ModelDrop } from '../../../ui/contracts';
 import type { ViewModel } from '../../../workspaces/contracts';
 import type { ControlsDragAndDrop } from './editorPage';
@@ -158,7 +158,7 @@ lazyModule('tavrin.viewModi.form.designer').component('tavrinFormViewDesigner', 
       };
 
       const { uuid: viewUuid } = view$.getValue();
-      const successPageKey = textKeyIn({ uuid: viewUuid, listId: list$.getValue().id }, 'successPage');
+      const successPageKey = textPlaceIn({ uuid: viewUuid, listId: list$.getValue().id }, 'successPage');
       const editSuccessPage = async (former: Partial<FormSuccessPage>, edited: Partial<FormSuccessPage>) =>
         updateSuccessPage(await mergeEdit($injector, former, edited, pick(successPage$.getValue(), Object.keys(edited))));
       const updateSuccessPage = (changes: Partial<FormSuccessPage>) => save({ successPage: { ...successPage$.getValue(), ...changes } });
@@ -187,7 +187,7 @@ lazyModule('tavrin.viewModi.form.designer').component('tavrinFormViewDesigner', 
         updateSuccessPage,
         editSuccessPage,
         viewUuid,
-        successPageKey,
+        successTitleKey: partOf(successPageKey, 'title'),
         getSuccessTextDialog: () =>
           makeDialog(
             'tavrin.dialogs',
@@ -198,7 +198,7 @@ lazyModule('tavrin.viewModi.form.designer').component('tavrinFormViewDesigner', 
             allowSwitchingTextType: false,
             startEdit: (scope, show) =>
               $injector.get('TextEditing').start(scope, {
-                key: `${successPageKey}_text`,
+                key: partOf(successPageKey, 'text'),
                 stored$: computed(scope, [successPage$], ({ text }) => ({ text, textType: textTypes.MARKDOWN })),
                 show,
                 save: ({ text }) => updateSuccessPage({ text, textType: textTypes.MARKDOWN }),

@@ -5,10 +5,11 @@ import { offerLostTexts } from '../../../binding/texts/lostTexts';
 import { readTyped } from '../../../binding/texts/readTyped';
 import { removeDraft, toDraftText } from '../../../binding/texts/valueDraft';
 import type { Injector } from '../../../framework/injectables';
+import type { TextKey } from '../../../shared/utils/texts/textPlace';
 import type { CloseRequest, DialogPage } from '../../../ui/contracts';
 
 /** Opens the dialog of a question or page by its button, if the page has ended while the user was typing there. */
-export function resumeDialog($injector: Injector, key: string, stored: object, findButton: () => HTMLElement | null) {
+export function resumeDialog($injector: Injector, key: TextKey, stored: object, findButton: () => HTMLElement | null) {
   $injector.get('TextEditing').resume(key, toDraftText(stored), () => findButton()?.click());
 }
 
@@ -19,7 +20,7 @@ interface Options<Value> {
   element: JQLite;
   /** What the user calls the question or page. */
   name: string;
-  key: string;
+  key: TextKey;
   former: Value;
   value$: ReadOnlyObservableValue<Value>;
 }

@@ -7,7 +7,7 @@ import type { FormControl, FormPage, FormProgress } from '../../../forms/contrac
 import { inject } from '../../../framework/injectables';
 import { lazyModule } from '../../../framework/modules';
 import type { List, ListElement } from '../../../shared/records';
-import { textKeyIn } from '../../../shared/utils/texts/textKey';
+import { partOf, type TextPlace, textPlaceIn } from '../../../shared/utils/texts/textPlace';
 import type { TavrinStore } from '../../../shell/contracts';
 import type { DragAndDropConfiguration } from '../../../ui/contracts';
 import { CreateFormControlDialog, EditFormControlDialog } from './controlDialogs';
@@ -36,7 +36,7 @@ interface ColumnBindings extends PageBindings {
 }
 
 interface ControlBindings extends PageBindings {
-  pageTextKey: string;
+  pagePlace: TextPlace;
   control$: ReadOnlyObservableValue<FormControl>;
   onUpdate(locals: { formerControl: FormControl; updatedControl: FormControl }): void;
   onRemove(): void;
@@ -94,8 +94,8 @@ lazyModule('tavrin.viewModi.form.designer')
           change(await mergeEdit($injector, former, edited, pick(getPage(), Object.keys(edited))));
         let pageInSettings: FormPage;
         // a copy of a form has pages with the same keys
-        const textKey = textKeyIn({ uuid: viewUuid, listId: list$.getValue().id }, page$.getValue().key);
-        const [settingsKey, newControlKey] = [`${textKey}_settings`, `${textKey}_newControl`];
+        const place = textPlaceIn({ uuid: viewUuid, listId: list$.getValue().id }, page$.getValue().key);
+        const [settingsKey, newControlKey] = ['settings', 'newControl'].map((part) => partOf(place, part));
         const findButton = (place: string) => $element[0].querySelector<HTMLElement>(`.tavrin-form-${place} button`);
         resumeDialog($injector, settingsKey, getPage(), () => findButton('view__page-header'));
         resumeDialog($injector, newControlKey, {}, () => findButton('page__buttons'));
@@ -107,7 +107,9 @@ lazyModule('tavrin.viewModi.form.designer')
           progress$,
           coverImageSrc$,
           controlsDragAndDrop,
-          textKey,
+          place,
+          titleKey: partOf(place, 'title'),
+          textKey: partOf(place, 'text'),
           changeAfterEdit,
           changeSettings(edited: Partial<FormPage>) {
             const isBlank = (value: unknown) => !value || (Array.isArray(value) && !value.length);
@@ -161,14 +163,14 @@ lazyModule('tavrin.viewModi.form.designer')
     controller: inject(
       ['$attrs', '$element', '$injector', '$scope', 'FormService', 'TavrinStore', 'tavgularComponentBindings'],
       ($attrs, $element, $injector, $scope, FormService, TavrinStore, tavgularComponentBindings) => {
-        const { list$, listElements$, page$, pageTextKey, control$, onUpdate, onRemove } = tavgularComponentBindings<ControlBindings>(
+        const { list$, listElements$, page$, pagePlace, control$, onUpdate, onRemove } = tavgularComponentBindings<ControlBindings>(
           $scope,
           $attrs,
           {
             list$: '<',
             listElements$: '<',
             page$: '<',
-            pageTextKey: '*',
+            pagePlace: '*',
             control$: '<',
             onUpdate: '&',
             onRemove: '&',
@@ -176,7 +178,7 @@ lazyModule('tavrin.viewModi.form.designer')
         );
         const mayCreateElements$ = followRightToCreate($scope, TavrinStore, list$);
         let formerControl: FormControl;
-        const draftKey = `${pageTextKey}_${control$.getValue().key}`;
+        const draftKey = partOf(pagePlace, control$.getValue().key);
         resumeDialog($injector, draftKey, control$.getValue(), () => $element[0].querySelector('.tavrin-form-view-abstract-control__edit'));
         const errorMessage$ = computed($scope, [control$], FormService.getErrorMessageForControlDefinition);
         onScopeEnd(

@@ -7,6 +7,7 @@ import type { FilterOperatorName } from '../../../shared/constants/filters';
 import { filterOperators } from '../../../shared/constants/filters';
 import type { FilterTerm, FilterTree } from '../../../shared/records';
 import { shorten } from '../../../shared/utils/text';
+import type { TextKey } from '../../../shared/utils/texts/textPlace';
 import { keepDialogDraft } from './dialogDraft';
 import { buildFilter, buildTerm, isComplete, isSelectable, normalizeBlocks, operatorOf, termsOf } from './rules';
 
@@ -16,7 +17,7 @@ interface PageSettingsInput {
   /** The page with what the user has typed in an earlier dialog. */
   draft: FormPage;
   /** Names the settings for their draft. */
-  draftKey: string;
+  draftKey: TextKey;
   pages: FormPage[];
   /** Rejects if the page is not deleted. */
   deletePage(): PromiseLike<void>;

@@ -3,7 +3,7 @@ import { computed } from '../../../binding/screen';
 import type { Injector } from '../../../framework/injectables';
 import { textTypes } from '../../../shared/constants/texts';
 import type { ListEntry, Uuid } from '../../../shared/records';
-import { entryTextKey } from '../../../shared/utils/entries/entryValue';
+import { entryTextPlace } from '../../../shared/utils/entries/entryValue';
 import { getReferencedPageTitles, renamePageReferences } from '../../../shared/utils/entries/noteReferences';
 import { errorOf } from '../../../shared/utils/errorOf';
 import type { TextEdit, TypedText } from '../../../ui/contracts';
@@ -23,7 +23,7 @@ export type BlockText = ReturnType<typeof makeBlockText>;
 /** Names the text of a block or page for its draft. */
 export function blockTextKey($injector: Injector, entry: ListEntry) {
   const element = $injector.get('QuilloryEntriesService').primaryElement$.getValue();
-  return element ? entryTextKey(entry, element) : entry.uuid;
+  return element ? entryTextPlace(entry, element) : entry.uuid;
 }
 
 /** Returns the text of a block as the user edits it, or the title of a page. */

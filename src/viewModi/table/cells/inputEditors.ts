@@ -3,7 +3,7 @@ import type { Injector } from '../../../framework/injectables';
 import { textTypes } from '../../../shared/constants/texts';
 import type { TextType } from '../../../shared/records';
 import { isSafeLink } from '../../../shared/urls';
-import { entryTextKey } from '../../../shared/utils/entries/entryValue';
+import { entryTextPlace } from '../../../shared/utils/entries/entryValue';
 import { readNumberInput, toNumberInput } from '../../../shared/utils/numbers';
 import { readPastedNumber } from '../../../shared/utils/readNumbers';
 import type { CellEditor, TableCell } from './tableCell';
@@ -31,7 +31,7 @@ export function kelbroUiTextfieldInList($injector: Injector): CellEditor {
   }
 
   function resumeDraft(cell: TableCell): boolean {
-    const [key, text] = [entryTextKey(cell.listEntry, cell.element), getText(cell)];
+    const [key, text] = [entryTextPlace(cell.listEntry, cell.element), getText(cell)];
     const hasDraft =
       $injector.get('TextDrafts').get(key) && $injector.get('TextEditing').hasDraft(key, { text, textType: getTextType(cell) });
     if (hasDraft) openDialog(cell, text);

@@ -6,6 +6,7 @@ import { textTypes } from '../../../shared/constants/texts';
 import type { List, ListElement, ListEntry, Uuid } from '../../../shared/records';
 import { getEntryDefaultsForElement } from '../../../shared/utils/entries/entryDefaults';
 import { getEntryValue, toEntryValues, type ValuePart } from '../../../shared/utils/entries/entryValue';
+import { textPlaceIn } from '../../../shared/utils/texts/textPlace';
 
 /** Defines how the cells of a field type behave. An editor has no state, so one serves all cells. */
 export interface CellEditor {
@@ -243,7 +244,7 @@ export class TableCell implements TableCellControlScope {
     return this.context.$injector.get('TextDrafts');
   }
 
-  #getDraftKey = () => `${this.#stored.uuid}_${this.element.uuid}_cell`;
+  #getDraftKey = () => textPlaceIn(this.#stored, `${this.element.uuid}_cell`);
   #getTyped = () => this.typed || this.input?.value;
 
   async #editWith(typed: string) {
