@@ -3,7 +3,6 @@ import { inject } from '../framework/injectables';
 import { module } from '../framework/modules';
 import { lostTextsPrefix } from '../shared/constants/texts';
 import type { TextDraft, TextDrafts, TextKey } from './contracts';
-import { convertDrafts } from './formerDrafts';
 import { nameTab } from './openTabs';
 
 const prefix = 'tavrin-text-draft:';
@@ -90,11 +89,13 @@ module('tavrin.ui').factory(
     }
 
     const keysOf = (start: string) => storage.getKeys().filter((key) => key.startsWith(start));
-    convertDrafts(storage, prefix);
     for (const key of keysOf(prefix)) if (!readAll(key).some(({ at }) => at > Date.now() - lifetime)) storage.removeItem(key);
 
+    const hasDrafts = storage.getKeys().some((key) => key.startsWith(prefix));
+    const converting = hasDrafts && import('./formerDrafts').then(({ convertDrafts }) => convertDrafts(storage, prefix));
+
     return {
-      whenTabsAreKnown: tab.whenKnown,
+      whenTabsAreKnown: Promise.all([tab.whenKnown, converting]).then(() => {}, console.info),
       get(place) {
         const key = nameOf(place);
         const fullKey = fullKeyOf(key);

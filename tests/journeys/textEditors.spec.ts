@@ -988,7 +988,7 @@ test('what is typed into a form when the session ends can be copied after the ne
   await expect(offer.getByRole('button', { name: 'Copy' })).toBeVisible();
   await page.goto(list.path);
   await expect(offer).toBeVisible();
-  await offer.getByTitle('OK').click();
+  await discardLostTexts(page);
   await expect.poll(() => page.evaluate(() => JSON.stringify(localStorage))).not.toContain('Notes of the harbour');
 });
 
