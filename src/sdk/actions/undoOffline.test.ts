@@ -27,7 +27,7 @@ afterAll(async () => {
 
 const until = <Result>(check: () => Result) => vi.waitFor(check, { timeout: 20_000, interval: 10 });
 
-type Respond = (send: () => Promise<Response>) => Promise<Response>;
+type Respond = (send: () => Promise<Response>, method?: string) => Promise<Response>;
 const online: Respond = (send) => send();
 const offline: Respond = () => Promise.reject(new TypeError('Failed to fetch'));
 const silent: Respond = () => new Promise(() => {});
@@ -38,7 +38,7 @@ async function openScreen({ isKept = false } = {}) {
   const entry = await list.add('Ash', { [count]: 1 });
   const identifiers = { listId: list.id, uuid: entry.uuid };
   const line = { respond: online };
-  const sdk = startSdk({ url: service.url, fetch: (...request) => line.respond(() => fetch(...request)) });
+  const sdk = startSdk({ url: service.url, fetch: (...request) => line.respond(() => fetch(...request), request[1]?.method) });
   running.push(sdk);
   const { optimisticState, connectionChecker, inMemoryDb, synchronization } = sdk.components;
   await sdk.command('loginViaToken', { token: ada.token });
@@ -68,8 +68,8 @@ async function openScreen({ isKept = false } = {}) {
     },
     saved: () => ask(ada, 'GET', `${list.path}/entries/${entry.uuid}`),
     changeElsewhere: (values: object) => ask(ada, 'PUT', `${list.path}/entries/${entry.uuid}`, values),
-    async reconnect() {
-      line.respond = online;
+    async reconnect(respond = online) {
+      line.respond = respond;
       connectionChecker.checkConnection();
       await whenSent();
     },
@@ -149,6 +149,23 @@ test.each([false, true])('an undo made offline keeps later changes of other user
   await revert(undone);
   await reconnect();
   expect(await saved()).toMatchObject({ [count]: 7, displayString: 'Old ash' });
+});
+
+test('an undo that is sent later keeps what another user sets while it is compared with the server', async () => {
+  const { line, changes, revert, saved, changeElsewhere, untilNoticed, reconnect, isWarned } = await openScreen();
+  line.respond = offline;
+  await untilNoticed();
+  await revert(changes[1]);
+  let isOvertaken = false;
+  const overtake: Respond = async (send, method) => {
+    if (method?.toLowerCase() === 'put' && !isOvertaken) {
+      isOvertaken = true;
+      await changeElsewhere({ [count]: 7 });
+    }
+    return send();
+  };
+  await reconnect(overtake);
+  expect([isOvertaken, await saved(), isWarned()]).toMatchObject([true, { [count]: 7, displayString: 'Ash' }, true]);
 });
 
 test('an undo made before the SDK detects the lost connection keeps later changes of other users', async () => {

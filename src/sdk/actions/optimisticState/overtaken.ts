@@ -185,6 +185,8 @@ export function makeOvertakenCheck(dependencies: Dependencies) {
       }
       const record = await askServer(action);
       if (!record) return action;
+      // After a refusal, which can have another reason, it is sent without the condition. So is a transaction.
+      if (action.status !== 'refused' && !action.transactionId) versions.set(action.uuid, record.updated_at as Stamp);
       const free = leaveOut(action, own, record);
       // publish the values that remain instead
       if (free !== action) {
