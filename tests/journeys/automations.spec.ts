@@ -4,7 +4,7 @@ import { boardCard, boardCell, makeBoard } from '../fixtures/board';
 import { choose, clickAndWait, openDialogs, row, topDialog } from '../fixtures/dialogs';
 import { expect, test } from '../fixtures/journey';
 import { makeEntry, makeField, makeList } from '../fixtures/lists';
-import { openAs, signIn } from '../fixtures/screens';
+import { lostText, openAs, signIn } from '../fixtures/screens';
 import { ask, signUp, type TestUser } from '../fixtures/service';
 
 const button = (place: Locator, name: string | RegExp) => place.getByRole('button', { name, exact: true }).last();
@@ -242,8 +242,7 @@ test('a message that a colleague changes or deletes meanwhile keeps the lines of
   await page.keyboard.press('Control+End');
   await page.keyboard.type(' again');
   await ask(ada, 'DELETE', own);
-  const offer = page.locator('.tavrin-ui-toast').filter({ hasText: 'two by Ada again' });
-  await expect(offer.getByRole('button', { name: 'Copy' })).toBeVisible();
+  await expect(lostText(page, 'two by Ada again')).toHaveCount(1);
 });
 
 test('a board column starts an automation that archives the cards moved there', async ({ page, service }) => {

@@ -8,6 +8,7 @@ import { openEdition, urlOf } from '../fixtures/editions';
 import { expect, test } from '../fixtures/journey';
 import { goOffline, startNetwork } from '../fixtures/network';
 import { dayOf, makeProject, makeProjects } from '../fixtures/projects';
+import { lostText } from '../fixtures/screens';
 import { ask, signUp, type TestService } from '../fixtures/service';
 
 const button = (within: Page | Locator, name: string | RegExp) => within.getByRole('button', { name, exact: true });
@@ -414,9 +415,7 @@ test('the title of a widget can be copied if a colleague has removed the widget 
     } else await button(page, 'Add a widget').last().click();
     await page.getByLabel('Title', { exact: true }).fill(`Typed in the ${removed}`);
     await remove();
-    const message = page.locator('.tavrin-ui-toast', { hasText: `Typed in the ${removed}` });
-    await expect(message.getByRole('button', { name: 'Copy' })).toBeVisible();
-    await expect(message).toContainText(removed === 'widget' ? '“Chat”' : '“Progress”');
+    await expect(lostText(page, `Typed in the ${removed}`)).toContainText(removed === 'widget' ? 'Chat' : 'Progress');
     await expect(page.getByLabel('Title', { exact: true })).toHaveCount(0);
   }
 });
@@ -433,8 +432,7 @@ test('the title of a widget can be copied if the user may only read the dashboar
   await row(page, 'Edit').click();
   await page.getByLabel('Title', { exact: true }).fill('Typed by Grace');
   await ask(ada, 'PUT', `${path}/accesses/${access.id}`, { roleId: 'readOnlyWorkspaceUser' });
-  const message = page.locator('.tavrin-ui-toast', { hasText: 'Typed by Grace' });
-  await expect(message.getByRole('button', { name: 'Copy' })).toBeVisible();
+  await expect(lostText(page, 'Typed by Grace')).toHaveCount(1);
   await expect(page.getByLabel('Title', { exact: true })).toHaveCount(0);
 });
 

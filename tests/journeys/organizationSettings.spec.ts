@@ -6,7 +6,7 @@ import { row, topDialog } from '../fixtures/dialogs';
 import { expect, test } from '../fixtures/journey';
 import { makeList, shareList } from '../fixtures/lists';
 import { goOffline, startNetwork } from '../fixtures/network';
-import { openAs } from '../fixtures/screens';
+import { lostText, openAs } from '../fixtures/screens';
 import { ask, mailedLink, makeOperator, password, signUp, type TestService } from '../fixtures/service';
 
 const openPage = (page: Page, name: string) => page.locator('.tavrin-ui-dialog-toggle--parent-is-master', { hasText: name }).click();
@@ -142,8 +142,7 @@ test('what is typed about a group can be copied if a colleague deletes the group
     await row(page, `Team ${label}`).click();
     await input(page, label).fill(`Typed as ${label}`);
     await ask(ada, 'DELETE', `${path}/groups/${group.id}`);
-    const message = page.locator('.tavrin-ui-toast', { hasText: `Typed as ${label}` });
-    await expect(message.getByRole('button', { name: 'Copy' })).toBeVisible();
+    await expect(lostText(page, `Typed as ${label}`)).toHaveCount(1);
     await expect(input(page, label)).toHaveCount(0);
     await expect(page.getByRole('alertdialog')).toHaveCount(0);
   }
