@@ -22,16 +22,21 @@ interface Content {
   loadSuccession?: () => PromiseLike<Succession>;
 }
 
-/** Shows the lists that the user is about to lose, so that they can first transfer each to somebody else. Returns null if there are none. */
+/**
+ * Shows the lists that the user is about to lose, so that they can first transfer each to somebody else. Returns null if there are none, and
+ * no workspace with lists of others either.
+ */
 function createDialog($injector: Injector, { title, explanationId, lists$, workspacesById$, isAffected, loadSuccession }: Content) {
+  const userId = $injector.get('AuthenticationService').getCurrentUserId();
   const findAffected = (lists: readonly List[], workspacesById: Readonly<Record<number, Workspace>>) => {
-    const userId = $injector.get('AuthenticationService').getCurrentUserId();
     const owned = lists.filter((list) => list.created_by === userId && isAffected(list, workspacesById[list.workspaceId], userId));
     return orderBy(owned, 'updated_at', 'desc');
   };
   const { isLoading$, hasFailed$, retry } = $injector.get('WorkspacesAndListsLiveCache');
   const areListsKnown = !isLoading$.getValue() && !hasFailed$.getValue();
-  if (areListsKnown && !findAffected(lists$.getValue(), workspacesById$.getValue()).length) return null;
+  const [lists, workspacesById] = [lists$.getValue(), workspacesById$.getValue()];
+  const passesOnWorkspace = loadSuccession && lists.some(({ workspaceId }) => workspacesById[workspaceId]?.created_by === userId);
+  if (areListsKnown && !passesOnWorkspace && !findAffected(lists, workspacesById).length) return null;
 
   return $injector.get('TavrinUiDialogService').createDialog({
     title,

@@ -43,6 +43,7 @@ test('views are made public one by one', async () => {
 test('before an account is deleted, its user sees who gets the lists of every edition, and can transfer them to others', async () => {
   const list = (id: number, created_by: number, updated_at: string) => ({ id, name: `List ${id}`, workspaceId: 7, created_by, updated_at });
   const allLists$ = ObservableValue([list(1, 3, '2024-01-01'), list(2, 4, '2024-03-01'), list(3, 3, '2024-02-01')]);
+  const allWorkspacesById$ = ObservableValue<object>({ 7: { id: 7, name: 'Museum', created_by: 3 } });
   const TransferOwnershipDialog = vi.fn(() => null);
   const hasFailed$ = ObservableValue(false);
   const kit = lazyDialogKit({
@@ -61,7 +62,7 @@ test('before an account is deleted, its user sees who gets the lists of every ed
       isLoading$: ObservableValue(false),
       hasFailed$,
       allLists$,
-      allWorkspacesById$: ObservableValue({ 7: { id: 7, name: 'Museum' } }),
+      allWorkspacesById$,
     },
   });
   const makeDialog = kit.get('OwnershipTransferBeforeAccountDeletionDialog');
@@ -80,6 +81,10 @@ test('before an account is deleted, its user sees who gets the lists of every ed
   dialog.submit();
   await kit.until(() => expect(outcome).toHaveProperty('result'));
   expect(makeDialog(), 'for a user who owns no lists').toBeNull();
+  allLists$.setValue([list(2, 4, '2024-03-01')]);
+  expect(makeDialog(), 'for the owner of a workspace with a list of somebody else').not.toBeNull();
+  allWorkspacesById$.setValue({ 7: { id: 7, name: 'Museum', created_by: 4 } });
+  expect(makeDialog(), 'for a member of that workspace').toBeNull();
   hasFailed$.setValue(true);
   expect(makeDialog(), 'while the lists are unknown').not.toBeNull();
 });
