@@ -6,7 +6,7 @@ import { boardCard, boardCell, expectBoard, makeBoard } from '../fixtures/board'
 import { drag, pointOf } from '../fixtures/calendar';
 import { topDialog } from '../fixtures/dialogs';
 import { expect, test } from '../fixtures/journey';
-import { makeEntry, makeView, shareList } from '../fixtures/lists';
+import { makeEntry, makeField, makeList, makeView, shareList } from '../fixtures/lists';
 import { startNetwork } from '../fixtures/network';
 import { details, lostTexts, openAs, phone, signIn } from '../fixtures/screens';
 import { ask, disturb, signUp } from '../fixtures/service';
@@ -72,6 +72,24 @@ test('drags cards and columns, also offline, and Escape cancels a drag', { tag: 
   await page.reload();
   await expectBoard(page, ['Done (1): Piano', 'To do (1): Frames', 'Doing (2): Texts Posters']);
   network.close();
+});
+
+test('a card with a date is no taller than others, and only an empty board says that it is empty', async ({ page, service }) => {
+  const ada = await signUp(service);
+  const list = await makeList(ada);
+  const predefinedCategories = ['To do', 'Done'].map((name) => ({ uuid: crypto.randomUUID(), name, colorHex: '#3a6ea5' }));
+  await makeField(ada, list, 'Stage', 'Categories', { predefinedCategories });
+  const due = await makeField(ada, list, 'Due', 'Date');
+  await openAs(page, ada, await makeView(ada, list, listViewModi.KANBAN, 'Board'));
+  await expect(page.getByText('No entries')).toHaveCount(1);
+
+  await makeEntry(ada, list, 'Posters');
+  await makeEntry(ada, list, 'Texts', { [`${due.uuid}_date`]: '2030-05-06T00:00:00.000Z', [`${due.uuid}_hasTime`]: false });
+  const cards = page.locator('.tavrin-badge');
+  await expect(cards).toHaveText([/Posters/, /Texts.*2030/s]);
+  await expect(page.getByText('No entries')).toHaveCount(0);
+  const heights = await cards.evaluateAll((elements) => elements.map((element) => element.getBoundingClientRect().height));
+  expect(heights[1]).toBe(heights[0]);
 });
 
 test('two users see the same order, which keeps a card below the one that it was dropped on', async ({ page, browser, service }) => {
