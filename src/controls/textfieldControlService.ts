@@ -105,11 +105,17 @@ module('kelbro.ui.controls').factory(
         return keepLinebreaks ? text : replaceLineBreaks(text, ' ');
       },
 
-      async appendMarkdown({ text, textType }, markdown) {
+      async addLateText({ text, textType }, { markdown, place }) {
         await service.loadMarkdown(markdown);
         const added = service.convertRichText(markdown, MARKDOWN, textType);
+        if (!added) return text;
+        if (place?.textType === textType) {
+          const { findTextChanges, moveCaret } = await import('../shared/utils/texts/textChanges');
+          const position = moveCaret(findTextChanges(place.text, text), place.position);
+          return text.slice(0, position) + added + text.slice(position);
+        }
         const separator = textType === HTML || !text || text.endsWith('\n') ? '' : '\n';
-        return added ? text + separator + added : text;
+        return text + separator + added;
       },
 
       convertHtmlToPureMarkdown: (html) => htmlToPlain(service.convertRichText(html, HTML, MARKDOWN), true).trim(),

@@ -4,7 +4,7 @@ import type { Moment } from '../../shared/dateTime';
 import type { Duration, ElementCategory, FileRecord, FilterTree, List, ListElement, ListEntry, TextType, Uuid } from '../../shared/records';
 import type { DialogHandle, DialogSubject, TextEdit, TypedText } from '../../ui/contracts';
 import type { ViewModel } from '../../workspaces/contracts';
-import type { DateEditResult } from './values';
+import type { DateEditResult, LateText } from './values';
 
 export interface DateEditParameters {
   title: string;
@@ -37,8 +37,8 @@ export interface RichTextParameters {
   defaultTextType: TextType;
   allowSwitchingTextType?: boolean;
   uploadFile?: (parameters: { file: File }) => PromiseLike<Partial<FileRecord> | undefined>;
-  /** Adds Markdown that arrives after the dialog has returned its text, such as images that took longer to upload. */
-  addText?: (markdown: string) => void;
+  /** Adds what arrives after the dialog has returned its text. */
+  addText?: (late: LateText) => void;
   /** Whether to show the formatting buttons. Defaults to true. */
   showButtons?: boolean;
   /** For editing a table cell. The editor then looks like the cell. */

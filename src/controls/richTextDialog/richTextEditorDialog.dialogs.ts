@@ -7,6 +7,7 @@ import { reasonsToCloseDialog } from '../../shared/constants/dialogs';
 import { textTypes } from '../../shared/constants/texts';
 import { validateParameters } from '../../shared/utils/validateParameters';
 import type { TypedText } from '../../ui/contracts';
+import type { LateText } from '../contracts';
 
 const { escKeyPress, clickOutside, stateChange, swipeToDismiss } = reasonsToCloseDialog;
 
@@ -91,7 +92,7 @@ lazyModule('tavrin.dialogs').factory(
           showButtons: look.showButtons,
           textApi: {
             ...textApi,
-            addText: (markdown: string) => isHandedOver && addText?.(markdown),
+            addText: (late: LateText) => isHandedOver && addText?.(late),
           },
         });
       }),

@@ -1,5 +1,6 @@
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
 import type { FileRecord, TextType } from '../../shared/records';
+import type { LateText } from '../contracts';
 
 type Press = (event?: Event | JQuery.TriggeredEvent) => unknown;
 
@@ -47,8 +48,7 @@ export interface TextEditorBindings {
   onBlur?: (locals: { $event: unknown }) => void;
   initButtonApi: (locals: { api: RichTextButtonApi }) => void;
   uploadFile?: UploadFile;
-  /** Receives Markdown of uploads that end after the editor has been removed. */
-  onLateText?: (locals: { text: string }) => void;
+  onLateText?: (locals: { late: LateText }) => void;
 }
 
 export const textEditorBindings = {

@@ -89,17 +89,18 @@ export function makeCodeMirrorEditor({ parent, text, onChange, onCursorMoved, on
       const selection = { anchor: moveCaret(changes, anchor), head: moveCaret(changes, head) };
       view.dispatch({ changes, selection, annotations: Transaction.addToHistory.of(false) });
     },
-    /** Reserves the position of the cursor for a text that is not available yet. Returns a function that inserts it. */
+    /** Reserves the position of the cursor for a text that is not available yet. */
     reservePlace() {
       const place = { position: view.state.selection.main.head };
       places.push(place);
-      return (words: string) => {
+      const fill = (words: string) => {
         filled = places.indexOf(place);
         const changes = view.state.changes({ from: place.position, insert: words });
         view.dispatch({ changes, selection: view.state.selection.map(changes, 1), userEvent: 'input.paste' });
         places.splice(filled, 1);
         filled = Number.POSITIVE_INFINITY;
       };
+      return { fill, getPosition: () => place.position };
     },
     focus(moveCaretToEnd = false) {
       if (moveCaretToEnd) view.dispatch({ selection: { anchor: view.state.doc.length } });

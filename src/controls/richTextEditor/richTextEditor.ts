@@ -8,7 +8,7 @@ import { lazyModule } from '../../framework/modules';
 import { textTypes } from '../../shared/constants/texts';
 import type { TextType } from '../../shared/records';
 import { validateParameters } from '../../shared/utils/validateParameters';
-import type { TypedText } from '../contracts';
+import type { LateText, TypedText } from '../contracts';
 import type { RichTextButtonApi, UploadFile } from './buttonApi';
 import { buttonsOf } from './buttons';
 // registers the conversion to Markdown for TextfieldControlService
@@ -20,8 +20,7 @@ export interface RichTextApi {
   setText(text: string): void;
   getTextType(): TextType;
   setTextType(type: TextType): void;
-  /** Adds Markdown that arrives after the editor has been removed, such as an image that took longer to upload. */
-  addText?(markdown: string): void;
+  addText?(late: LateText): void;
   /** Calls back with texts that the open editor has to show, because they contain the changes of others. */
   onMerged?(show: (text: TypedText) => void): Unsubscribe;
 }
@@ -214,7 +213,7 @@ lazyModule('tavrin.controls.richTextEditor').directive(
           hasFooter$: computed(scope, [selectedTextType$], (option) => allowSwitchingTextType || option?.type !== textTypes.PLAIN),
           autofocus,
           uploadFile: (file: File) => bindings.uploadFile?.({ file }),
-          addLateText: (text: string) => textApi.addText?.(text),
+          addLateText: (late: LateText) => textApi.addText?.(late),
           isOnMobile: tavrinIsOnMobile,
           switchTextType,
           getTextTypeDialog: () =>

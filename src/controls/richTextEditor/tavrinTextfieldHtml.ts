@@ -54,7 +54,7 @@ lazyModule('tavrin.controls.richTextEditor').directive(
             if (!stored?.shortId) return undefined;
             if (!area.isConnected) {
               // the host adds images whose upload ends after the editor has been removed
-              onLateText?.({ text: MarkdownService.getMarkdownForInlineFile({ file: stored }) });
+              onLateText?.({ late: { markdown: MarkdownService.getMarkdownForInlineFile({ file: stored }) } });
               return undefined;
             }
             // files other than images are inserted as links

@@ -95,11 +95,12 @@ lazyModule('tavrin.controls.richTextEditor').directive(
               editor.insert(part);
               continue;
             }
-            const fillPlace = editor.reservePlace();
+            const { fill, getPosition } = editor.reservePlace();
             void part.then((text) => {
               if (!text) return;
-              if (isDestroyed) onLateText?.({ text });
-              else fillPlace(text);
+              if (!isDestroyed) return fill(text);
+              const place = { text: editor.getText(), textType: textTypes.MARKDOWN, position: getPosition() };
+              onLateText?.({ late: { markdown: text, place } });
             });
           }
         }

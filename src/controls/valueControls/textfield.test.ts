@@ -311,20 +311,21 @@ test('pasted files are added to the Files field', async () => {
   elements = [text, files];
 });
 
-test('text that is pasted with an image is kept even if the edit ends first, and the image is added to it later', async () => {
-  const control = show({ text: 'one ', textType: 'markdown' });
+test('text that is pasted with an image is kept even if the edit ends first, and the image is later added where it was pasted', async () => {
+  const control = show({ text: 'one \nend', textType: 'markdown' });
   let finish = (_records: object[]) => {};
   uploadFilesForEntry.mockReturnValue(new Promise((resolve) => (finish = resolve)));
   await control.edit();
+  await userEvent.keyboard('{ArrowUp}{End}');
   const clipboardData = new DataTransfer();
   clipboardData.setData('text/plain', 'two');
   clipboardData.items.add(new File(['x'], 'x.png', { type: 'image/png' }));
   control.find('.cm-content').dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }));
   await userEvent.click(control.find('.elsewhere'));
   await control.isAtRest();
-  expect(saved).toEqual([keysOf({ text: 'one two\n', textType: 'markdown' })]);
+  expect(saved).toEqual([keysOf({ text: 'one two\n\nend', textType: 'markdown' })]);
 
   control.digest();
   finish([{ id: 1, shortId: 'x', listId: 1, fileName: 'x.png', mimetype: 'image/png' }]);
-  await expect.poll(() => saved[1]).toEqual(keysOf({ text: 'one two\n![x.png](/files/x)\n', textType: 'markdown' }));
+  await expect.poll(() => saved[1]).toEqual(keysOf({ text: 'one two\n![x.png](/files/x)\n\nend', textType: 'markdown' }));
 });

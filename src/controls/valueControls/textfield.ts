@@ -14,6 +14,7 @@ import type { FileRecord, TextType } from '../../shared/records';
 import { getElementCategoryName } from '../../shared/utils/elementCategoryName';
 import { entryTextPlace, entryValueKey, getEntryValue } from '../../shared/utils/entries/entryValue';
 import type { TextEdit, TypedText } from '../../ui/contracts';
+import type { LateText } from '../contracts';
 import type { RichTextButtonApi } from '../richTextEditor/buttonApi';
 import type { RichTextApi } from '../richTextEditor/richTextEditor';
 import { type ControlLabel, controlDirective } from './valueControl';
@@ -153,20 +154,19 @@ lazyModule('tavrin.controls.values').directive(
         let isDiscarded = false;
         /** Texts are added one after the other, since each change is based on the previous one. */
         let additions = Promise.resolve();
-        /** Adds the Markdown at the end of the stored text, because the position at which it was pasted may no longer exist. */
-        async function append(markdown: string) {
+        async function add(late: LateText) {
           const { listId, uuid } = listEntry$.getValue();
           const model = TavrinStore.entry({ listId, uuid });
           const entry = await model.load();
           const text = getEntryValue(entry, listElement$.getValue(), 'text') ?? '';
           const type = getEntryValue(entry, listElement$.getValue(), 'textType') ?? textTypes.PLAIN;
-          const longer = await TextfieldControlService.appendMarkdown({ text, textType: type }, markdown);
+          const longer = await TextfieldControlService.addLateText({ text, textType: type }, late);
           if (longer !== text) await TavrinStore.dispatch(model.update({ [keyOf('text')]: longer, [keyOf('textType')]: type }));
         }
-        function addText(markdown: string) {
+        function addText(late: LateText) {
           const isAtRest = (mode: string) => mode === ControlModi.READ;
           ObservableValue.when(control.controlMode$, isAtRest, () => {
-            if (!isDiscarded) additions = additions.then(() => append(markdown)).catch((error) => console.error(error));
+            if (!isDiscarded) additions = additions.then(() => add(late)).catch((error) => console.error(error));
           });
         }
 

@@ -4,6 +4,7 @@ import { ignoreCancel } from '../../binding/ignoreCancel';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, onScopeEnd } from '../../binding/screen';
 import { connectTextApi } from '../../binding/utils/textApi';
+import type { LateText } from '../../controls/contracts';
 import type { Injector } from '../../framework/injectables';
 import { jQuery } from '../../framework/jquery';
 import { textTypes } from '../../shared/constants/texts';
@@ -126,16 +127,16 @@ export function makeWikiDocument($injector: Injector, scope: angular.IScope, sou
 
   /** Texts are added one after the other, since each change is based on the previous one. */
   let additions: Promise<unknown> = Promise.resolve();
-  /** Adds images whose upload ends after the edit at the end of the stored text, because their position may no longer exist. */
-  const addTextTo = (edited: Edit | undefined) => (markdown: string) => {
-    async function append({ load, save }: Place) {
+  /** Adds images whose upload ends after the edit. */
+  const addTextTo = (edited: Edit | undefined) => (late: LateText) => {
+    async function add({ load, save }: Place) {
       const stored = await load();
-      const text = await $injector.get('TextfieldControlService').appendMarkdown(stored, markdown);
+      const text = await $injector.get('TextfieldControlService').addLateText(stored, late);
       if (text !== stored.text) await save({ ...stored, text }, stored);
     }
     const isAtRest = (mode: EditMode) => mode === 'read';
     ObservableValue.when(editMode$, isAtRest, () => {
-      if (edited && !edited.isDiscarded) additions = additions.then(() => append(edited.place)).catch((error) => console.error(error));
+      if (edited && !edited.isDiscarded) additions = additions.then(() => add(edited.place)).catch((error) => console.error(error));
     });
   };
 
@@ -146,7 +147,7 @@ export function makeWikiDocument($injector: Injector, scope: angular.IScope, sou
       title: source.getTitle(),
       defaultTextType: source.getDefaultTextType(),
       uploadFile: source.uploadFile,
-      addText: (markdown: string) => addTextTo(edited)(markdown),
+      addText: (late: LateText) => addTextTo(edited)(late),
       startEdit(_scope, show) {
         edited = startEdit(show);
         return edited;
