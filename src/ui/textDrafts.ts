@@ -92,7 +92,7 @@ module('tavrin.ui').factory(
     for (const key of keysOf(prefix)) if (!readAll(key).some(({ at }) => at > Date.now() - lifetime)) storage.removeItem(key);
 
     const hasDrafts = storage.getKeys().some((key) => key.startsWith(prefix));
-    const converting = hasDrafts && import('./formerDrafts').then(({ convertDrafts }) => convertDrafts(storage, prefix));
+    const converting = hasDrafts && import('./formerDrafts/convertDrafts').then(({ convertDrafts }) => convertDrafts(storage, prefix));
 
     return {
       whenTabsAreKnown: Promise.all([tab.whenKnown, converting]).then(() => {}, console.info),

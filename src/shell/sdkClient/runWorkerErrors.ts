@@ -1,4 +1,3 @@
-import { offerLostTexts } from '../../binding/texts/lostTexts';
 import { inject } from '../../framework/injectables';
 import { runBlock } from '../../framework/runBlocks';
 import { tavrinSDKConstants } from '../../shared/sdkConstants';
@@ -40,6 +39,7 @@ runBlock(
       TavrinStore.onWorkerError(async ({ type, name, message, displayString, uuid, count, text }) => {
         await $injector.get('TavrinLanguageService').isReady();
         if (type === PLACE_OF_TEXT_WAS_ARCHIVED || type === PLACE_OF_TEXT_WAS_DELETED) {
+          const { offerLostTexts } = await import('../../binding/texts/lostTexts');
           offerLostTexts($injector, displayString ?? '', text ?? '', uuid);
           return $rootScope.$applyAsync();
         }

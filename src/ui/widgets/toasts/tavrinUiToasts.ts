@@ -4,7 +4,6 @@ import { setCoveredBottom } from '../../../binding/utils/coveredBottom';
 import { inject } from '../../../framework/injectables';
 import { module } from '../../../framework/modules';
 import type { Toast } from '../../contracts';
-import { offerTextsOfClosedForms } from '../../dialogs/browserBack/unsavedTexts';
 
 /** The stack of toasts. There is only one on the page. */
 module('tavrin.ui.toasts').directive(
@@ -19,7 +18,9 @@ module('tavrin.ui.toasts').directive(
       const observer = new ResizeObserver(([{ target }]) => setCoveredBottom((target as HTMLElement).offsetHeight));
       observer.observe($element[0]);
       // toasts are above open forms, and many of them open another page
-      $element[0].addEventListener('click', () => offerTextsOfClosedForms($injector), { capture: true });
+      const keepTexts = () =>
+        import('../../dialogs/browserBack/unsavedTexts').then(({ offerTextsOfClosedForms }) => offerTextsOfClosedForms($injector), console.info);
+      $element[0].addEventListener('click', () => void keepTexts(), { capture: true });
       onScopeEnd(
         $scope,
         () => observer.disconnect(),

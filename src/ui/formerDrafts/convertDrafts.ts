@@ -1,6 +1,6 @@
-import type { KeyValueStorage } from '../binding/contracts';
-import { lostTextsPrefix } from '../shared/constants/texts';
-import type { TextPlace } from '../shared/utils/texts/textPlace';
+import type { KeyValueStorage } from '../../binding/contracts';
+import { lostTextsPrefix } from '../../shared/constants/texts';
+import type { TextPlace } from '../../shared/utils/texts/textPlace';
 
 const uuid = '[\\da-f]{8}(?:-[\\da-f]{4}){3}-[\\da-f]{12}';
 /** How earlier versions have named the places of drafts. The first form that fits applies. */
