@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import { convertDrafts } from './convertDrafts';
 import { makeTestStorage } from '../testing/dialogs';
+import { convertDrafts } from './convertDrafts';
 
 const [entry, field] = ['0958cc39-303b-422d-b757-f1f3531a6a1d', '82139161-07eb-4386-b9f3-f586cb669855'];
 

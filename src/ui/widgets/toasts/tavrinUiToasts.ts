@@ -18,9 +18,16 @@ module('tavrin.ui.toasts').directive(
       const observer = new ResizeObserver(([{ target }]) => setCoveredBottom((target as HTMLElement).offsetHeight));
       observer.observe($element[0]);
       // toasts are above open forms, and many of them open another page
-      const keepTexts = () =>
-        import('../../dialogs/browserBack/unsavedTexts').then(({ offerTextsOfClosedForms }) => offerTextsOfClosedForms($injector), console.info);
-      $element[0].addEventListener('click', () => void keepTexts(), { capture: true });
+      let offerTexts: typeof import('../../dialogs/browserBack/unsavedTexts').offerTextsOfClosedForms | undefined;
+      ObservableValue.when(
+        ToastService.toasts$,
+        ({ length }) => length > 0,
+        () =>
+          import('../../dialogs/browserBack/unsavedTexts').then(({ offerTextsOfClosedForms }) => {
+            offerTexts = offerTextsOfClosedForms;
+          }, console.info),
+      );
+      $element[0].addEventListener('click', () => offerTexts?.($injector), { capture: true });
       onScopeEnd(
         $scope,
         () => observer.disconnect(),
