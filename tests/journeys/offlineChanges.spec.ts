@@ -4,7 +4,7 @@ import { openDialogs, topDialog } from '../fixtures/dialogs';
 import { expect, test } from '../fixtures/journey';
 import { makeList, makeView, shareList } from '../fixtures/lists';
 import { goOffline, startNetwork } from '../fixtures/network';
-import { lostText, openAs, phone, signIn } from '../fixtures/screens';
+import { lostText, lostTexts, openAs, phone, signIn } from '../fixtures/screens';
 import { ask, disturb, signUp } from '../fixtures/service';
 
 test('a value and a file added offline are saved once, although all tabs were closed and a response was lost', {
@@ -109,6 +109,7 @@ test('new names of a view and a filter can be copied if a colleague has deleted 
   await ask(ben, 'DELETE', `lists/${list.id}/filters/${filter.id}`);
   network.mend();
   for (const name of ['Harvest in autumn', 'Apples and pears']) await expect(lostText(page, name)).toHaveCount(1, { timeout: 40_000 });
+  await expect(lostTexts(page).getByRole('button', { name: 'Copy' })).toHaveCount(2);
   await expect(page.getByText('Apple', { exact: true })).toBeVisible();
   network.close();
 });

@@ -732,8 +732,9 @@ const stories: Record<string, (world: World) => Promise<void>> = {
     tab.sdk.events.length = 0;
     await tab.setOnline(true);
     await tab.whenSent();
-    const lost = (text: string) => ({ type: 'PLACE_OF_TEXT_WAS_DELETED', text });
-    expect(tab.sdk.events.flatMap(({ error }) => error ?? [])).toEqual(['Ada', '', 'Ada'].map(lost));
+    const lost = ({ uuid }: { uuid: string }, text: string) => ({ type: 'PLACE_OF_TEXT_WAS_DELETED', uuid, text });
+    const warnings = [lost(view, 'Ada'), lost(view, ''), lost(filter, 'Ada')];
+    expect(tab.sdk.events.flatMap(({ error }) => error ?? [])).toEqual(warnings);
     await tab.synchronize();
     const names = async (kind: string) => (await tab.sdk.load(kind, { listId: list.id })).map(({ name }: any) => name);
     expect(await names('LIST_FILTERS')).toEqual([]);

@@ -1,6 +1,6 @@
 import { difference } from 'lodash-es';
 import { TavrinErrorCodes } from '../../shared/errorCodes';
-import type { ListEntry, TransactionResponse } from '../../shared/records';
+import type { ListEntry, TransactionResponse, Uuid } from '../../shared/records';
 import { errorOf } from '../../shared/utils/errorOf';
 import { textsIn } from '../../shared/utils/texts/textsIn';
 import type { ActionDefinition, EntryIdentifiers, Identifiers, WorkerError } from '../types';
@@ -27,8 +27,8 @@ export const warnOfDeletedPlace = (error: unknown, text: string): WorkerError | 
  * name is gone.
  */
 export const warnsOfDeletedRecord: Pick<ActionDefinition<Identifiers, object>, 'getWarning'> = {
-  getWarning: (_data, _identifiers, payload, response, formerValues) =>
-    (response as { deprecated_at?: unknown } | null)?.deprecated_at
-      ? { type: 'PLACE_OF_TEXT_WAS_DELETED', text: newTextsIn(payload, formerValues) }
-      : null,
+  getWarning(_data, _identifiers, payload, response, formerValues) {
+    const { deprecated_at, uuid } = (response ?? {}) as { deprecated_at?: unknown; uuid?: Uuid };
+    return deprecated_at ? { type: 'PLACE_OF_TEXT_WAS_DELETED', uuid, text: newTextsIn(payload, formerValues) } : null;
+  },
 };
