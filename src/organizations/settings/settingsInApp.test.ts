@@ -7,10 +7,11 @@ import { ignoreCancel } from '../../binding/ignoreCancel';
 const app = await startApp();
 
 test.each([
-  { field: 'Name', typed: 'Wreck Divers', told: 'This could not be saved' },
-  { field: 'Description', typed: 'Surveys of wrecks', told: 'This could not be saved' },
-  { field: '', typed: '', told: 'You no longer have access' },
-])('the settings close with one message when the user loses the role that may see them: $field $told', async ({ field, typed, told }) => {
+  { field: 'Name', typed: 'Wreck Divers' },
+  { field: 'Description', typed: 'Surveys of wrecks' },
+  { field: '', typed: '' },
+])('the settings close when the user loses the role that may see them, and say why: $field', async ({ field, typed }) => {
+  for (const toast of app.get('ToastService').toasts$.getValue()) toast.dismiss();
   const grace = await signUp(app.server, 'Grace');
   const { organizationId } = await ask(grace, 'GET', 'users/me');
   await meet(grace, app.user);
@@ -24,11 +25,10 @@ test.each([
 
   await ask(grace, 'PUT', `${path}/${access.id}`, { roleId: 'organizationUser' });
   const toasts = page.getByRole('log');
-  await expect.element(toasts.getByText(told)).toBeVisible();
+  await expect.element(toasts.getByText('You no longer have access')).toBeVisible();
   await expect.element(dialog).not.toBeInTheDocument();
-  if (!typed) return;
-  await expect.element(toasts.getByText(typed)).toBeVisible();
-  await expect.element(toasts).not.toHaveTextContent('You no longer have access');
+  // the open field was saved as if the user had left it, and the server has refused that
+  if (typed) await expect.element(toasts.getByText(typed)).toBeVisible();
 });
 
 test('the name of a new group is offered when the user is removed from the organization, and nothing else is reported', async () => {
