@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
 import { expectAccessible } from '../fixtures/accessibility';
-import { topDialog } from '../fixtures/dialogs';
+import { row, topDialog } from '../fixtures/dialogs';
 import { expect, test } from '../fixtures/journey';
 import { makeEntry, makeField, makeList } from '../fixtures/lists';
 import { details, openAs } from '../fixtures/screens';
@@ -169,4 +169,29 @@ test('groups the board by a field with labels', async ({ page, service }) => {
   await expect
     .poll(() => ask(ada, 'GET', `users/me/lists/${list.id}/views`))
     .toContainEqual(expect.objectContaining({ settings: expect.objectContaining({ sortByX: stage.shortId }) }));
+});
+
+test('Escape asks before it discards new labels of a field, and Escape on the question returns to them', async ({ page, service }) => {
+  const ada = await signUp(service);
+  const list = await makeList(ada, { titles: ['Boiler'] });
+  const stage = await makeField(ada, list, 'Stage', 'Categories');
+  await openAs(page, ada, list.path);
+  await page.getByRole('button', { name: 'List settings' }).click();
+  await row(page, 'Fields').click();
+  await row(page, 'Stage').click();
+  const labels = topDialog(page).getByRole('textbox', { name: 'Name of the label' });
+  for (const label of ['Ordered', 'Shipped']) {
+    await topDialog(page).getByRole('textbox', { name: 'Add a label' }).fill(label);
+    await page.keyboard.press('Enter');
+  }
+  const question = page.getByRole('alertdialog', { name: 'Save your changes?' });
+  for (const leave of [() => page.keyboard.press('Escape'), () => question.getByRole('button', { name: 'Save' }).click()]) {
+    await page.keyboard.press('Escape');
+    await expect(question).toBeVisible();
+    await leave();
+    await expect(question).toHaveCount(0);
+  }
+  await expect(labels).toHaveCount(0);
+  const readField = async () => (await ask(ada, 'GET', `lists/${list.id}/elements`)).find(({ uuid }: typeof stage) => uuid === stage.uuid);
+  expect((await readField()).elementData.predefinedCategories.map(({ name }: { name: string }) => name)).toEqual(['Ordered', 'Shipped']);
 });

@@ -94,13 +94,13 @@ const makeController = ({
         });
       }
 
-      const { clickOutside, listLost, recordRemoved, replacedDetailsDialogs, toggleButtonDestroyed } = $dialog.reasonsToClose;
+      const { clickOutside, escKeyPress, listLost, recordRemoved, replacedDetailsDialogs, toggleButtonDestroyed } = $dialog.reasonsToClose;
       $dialog.setCloseHandler(async ({ isSubmit, reasonToClose, resolve, reject, rejectWithoutQuestion }) => {
         if ([listLost, recordRemoved, toggleButtonDestroyed].includes(reasonToClose!)) {
           offerUnsavedTexts();
           return rejectWithoutQuestion();
         }
-        const isLeft = reasonToClose === clickOutside || reasonToClose === replacedDetailsDialogs;
+        const isLeft = [clickOutside, escKeyPress, replacedDetailsDialogs].includes(reasonToClose!);
         if (isSubmit || isLeft) $scope.$broadcast(finishTypingEvent);
         if (canUpdateListElements$.getValue() === false || !hasChanges() || !(isSubmit || isLeft)) return reject();
         if (isLeft) {
