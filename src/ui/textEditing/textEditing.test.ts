@@ -112,6 +112,20 @@ test('Escape asks whether to save, and continues if the question is closed', asy
   expect(edit('a').getText()).toEqual(plain('a'));
 });
 
+test('what the user answers to that question holds, also if another entry is opened meanwhile', async () => {
+  const text = edit('a');
+  text.type('b');
+  let answer = (_answer: string) => {};
+  askToSave.mockReturnValueOnce(
+    new Promise((resolve) => {
+      answer = resolve;
+    }),
+  );
+  const endings = [text.escape(), text.end()];
+  answer('discard');
+  expect([await Promise.all(endings), text.save.mock.calls]).toEqual([[true, true], []]);
+});
+
 test('a value of one line: the later change wins, Escape restores the stored value, and Ctrl+Z the typed one', async () => {
   const later = edit('a', { isOneLine: true });
   later.type('mine');

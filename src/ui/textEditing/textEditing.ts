@@ -191,7 +191,10 @@ module('tavrin.ui').factory(
           TextDrafts.remove(key);
         }
 
-        function end(): Promise<boolean> {
+        /** Exists while the user is asked whether to save. Nothing else ends the edit meanwhile, not even another entry. */
+        let asking: Promise<boolean> | undefined;
+        const end = () => asking ?? endNow();
+        function endNow(): Promise<boolean> {
           if (hasEnded) return Promise.resolve(true);
           if (!isChanged()) {
             discard();
@@ -217,10 +220,13 @@ module('tavrin.ui').factory(
             }
             return true;
           }
-          const answer = await $injector.get('TavrinConfirmService').askToSave();
-          if (answer === 'save') return end();
-          if (answer === 'discard') discard();
-          return answer === 'discard';
+          asking ??= Promise.resolve($injector.get('TavrinConfirmService').askToSave()).then((answer) => {
+            asking = undefined;
+            if (answer === 'save') return endNow();
+            if (answer === 'discard') discard();
+            return answer === 'discard';
+          });
+          return asking;
         }
 
         const listeners = new AbortController();
