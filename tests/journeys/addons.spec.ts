@@ -4,7 +4,7 @@ import { password } from '../fixtures/api';
 import { front } from '../fixtures/dialogs';
 import { expect, test } from '../fixtures/journey';
 import { makeEntry, makeField, makeList, shareList } from '../fixtures/lists';
-import { openAs, signIn, titles } from '../fixtures/screens';
+import { lostTexts, openAs, signIn, titles } from '../fixtures/screens';
 import { ask, disturb, signUp } from '../fixtures/service';
 
 const button = (page: Page, name: string | RegExp) => front(page).getByRole('button', { name }).filter({ visible: true }).last();
@@ -218,8 +218,7 @@ test('the new name of a tag stays in the settings if it cannot be saved', async 
   await name.fill('Office');
   await disturb(service, [{ request: 'PUT /api/v1/users/me/tags', kind: 'refuse', error: 'MISSING_PERMISSIONS' }]);
   await button(page, 'Done').click();
-  await page.getByRole('alertdialog').getByRole('button').click();
-  await expect(page.getByRole('alertdialog')).toHaveCount(0);
+  await expect(lostTexts(page)).toContainText('Office');
   await expect(name).toHaveValue('Office');
   await disturb(service, []);
   await button(page, 'Done').click();

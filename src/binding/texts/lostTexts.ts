@@ -48,11 +48,13 @@ function follow($injector: Injector) {
 
 /** Shows the texts that could not be saved, also those of earlier pages, until the user has copied or discarded each of them. */
 export function showLostTexts($injector: Injector) {
-  follow($injector);
   const { getCurrentUserId, isAuthenticated } = $injector.get('AuthenticationService');
+  const read = () => (getCurrentUserId() === undefined || isAuthenticated() ? openStore($injector).read() : []);
+  const isNewPage = !following.has($injector);
+  follow($injector);
+  if (isNewPage && read().length === 0) return;
   const ToastService = $injector.get('ToastService');
   const { instant } = $injector.get('$translate');
-  const read = () => (getCurrentUserId() === undefined || isAuthenticated() ? openStore($injector).read() : []);
 
   const toRow = (texts: LostText[]): ToastRow => {
     const { name } = texts[0];

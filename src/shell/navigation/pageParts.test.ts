@@ -150,7 +150,7 @@ test.each<[name: string, results: Record<string, unknown>, opened: unknown[]]>([
     provide: {
       $state: { get: () => null },
       TavrinOrganizationService: { organizationOfCurrentUser$: ObservableValue(null) },
-      TavrinStore: {},
+      TavrinStore: { accesses: () => ({ subscribe: () => () => {} }) },
       TavrinUrlService: { goToListState },
       WorkspacesAndListsLiveCache: { lists$: ObservableValue([]), workspaces$: ObservableValue([{}]) },
       tavrinLazyLoad: dialogs(results),

@@ -78,8 +78,9 @@ runBlock(
       if (!isCurrent()) return;
       const isGone = details.code === TavrinErrorCodes.NOT_FOUND.code;
       const isFinal = $injector.get('isRefusal')(details);
-      // a dialog that waits for the response still shows the text
-      if (details.typedText && (isGone || (isFinal && !waitForServerResponse))) {
+      // A dialog that waits for the response still shows the text, and the name of a copy is quickly given again. The user needs the reason.
+      const isAtHand = Boolean(waitForServerResponse) || action.startsWith('COPY_');
+      if (details.typedText && (isGone || (isFinal && !isAtHand))) {
         // trying again would not help, and a question would delay the later changes
         offerLostTexts($injector, findName(details), details.typedText, identifiers.uuid as string | undefined);
         return void (await $injector.get('discardAction')(uuid));
