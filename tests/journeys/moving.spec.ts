@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
 import { expectAccessible } from '../fixtures/accessibility';
-import { topDialog } from '../fixtures/dialogs';
+import { openDialogs, topDialog } from '../fixtures/dialogs';
 import { expect, test } from '../fixtures/journey';
 import { makeEntry, makeField, makeList, shareList, type TestList } from '../fixtures/lists';
 import { details, openAs, titles } from '../fixtures/screens';
@@ -216,7 +216,11 @@ test('says before a move which dependencies are lost, because the other entry st
   await openMove();
   await expect(topDialog(page)).toContainText(lost('2 dependencies'));
   await expectAccessible(page);
+  // the menu from which the dialog was opened is still there
   await page.keyboard.press('Escape');
+  await expect(openDialogs(page)).toHaveCount(1);
+  await page.keyboard.press('Escape');
+  await expect(openDialogs(page)).toHaveCount(0);
   await titles(page)
     .getByText('Dig')
     .click({ modifiers: ['Alt'] });
