@@ -867,7 +867,12 @@ test('the title of a new task ends with its dialog, unless the page ends or the 
   const ways = {
     Escape: () => page.keyboard.press('Escape'),
     Cancel: () => topDialog(page).getByRole('button', { name: 'Cancel' }).click(),
-    'a click outside': () => page.mouse.click(5, 5),
+    // a dialog ignores clicks outside just after it has opened
+    'a click outside': () =>
+      expect(async () => {
+        await page.mouse.click(5, 5);
+        await expect(title()).toHaveCount(0, { timeout: 500 });
+      }).toPass(),
   };
   for (const [way, leave] of Object.entries(ways))
     await test.step(way, async () => {
