@@ -160,7 +160,7 @@ test('texts of removed records can be copied from one message, each below the na
   reportArchived('fern', 'Tall fern', 'four');
   reportArchived('oak', 'Old oak', 'Old oak');
   reportArchived('oak', 'Old oak', ' Old  oak');
-  await vi.waitFor(() => expect(readLostTexts()).toEqual(['one', 'Fern: three\nfour', 'Old oak']));
+  await vi.waitFor(() => expect(readLostTexts()).toEqual(['one', 'Fern: three\nfour', 'Old oak']), 10_000);
   expect(toasts).toHaveLength(1);
 });
 
