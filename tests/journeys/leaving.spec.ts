@@ -371,3 +371,33 @@ test.describe('on a phone', () => {
     await expect.poll(async () => (await readEntry())[list.titleKey]).toBe('Boiler roo');
   });
 });
+
+test('a long text that was only read closes without a question, also if a colleague has changed it', async ({ page, service }) => {
+  const ada = await signUp(service);
+  const list = await makeList(ada);
+  const notes = await makeField(ada, list, 'Notes', 'Textfield');
+  const write = (count: number) => ({
+    [`${notes.uuid}_text`]: Array.from({ length: count }, (_, index) => `Line ${index + 1}`).join('\n\n'),
+    [`${notes.uuid}_textType`]: 'markdown',
+  });
+  const { id } = await makeEntry(ada, list, 'Boiler', write(400));
+  await openAs(page, ada, list.path);
+  const editor = page.locator('.tavrin-rich-text-dialog [contenteditable="true"]');
+  for (const change of [undefined, write(401)]) {
+    await titles(page).first().click();
+    await field(page, 'Notes').hover();
+    await field(page, 'Notes').getByTitle('Edit in a large window').click();
+    await expect(editor).toBeFocused();
+    if (change) await ask(ada, 'PUT', `lists/${list.id}/entries/${id}`, change);
+    await editor.hover();
+    await page.mouse.wheel(0, -4000);
+    await expect(editor).not.toContainText('Line 399');
+    await page.keyboard.press('Escape');
+    await expect(editor).toHaveCount(0);
+    await expect(page.getByRole('alertdialog')).toHaveCount(0);
+    await page.reload();
+    await expect(titles(page)).toHaveText('Boiler');
+    await expect(lostTexts(page)).toHaveCount(0);
+    await page.goto(list.path);
+  }
+});
