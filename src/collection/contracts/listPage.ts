@@ -161,10 +161,3 @@ declare module '../../framework/injectables' {
     listUserConfigWithHiddenFilter: FieldsOfView;
   }
 }
-
-declare module '../../framework/rootScope' {
-  interface RootScopeEvents {
-    /** The list that is shown was archived by somebody else, or the user's access has ended. Dialogs about it close. */
-    'tavrin-list-lost': [listId: number];
-  }
-}

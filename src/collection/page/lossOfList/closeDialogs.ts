@@ -11,8 +11,6 @@ export async function closeDialogs($injector: Injector, listId: number): Promise
   const containers = $injector.get('TavrinUiDialogService').openDialogContainers$.getValue();
   const texts: string[] = [];
   const closing: PromiseLike<void>[] = [];
-  // some dialogs offer their texts themselves, and then reset their fields
-  $injector.get('$rootScope').$broadcast('tavrin-list-lost', listId);
   for (const { controller } of containers.toReversed()) {
     // an open menu would keep the page of the list open
     const isMenu = controller.mode$.getValue() === 'dropdown' && controller.getTypedTexts().length === 0;
