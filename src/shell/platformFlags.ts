@@ -1,4 +1,4 @@
-import Bowser from 'bowser';
+import { detectBrowser } from '../binding/browser';
 import { module } from '../framework/modules';
 
 /** Flags that the hosting page or the desktop shell sets on the window before the client starts. */
@@ -9,9 +9,7 @@ const host = window as Window & {
   tavrinIsInLegacyBrowser?: unknown;
 };
 
-const device = Bowser.getParser(navigator.userAgent).getPlatformType();
-const isPhone = device === 'mobile';
-const isTablet = device === 'tablet';
+const { isPhone, isTablet } = detectBrowser();
 
 const isInsideAFrame = () => {
   try {

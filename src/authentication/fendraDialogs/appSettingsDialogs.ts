@@ -1,5 +1,5 @@
-import Bowser from 'bowser';
 import { announceWhenSaved } from '../../binding/announceWhenSaved';
+import { detectBrowser } from '../../binding/browser';
 import { startAttempt } from '../../binding/failureToast';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose } from '../../binding/screen';
@@ -40,7 +40,7 @@ const offlineController = inject(
   ['$injector', '$scope', '$translate', '$window', 'TavrinConfirmService', 'TavrinStore', local(locals, 'isSupported')],
   ($injector, $scope, $translate, $window, TavrinConfirmService, TavrinStore, isSupported) => {
     const t = (id: string) => $translate.instant(id);
-    const { name, version } = Bowser.parse($window.navigator.userAgent).os;
+    const { system, systemVersion } = detectBrowser($window.navigator.userAgent);
     const size$ = ObservableValue(t('PROFILE.OFFLINE.SIZE_STRING.LOADING'));
     const amount$ = ObservableValue(0);
     const cleared$ = ObservableValue(false);
@@ -64,7 +64,7 @@ const offlineController = inject(
 
     expose($scope, {
       isSupported,
-      device: name ? [name, version].filter(Boolean).join(' ') : t('PROFILE.OFFLINE.UNKNOWN'),
+      device: system ? [system, systemVersion].filter(Boolean).join(' ') : t('PROFILE.OFFLINE.UNKNOWN'),
       size$,
       cleared$,
       clearText$: computed($scope, [amount$], (amount) => $translate.instant('PROFILE.OFFLINE.CLEAR_COLLECTIONS', { amount })),

@@ -1,3 +1,4 @@
+import { detectBrowser } from '../../binding/browser';
 import { inDigest } from '../../binding/digest';
 import { isReleaseOfGesture } from '../../binding/directives/press';
 import { onScopeEnd } from '../../binding/scopeEnd';
@@ -15,7 +16,7 @@ type Control = ValueControlScope & {
   listElement$: { getValue(): ListElement };
 };
 
-const isOnIos = () => /iPad|iPhone|iPod/.test(navigator.userAgent);
+const isOnIos = () => detectBrowser().system === 'iOS';
 
 /**
  * Turns clicks and keys in the entry details into the modes of the value controls. Only one control is edited at a time. Leaving it

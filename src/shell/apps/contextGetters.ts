@@ -1,5 +1,5 @@
-import Bowser from 'bowser';
 import { sortBy } from 'lodash-es';
+import { detectBrowser } from '../../binding/browser';
 import type { FormViewSettings } from '../../forms/contracts';
 import { inject } from '../../framework/injectables';
 import { TavrinControlsShared } from '../../shared/constants';
@@ -94,10 +94,7 @@ export const makeDefaultGetters = (): Getters => ({
   ),
   'tavrinChatContent.convertCommentToTaskLogic': null,
   'tavrinChatContent.openPrivateChat': null,
-  'BackgroundsService.transparentByDefault': inject(
-    ['tavrinIsOnMobile'],
-    (isOnMobile) => isOnMobile && Bowser.getParser(navigator.userAgent).isOS('ios'),
-  ),
+  'BackgroundsService.transparentByDefault': inject(['tavrinIsOnMobile'], (isOnMobile) => isOnMobile && detectBrowser().system === 'iOS'),
 
   getEntryInterpolateParamsForList: inject(['utils'], (utils) => (list?: List | null): EntryWords => {
     if (list?.itemName && list.itemNamePlural) {

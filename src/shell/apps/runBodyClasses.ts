@@ -1,49 +1,17 @@
-import Bowser from 'bowser';
+import { detectBrowser } from '../../binding/browser';
 import { inject } from '../../framework/injectables';
 import { runBlock } from '../../framework/runBlocks';
 
-/** Maps the detected browser names to those in the CSS classes. */
-const browserNames: Record<string, string> = {
-  Chrome: 'chrome',
-  Chromium: 'chrome',
-  Firefox: 'firefox',
-  'Internet Explorer': 'msie',
-  'Microsoft Edge': 'msedge',
-  Safari: 'safari',
-  'Android Browser': 'android',
-  Opera: 'opera',
-  'Opera Touch': 'opera',
-  'Opera Coast': 'opera',
-  'Samsung Internet for Android': 'samsungBrowser',
-  PhantomJS: 'phantom',
-  BlackBerry: 'blackberry',
-  'WebOS Browser': 'webos',
-  'Amazon Silk': 'silk',
-  Bada: 'bada',
-  Tizen: 'tizen',
-  SeaMonkey: 'seamonkey',
-  Sailfish: 'sailfish',
-  'UC Browser': 'ucbrowser',
-  QupZilla: 'qupzilla',
-  Vivaldi: 'vivaldi',
-  Sleipnir: 'sleipnir',
-  'K-Meleon': 'kMelon',
-};
-
-/** These systems also get a browser class. */
-const systemNames: Record<string, string> = { Android: 'android', iOS: 'ios' };
-const engineNames: Record<string, string> = { Gecko: 'gecko', WebKit: 'webkit', Blink: 'blink', Trident: 'msie', EdgeHTML: 'msedge' };
-
 /** Returns the CSS classes for the current browser and operating system. */
 export function getBrowserClasses(userAgent: string): string[] {
-  const { browser, os, engine } = Bowser.parse(userAgent);
-  const names = new Set([browserNames[browser.name ?? ''], systemNames[os.name ?? '']]);
+  const { name, version, engine, system } = detectBrowser(userAgent);
+  const names = new Set([name, system === 'Android' && 'android', system === 'iOS' && 'ios']);
   return [
-    os.name === 'macOS' && 'tavrin-mac-os',
-    os.name === 'iOS' && 'tavrin-ios',
+    system === 'macOS' && 'tavrin-mac-os',
+    system === 'iOS' && 'tavrin-ios',
     ...[...names].map((name) => name && `tavrin-browser-${name}`),
-    engineNames[engine.name ?? ''] && `tavrin-browser-engine-${engineNames[engine.name ?? '']}`,
-    `tavrin-browser-version-${Number.parseInt(browser.version ?? '', 10)}`,
+    engine && `tavrin-browser-engine-${engine}`,
+    `tavrin-browser-version-${version}`,
   ].filter((name) => typeof name === 'string');
 }
 

@@ -1,5 +1,5 @@
-import Bowser from 'bowser';
 import { debounce } from 'lodash-es';
+import { detectBrowser } from '../../binding/browser';
 import { inject } from '../../framework/injectables';
 import { jQuery } from '../../framework/jquery';
 import { runBlock } from '../../framework/runBlocks';
@@ -13,7 +13,7 @@ const space = 60;
 export const keepCaretInView = inject(
   ['$window', 'TavrinGlobalEventService', 'TavrinMobileService', 'tavrinIsOnMobilePhone', 'utils'],
   ($window, TavrinGlobalEventService, TavrinMobileService, isOnPhone, utils) => {
-    const isOnIos = Bowser.getParser($window.navigator.userAgent).isOS('ios');
+    const isOnIos = detectBrowser($window.navigator.userAgent).system === 'iOS';
     const { visualViewport } = $window;
     if (!isOnPhone || !isOnIos || !visualViewport || TavrinMobileService.isMobileApp()) return;
 

@@ -1,5 +1,5 @@
 import type { Ng1StateDeclaration } from '@uirouter/angularjs';
-import Bowser from 'bowser';
+import { detectBrowser } from '../../binding/browser';
 import { inject } from '../../framework/injectables';
 import { secondPart } from '../../framework/secondPart';
 import type { StateName, TypedStateProvider } from '../../framework/states';
@@ -14,8 +14,8 @@ const statesOfMailedLinks = ['verifyEmail', 'register', 'organizationInvite'];
 
 /** Browsers without IndexedDB cannot store any data. Old browsers have it under a prefixed name. */
 export function isBrowserSupported({ userAgent, page }: { userAgent: string; page: object }): boolean {
-  const browser = Bowser.getParser(userAgent).getBrowser();
-  if (browser.name === 'Internet Explorer' && Number.parseInt(browser.version ?? '', 10) < 10) return false;
+  const browser = detectBrowser(userAgent);
+  if (browser.name === 'msie' && browser.version < 10) return false;
   return ['indexedDB', 'mozIndexedDB', 'webkitIndexedDB', 'msIndexedDB'].some((name) => Boolean(page[name as keyof typeof page]));
 }
 

@@ -1,4 +1,4 @@
-import Bowser from 'bowser';
+import { detectBrowser } from '../../binding/browser';
 import { translateError } from '../../binding/translateError';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
@@ -20,7 +20,7 @@ module('tavrin.sdk')
         'tavrinLazyLoad',
       ],
       ($injector, $q, globals, storage, isInsideAnIframe, isInsideElectron, isInLegacyBrowser, tavrinLazyLoad) => {
-        const browser = Bowser.getParser(navigator.userAgent);
+        const browser = detectBrowser();
         return makeSDK({
           $q,
           globals,
@@ -29,8 +29,8 @@ module('tavrin.sdk')
           surroundings: {
             isInsideAnIframe,
             isInsideElectron,
-            isInternetExplorer: browser.isBrowser('internet explorer'),
-            isOnIos: browser.isOS('ios'),
+            isInternetExplorer: browser.name === 'msie',
+            isOnIos: browser.system === 'iOS',
           },
           isInLegacyBrowser,
           loadIntoPage: () => tavrinLazyLoad.load('tavrin.sdk.mainThreadWorker'),

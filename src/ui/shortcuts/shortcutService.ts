@@ -1,5 +1,5 @@
-import Bowser from 'bowser';
 import { invert, mapValues } from 'lodash-es';
+import { detectBrowser } from '../../binding/browser';
 import type { KeyPress } from '../../binding/contracts';
 import { eventKeyCodes } from '../../binding/values';
 import { inject } from '../../framework/injectables';
@@ -11,8 +11,8 @@ type Platform = NonNullable<KeyVariant['platform']>;
 
 /** An iPad has the same keyboard as a Mac. */
 function getPlatform(): Platform {
-  const browser = Bowser.getParser(navigator.userAgent);
-  return { mac: browser.isOS('macos') || browser.getPlatform().model === 'iPad' };
+  const { system, isTablet } = detectBrowser();
+  return { mac: system === 'macOS' || (system === 'iOS' && isTablet) };
 }
 
 const keepVariantsOf = (platform: Platform, scope: ShortcutScope): ShortcutScope => ({
