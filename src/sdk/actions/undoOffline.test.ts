@@ -9,13 +9,18 @@ let service: TestService;
 let ada: TestUser;
 let list: TestList;
 let count: string;
+let notes: string;
 const running: TestSdk[] = [];
 
 beforeAll(async () => {
   for (const method of ['info', 'debug', 'warn', 'error'] as const) vi.spyOn(console, method).mockImplementation(() => {});
   [service, ada] = await startWith('Ada');
-  list = await makeList(ada, [{ name: 'Count', elementcategory: 2 }]);
+  list = await makeList(ada, [
+    { name: 'Count', elementcategory: 2 },
+    { name: 'Notes', elementcategory: 1 },
+  ]);
   count = `${list.byName.Count.uuid}_number`;
+  notes = `${list.byName.Notes.uuid}_text`;
 });
 afterEach(() => {
   for (const sdk of running.splice(0)) sdk.close();
@@ -151,21 +156,19 @@ test.each([false, true])('an undo made offline keeps later changes of other user
   expect(await saved()).toMatchObject({ [count]: 7, displayString: 'Old ash' });
 });
 
-test('an undo that is sent later keeps what another user sets while it is compared with the server', async () => {
+test('an undo that is sent later keeps what another user sets while it is compared with the server, also again', async () => {
   const { line, changes, revert, saved, changeElsewhere, untilNoticed, reconnect, isWarned } = await openScreen();
   line.respond = offline;
   await untilNoticed();
   await revert(changes[1]);
-  let isOvertaken = false;
+  // The first change concerns another field, so the whole undo is sent again.
+  const overtaking: object[] = [{ [notes]: 'Dry' }, { [count]: 7 }];
   const overtake: Respond = async (send, method) => {
-    if (method?.toLowerCase() === 'put' && !isOvertaken) {
-      isOvertaken = true;
-      await changeElsewhere({ [count]: 7 });
-    }
+    if (method?.toLowerCase() === 'put' && overtaking.length) await changeElsewhere(overtaking.shift()!);
     return send();
   };
   await reconnect(overtake);
-  expect([isOvertaken, await saved(), isWarned()]).toMatchObject([true, { [count]: 7, displayString: 'Ash' }, true]);
+  expect([overtaking, await saved(), isWarned()]).toMatchObject([[], { [count]: 7, displayString: 'Ash' }, true]);
 });
 
 test('an undo made before the SDK detects the lost connection keeps later changes of other users', async () => {

@@ -56,7 +56,7 @@ export function makeOvertakenCheck(dependencies: Dependencies) {
 
   /** The time at which each undo was last compared with the server's data. */
   const comparedAt = new Map<Uuid, number>();
-  /** The version of the record that each undo was compared with. */
+  /** The version of the record that each undo was last compared with. */
   const versions = new Map<Uuid, string>();
 
   const getOverwritingValues = ({ action, identifiers, payload, formerValues }: NewAction) =>
@@ -171,10 +171,12 @@ export function makeOvertakenCheck(dependencies: Dependencies) {
       return free && { ownValues: own, ...free };
     },
 
-    /** Does the same for an undo that is about to be sent. */
-    async withoutOvertakenMeanwhile(action: ActionObject, own: OwnValues): Promise<ActionObject | null> {
+    /** Does the same for an undo that is about to be sent. `wasRefused` is set if the server has refused its last attempt. */
+    async withoutOvertakenMeanwhile(action: ActionObject, own: OwnValues, wasRefused: boolean): Promise<ActionObject | null> {
       const wasJustCompared = Date.now() - (comparedAt.get(action.uuid) ?? 0) < PATIENCE;
       comparedAt.delete(action.uuid);
+      const refusedVersion = wasRefused && versions.get(action.uuid);
+      versions.delete(action.uuid);
       if (wasJustCompared) {
         const handler: ResourceHandler = resourceHandlers[getActionHandler(action.action).resource];
         const held = handler.get(inMemoryDb.getData(), action.identifiers) as (Values & { updated_at: Stamp }) | undefined;
@@ -185,8 +187,8 @@ export function makeOvertakenCheck(dependencies: Dependencies) {
       }
       const record = await askServer(action);
       if (!record) return action;
-      // After a refusal, which can have another reason, it is sent without the condition. So is a transaction.
-      if (action.status !== 'refused' && !action.transactionId) versions.set(action.uuid, record.updated_at as Stamp);
+      // If the record is still the same, the server had another reason. It names that one only if the undo has no condition.
+      if (record.updated_at !== refusedVersion) versions.set(action.uuid, record.updated_at as Stamp);
       const free = leaveOut(action, own, record);
       // publish the values that remain instead
       if (free !== action) {
@@ -198,7 +200,6 @@ export function makeOvertakenCheck(dependencies: Dependencies) {
     /** Adds the version of the record that the undo applies to. If the server refuses it, the undo has to be compared again. */
     withVersion(action: ActionObject): ActionObject {
       const unchangedSince = versions.get(action.uuid);
-      versions.delete(action.uuid);
       return unchangedSince ? { ...action, unchangedSince } : action;
     },
   };

@@ -204,8 +204,10 @@ export function makeUndo(dependencies: Dependencies) {
      * server.
      */
     async withoutNewerValues(members: ActionObject[]): Promise<ActionObject[]> {
+      // the first member has the status of all
+      const wasRefused = members[0].status === 'refused';
       const free = await Promise.all(
-        members.map((member) => (member.ownValues ? overtaken.withoutOvertakenMeanwhile(member, member.ownValues) : member)),
+        members.map((member) => (member.ownValues ? overtaken.withoutOvertakenMeanwhile(member, member.ownValues, wasRefused) : member)),
       );
       if (free.every((member, index) => member === members[index])) return members;
       warnOfKeptValues();
