@@ -1,5 +1,5 @@
 import { afterAll, describe, expect, it, vi } from 'vitest';
-import { confirmEmail, mailedLink, password, request, signUp, type TestUser } from '../../tests/fixtures/service';
+import { confirmEmail, logIn, mailedLink, password, request, signUp, type TestUser } from '../../tests/fixtures/service';
 import { ask, codeOf, makeList, meet, startWith, uuid } from '../testing';
 
 const [service, ada, eve] = await startWith('Ada', 'Eve');
@@ -115,7 +115,10 @@ it('members are told the name with which an invited person signs up', async () =
   const passedUrlParams = Object.fromEntries((await mailedLink(service, email, '/register')).searchParams);
   const registration = { fullname: 'Robert Hale', password, marketingConsent: false, passedUrlParams };
   expect((await request(service.url, 'POST', '/api/v1/auth/register', registration)).status).toBe(200);
-  expect(await ask(ada, 'GET', 'users/me/renamed-people')).toContainEqual(expect.objectContaining({ email, fullname: 'Robert Hale' }));
+  const renamed = expect.objectContaining({ email, fullname: 'Robert Hale', initials: 'RH' });
+  expect(await ask(ada, 'GET', 'users/me/renamed-people')).toContainEqual(renamed);
+  const { organizations } = await ask(await logIn(service, email), 'GET', 'users/me/organizations');
+  expect(organizations.map(({ name }: any) => name)).toEqual(['Ada', 'Robert Hale']);
 });
 
 it('an invitation to an organization lasts for 30 days and can be sent again, and who accepts it is managed by the organization', async () => {

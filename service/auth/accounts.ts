@@ -234,6 +234,13 @@ export function givePrivateOrganization(user: StoredUser): StoredUser {
   return users.update(user.id, { organizationId });
 }
 
+/** Names a person who has not signed up yet, as if they had been invited with this name. */
+export function renameInvited({ id, organizationId }: StoredUser, fullname: string): StoredUser {
+  const own = accesses.first({ organizationId, userId: id });
+  if (own?.roleId === 'organizationOwner') organizations.update(own.organizationId!, { name: fullname });
+  return users.update(id, { fullname, initials: initialsOf(fullname) });
+}
+
 /** An organization manages an account only with its holder's consent. Users who sign up another way are only members. */
 export function endManagement(user: StoredUser): void {
   const { organizationId } = user;

@@ -2,7 +2,7 @@ import { upperFirst } from 'lodash-es';
 import { escapeMarkup } from '../../src/shared/utils/html';
 import { toOwnAccess } from '../access/accesses';
 import { confirmEmail, findClaimOfReader, findMailedAddress, settleOwner } from '../access/confirmation';
-import { changePerson } from '../access/renamedPeople';
+import { announcePerson } from '../access/renamedPeople';
 import { sendMail } from '../activity/mails';
 import {
   createUser,
@@ -25,6 +25,7 @@ import {
   normalizeEmail,
   openSession,
   organizationThatInvited,
+  renameInvited,
   setPassword,
 } from '../auth/accounts';
 import { demandCaptcha, makeCaptcha } from '../auth/captcha';
@@ -81,7 +82,8 @@ function acceptInvitation({ fullname, password, marketingConsent, passedUrlParam
   if (person.registered_at) throw describedFailure('RESOURCE_ALREADY_EXISTS', 'ERRORS.INVITATION_ACCEPTED');
   setPassword(invited.userId, password);
   confirmEmail(invited);
-  endManagement(changePerson(person, { fullname, registered_at: now(), wantsNewsletter: marketingConsent }));
+  const { id } = announcePerson(renameInvited(person, fullname));
+  endManagement(users.update(id, { registered_at: now(), wantsNewsletter: marketingConsent }));
   return toCurrentUser(invited.userId);
 }
 

@@ -28,6 +28,7 @@ import {
   mailVerification,
   normalizeEmail,
   openSession,
+  renameInvited,
 } from '../auth/accounts';
 import { toCurrentUser, toUser } from '../auth/people';
 import { seal } from '../auth/secrets';
@@ -395,7 +396,7 @@ export default [
       const email = normalizeEmail(body.email);
       if (findRecipient(email)) throw describedFailure('RESOURCE_ALREADY_EXISTS', 'ERRORS.ADDRESS_HAS_ACCOUNT');
       mailInvitation(emails.insert({ userId: person.id, email, isPrimary: true, isVerified: false }).id);
-      announcePerson(users.update(person.id, { fullname: body.name }));
+      announcePerson(renameInvited(person, body.name));
       syncAccesses(...collaboratorIdsOf(person.id));
       return toUser(found(users.get(person.id)));
     },
