@@ -39,6 +39,8 @@ const errorCodesForWhichAutomaticRetryMakesNoSense = [
 /** The interval in ms at which an action checks whether the other tab has sent the one that it waits for. */
 const OTHER_TAB_POLL_INTERVAL = 500;
 const FAILURE_POLL_INTERVAL = 2000;
+/** The pause in ms before a request is repeated that got no response, or an error of the server. */
+const RETRY_PAUSE = 1000;
 
 /** The server handles them in one transaction, during which all other requests wait. */
 const MOST_SENT_TOGETHER = 100;
@@ -116,6 +118,14 @@ export function makeFlush(dependencies: Dependencies) {
       void note(members[0].uuid, { attemptCount: 0 }, { triggerChange: false });
     });
     return end;
+  }
+
+  /** Gives the server time to recover. After a refusal, the user should learn of it soon. */
+  async function pauseAfter(error: unknown, members: readonly ActionObject[]): Promise<void> {
+    if (isDefiniteRefusal(error) || !connectionChecker.isOnline()) return;
+    const end = forgetAttemptIfOffline(members);
+    await wait(RETRY_PAUSE);
+    end();
   }
 
   /**
@@ -376,7 +386,7 @@ export function makeFlush(dependencies: Dependencies) {
       responses = await transactions.sendTogether(actions);
     } catch (error) {
       if (!wasCleared() && isDefiniteRefusal(error)) await noteAll('refused');
-      return;
+      return pauseAfter(error, actions);
     }
     if (wasCleared()) return;
     await mergeResponses(actions, responses, wasCleared);
@@ -414,6 +424,7 @@ export function makeFlush(dependencies: Dependencies) {
     const makesSense = !errorCodesForWhichAutomaticRetryMakesNoSense.includes(errorOf(error)?.code ?? '');
     if (!transactionId && !action.manualErrorHandling && retryCount < 1 && makesSense) {
       await note(uuid, { retryCount: retryCount + 1 });
+      await pauseAfter(error, members);
       const held = queue.find(uuid);
       if (held) await attempt([held]);
       return;

@@ -133,12 +133,12 @@ describe('sending', () => {
     await vi.waitFor(() => expect(started.length).toBe(5));
   });
 
-  it('tries again once, stores the error, and lets the user retry or discard', async () => {
+  it('tries again once after a pause, stores the error, and lets the user retry or discard', async () => {
     let isBroken = true;
-    const requests: string[] = [];
+    const requests: number[] = [];
     const { state, dispatch, hold, queue, title, events } = startState({
-      service(name) {
-        requests.push(name);
+      service() {
+        requests.push(Date.now());
         if (isBroken) throw new Error('Broken');
       },
     });
@@ -147,6 +147,7 @@ describe('sending', () => {
     await dispatch('UPDATE', 'a', { title: 'Newer' }, { uuid: 'u2' });
     await vi.waitFor(() => expect(queue()[0].error?.message).toBe('Broken'));
     expect(requests.length).toBe(2);
+    expect(requests[1] - requests[0]).toBeGreaterThan(500);
     expect(await state.getActionErrorDetails({ uuid: 'u1' })).toEqual({
       translateId: 'ERRORS.UNKNOWN_ERROR.NAME',
       message: TavrinErrorCodes.UNKNOWN_ERROR.description,
