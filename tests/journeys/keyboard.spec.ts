@@ -1,6 +1,7 @@
 import type { Locator, Page } from '@playwright/test';
 import { makeFilledList } from '../fixtures/filledList';
 import { expect, test } from '../fixtures/journey';
+import { shareList } from '../fixtures/lists';
 import { addLine, details, field, openAs, titles } from '../fixtures/screens';
 import { ask, password, signUp } from '../fixtures/service';
 
@@ -176,6 +177,42 @@ test('Escape returns the focus to the entry that was clicked, and a click shows 
     await press(page, 'Escape');
     await expect(row(page, title)).toBeFocused();
   }
+});
+
+test('the focus goes to the next entry when the current one leaves, and Escape keeps it in its place', async ({ page, service }) => {
+  const [ada, bob] = [await signUp(service), await signUp(service, 'Bob')];
+  const list = await makeFilledList(ada, 30);
+  await shareList(ada, list, bob);
+  await openAs(page, ada, list.path);
+  await expect(titles(page).first()).toHaveText('Entry 1');
+  const selected = page.getByRole('row', { selected: true });
+
+  await row(page, 'Entry 2').focus();
+  for (const next of ['Entry 3', 'Entry 4']) {
+    await page.keyboard.press('Space');
+    await expect(row(page, next)).toBeFocused();
+    await expect(selected).toHaveCount(1);
+  }
+  const uuid = await selected.getAttribute('selection-key');
+  await ask(bob, 'DELETE', `lists/${list.id}/entries/${uuid}`);
+  await expect(row(page, 'Entry 5')).toBeFocused();
+  await press(page, 'Escape');
+  await expect(selected).toHaveCount(0);
+  await press(page, 'ArrowDown');
+  await expect(row(page, 'Entry 6')).toBeFocused();
+
+  // An entry that was ticked off in its details is no longer in its place when they close.
+  await press(page, 'Alt+Enter');
+  const isDone = details(page).getByRole('checkbox', { name: 'Mark entry as done' });
+  await isDone.focus();
+  await page.keyboard.press('Space');
+  await expect(isDone).toHaveCount(0);
+  await press(page, 'Escape');
+  await expect(row(page, 'Entry 7')).toBeFocused();
+  await page.keyboard.press('Enter');
+  await page.keyboard.type('!');
+  await press(page, 'Enter');
+  await expect(row(page, 'Entry 7!')).toBeFocused();
 });
 
 test('Enter closes an editor in the details even if the browser has not run its timers since it opened', async ({ page, service }) => {

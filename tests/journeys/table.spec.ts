@@ -124,12 +124,14 @@ test('edits every type of value by keyboard only', async ({ page, service }) => 
   await stored(ada, list, 2, 'Website', 'link').toBe('https://example.com/loans/2?a');
   await stored(ada, list, 2, 'Notes', 'text').toMatch(/object 2\.\s+Soon$/);
 
-  // Escape moves the focus out of the grid.
+  // After Escape the cell keeps the focus, and Tab leaves the grid instead of moving to the next cell.
   await dialogHasClosed(page);
+  const focusedCell = page.locator('[role="gridcell"]:focus');
   await press(page, 'Escape');
   await expect(cursor).toHaveCount(0);
+  await expect(focusedCell).toHaveCount(1);
   await press(page, 'Tab');
-  await expect(page.getByRole('button', { name: 'Title', exact: true })).toBeFocused();
+  await expect(focusedCell).toHaveCount(0);
 });
 
 test("text typed right after the key that opens a cell's dialog goes into its input", async ({ page, service }) => {

@@ -68,8 +68,15 @@ for (const type of ['keydown', 'pointerdown']) {
 /** Whether the user's last input was a key, and not a click or a touch. */
 export const isUsingKeyboard = () => lastInput instanceof KeyboardEvent;
 
+/** Whether the key moves the selection or the text cursor. */
+export const isMovingKey = (key = '') => /^(Arrow|Page|Home$|End$)/.test(key);
+
 /** Whether the user's last input was a character. */
 export const isTyping = () => lastInput instanceof KeyboardEvent && lastInput.key.length === 1;
+
+/** Whether the user's last key was a shortcut, or Enter, which ends an edit. */
+export const isEditingByKey = () =>
+  lastInput instanceof KeyboardEvent && (lastInput.key === 'Enter' || lastInput.altKey || lastInput.ctrlKey || lastInput.metaKey);
 
 /** Returns the key event that is currently being handled. */
 export const getCurrentKey = () => (lastInput instanceof KeyboardEvent && lastInput.eventPhase !== Event.NONE ? lastInput.key : undefined);

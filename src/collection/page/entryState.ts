@@ -7,8 +7,8 @@ import { unescapeHtml } from '../../shared/utils/html';
 import { normalizeStringForLink } from '../../shared/utils/text';
 import type { DialogHandle } from '../../ui/contracts';
 import type { ViewModel } from '../../workspaces/contracts';
-import { continueArrowKeysFrom } from './closedEntry';
 import type { ListPage } from './listPage';
+import { endRest, restOnEntry } from './restingEntry';
 
 /** Reason for closing the details when the URL has already changed. */
 const leaving = 'list.entry:onExit';
@@ -52,7 +52,6 @@ export function followEntryState(page: ListPage, view: ViewModel, component: str
   }
 
   let openUuid: Uuid | undefined;
-  let forgetClosedEntry = () => {};
 
   async function openEntry() {
     const wanted = {};
@@ -132,7 +131,7 @@ export function followEntryState(page: ListPage, view: ViewModel, component: str
 
   page.onEnd(closeDialog);
   page.onEnd(() => {
-    forgetClosedEntry();
+    endRest();
     setRestingKey(undefined);
   });
   if ($state.current.name === entryState) open();
@@ -150,11 +149,9 @@ export function followEntryState(page: ListPage, view: ViewModel, component: str
   page.onEnd(
     $transitions.onSuccess({ from: entryState, to: 'list' }, () => {
       wantedEntry = null;
-      forgetClosedEntry();
-      setRestingKey(openUuid);
+      if (openUuid) restOnEntry(openUuid, list, SelectedEntries);
       if (SelectedEntries.countSelectedListEntries({ listId: list.id }) === 1) SelectedEntries.resetSelection({ listId: list.id });
       closeDialog();
-      if (openUuid) forgetClosedEntry = continueArrowKeysFrom(openUuid, list, SelectedEntries);
     }) as () => void,
   );
 }

@@ -6,6 +6,7 @@ import { jQuery } from '../../framework/jquery';
 import { listViewModi } from '../../shared/constants/views';
 import type { List, ListEntry } from '../../shared/records';
 import type { Permission } from '../../shared/roles';
+import { restOnEntry } from './restingEntry';
 
 /** Handles the keyboard shortcuts of all list views. Views with their own shortcuts take precedence. */
 export function followListShortcuts(scope: angular.IScope, $injector: Injector, getList: () => List) {
@@ -45,6 +46,8 @@ export function followListShortcuts(scope: angular.IScope, $injector: Injector, 
       return true;
     },
     CLEAR() {
+      const latest = SelectedEntries.getSelectAllFlag(ofList()) ? undefined : SelectedEntries.getSelectedListEntryUuids(ofList()).at(-1);
+      if (latest) restOnEntry(latest, getList(), SelectedEntries);
       SelectedEntries.resetSelection(ofList());
       SelectedEntries.resetElementSelection(ofList());
       const viewType = CollectionService.getView()?.type;

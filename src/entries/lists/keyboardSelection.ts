@@ -102,8 +102,14 @@ export function makeKeyboardSelection(options: Options) {
             return selection.getSelectedListEntryUuids({ listId }).at(-1);
           },
           isSelected: (listEntryUuid) => selection.isListEntrySelected({ listId, listEntryUuid, isDeprecated: false }),
+          locate(uuid) {
+            const rows = rows$.getValue();
+            const index = rows.findIndex(({ key }) => key === uuid);
+            return index === -1 ? undefined : { index, keyAt: (position) => rows[position]?.listEntry?.uuid };
+          },
           select: (uuid) => selectEntry(listId, uuid),
           onChange: selection.onChange,
+          onItemsChange: rows$.onChange,
         },
   );
 

@@ -107,6 +107,11 @@ declare module '../../framework/injectables' {
   }
 }
 
+export interface ItemPosition {
+  index: number;
+  keyAt(index: number): string | undefined;
+}
+
 /**
  * The interface that `tavrin-selection-focus="…"` on the scroll container of a list, board, table or tree requires of its view.
  * Every item inside has a `selection-key` and a selectable role (`row`, `gridcell`, `treeitem`). The container becomes a single Tab
@@ -116,6 +121,13 @@ export interface SelectionFocus {
   /** Returns the key of the selected item that has the focus. */
   getCursor(): string | undefined;
   isSelected(key: string): boolean;
+  /**
+   * Returns the position of an item, and the keys at other positions of the same column or group. Undefined if the view does not show the
+   * item. When the selected item leaves its place, the next one is selected.
+   */
+  locate(key: string): ItemPosition | undefined;
+  /** Called when items were added, removed or moved. */
+  onItemsChange(callback: () => void): () => void;
   /** Called when the user has moved the focus to this item by keyboard. Selects only this item, and scrolls to it. */
   select(key: string): void;
   /** Set if the view uses Space as a shortcut, so that it does not toggle the item's checkbox. */

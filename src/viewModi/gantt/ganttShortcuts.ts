@@ -94,7 +94,12 @@ export function makeGanttViewShortcuts({ $injector, scope, list, element, fields
     onChange: selection.onChange,
     getCursor: () => getSelectedRows().at(-1),
     isSelected: (listEntryUuid) => selection.isListEntrySelected({ ...ofList, listEntryUuid }),
+    locate(uuid) {
+      const index = rows.getRowIndex(uuid);
+      return index === 0 ? undefined : { index, keyAt: (position) => rows.getRows(position, position)[0]?.key };
+    },
     select: (uuid) => selection.replaceSelection({ ...ofList, selectedUuids: [uuid] }),
+    onItemsChange: rows.rows$.onChange,
   };
 
   return {

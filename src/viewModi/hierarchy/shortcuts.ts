@@ -78,7 +78,13 @@ export function makeShortcuts({ $injector, listId, tree, ...view }: Options) {
   const selectionFocus: SelectionFocus = {
     getCursor: () => getSelectedUuids().at(-1),
     isSelected: (listEntryUuid) => selection.isListEntrySelected({ listId, listEntryUuid }),
+    locate(uuid) {
+      const rows = tree.getRows();
+      const index = rows.indexOf(uuid);
+      return index === -1 ? undefined : { index, keyAt: (position) => rows.uuidAt(position) };
+    },
     select,
+    onItemsChange: $injector.get('CollectionService').onVisibleEntriesChanged,
     onChange: (callback) => selection.onChange(callback),
   };
   return { onShortcut, selectionFocus };

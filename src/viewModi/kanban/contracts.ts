@@ -6,7 +6,7 @@ import type { ReadOnlyObservableValue, Unsubscribe } from '../../binding/contrac
 import type { CardImagePosition } from '../../entries/contracts';
 import type { BoardData, FilterTree, List, ListElement, ListEntry, OrderTerm, User } from '../../shared/records';
 import type { EntryChanges } from '../../shell/contracts';
-import type { DialogHandle, Drake, VirtualScrollerApi } from '../../ui/contracts';
+import type { DialogHandle, Drake, ItemPosition, VirtualScrollerApi } from '../../ui/contracts';
 import type { ViewModel } from '../../workspaces/contracts';
 
 type Observable<Value> = ReadOnlyObservableValue<Value>;
@@ -160,6 +160,8 @@ export interface KanbanApi {
   offersAddItemControls(): boolean;
   getValuesOfFocusedAddItemControl(): CellValues | null;
   getValuesXYForListEntryUuid(uuid: string): Promise<CellValues>;
+  /** Returns the position of a loaded card in its cell. */
+  locate(uuid: string): ItemPosition | undefined;
   deselectAllItemControls(): void;
   listApi(values: CellValues): KanbanListApi;
 }

@@ -256,6 +256,10 @@ function buildBoard($injector: Injector, link: BoardContext['link'], options: Bo
     getElementY: model.getElementY,
     offersAddItemControls: () => context.offerInlineCreationOfEntries$.getValue(),
     getValuesOfFocusedAddItemControl: () => context.valuesOfFocusedAddItemControl,
+    locate(uuid) {
+      const found = cells.locate(uuid);
+      return found && { index: found.index, keyAt: (position) => found.cell.entries[position]?.uuid };
+    },
     getValuesXYForListEntryUuid: async (uuid) =>
       cells.locate(uuid)?.cell ?? cells.valuesOf(await $injector.get('TavrinStore').entry({ listId, uuid }).load()),
     deselectAllItemControls() {

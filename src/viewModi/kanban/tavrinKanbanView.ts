@@ -225,6 +225,8 @@ lazyModule('tavrin.viewModi.kanban').component('tavrinKanbanView', {
         getCursor: () => (selection.getSelectAllFlag({ listId }) ? undefined : selection.getSelectedListEntryUuids({ listId }).at(-1)),
         isSelected: (listEntryUuid) => selection.isListEntrySelected({ listId, listEntryUuid, isDeprecated: false }),
         onChange: selection.onChange,
+        onItemsChange: CollectionService.onVisibleEntriesChanged,
+        locate: (uuid) => board?.locate(uuid),
         select(uuid) {
           selection.replaceSelection({ listId, selectedUuids: [uuid] });
           void board?.getValuesXYForListEntryUuid(uuid).then((values) => {

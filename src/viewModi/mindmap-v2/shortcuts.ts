@@ -5,7 +5,7 @@ import type { Injector } from '../../framework/injectables';
 import type { Uuid } from '../../shared/records';
 import type { SelectionFocus, ShortcutAction } from '../../ui/contracts';
 import type { MapState } from './mapState';
-import { type MapNode, parentOf } from './mapTree';
+import { childrenOf, type MapNode, parentOf } from './mapTree';
 import { type Direction, findNeighbour } from './neighbours';
 import type { TreeActions } from './treeActions';
 
@@ -89,7 +89,15 @@ export function makeShortcuts({ $injector, scope, map, addChild, scrollIntoView 
   const selectionFocus: SelectionFocus = {
     getCursor: () => getSelectedUuids().at(-1),
     isSelected: (listEntryUuid) => selection.isListEntrySelected({ listId, listEntryUuid }),
+    locate(uuid) {
+      const tree = map.tree$.getValue();
+      const node = tree.get(uuid);
+      const parent = node && parentOf(tree, node);
+      const family = [...(parent ? [parent] : []), ...childrenOf(tree, parent)];
+      return node && { index: family.findIndex((member) => member.uuid === uuid), keyAt: (position) => family[position]?.uuid };
+    },
     select,
+    onItemsChange: map.tree$.onChange,
     onChange: (callback) => selection.onChange(callback),
     ownsSpaceKey: true,
   };

@@ -147,6 +147,16 @@ lazyModule('tavrin.viewModi.table').component('tavrinTableView', {
             return cell && toSelectionKey(cell.listEntry.uuid, cell.element.uuid);
           },
           isSelected: (key) => marks.isRowSelected(fromSelectionKey(key)[0]),
+          locate(key) {
+            const [entryUuid, elementUuid] = fromSelectionKey(key);
+            const index = rows.findRowIndex(entryUuid);
+            const keyAt = (position: number) => {
+              const entry = rows.getAt(position);
+              return entry && toSelectionKey(entry.uuid, elementUuid);
+            };
+            return index === -1 ? undefined : { index, keyAt };
+          },
+          onItemsChange: CollectionService.onVisibleEntriesChanged,
           select(key) {
             const [entryUuid, elementUuid] = fromSelectionKey(key);
             const columnIndex = columns$.getValue().findIndex(({ uuid }) => uuid === elementUuid);

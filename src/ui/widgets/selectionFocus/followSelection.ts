@@ -4,15 +4,18 @@ import {
   getCurrentKey,
   getFocused,
   getRestingKey,
+  isEditingByKey,
   isFocusHandedBack,
+  isMovingKey,
   isTextField,
   isUsingKeyboard,
+  setRestingKey,
 } from '../../../binding/utils/focus';
 import type { SelectionFocus } from '../../contracts';
+import { findPlace, findSuccessor, isSamePlace, type Place } from './place';
 
 const itemSelector = '[selection-key]';
 const keyOf = (item: Element) => item.getAttribute('selection-key') ?? '';
-const isMovingKey = (key = '') => /^(Arrow|Page|Home$|End$)/.test(key);
 
 /**
  * Makes the container a single Tab stop whose focus follows the selection. The selected item can be focused. If it is not rendered,
@@ -29,6 +32,8 @@ export function followSelection(container: HTMLElement, selection: SelectionFocu
   let isMovingFocus = false;
   let isPointerDown = false;
   let leavingKey: KeyboardEvent | undefined;
+  /** The last place of the selected item. It stays the same when the item leaves it, until another item is selected. */
+  let place: Place | undefined;
 
   const getItems = () => [...container.querySelectorAll<HTMLElement>(itemSelector)];
   const describe = (item: Element) => {
@@ -57,8 +62,14 @@ export function followSelection(container: HTMLElement, selection: SelectionFocu
     for (const control of inside(`a, ${focusableSelector}`)) if (control.closest(itemSelector)) skipInTabOrder(control);
   }
 
+  /** Entries rest by their UUID. In a table, the keys of the entry's cells begin with it. */
+  function getRestingItem() {
+    const uuid = getRestingKey();
+    return place?.key.startsWith(`${uuid}/`) ? place.key : uuid;
+  }
+
   function moveTabStop() {
-    const cursor = selection.getCursor() ?? getRestingKey();
+    const cursor = selection.getCursor() ?? getRestingItem();
     const item = cursor === undefined ? null : container.querySelector<HTMLElement>(`[selection-key="${CSS.escape(cursor)}"]`);
     const next = item ?? container;
     if (next === tabStop) return;
@@ -81,7 +92,34 @@ export function followSelection(container: HTMLElement, selection: SelectionFocu
     if (!focused || focused === container || container.contains(focused.closest(itemSelector))) focusTabStop();
   }
 
+  /**
+   * Selects the next item when the selected one has left its place, for example because the user has ticked it off, or somebody else has
+   * archived it. If the user has moved or edited it, the selection stays with it.
+   */
+  function followPlace() {
+    const cursor = selection.getCursor();
+    const key = cursor ?? getRestingItem();
+    if (!place || (key !== undefined && key !== place.key)) {
+      place = key === undefined ? undefined : findPlace(key, selection);
+      return;
+    }
+    const present = findPlace(place.key, selection);
+    if (present && (isSamePlace(place, present) || isEditingByKey() || !isUsingKeyboard())) {
+      place = present;
+      return;
+    }
+    const isPartOfSelection = [...place.after, ...place.before].some(selection.isSelected);
+    const isResting = cursor === undefined && key !== undefined;
+    if (!holdsFocus || isTextField(getFocused()) || isPartOfSelection || !(isResting || isUsingKeyboard())) return;
+    const next = findSuccessor(place, selection);
+    if (next === undefined) return;
+    place = findPlace(next, selection);
+    if (isResting) setRestingKey(next.split('/')[0]);
+    else selection.select(next);
+  }
+
   function onSelectionChange() {
+    followPlace();
     getItems().forEach(describe);
     moveTabStop();
     const wasMovedByKey = isMovingKey(getCurrentKey()) && selection.getCursor() !== undefined && !isTextField(getFocused());
@@ -102,7 +140,10 @@ export function followSelection(container: HTMLElement, selection: SelectionFocu
     holdsFocus = container.contains(element);
     if (!holdsFocus || isMovingFocus || isPointerDown || isTextField(element)) return;
     // Do not select an entry because a dialog has returned the focus. Pressing Delete would then archive it.
-    if (isFocusHandedBack() || !element.matches(':focus-visible')) return alignFocus();
+    if (isFocusHandedBack() || !element.matches(':focus-visible')) {
+      followPlace();
+      return alignFocus();
+    }
 
     const item = element === container ? findFirstVisibleItem() : element.closest(itemSelector);
     // Selecting a single item would clear a multiple selection.
@@ -160,7 +201,7 @@ export function followSelection(container: HTMLElement, selection: SelectionFocu
   container.addEventListener('focusout', onFocusOut, { signal });
   container.addEventListener('keydown', onKeyDown, { signal });
   observer.observe(container, { childList: true, subtree: true, attributeFilter: ['selection-key'] });
-  const unsubscribe = selection.onChange(onSelectionChange);
+  const unsubscribe = [selection.onChange(onSelectionChange), selection.onItemsChange(onSelectionChange)];
   container.tabIndex = 0;
   prepare(container);
   moveTabStop();
@@ -168,7 +209,7 @@ export function followSelection(container: HTMLElement, selection: SelectionFocu
   return () => {
     listeners.abort();
     observer.disconnect();
-    unsubscribe();
+    for (const end of unsubscribe) end();
     holdsFocus = false;
     container.removeAttribute('tabindex');
     for (const item of getItems()) item.ariaSelected = null;

@@ -1,0 +1,39 @@
+import { getRestingKey, isMovingKey, setRestingKey } from '../../binding/utils/focus';
+import type { List, Uuid } from '../../shared/records';
+import type { CollectionServiceSelectedEntries } from '../contracts';
+
+let end = () => {};
+/** Ends the state that `restOnEntry` has started. */
+export const endRest = () => end();
+
+/**
+ * Keeps the focus on an entry that is no longer selected, because its details were closed or the selection was cleared. The next arrow key
+ * continues from there, and Enter selects it again. Other keys, such as Delete, do not. Ends with a click or another selection.
+ */
+export function restOnEntry(uuid: Uuid, { id: listId }: Pick<List, 'id'>, SelectedEntries: CollectionServiceSelectedEntries) {
+  end();
+  const listeners = new AbortController();
+  const options = { signal: listeners.signal, capture: true };
+  setRestingKey(uuid);
+  const unsubscribe = SelectedEntries.onChange(() => {
+    if (SelectedEntries.countSelectedListEntries({ listId }) > 0) end();
+  });
+  end = () => {
+    end = () => {};
+    setRestingKey(undefined);
+    listeners.abort();
+    unsubscribe();
+  };
+  document.addEventListener('pointerdown', endRest, options);
+  document.addEventListener(
+    'keydown',
+    ({ key, target }) => {
+      const isInView = target === document.body || (target as Element).matches('[tavrin-selection-focus], [selection-key]');
+      // the view has moved on to another entry if this one is gone
+      const resting = getRestingKey();
+      if (isInView && resting && (key === 'Enter' || isMovingKey(key)))
+        SelectedEntries.replaceSelection({ listId, selectedUuids: [resting] });
+    },
+    options,
+  );
+}
