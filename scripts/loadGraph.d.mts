@@ -14,3 +14,5 @@ export function generalSheets(root: string): string[];
 export function dialogFiles(root: string): DialogFile[];
 export function withNeededDialogs(root: string, files: string[], dialogs?: DialogFile[]): string[];
 export function filesOfLazyModule(root: string, glue: string): string[];
+export function filesBelow(folder: string): string[];
+export function readLazyModule(root: string, glue: string): { name: string; isForFirstScreen: boolean };

@@ -127,6 +127,14 @@ export function withNeededDialogs(root, files, dialogs = dialogFiles(root)) {
   return [...result];
 }
 
+/** Returns the name of a lazy module, and whether it belongs to the first screen. */
+export function readLazyModule(root, glue) {
+  const text = read(glue);
+  const name = text.match(/\bname: '([^']+)'/)?.[1];
+  if (!name) throw new Error(`${relative(root, glue)} must name its module: name: '…'.`);
+  return { name, isForFirstScreen: /\bisForFirstScreen: true/.test(text) };
+}
+
 /**
  * Returns the files that the lazy module of a `lazyModule.ts` loads: everything in `templates/lazy-modules/<name>/`, and the files in its
  * folder and its subfolders, except subfolders with their own `lazyModule.ts`, `index.ts` or `later.ts`. Leaves out files that register
@@ -135,8 +143,7 @@ export function withNeededDialogs(root, files, dialogs = dialogFiles(root)) {
  */
 export function filesOfLazyModule(root, glue) {
   const home = dirname(glue);
-  const name = read(glue).match(/\bname: '([^']+)'/)?.[1];
-  if (!name) throw new Error(`${relative(root, glue)} must name its module: name: '…'.`);
+  const { name } = readLazyModule(root, glue);
   const hasGlue = (folder) => ['lazyModule.ts', 'index.ts', 'later.ts'].some((other) => existsSync(join(folder, other)));
   const belongs = (folder) => folder === home || (!hasGlue(folder) && belongs(dirname(folder)));
   const sources = filesBelow(home)

@@ -4,9 +4,11 @@ import type { Plugin } from 'vite';
 import { findKeyFaults } from './checkLoading.mjs';
 import {
   dialogFiles,
+  filesBelow,
   filesOfLazyModule,
   generalSheets,
   keyOfFile,
+  readLazyModule,
   resolveImport,
   sheetOf,
   templatesNamedBy,
@@ -25,14 +27,17 @@ const quote = JSON.stringify;
 const importAll = (files: string[]) => files.map((file) => `import ${quote(file)};\n`).join('');
 
 /**
- * Generates the code that loads files. A file that contains a template key imports that template and its style sheet, a `lazyModule.ts`
- * gets
- * the function that loads its folder, and "tavrin.dialogs" is split into one chunk per area.
+ * Generates the code that loads files. A file that contains a template key imports that template and its style sheet. A table of the
+ * second part loads the folders of lazy modules, and "tavrin.dialogs" with one chunk per area. Modules of the first screen get the
+ * function that loads their folder in their `lazyModule.ts`.
  */
 export function loading(root: string): Plugin {
   /** The style sheet of a screen may override that of a shared component, so import those first. */
   const importAfterKit = (files: string[]) =>
     importAll(files.some((file) => file.endsWith('.css')) ? [join(root, 'src/framework/styleSheets.ts'), ...files] : files);
+
+  /** Returns a function that loads the folder of a `lazyModule.ts`. */
+  const importFolder = (glue: string) => `() => import(${quote(`${VIRTUAL}folder:${join('/', dirname(glue).slice(root.length))}`)})`;
 
   const generators: Record<string, (subject: string) => string> = {
     template(path) {
@@ -45,13 +50,15 @@ export function loading(root: string): Plugin {
     },
     generalSheets: () => importAll(generalSheets(root)),
     folder: (path) => importAfterKit(withNeededDialogs(root, filesOfLazyModule(root, join(root, path, 'lazyModule.ts')))),
-    dialogs() {
+    lazyFiles() {
+      const glues = filesBelow(join(root, 'src')).filter((file) => basename(file) === 'lazyModule.ts');
+      const folders = glues.map((glue) => `${quote(readLazyModule(root, glue).name)}: ${importFolder(glue)}`);
       const files = dialogFiles(root);
-      const rows = [...new Set(files.map(({ area }) => area))].map((area) => {
+      const dialogs = [...new Set(files.map(({ area }) => area))].map((area) => {
         const names = files.filter((file) => file.area === area).flatMap((file) => file.names);
         return `{ names: ${quote(names)}, load: () => import(${quote(`${VIRTUAL}dialogsOf:/${area}-dialogs`)}) }`;
       });
-      return `export default [${rows.join(',\n')}];`;
+      return `export const folders = {${folders.join(',\n')}};\nexport const dialogs = [${dialogs.join(',\n')}];`;
     },
     dialogsOf(subject) {
       const dialogs = dialogFiles(root);
@@ -80,8 +87,8 @@ export function loading(root: string): Plugin {
     transform(code, id) {
       if (!id.startsWith(join(root, 'src/')) || !id.endsWith('.ts') || id.endsWith('.test.ts')) return null;
       if (basename(id) === 'lazyModule.ts') {
-        const files = `${VIRTUAL}folder:${join('/', dirname(id).slice(root.length))}`;
-        return { code: `${code}\nexport const loadFolder = () => import(${quote(files)});`, map: null };
+        if (!readLazyModule(root, id).isForFirstScreen) return null;
+        return { code: `${code}\nexport const loadFolder = ${importFolder(id)};`, map: null };
       }
       const text = withoutComments(code);
       const faults = findKeyFaults(root, id, text);

@@ -1,3 +1,4 @@
+import 'virtual:tavrin:lazyFiles';
 import { completeUtils } from './binding/utils/utilsService';
 import { inject } from './framework/injectables';
 import { module } from './framework/modules';

@@ -8,8 +8,9 @@ declare module 'virtual:tavrin:generalSheets' {}
 /** Imports the files of a lazy folder, to preload them and for tests. */
 declare module 'virtual:tavrin:folder:*' {}
 
-declare module 'virtual:tavrin:dialogs' {
-  /** One chunk per area, with the names that it registers. */
-  const chunks: { names: string[]; load(): Promise<unknown> }[];
-  export default chunks;
+declare module 'virtual:tavrin:lazyFiles' {
+  /** Loads the folder of each lazy module. */
+  export const folders: Record<string, () => Promise<unknown>>;
+  /** The chunks of "tavrin.dialogs", one per area, with the names that each registers. */
+  export const dialogs: { names: string[]; load(): Promise<unknown> }[];
 }

@@ -25,7 +25,10 @@ export interface LazyModule {
 
 type Loadable = LazyModule & Required<Pick<LazyModule, 'load'>>;
 
+/** The table of all files is large, so it comes with the second part, for which these modules wait. */
+const loadFolder = async (name: string) => (await import('virtual:tavrin:lazyFiles')).folders[name]();
+
 /** All lazy modules of the client. */
 export const lazyModules: Loadable[] = Object.values(
-  import.meta.glob<{ default: LazyModule; loadFolder: Loadable['load'] }>('/src/**/lazyModule.ts', { eager: true }),
-).map((glue) => ({ load: glue.loadFolder, ...glue.default }));
+  import.meta.glob<{ default: LazyModule; loadFolder?: Loadable['load'] }>('/src/**/lazyModule.ts', { eager: true }),
+).map((glue) => ({ load: glue.loadFolder ?? (() => loadFolder(glue.default.name)), ...glue.default }));

@@ -1,4 +1,3 @@
-import chunks from 'virtual:tavrin:dialogs';
 import type { LazyModule } from '../../framework/lazyModules';
 
 /**
@@ -7,6 +6,9 @@ import type { LazyModule } from '../../framework/lazyModules';
  */
 export default {
   name: 'tavrin.dialogs',
-  load: (wanted = []) =>
-    Promise.all(chunks.filter(({ names }) => wanted.length === 0 || wanted.some((name) => names.includes(name))).map(({ load }) => load())),
+  async load(wanted = []) {
+    const { dialogs } = await import('virtual:tavrin:lazyFiles');
+    const needed = dialogs.filter(({ names }) => wanted.length === 0 || wanted.some((name) => names.includes(name)));
+    return Promise.all(needed.map(({ load }) => load()));
+  },
 } satisfies LazyModule;
