@@ -26,9 +26,12 @@ test('a device drops what a restored server no longer has, and keeps its unsent 
       return fetch(String(href).replace(url, service.url), options);
     },
   });
-  const { inMemoryDb, resourceHandlers, optimisticState } = sdk.components;
+  const { inMemoryDb, resourceHandlers, optimisticState, connectionChecker } = sdk.components;
   const of = { listId: list.id };
   const synchronize = async () => {
+    // A list that is requested before the SDK notices the connection waits for the background synchronization, which the pages start.
+    connectionChecker.checkConnection();
+    await until(() => expect(connectionChecker.isOnline()).toBe(true));
     await sdk.command('syncAllUserResources');
     await sdk.command('createListSynchronization', of);
     await until(() => expect(inMemoryDb.getListSynchronization(of)?.wasSynchronizedAtLeastOnce).toBe(true));
