@@ -157,11 +157,14 @@ function currentAuthor() {
   return { userId: user?.id ?? null, ...(accessName ? { accessName } : {}) };
 }
 
-/** Stores the activity, updates clients that show the list or workspace, and notifies its followers. */
+/**
+ * Stores the activity, updates clients that show the list or workspace, and notifies its followers. If a comment was also made where its entry
+ * is now, they are notified of that one.
+ */
 export function addActivity(values: Partial<StoredActivity> & Pick<StoredActivity, 'type' | 'created_in'>): StoredActivity {
   const activity = activities.insert({ ...empty, ...currentAuthor(), ...values });
   syncActivitiesOf(activity);
-  activityAdded.emit(activity);
+  if (!activity.movedTo) activityAdded.emit(activity);
   return activity;
 }
 

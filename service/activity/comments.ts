@@ -2,11 +2,12 @@ import { CODES, type Enrichment, type List, type NewComment, type Workspace } fr
 import { isSafeLink } from '../../src/shared/urls';
 import { entryValueKey } from '../../src/shared/utils/entries/entryValue';
 import { parseMentionUsernames } from '../../src/shared/utils/names';
-import { demand, type Grant } from '../access/rights';
+import { demand, type Grant, may } from '../access/rights';
 import { now } from '../db/database';
-import { users } from '../db/tables';
+import { lists, users } from '../db/tables';
 import { makeEntry } from '../entries/changes';
-import { getEntry, type StoredEntry, writeEntry } from '../entries/store';
+import { visibleOf } from '../entries/responses';
+import { findMoved, getEntry, type StoredEntry, writeEntry } from '../entries/store';
 import { mayReadFile } from '../files/downloads';
 import { copyFile, deleteFile, files } from '../files/files';
 import { caller } from '../http/caller';
@@ -73,14 +74,31 @@ export function toAttachment(value: unknown, name: string): Enrichment {
 
 type Given = Partial<NewComment> & Pick<NewComment, 'message'>;
 
+/**
+ * The author may not know yet that the entry was moved to another list. If they may comment there, the comment is also made there, as if it
+ * had come along.
+ */
+function commentWhereMoved({ entry }: Place, given: Given, parent?: StoredActivity): StoredActivity | undefined {
+  const moved = entry && findMoved(entry.uuid);
+  const list = lists.get(moved?.listId);
+  const isOpen = moved && list && may(caller().holder, 'createListActivities', 'list', list.id) && visibleOf(list.id, [moved]).length > 0;
+  if (!isOpen) return undefined;
+  let answered = parent;
+  while (answered?.movedTo) answered = activities.get(answered.movedTo);
+  const parentUUID = answered?.listEntryId === moved.id ? answered.uuid : null;
+  return makeComment({ list, entry: moved }, { ...given, enrichments: copyAttachments(given, { listId: list.id }), parentUUID });
+}
+
 export function makeComment(place: Place, { message, enrichments = [], parentUUID = null, ...given }: Given): StoredActivity {
   // a password opens a list to people without an account, and they may comment
   if (!caller().user && !caller().session) throw failure('UNAUTHENTICATED');
   const parent = parentUUID ? activities.first({ uuid: parentUUID }) : undefined;
   if (parentUUID && !(parent && isHere(parent, place))) throw failure('NOT_FOUND', 'The answered comment is not there.');
   const { uuid, created_at } = given;
+  const moved = commentWhereMoved(place, { message, enrichments, created_at }, parent);
   const comment = addActivity({
     ...placeOf(place),
+    ...(moved ? { movedTo: moved.id } : {}),
     ...(uuid ? { uuid } : {}),
     ...(created_at ? { created_at } : {}),
     type: activityTypes.COMMENT,
@@ -182,7 +200,10 @@ export function removeReaction(comment: StoredActivity, reactionUuid: string): S
 /* ----------------------------------------------------------- copies, conversions */
 
 /** Copies the attachments of a comment with their files, so that the people of the new place can open them. */
-const copyAttachments = ({ enrichments }: StoredActivity, home: { listId: number } | { workspaceId: number }) =>
+const copyAttachments = (
+  { enrichments = [] }: Pick<Partial<StoredActivity>, 'enrichments'>,
+  home: { listId: number } | { workspaceId: number },
+) =>
   enrichments.map((enrichment): Enrichment => {
     const file = enrichment.fileId ? files.get(enrichment.fileId) : undefined;
     return { ...enrichment, uuid: crypto.randomUUID(), ...(file ? { fileId: copyFile(file, home).id } : {}) };

@@ -102,6 +102,37 @@ it('takes comments, dependencies, recurrences and reminders along to another lis
   expect([await coming(from), await coming(to)]).toEqual([0, 2]);
 });
 
+it('also adds a comment that arrives after the move where the entry is now, if its author may comment there', async () => {
+  const [first, second, third] = [await makeList(ada), await makeList(ada), await makeList(ada)];
+  for (const list of [first, second, third]) await share(list, ben);
+  await share(first, eve);
+  const dig = await first.add('Dig');
+  const say = (user: TestUser, message: string, more = {}) =>
+    ask(user, 'POST', `users/me/lists/${first.id}/entries/${dig.uuid}/activities`, { uuid: uuid(), message, ...more });
+  const question = await say(ada, 'How deep?');
+  let entry = dig;
+  for (const [from, to] of [
+    [first, second],
+    [second, third],
+  ]) {
+    [entry] = await ask(ada, 'PUT', `${from.path}/moveToList/${to.id}`, { listEntryUuids: [entry.uuid] });
+  }
+  const answer = `@${(await ask(ada, 'GET', 'users/me')).username} very`;
+  await say(ben, answer, { parentUUID: question.uuid });
+  await say(eve, 'Not at all');
+  const { activities } = await ask(ada, 'GET', `${third.path}/entries/${entry.uuid}/activities`);
+  const comments = activities.filter(({ message }: any) => message);
+  expect(comments.map(({ message, userId }: any) => [message, userId])).toEqual([
+    [answer, ben.id],
+    ['How deep?', ada.id],
+  ]);
+  expect(comments[0].parentUUID).toBe(comments[1].uuid);
+  expect((await ask(ada, 'GET', `${third.path}/entries/${entry.uuid}`)).comment_count).toBe(2);
+  const { notifications } = await ask(ada, 'GET', 'users/me/notifications');
+  const heard = notifications.filter(({ activityMessage }: any) => activityMessage === answer);
+  expect(heard.map(({ listId }: any) => listId)).toEqual([third.id]);
+});
+
 it('lets followers and notifications follow an entry to another list and back, as far as they can open it there', async () => {
   const owner = [{ name: 'Owner', elementcategory: 14 }];
   const [from, to] = [await makeList(ada, owner), await makeList(ada, owner)];
