@@ -4,9 +4,8 @@ import { getDateDisplayString } from '../../src/shared/utils/dates/dates';
 import { getEntryValue, type ValuePart } from '../../src/shared/utils/entries/entryValue';
 import { getFormattedNumberText } from '../../src/shared/utils/numbers';
 import { caller } from '../http/caller';
+import { defaultName } from '../lists/defaultNames';
 import { categoryOf } from '../lists/elements';
-
-export const UNTITLED = 'Untitled';
 
 /** The caller's date and number formats. */
 export interface TextStyle {
@@ -26,7 +25,9 @@ export function makeValueTexts({ dateFormat, withMarkup = false }: TextStyle = {
     more: { endDate?: string | null; duration?: string | null; hasTime?: boolean | null },
   ) => getDateDisplayString({ startDate, ...more, timezone: user?.timezone, userSettings }) ?? '';
   const titles = (entries: readonly ReferencedEntry[] = []) =>
-    entries.flatMap((entry) => ('ACCESS_DENIED' in entry && entry.ACCESS_DENIED ? [] : (entry.displayString ?? '') || UNTITLED)).join(', ');
+    entries
+      .flatMap((entry) => ('ACCESS_DENIED' in entry && entry.ACCESS_DENIED ? [] : (entry.displayString ?? '') || defaultName('Untitled')))
+      .join(', ');
 
   const namesOf = <Value>(values: readonly Value[] | undefined, nameOf: (value: Value) => string) => (values ?? []).map(nameOf).join(', ');
 
@@ -46,7 +47,7 @@ export function makeValueTexts({ dateFormat, withMarkup = false }: TextStyle = {
       case 'Date':
         return dateText(valueOf('date'), { endDate: valueOf('endDate'), duration: valueOf('duration'), hasTime: valueOf('hasTime') });
       case 'Checkbox':
-        return valueOf('checked') ? 'checked' : 'unchecked';
+        return defaultName(valueOf('checked') ? 'checked' : 'unchecked');
       case 'Categories':
         return namesOf(valueOf('categories_sort'), ({ name }) => name);
       case 'Persons':

@@ -1,5 +1,6 @@
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { filterTermModi } from '../../src/shared/constants/filters';
+import { readYesNo } from '../../src/shared/utils/yesNo';
 import { signUp, type TestService, type TestUser } from '../../tests/fixtures/service';
 import { ask, codeOf, makeList, startWith, type TestList, uuid } from '../testing';
 
@@ -94,6 +95,29 @@ it('exports a CSV file for spreadsheets, without formulas that they would evalua
   expect([head, others]).toEqual(['Id;Count;Title;Note;Checklists;Comments', []]);
   expect(bolts).toMatch(/^\d+;-5;Bolts;'=1\+1;"Pack\n\[x\] tent\n\[ \] map";$/);
   expect(nuts).toMatch(/^\d+;7;"Nuts, ""big""";;;Ada \(.+\) > Order more$/);
+});
+
+it('writes CSV files in the language of the user, with checkboxes that an import can read', async () => {
+  const errands = await makeList(ada, [{ name: 'Urgent', elementcategory: 5 }]);
+  await errands.add('Library');
+  await errands.add('Doctor', { [`${errands.byName.Urgent.uuid}_checked`]: true });
+  const hiddenElements = Object.values(errands.byName).flatMap(({ name, uuid }) => (['Title', 'Urgent'].includes(name) ? [] : uuid));
+  const exportAs = async (language: string) => {
+    await ask(ada, 'PUT', 'users/me/settings', { language });
+    const { string } = await ask(ada, 'GET', withQuery(`${errands.path}/export`, { exportFormat: 'csv', hiddenElements }));
+    return string.split('\r\n').map((row: string) => row.split(',').slice(1));
+  };
+  const [head, ...rows] = await exportAs('de');
+  expect(head).toEqual(['Title', 'Urgent', 'Checklisten', 'Kommentare']);
+  expect(rows.sort()).toEqual([
+    ['Doctor', 'abgehakt', '', ''],
+    ['Library', 'nicht abgehakt', '', ''],
+  ]);
+  for (const language of ['en', 'es', 'fr', 'it', 'ja', 'ko', 'pt', 'ru', 'zh']) {
+    const read = (await exportAs(language)).slice(1).map(([title, urgent]: string[]) => [title, readYesNo(urgent)]);
+    expect(Object.fromEntries(read), language).toEqual({ Doctor: true, Library: false });
+  }
+  await ask(ada, 'PUT', 'users/me/settings', { language: null });
 });
 
 it('escapes formulas, but not phone numbers', async () => {

@@ -19,7 +19,8 @@ import { activityPage } from '../activity/activityPages';
 import { bySortOrder } from '../db/sortOrder';
 import { listDataOf } from '../entries/responses';
 import { taskDataOf } from '../entries/tasks';
-import { checklistLines, makeValueTexts, UNTITLED } from '../entries/valueTexts';
+import { checklistLines, makeValueTexts } from '../entries/valueTexts';
+import { defaultName } from '../lists/defaultNames';
 import { categoryOf, isOfCategory, toElement } from '../lists/elements';
 
 interface Selection {
@@ -93,8 +94,8 @@ export function toCsv(
     ['Id', ({ id }) => String(id)],
     ...elements.map((element): [string, (entry: ListEntry) => string] => [element.name, (entry) => textOf(element, entry)]),
   ];
-  if (includeChecklists) columns.push(['Checklists', (entry) => checklistLines(entry).join('\n')]);
-  if (includeComments) columns.push(['Comments', ({ id }) => (comments[id] ?? []).map(commentText).join('\n')]);
+  if (includeChecklists) columns.push([defaultName('Checklists'), (entry) => checklistLines(entry).join('\n')]);
+  if (includeComments) columns.push([defaultName('Comments'), ({ id }) => (comments[id] ?? []).map(commentText).join('\n')]);
 
   const toCell = (text: string) => {
     const harmless = isFormula(text) ? `'${text}` : text;
@@ -160,7 +161,7 @@ export function toNotes(list: List, { showTaskCheckbox = true, includeChecklists
     !categoryOf(element).isStatic && element.id !== task?.listElement.id && (includedElementIds?.includes(element.id) ?? true);
   const noted = elements.filter((element) => !element.isPrimary && isNoted(element));
   return entries.map((entry) => ({
-    title: entry.displayString || UNTITLED,
+    title: entry.displayString || defaultName('Untitled'),
     isDone: task && isTaskDone(entry, task),
     lines: [
       ...noted.flatMap((element) => {
@@ -213,7 +214,7 @@ export function listFiles(list: List, selection: Selection): ExportedFiles {
       }
       if (Object.keys(ofField).length) ofEntry[nameFor(ofEntry, name)] = ofField;
     }
-    if (Object.keys(ofEntry).length) result[nameFor(result, entry.displayString || UNTITLED)] = ofEntry;
+    if (Object.keys(ofEntry).length) result[nameFor(result, entry.displayString || defaultName('Untitled'))] = ofEntry;
   }
   return result;
 }

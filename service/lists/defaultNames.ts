@@ -13,6 +13,8 @@ const textIds = {
   'Changed at': 'ELEMENTCATEGORIES.UPDATED_AT',
   'Changed by': 'ELEMENTCATEGORIES.UPDATED_BY',
   Chart: 'WIDGETS.CHART',
+  Checklists: 'CHECKLISTS',
+  Comments: 'ACTIVITIES.COMMENTS',
   'Created at': 'ELEMENTCATEGORIES.CREATED_AT',
   'Created by': 'ELEMENTCATEGORIES.CREATED_BY',
   Dashboard: 'USER_VIEW_NAMES.USER_WIDGETS',
@@ -44,9 +46,12 @@ const textIds = {
   Title: 'NEW_LIST_TEMPLATE.ELEMENTS.TITLE',
   'To do': 'NEW_LIST_TEMPLATE.STAGE_CATEGORIES.TODO',
   Today: 'USER_VIEW_NAMES.USER_TODAY',
+  Untitled: 'LIST_ENTRIES.UNTITLED_ENTRY',
   'Verified at': 'OUTLINE.COLUMNS.VERIFIED',
   View: 'VIEW',
   Yes: 'BUTTONS.YES',
+  checked: 'CHECKED',
+  unchecked: 'UNCHECKED',
 } as const;
 
 export type DefaultName = keyof typeof textIds;
@@ -67,8 +72,8 @@ function namesIn(language: string): Partial<Record<DefaultName, string>> {
 }
 
 /**
- * Translates the name of a field, option or view that the server creates. The name is stored, because users may change it, so the
- * language of the user who causes its creation decides.
+ * Translates a word that the server writes for users. Names of new fields, options and views are stored, because users may change them,
+ * so the language of the user who causes their creation decides.
  */
 export function defaultName(name: DefaultName): string {
   const { user, language } = caller();

@@ -51,7 +51,7 @@ module('kelbro.list').factory(
         },
         Categories: categoriesOf,
         Persons: (cell) => (partOf(cell, 'persons_sort') ?? []).map(({ displayname }) => displayname).join(', '),
-        Checkbox: (cell) => (partOf(cell, 'checked') ? 'checked' : 'unchecked'),
+        Checkbox: (cell) => $translate.instant(partOf(cell, 'checked') ? 'CHECKED' : 'UNCHECKED'),
         Link: (cell) => partOf(cell, 'link') ?? '',
         Hierarchy: ({ element, listEntry }) =>
           ControlService.getDisplayStringForHierarchyValue(listEntry[ControlService.getPrimaryKey(element)] as string | null),

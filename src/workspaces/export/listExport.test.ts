@@ -13,15 +13,15 @@ test.each<[string, object, object, string]>([
   ['Formula', { format: { name: 'integer' } }, { value: null }, ''],
   ['Textfield', {}, { text: '<b>Milk</b>', searchText: 'Milk' }, 'Milk'],
   ['Date', {}, { date: null }, ''],
-  ['Checkbox', {}, {}, 'unchecked'],
+  ['Checkbox', {}, {}, 'UNCHECKED'],
   ['Categories', { predefinedCategories: [1, 2].map((id) => ({ id, name: `C${id}` })) }, { categories: [2, 9, 1] }, 'C2, C1'],
-  ['References', {}, references, 'A, Untitled'],
+  ['References', {}, references, 'A, LIST_ENTRIES.UNTITLED_ENTRY'],
   ['Subentries', {}, references, 'A, '],
 ])('the text of a %s field with %j and %j is %j', (category, elementData, values, text) => {
   const templates = testInjector({
     modules: ['kelbro.list'],
     provide: {
-      $translate: { instant: () => 'Untitled' },
+      $translate: { instant: (textId: string) => textId },
       AuthenticationService: { getUserSettings: () => ({ decimalFormat: 1 }) },
       ControlService: {},
       DateControlService: {},
