@@ -209,6 +209,9 @@ const makeController = (parameters: Parameters) =>
         .then(() => $timeout($dialog.mode === 'modal' && $dialog.containerKey ? 250 : 100))
         .then(() => dateTimePickerModuleIsLoading$.setValue(false));
       if (!isOnMobile) focus('startDate');
+      /** Opens the picker of a date or time. The keyboard of a phone would cover it, so there the text does not get the focus. */
+      const openPicker = (name: string, field: DateField) => (isOnMobile ? activeField$.setValue(field) : focus(name));
+      const openStartPicker = () => openPicker('startDate', start.date);
 
       const getUnitName = (unit: DurationUnitRecord | undefined, amount: string) =>
         unit ? $translate.instant(Number(amount) > 1 ? unit.translateIds.plural : unit.translateIds.singular) : '';
@@ -239,10 +242,18 @@ const makeController = (parameters: Parameters) =>
           hasTime$.setValue(!hasTime());
           start.time.value = moment();
           onPicked(start.time);
-          focus(hasTime() ? 'startTime' : 'startDate');
+          if (hasTime()) openPicker('startTime', start.time);
+          else openStartPicker();
         },
 
         onFocus: (field: DateField) => activeField$.setValue(field),
+        /** On phones, the first tap on a date only opens its picker. The second one opens the keyboard. */
+        onPressed(event: Event, field: DateField) {
+          if (!isOnMobile || activeField$.getValue() === field) return;
+          event.preventDefault();
+          (document.activeElement as HTMLElement).blur();
+          activeField$.setValue(field);
+        },
         onTyped(field: DateField) {
           field.value = parse(field);
           onChanged(field);
@@ -269,14 +280,16 @@ const makeController = (parameters: Parameters) =>
             limitEndPickers(end, readStart(), hasTime());
           }
           checkEnd();
-          focus(hasEnd$.getValue() ? 'endDate' : 'startDate');
+          if (hasEnd$.getValue()) openPicker('endDate', end.date);
+          else openStartPicker();
         },
 
         toggleDuration() {
           if (hasEnd$.getValue()) return;
           hasDuration$.setValue(!hasDuration$.getValue());
           if (hasDuration$.getValue()) durationNumber$.setValue('1');
-          focus(hasDuration$.getValue() ? 'duration' : 'startDate');
+          if (hasDuration$.getValue()) focus('duration');
+          else openStartPicker();
         },
         getUnitDialog: () =>
           tavrinLazyLoad.makeDialog(

@@ -13,8 +13,9 @@ import './dateEditDialog.dialogs';
 const userSettings = { dateFormat: dateFormats.DMY_DOT, timeFormat: timeFormats.CLOCK_24, startOfTheWeek: startOfTheWeekValues.MONDAY.id };
 let kit: ReturnType<typeof dialogKit>;
 
-beforeEach(() => {
+function setUp(provide: object = {}) {
   kit = dialogKit({
+    ...provide,
     AuthenticationService: { getUserSettings: () => userSettings, isRegistered: () => true },
     TavrinLanguageService: { getSelectedLanguage: () => ({ momentKey: 'en' }) },
     tavrinLazyLoad: {
@@ -25,7 +26,8 @@ beforeEach(() => {
     },
   });
   (kit.injector as any).loadNewModules(['kelbro.ui.controls', 'tavrin.dialogs']);
-});
+}
+beforeEach(() => setUp());
 
 const { clickOutside, stateChange } = reasonsToCloseDialog;
 const day = moment('2024-05-10T10:00');
@@ -169,6 +171,27 @@ test('"Today" sets the date that was focused last', async () => {
   const { result } = await dialog.close();
   expect(result?.date?.isSame(moment().subtract(3, 'days'), 'day')).toBe(true);
   expect(result?.endDate?.format()).toBe(moment().startOf('day').hour(12).minute(15).format());
+});
+
+test('on a phone, the end is picked without opening the keyboard, which would cover the calendar', async () => {
+  setUp({ tavrinIsOnMobile: true });
+  const dialog = await open({ hasTime: false });
+  const press = (name: string) => {
+    // the browser focuses an input only if nothing prevents the press
+    if (dialog.field(name).dispatchEvent(new MouseEvent('mousedown', { bubbles: true, cancelable: true }))) dialog.field(name).focus();
+    kit.digest();
+  };
+  dialog.click('DATE_EDIT_DIALOG.END');
+  await kit.settle();
+  dialog.pick('20');
+  press('startDate');
+  dialog.pick('13');
+  press('endDate');
+  expect(document.activeElement).not.toBeInstanceOf(HTMLInputElement);
+  press('endDate');
+  expect(document.activeElement).toBe(dialog.field('endDate'));
+  const { result } = await dialog.close();
+  expect([result?.date, result?.endDate].map((date) => date?.format('YYYY-MM-DD'))).toEqual(['2024-05-13', '2024-05-20']);
 });
 
 test('a reminder in the past is rejected before it is sent', async () => {
