@@ -106,6 +106,10 @@ test('the menu contains only configured providers', () => {
   expect(showMenu('').titles()).toEqual([...own, 'FILES.UPLOAD.ENTER_LINK', 'FILES.UPLOAD.RECORD_AUDIO', 'FILES.DRAWING']);
 });
 
+test('in the browser of a phone, files are chosen and not dropped', () => {
+  expect(showMenu('allow-links="false" allow-audio="false"', { tavrinIsOnMobilePhone: true }).titles()).toEqual([own[1], 'FILES.DRAWING']);
+});
+
 test('in the phone app the menu contains the features of the phone, and files cannot be dropped', async () => {
   const photo = { uri: 'file:/a', name: 'a.png', type: 'image/png' };
   const openPhotoLibrary = vi.fn(async () => photo);

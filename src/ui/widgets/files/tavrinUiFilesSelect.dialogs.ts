@@ -36,6 +36,7 @@ lazyModule('tavrin.dialogs').component('tavrinUiFilesSelect', {
       'TavrinGlobalEventService',
       'globals',
       'tavgularComponentBindings',
+      'tavrinIsOnMobilePhone',
       'tavrinLazyLoad',
     ],
     (
@@ -47,6 +48,7 @@ lazyModule('tavrin.dialogs').component('tavrinUiFilesSelect', {
       TavrinGlobalEventService,
       { isMobileApp },
       tavgularComponentBindings,
+      isOnMobilePhone,
       tavrinLazyLoad,
     ) => {
       const {
@@ -95,6 +97,7 @@ lazyModule('tavrin.dialogs').component('tavrinUiFilesSelect', {
         accept,
         allowMultiple$,
         isInBrowser: !isMobileApp,
+        canDrop: !(isMobileApp || isOnMobilePhone),
         sources$: ObservableValue(getFileSources($injector, accepted)),
         canDraw: accepted.images && allowDrawings,
         select,
