@@ -23,12 +23,14 @@ test.each([
 });
 
 test.each([
-  ['Anchor', 300, ['', 'dropped']],
-  ['The anchor of the Solveig, borrowed from the museum', 500, ['', 'dropped']],
-  ['The anchor of the Solveig, borrowed from the museum', 280, ['shortened', 'dropped']],
-  ['The anchor of the Solveig, borrowed from the museum', 230, ['dropped', 'dropped']],
-])('fitValues drops or shortens values so that the title "%s" is readable in %i px', async (title, width, looks) => {
-  document.body.innerHTML = `<div class="tavrin-badge--one-line" style="width: ${width}px; font: 10px monospace">
+  ['Anchor', 300, 1, ['', 'dropped']],
+  ['Anchor', 300, 0.8, ['', 'dropped']],
+  ['The anchor of the Solveig, borrowed from the museum', 500, 1, ['', 'dropped']],
+  ['The anchor of the Solveig, borrowed from the museum', 280, 1, ['shortened', 'dropped']],
+  ['The anchor of the Solveig, borrowed from the museum', 280, 0.8, ['shortened', 'dropped']],
+  ['The anchor of the Solveig, borrowed from the museum', 230, 1, ['dropped', 'dropped']],
+])('fitValues keeps the title "%s" readable in %i px, also in a dialog that opens at scale %f', async (title, width, scale, looks) => {
+  document.body.innerHTML = `<div class="tavrin-badge--one-line" style="width: ${width}px; scale: ${scale}; font: 10px monospace">
     <div style="display: flex; gap: 8px">
       <b style="flex: 1 1 0; overflow: hidden; white-space: nowrap">${title}</b>
       <div style="display: flex; flex-shrink: 0; gap: 4px; margin: 0 28px 0 auto">

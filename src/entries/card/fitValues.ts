@@ -62,10 +62,14 @@ export function chooseLooks(values: readonly MeasuredValue[], room: number): Loo
   return values.map(({ shortWidth }, index) => (!stays[index] ? 'dropped' : isShortened && shortWidth ? 'shortened' : 'whole'));
 }
 
-function measureValue(value: Element): MeasuredValue {
-  const { width } = value.getBoundingClientRect();
+/** Returns the width before transforms. `scale` is the current scale of the card, for example while its dialog opens. */
+const widthOf = (measured: Element | Range, scale: number) => measured.getBoundingClientRect().width / scale;
+
+function measureValue(value: Element, scale: number): MeasuredValue {
+  const width = widthOf(value, scale);
   const importance = getImportance(value);
-  const start = value.querySelector(`.${rangeStartClass}`)?.getBoundingClientRect().width;
+  const rangeStart = value.querySelector(`.${rangeStartClass}`);
+  const start = rangeStart && widthOf(rangeStart, scale);
   if (!start) return { width, importance };
   return value.classList.contains(shortenedClass)
     ? { width: width + start, shortWidth: width, importance }
@@ -74,16 +78,23 @@ function measureValue(value: Element): MeasuredValue {
 
 const range = document.createRange();
 
-function measure({ target: content, contentRect }: ResizeObserverEntry) {
+function measure({ target: content, contentRect, borderBoxSize }: ResizeObserverEntry) {
   const [title, container] = content.children;
   const values = [...container.children];
   if (!content.parentElement?.classList.contains('tavrin-badge--one-line')) return { values, looks: values.map((): Look => 'whole') };
+  const scale = widthOf(content, borderBoxSize[0].inlineSize);
   range.selectNodeContents(title);
   // the buttons of the card are in the margin
   const width = contentRect.width - Number.parseFloat(getComputedStyle(container).marginRight);
   // a long title is shortened to half of the card, but stays readable
-  const titleWidth = Math.min(range.getBoundingClientRect().width, Math.max(width / 2, readableWidth));
-  return { values, looks: chooseLooks(values.map(measureValue), width - titleWidth - titleGap) };
+  const titleWidth = Math.min(widthOf(range, scale), Math.max(width / 2, readableWidth));
+  return {
+    values,
+    looks: chooseLooks(
+      values.map((value) => measureValue(value, scale)),
+      width - titleWidth - titleGap,
+    ),
+  };
 }
 
 // Runs after layout and before paint. All cards are measured before any is changed, so this causes only one more layout.
