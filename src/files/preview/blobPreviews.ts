@@ -95,23 +95,27 @@ lazyModule('tavrin.filePreviewDialog')
     }),
   })
 
-  // Tables have up to 100,000 cells, so they are drawn as plain elements without bindings.
+  // Tables have thousands of cells, so they are drawn as plain elements without bindings.
   .component('tavrinFilePreviewTable', {
     controller: inject(
-      ['$attrs', '$element', '$scope', 'tavgularComponentBindings'],
-      ($attrs, $element, $scope, tavgularComponentBindings) => {
+      ['$attrs', '$element', '$scope', '$translate', 'tavgularComponentBindings'],
+      ($attrs, $element, $scope, $translate, tavgularComponentBindings) => {
         const { rows$ } = tavgularComponentBindings<{ rows$: ReadOnlyObservableValue<string[][] | null> }>($scope, $attrs, { rows$: '<' });
-        function draw(rows: string[][] | null) {
-          const table = Object.assign(document.createElement('table'), { className: 'tavrin-file-preview-table' });
-          const shown = cutTable(rows ?? []);
-          const columnCount = Math.max(0, ...shown.map(({ length }) => length));
-          for (const [index, cells] of shown.entries()) {
-            const row = table.insertRow();
-            for (let column = 0; column < columnCount; column++) {
-              row.append(Object.assign(document.createElement(index === 0 ? 'th' : 'td'), { textContent: cells[column] ?? '' }));
+        function draw(table: string[][] | null) {
+          const { cells, ...size } = cutTable(table ?? []);
+          const isCut = size.shownRows < size.rows || size.shownColumns < size.columns;
+          const hint = Object.assign(document.createElement('p'), {
+            className: 'tavrin-file-preview-table__hint',
+            textContent: $translate.instant('FILES.PREVIEW.TABLE_IS_CUT', size),
+          });
+          const drawn = Object.assign(document.createElement('table'), { className: 'tavrin-file-preview-table' });
+          for (const [index, texts] of cells.entries()) {
+            const row = drawn.insertRow();
+            for (let column = 0; column < size.shownColumns; column++) {
+              row.append(Object.assign(document.createElement(index === 0 ? 'th' : 'td'), { textContent: texts[column] ?? '' }));
             }
           }
-          $element[0].replaceChildren(table);
+          $element[0].replaceChildren(...(isCut ? [hint] : []), drawn);
         }
         onScopeEnd($scope, rows$.stream(draw));
       },

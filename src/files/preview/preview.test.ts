@@ -6,9 +6,15 @@ import { canBePreviewed, getPreviewModeOfType } from '../fileKinds';
 import { followFileContent } from './fileContent';
 import { cutTable } from './previewContent';
 
-test('tables are limited to a header, 500 rows and 200 columns', () => {
-  const table = cutTable(Array(1000).fill(Array(300).fill('')));
-  expect([table.length, table[500].length]).toEqual([501, 200]);
+test.each([
+  ['many rows', 1001, 3, { rows: 1000, shownRows: 500, columns: 3, shownColumns: 3 }],
+  ['many columns too', 1001, 300, { rows: 1000, shownRows: 50, columns: 300, shownColumns: 200 }],
+  ['a header only', 1, 2, { rows: 0, shownRows: 0, columns: 2, shownColumns: 2 }],
+  ['nothing', 0, 0, { rows: 0, shownRows: 0, columns: 0, shownColumns: 0 }],
+])('of a table with %s, only as much is shown as the browser can draw at once', (_, lines, columns, size) => {
+  const { cells, ...shown } = cutTable(Array(lines).fill(Array(columns).fill('')));
+  expect(shown).toEqual(size);
+  expect([cells.length, cells.at(-1)?.length ?? 0]).toEqual([lines && 1 + size.shownRows, size.shownColumns]);
 });
 
 test('the content belongs to the current file, and the user has to confirm loading a large file every time', async () => {

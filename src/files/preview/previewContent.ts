@@ -2,10 +2,19 @@ import { groupBy, sortBy } from 'lodash-es';
 
 const maxColumns = 200;
 const maxBodyRows = 500;
+/** The browser needs seconds for the layout of more. */
+const maxCells = 10_000;
 /** Highlighting blocks the page's thread, so longer source code is shown without it. */
 const maxHighlightedLength = 300_000;
 
-export const cutTable = (rows: readonly (readonly string[])[]) => rows.slice(0, 1 + maxBodyRows).map((row) => row.slice(0, maxColumns));
+/** Returns the header and the first rows, and how much of the table that is, without the header. */
+export function cutTable(table: readonly (readonly string[])[]) {
+  const columns = table.reduce((most, { length }) => Math.max(most, length), 0);
+  const rows = Math.max(0, table.length - 1);
+  const shownColumns = Math.min(columns, maxColumns);
+  const shownRows = Math.min(rows, maxBodyRows, Math.floor(maxCells / Math.max(1, shownColumns)));
+  return { cells: table.slice(0, 1 + shownRows).map((row) => row.slice(0, shownColumns)), rows, shownRows, columns, shownColumns };
+}
 
 /**
  * Returns Markdown that shows the text as code. The fence is longer than any sequence of backticks in the text, so that the text
