@@ -13,7 +13,7 @@ module('tavrin.ui.toasts').directive(
     replace: true,
     scope: true,
     templateUrl: '/templates/tavrinUi/tavrinUiToasts',
-    controller: inject(['$element', '$injector', '$scope', '$state'], ($element, $injector, $scope, $state) => {
+    controller: inject(['$element', '$injector', '$scope', '$state', '$timeout'], ($element, $injector, $scope, $state, $timeout) => {
       const isExpanded$ = ObservableValue(false);
       const observer = new ResizeObserver(([{ target }]) => setCoveredBottom((target as HTMLElement).offsetHeight));
       observer.observe($element[0]);
@@ -37,7 +37,11 @@ module('tavrin.ui.toasts').directive(
         toasts$: ToastService.toasts$,
         /** Small windows only show the newest toast until the user expands the others. */
         isCollapsed$: computed($scope, [ToastService.toasts$, isExpanded$], ({ length }, isExpanded) => length > 1 && !isExpanded),
-        expand: () => isExpanded$.setValue(true),
+        expand() {
+          isExpanded$.setValue(true);
+          // the toast that was shown before stays in its place
+          void $timeout(() => $element.scrollTop($element[0].scrollHeight), 0, false);
+        },
         dismissAll() {
           for (const toast of ToastService.toasts$.getValue()) toast.dismiss();
         },

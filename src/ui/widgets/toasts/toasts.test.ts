@@ -121,3 +121,14 @@ test('titles are shown as text, and the buttons work', () => {
   expect(toasts()).toHaveLength(0);
   release();
 });
+
+test('"Show more" leaves the newest message in sight', async () => {
+  const { injector, service } = setUp();
+  const { element, digest, release } = draw(injector, '<div><tavrin-ui-toasts></tavrin-ui-toasts></div>');
+  for (let count = 1; count <= 30; count++) service.create({ title: String(count) });
+  digest();
+  element.find('.tavrin-ui-toasts__expand')[0].click();
+  const bottomOf = (selector: string) => element.find(selector).last()[0].getBoundingClientRect().bottom;
+  await vi.waitFor(() => expect(bottomOf('.tavrin-ui-toast')).toBeLessThanOrEqual(bottomOf('.tavrin-ui-toasts-container')));
+  release();
+});
