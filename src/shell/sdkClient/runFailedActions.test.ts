@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import '../../binding/observableValue';
+import { ObservableValue } from '../../binding/observableValue';
 import { applyBlocks } from '../../framework/runBlocks';
 import { sendEvent, settle, testInjector } from '../../framework/testing';
 import { TavrinErrorCodes } from '../../shared/errorCodes';
@@ -58,7 +58,9 @@ function start(surroundings: Surroundings = {}) {
     return dialog;
   };
 
-  let isUserKnown = false;
+  // the user is still loading when the app starts
+  const isRegistered$ = ObservableValue(false);
+  if (isRegistered) queueMicrotask(() => isRegistered$.setValue(true));
   const injector = testInjector({
     modules: ['tavrin.sdk', 'tavgular', 'kelbro.utils'],
     provide: {
@@ -68,11 +70,8 @@ function start(surroundings: Surroundings = {}) {
         getCurrentUserId: () => 7,
         isAuthenticated: () => true,
         isAuthenticated$: { onChange: () => {} },
-        isRegistered: () => isRegistered && isUserKnown,
-        isRegistered$: { stream: (follow: (isRegistered: boolean) => void) => follow(isRegistered) },
-        async requestCurrentUser() {
-          isUserKnown = true;
-        },
+        isRegistered: isRegistered$.getValue,
+        isRegistered$,
         isCurrentAppInstalled: () => true,
         whenInitialUserResourceSyncDone: $q.resolve(),
         updateUserSettings: command('updateUserSettings'),
@@ -365,6 +364,7 @@ test('release notes are shown once, and not to users who have started to work', 
   expect([visitor.calls, upToDate.dialogs]).toEqual([[], []]);
 
   const writer = start({ release });
+  await null;
   dispatchEvent(new KeyboardEvent('keydown', { key: 'a' }));
   await settle();
   expect([writer.calls.length, writer.dialogs]).toEqual([1, []]);

@@ -1,4 +1,5 @@
 import { ignoreCancel } from '../../binding/ignoreCancel';
+import { ObservableValue } from '../../binding/observableValue';
 import { inject } from '../../framework/injectables';
 import { runBlock } from '../../framework/runBlocks';
 
@@ -17,15 +18,18 @@ runBlock(
       const onInput = () => {
         hasBegunToWork = true;
       };
-      AuthenticationService.isRegistered$.stream((isRegistered) => {
-        if (isRegistered) for (const type of ['keydown', 'pointerdown']) addEventListener(type, onInput, { capture: true, once: true });
+      const whenSignedIn = new Promise<void>((resolve) => {
+        ObservableValue.when(AuthenticationService.isRegistered$, () => {
+          for (const type of ['keydown', 'pointerdown']) addEventListener(type, onInput, { capture: true, once: true });
+          resolve();
+        });
       });
 
       async function showReleaseNotes() {
         await AuthenticationService.whenInitialUserResourceSyncDone;
-        // the current user may still be loading
-        await AuthenticationService.requestCurrentUser();
-        if (!AuthenticationService.isRegistered() || !AuthenticationService.isCurrentAppInstalled()) return;
+        // After a sign-in in another tab, this one waits for a reload. Until then, it has no user.
+        await whenSignedIn;
+        if (!AuthenticationService.isCurrentAppInstalled()) return;
         const deviceType = isOnPhone ? 'mobilePhone' : isOnMobile ? 'tablet' : 'desktop';
         const release = await TavrinStore.getReleaseNotes({ deviceType });
         if (!release) return;
