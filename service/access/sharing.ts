@@ -27,7 +27,7 @@ import { elementsOf, isOfCategory } from '../lists/elements';
 import { changeList } from '../lists/lists';
 import { holderIdsOf, toAccess, withPeople } from './accesses';
 import { findPerson } from './acquaintances';
-import { publicRoles, publishList, unpublishList } from './publishing';
+import { publicRoles, publishList, syncReferringLists, unpublishList } from './publishing';
 import { hideFromNewMember, keepHidden, showAgain } from './restrictions';
 import { demand, grantOf, type Holder, limitsHolder, may, seesWholeWorkspace } from './rights';
 
@@ -85,6 +85,7 @@ function publishChange(action: Action, place: Shared, access: StoredAccess): Acc
   // formulas show an error instead of values that the owner of their list may not read
   const changed = 'listId' in place ? [place.listId] : lists.where(place).map(({ id }) => id);
   for (const listId of uniq(changed.flatMap((id) => listsReading(id, holders)))) syncListRights(listId, () => true);
+  syncReferringLists(changed, () => holdsIt(caller().holder));
   record(action, place, access);
   return change;
 }

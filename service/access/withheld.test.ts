@@ -4,7 +4,7 @@ import { CODES } from '../../src/shared/records';
 import type { TestService, TestUser } from '../../tests/fixtures/service';
 import { openDatabase } from '../db/database';
 import { accesses, type StoredAccess } from '../db/tables';
-import { ask, codeOf, connect, makeList, makeVisitor, publish, startWith, type TestList, uuid } from '../testing';
+import { ask, codeOf, connect, makeList, makeVisitor, meet, publish, startWith, type TestList, uuid } from '../testing';
 
 let service: TestService;
 let ada: TestUser;
@@ -391,4 +391,39 @@ it('a formula shows an error once the owner of its list may not read the field o
   expect(await read()).toEqual([4711, false]);
   await ask(ada, 'DELETE', access);
   expect(await read()).toEqual([null, true]);
+});
+
+it('the names of linked entries come and go with the access to their list, also in copies that clients have downloaded', async () => {
+  const clients = await makeList(ada);
+  const visits = await makeList(ada, [{ name: 'Client', elementcategory: 16, elementData: { childListUUID: clients.uuid } }]);
+  const { Client: link } = visits.byName;
+  const { id } = await visits.add('Call', { [`${link.uuid}_references`]: [(await clients.add('Harbour')).uuid] });
+  await ask(ada, 'POST', `${visits.path}/accesses`, { userUUID: await meet(ada, eve), roleId: 'listUser' });
+  const { socket, messages } = await connect(service, eve.token, [`tavrin_room_list_${visits.id}`]);
+  const read = async () => {
+    const [[target], { syncId }] = [
+      (await ask(eve, 'GET', `${visits.path}/entries/${id}`))[`${link.uuid}_references_sort`],
+      await ask(eve, 'GET', `${visits.path}/updated-at`),
+    ];
+    return { name: target.displayString, syncId };
+  };
+  const hidden = await read();
+  const accesses = `${clients.path}/accesses`;
+  let access = '';
+  const changes: [change: () => Promise<unknown>, name: string | undefined][] = [
+    [async () => (access = (await ask(ada, 'POST', accesses, { userUUID: await meet(ada, eve) })).access.uuid), 'Harbour'],
+    [() => ask(ada, 'DELETE', `${accesses}/${access}`), undefined],
+    [() => ask(ada, 'PUT', `${clients.path}/publish`, {}), 'Harbour'],
+    [() => ask(ada, 'PUT', `${clients.path}/unpublish`), undefined],
+  ];
+  for (const [change, name] of changes) {
+    messages.length = 0;
+    await change();
+    await vi.waitFor(() =>
+      expect(messages).toContainEqual(expect.objectContaining({ modelName: 'list-rights', listIdentifier: visits.id })),
+    );
+    const present = await read();
+    expect([present.name, present.syncId === hidden.syncId]).toEqual([name, name === undefined]);
+  }
+  socket.close();
 });

@@ -1,7 +1,7 @@
 import { createHash } from 'node:crypto';
 import type { List, ListTimestamps, Stamp, Workspace, WorkspaceTimestamps } from '../../src/shared/records';
 import type { Permission } from '../../src/shared/roles';
-import type { Grant } from '../access/rights';
+import { type Grant, grantOf } from '../access/rights';
 import { activityStamps } from '../activity/activityPages';
 import { accesses, lists } from '../db/tables';
 import { withheldFromFormulas } from '../entries/formulaValues';
@@ -33,14 +33,24 @@ function elementStamp(list: List): Stamp | null {
   );
 }
 
+/** Describes whose names the caller may not read among the entries of other lists to which this one refers. */
+const withheldReferences = (listId: number): unknown[] =>
+  elementsOf(listId)
+    .filter(isOfCategory('References'))
+    .flatMap(({ id, elementData }): unknown[] => {
+      const grant = grantOf(caller().holder, 'list', elementData.childList?.id ?? 0);
+      if (!grant?.permissions.includes('getListEntries')) return [[id, false]];
+      return grant.entryRestrictions ? [[id, grant.entryRestrictions]] : [];
+    });
+
 /** Changes whenever different data is withheld from the caller: only a new download corrects the client's copy. */
 function syncIdOf({ id, uuid }: List, grant: Grant): string {
   const { elementRestrictions, entryRestrictions } = grant;
-  const fromFormulas = withheldFromFormulas(id);
-  if (!elementRestrictions && !entryRestrictions && !fromFormulas.length) return uuid;
+  const fromOthers = [...withheldFromFormulas(id), ...withheldReferences(id)];
+  if (!elementRestrictions && !entryRestrictions && !fromOthers.length) return uuid;
   // These also change without the restrictions, when a formula begins or ceases to read a withheld field.
   const formulas = allElementsOf(id).filter((element) => isOfCategory('Formula')(element) && !isVisible(element, grant));
-  const withheld = [elementRestrictions, entryRestrictions, ...formulas.map((element) => element.id), ...fromFormulas];
+  const withheld = [elementRestrictions, entryRestrictions, ...formulas.map((element) => element.id), ...fromOthers];
   const hash = createHash('sha256').update(JSON.stringify(withheld));
   return `${uuid}-${hash.digest('hex').slice(0, 16)}`;
 }
