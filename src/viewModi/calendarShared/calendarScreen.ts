@@ -5,7 +5,7 @@ import { ObservableValue } from '../../binding/observableValue';
 import { computed, onScopeEnd } from '../../binding/screen';
 import type { Injector } from '../../framework/injectables';
 import type { CalendarEngine, CalendarViewMode } from './contracts';
-import { findDateAfterMidnight, makeDateSelection } from './dateSelection';
+import { findDateAfterMidnight, findMeantDay, makeDateSelection } from './dateSelection';
 import type { GridInputs } from './gridContext';
 
 export interface CardSettings {
@@ -42,11 +42,18 @@ export function makeCalendarScreen(
     distinct,
   );
   const dates = makeDateSelection(viewMode$.getValue);
-  followToday($scope).onChange((today, yesterday = today) => {
-    const isOnMobile = $injector.get('tavrinIsOnMobile');
-    const date = findDateAfterMidnight(dates.selectedDate$.getValue(), viewMode$.getValue(), { yesterday, today, isOnMobile });
+  const today$ = followToday($scope);
+  const describe = (mode: CalendarViewMode) => ({ ...mode, isOnMobile: $injector.get('tavrinIsOnMobile') });
+  today$.onChange((today, yesterday = today) => {
+    const date = findDateAfterMidnight(dates.selectedDate$.getValue(), describe(viewMode$.getValue()), { yesterday, today });
     dates.setSelectedDay({ date });
   });
+  const getMeantDay = (mode = viewMode$.getValue()) => findMeantDay(dates.selectedDate$.getValue(), today$.getValue(), describe(mode));
+  // before the grid of the new mode is drawn, which begins with the selected day
+  onScopeEnd(
+    $scope,
+    viewMode$.onChange((_mode, former) => former && dates.setSelectedDay({ date: getMeantDay(former) })),
+  );
 
   /** The tabs write their selection, so they get an observable of their own. */
   const selectedTab$ = ObservableValue(viewMode$.getValue());
@@ -69,6 +76,7 @@ export function makeCalendarScreen(
 
   return {
     ...dates,
+    getMeantDay,
     gridInputs,
     /** The grids are drawn anew when the user changes the language or the first day of the week. */
     dateLocales$: computed($scope, [$injector.get('TavrinLanguageService').dateLocale$], (locale) => [locale]),

@@ -7,19 +7,27 @@ import { toDayNumber } from './days';
 export const stepDate = (date: Moment, { localeUnit, unit }: CalendarViewMode, step: 1 | -1): Moment =>
   date.clone().startOf(localeUnit).add(step, unit);
 
+type ShownMode = Pick<CalendarViewMode, 'id' | 'localeUnit'> & { isOnMobile: boolean };
+
+/** Returns whether the grid shows the day while this date is selected. */
+function isShown(day: Moment, selected: Moment, { id, localeUnit, isOnMobile }: ShownMode) {
+  if (id !== 'week' || isOnMobile) return selected.isSame(day, id === 'week' ? 'day' : localeUnit);
+  // this grid selects the first of its seven days, which can be any day of the week
+  const index = toDayNumber(day) - toDayNumber(selected);
+  return index >= 0 && index < 7;
+}
+
+/** Returns the day that users mean while they look at this week or month, for example when they add an entry. */
+export const findMeantDay = (selected: Moment, today: Moment, mode: ShownMode) => (isShown(today, selected, mode) ? today : selected);
+
 /** Whoever has left the calendar on the current day, week or month sees the next one in the morning. Returns null to keep the date. */
 export function findDateAfterMidnight(
   selected: Moment,
-  { id, localeUnit }: Pick<CalendarViewMode, 'id' | 'localeUnit'>,
-  { yesterday, today, isOnMobile }: { yesterday: Moment; today: Moment; isOnMobile: boolean },
+  mode: ShownMode,
+  { yesterday, today }: { yesterday: Moment; today: Moment },
 ): Moment | null {
-  if (id === 'week' && !isOnMobile) {
-    // this grid selects the first of its seven days, which can be any day of the week
-    const isVisible = (day: Moment) => toDayNumber(day) >= toDayNumber(selected) && toDayNumber(day) < toDayNumber(selected) + 7;
-    return isVisible(yesterday) && !isVisible(today) ? today.clone().startOf('week') : null;
-  }
-  const unit = id === 'week' ? 'day' : localeUnit;
-  const hasEnded = selected.isSame(yesterday, unit) && !selected.isSame(today, unit);
+  const hasEnded = isShown(yesterday, selected, mode) && !isShown(today, selected, mode);
+  if (mode.id === 'week' && !mode.isOnMobile) return hasEnded ? today.clone().startOf('week') : null;
   return hasEnded || selected.isSame(yesterday, 'day') ? today.clone() : null;
 }
 
