@@ -186,6 +186,8 @@ test('suggests references to pages, blocks and tasks, follows them, and keeps th
   await main(page).getByRole('heading', { name: 'Light test' }).click();
   await write(page, '{Control+a}catalogue{ArrowDown}');
   await expect(page.getByText('There is already a page called')).toBeVisible();
+  await main(page).getByRole('heading', { name: 'Light test' }).click();
+  await write(page, '{Control+a}catalogue{Enter}');
   await expect(main(page).getByRole('textbox', { name: 'Title of the page' })).toHaveText('catalogue');
   await write(page, '{Control+a}Light tests{ArrowDown}');
   await expect.poll(notebook.read).toContain('  See [[Light tests]] and #tides');

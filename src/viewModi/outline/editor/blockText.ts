@@ -118,6 +118,12 @@ export function makeBlockText({ $injector, scope, entry, show, reopen }: Options
     edit = current;
   }
 
+  /** Leaves the title of a page as it was. A page without one gets its first. */
+  async function keepTitle() {
+    current.discard();
+    if (mayEdit()) await savePageTitle('').catch(console.warn);
+  }
+
   return {
     getText: () => current.getText().text,
     setText(text: string) {
@@ -140,21 +146,19 @@ export function makeBlockText({ $injector, scope, entry, show, reopen }: Options
     },
     escape: () => current.escape(),
     discard: () => current.discard(),
-    /**
-     * Saves the text. Resolves to false if the user wants to continue writing instead of choosing a version, or has to choose another title.
-     */
+    /** Saves the text. Resolves to false if the user wants to continue writing instead of choosing a version. */
     async end() {
       failure = undefined;
       if (await current.end()) return true;
-      if (!failure) return false;
-      // The store has reported the refusal of the server, and the user has discarded the change. After other failures the draft stays.
-      if (errorOf(failure)?.code) current.discard();
-      return true;
+      if (failure) {
+        // The store has reported the refusal of the server, and the user has discarded the change. After other failures the draft stays.
+        if (errorOf(failure)?.code) current.discard();
+        return true;
+      }
+      // a message has told the user that another page has this title
+      if (isPage) await keepTitle();
+      return isPage;
     },
-    /** Gives a page without a title its first one. */
-    async endUntitled() {
-      current.discard();
-      if (mayEdit()) await savePageTitle('').catch(console.warn);
-    },
+    keepTitle,
   };
 }

@@ -116,8 +116,8 @@ export function makeInlineEdits({ $injector, scope, element, blocks, rows, focus
         if ((blockText.isChanged() || wasMoved) && !entries.find(uuid)) {
           blockText.discard();
           continueInNewPage((!isPage && left?.typed) || title, isPage, left?.caret);
-        } else if (isPage && !title) void blockText.endUntitled();
-        else void blockText.end().then((hasEnded) => hasEnded || (isPage && !blocks.isRoot(getEntry())) || reopen());
+        } else if (isPage && !title) void blockText.keepTitle();
+        else void blockText.end().then((hasEnded) => hasEnded || reopen());
         editScope.$destroy();
         jQuery(host).remove();
         place.closest('[tavrin-inline-edit-container]')?.classList.remove('tavrin-inline-edit-in-progress');
