@@ -56,6 +56,14 @@ test('the work of people who have left keeps their names in charts, plans and bo
   await page.goto(`${url}/resource-planning`);
   const people = page.locator('.tavrin-resource-planning__rows .tavrin-time-axis__fixed');
   await expect(people).toHaveText([/Not assigned/, /Ada/, /Grace.*16h/s, /Linus.*9h/s]);
+  await clickAndWait(button(page, '3 of 3 people'), 1);
+  await row(page, 'Users').click();
+  await row(page, 'Linus').click();
+  await button(page, 'Back').click();
+  await expect(row(page, 'Users')).toContainText('Linus');
+  await clickAndWait(button(page, 'Done'), -1);
+  await expect(people).toHaveText([/Not assigned/, /Ada/, /Grace/]);
+  await expect(button(page, '2 of 3 people')).toBeVisible();
 
   const { viewTypes } = CODES;
   for (const name of ['Subentries', 'Dependencies']) await makeField(ada, project, name, name);

@@ -1,5 +1,5 @@
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
-import type { OrganizationGroup, User } from '../../shared/records';
+import type { OrganizationGroup } from '../../shared/records';
 import type { TextId } from '../../shared/textIds';
 import type { DialogHandle } from '../../ui/contracts';
 import type { ViewSettings } from '../../workspaces/contracts';
@@ -29,7 +29,7 @@ export interface UserFilterMode {
 declare module '../../framework/injectables' {
   interface Injectables {
     UserFilterService: { getModes(): readonly UserFilterMode[]; getDefaultUserFilter(): UserFilter };
-    UserFilterDialog: (data: { userFilter: UserFilter; users?: User[]; groups?: OrganizationGroup[] }) => DialogHandle<UserFilter>;
+    UserFilterDialog: (data: { userFilter: UserFilter; users?: PlannedUser[]; groups?: OrganizationGroup[] }) => DialogHandle<UserFilter>;
     UserResourcePlanningCSVExport: (data: {
       workloadStatsPerUserAndUnit$: ReadOnlyObservableValue<ReadonlyMap<number, UserWorkload>>;
       users$: ReadOnlyObservableValue<readonly PlannedUser[]>;

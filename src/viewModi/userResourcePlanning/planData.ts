@@ -1,5 +1,5 @@
 /** Provides the people of the resource plan and their work. */
-import { memoize, noop, sortBy, uniq } from 'lodash-es';
+import { memoize, noop, sortBy, uniq, uniqBy } from 'lodash-es';
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, loadResource, onScopeEnd } from '../../binding/screen';
@@ -68,7 +68,7 @@ export function followPlanData(screen: Screen, frame: ReturnType<typeof setUpUse
       const [users, everybody] = await Promise.all(
         [userFilter$.getValue(), getDefaultUserFilter()].map((userFilter) => TavrinStore.users().filter({ userFilter, sourceFilter })),
       );
-      return { users, everybody: new Set(everybody.map(({ id }) => id)), total: await TavrinStore.users().count() };
+      return { users, everybody: new Set(everybody.map(({ id }) => id)), candidates: await TavrinStore.users().load() };
     },
   );
   const unassigned: PlannedUser = {
@@ -134,11 +134,9 @@ export function followPlanData(screen: Screen, frame: ReturnType<typeof setUpUse
   /** People who have left keep their row as long as they have open tasks. */
   const formerIds$ = computed(
     $scope,
-    [works$, people.value$, userFilter$],
-    (works, known, { mode, userIds }) => {
-      const named = works.flatMap((work) => (work.isDone ? [] : work.userIds));
-      return known ? uniq(named).filter((id) => !known.everybody.has(id) && userIds.includes(id) === (mode !== 'denyList')) : [];
-    },
+    [works$, people.value$],
+    (works, known) =>
+      known ? uniq(works.flatMap((work) => (work.isDone ? [] : work.userIds))).filter((id) => !known.everybody.has(id)) : [],
     distinct,
   );
   const formerUsers$ = $scope.AsyncComputedObservableValue([formerIds$], (ids) => loadNamedUsers($injector, ids), [] as PlannedUser[]);
@@ -147,10 +145,14 @@ export function followPlanData(screen: Screen, frame: ReturnType<typeof setUpUse
     loadingListCount$,
     userFilter$,
     findFields,
-    people$: people.value$,
-    users$: computed($scope, [people.value$, formerUsers$], (known, former): PlannedUser[] =>
-      known ? [unassigned, ...sortBy([...known.users, ...former], 'displayname')] : [],
+    /** Everybody whom the user filter can show or hide. */
+    candidates$: computed($scope, [people.value$, formerUsers$], (known, former): PlannedUser[] =>
+      sortBy(uniqBy([...(known?.candidates ?? []), ...former], 'id'), 'displayname'),
     ),
+    users$: computed($scope, [people.value$, formerUsers$, userFilter$], (known, former, { mode, userIds }): PlannedUser[] => {
+      const shownFormer = former.filter(({ id }) => userIds.includes(id) === (mode !== 'denyList'));
+      return known ? [unassigned, ...sortBy([...known.users, ...shownFormer], 'displayname')] : [];
+    }),
     scheduledWorks$: computed($scope, [works$], (works) => works.filter(({ timeSpan }) => timeSpan) as Work[]),
     unscheduledHours$: computed($scope, [works$], (works) => {
       const byUserId = new Map<number, number>();

@@ -2,9 +2,10 @@ import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose } from '../../binding/screen';
 import { inject, local } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
-import type { OrganizationGroup, User } from '../../shared/records';
+import type { OrganizationGroup } from '../../shared/records';
 import type { TextId } from '../../shared/textIds';
 import type { UserFilter, UserFilterMode } from './contracts';
+import type { PlannedUser } from './csvTable';
 
 const modes: readonly UserFilterMode[] = [
   { id: 'denyList', translateId: 'ALL', sectionHeaderTranslateId: 'EXCEPTIONS' },
@@ -45,7 +46,7 @@ lazyModule('tavrin.viewModi.userResourcePlanning')
                 const userFilter$ = ObservableValue<UserFilter>({ ...getDefaultUserFilter(), ...data.userFilter });
                 const mode$ = computed($scope, [userFilter$], ({ mode }) => modes.find(({ id }) => id === mode) ?? modes[0]);
 
-                function makeSelection<Item extends User | OrganizationGroup>(
+                function makeSelection<Item extends PlannedUser | OrganizationGroup>(
                   key: 'userIds' | 'groupIds',
                   titleId: TextId,
                   options: Item[],

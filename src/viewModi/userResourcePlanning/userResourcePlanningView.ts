@@ -173,7 +173,12 @@ lazyModule('tavrin.viewModi.userResourcePlanning').controller(
         entriesPanel,
         hoursColumnCount$,
         widths$: computed($scope, [fixedWidth$], (width) => ({ '--fixed-width': `${width}px`, '--user-width': `${userColumnWidth}px` })),
-        people$: data.people$,
+        peopleCounts$: computed(
+          $scope,
+          [data.users$, data.candidates$],
+          // the first row is for tasks without a person
+          (users, candidates) => users.length > 0 && { count: users.length - 1, total: candidates.length },
+        ),
         loadingListCount$: data.loadingListCount$,
         isLoaded$: data.isLoaded$,
         hasFailed$: data.hasFailed$,
@@ -181,7 +186,8 @@ lazyModule('tavrin.viewModi.userResourcePlanning').controller(
         rules$,
         saveSettings: frame.saveSettings,
         saveUserFilter: (userFilter: UserFilter) => frame.saveSettings({ userFilter }),
-        UserFilterDialog: () => $injector.get('UserFilterDialog')({ userFilter: data.userFilter$.getValue() }),
+        UserFilterDialog: () =>
+          $injector.get('UserFilterDialog')({ userFilter: data.userFilter$.getValue(), users: data.candidates$.getValue() }),
         UserResourcePlanningCSVExport: () =>
           $injector.get('UserResourcePlanningCSVExport')({ workloadStatsPerUserAndUnit$: statistics$, users$: data.users$, unit$ }),
       });
