@@ -1,6 +1,6 @@
 /** Functions that evaluate the answers: progress, conditional logic and the search for duplicates. */
 
-import { keyBy } from 'lodash-es';
+import { difference, keyBy, omitBy, pickBy } from 'lodash-es';
 import { dateTimeFilterModi, filterTermModi } from '../shared/constants/filters';
 import { ELEMENT_CATEGORIES, type FilterTerm, type FilterTree, type ListElement, type ListEntry } from '../shared/records';
 import { getUniversalMoment } from '../shared/utils/dates/universalMoment';
@@ -26,6 +26,17 @@ const isAnswer = (value: unknown) => value !== undefined && value !== null && va
 
 export const elementsOfPages = (pages: readonly FormPage[]): ListElement[] =>
   pages.flatMap(({ controls }) => controls.flatMap(({ element }) => element ?? []));
+
+/** Returns the answers without those on pages that a later answer has skipped. Values that a link has prefilled stay. */
+export function withoutSkippedPages(
+  resultEntry: ResultEntry,
+  { pages, pageIndexes, prefilled }: { pages: readonly FormPage[]; pageIndexes: readonly number[]; prefilled: ResultEntry },
+): ResultEntry {
+  const uuidsOf = (some: readonly FormPage[]) => elementsOfPages(some).map(({ uuid }) => uuid);
+  const skipped = difference(uuidsOf(pages), uuidsOf(pageIndexes.map((index) => pages[index])));
+  const isOfSkipped = (_value: unknown, key: string) => skipped.includes(key.split('_')[0]);
+  return { ...omitBy(resultEntry, isOfSkipped), ...pickBy(prefilled, isOfSkipped) };
+}
 
 export const buildFormProgress: FormService['buildFormProgress'] = ({ pages, showProgress, resultEntry }) => {
   if (!showProgress) return null;

@@ -2,7 +2,14 @@ import { describe, expect, test, vi } from 'vitest';
 import { ELEMENT_CATEGORIES, type FilterTerm, type ListElement, type ListEntry } from '../shared/records';
 import { filterListEntries } from '../shared/utils/filters/filterEntries';
 import type { TextDraft } from '../ui/contracts';
-import { buildFilterForDuplicateCheck, buildFormProgress, findMatchingActions, getNextPageIndex, getVisibleControls } from './answers';
+import {
+  buildFilterForDuplicateCheck,
+  buildFormProgress,
+  findMatchingActions,
+  getNextPageIndex,
+  getVisibleControls,
+  withoutSkippedPages,
+} from './answers';
 import type { ConditionalLogicAction, FormControl, FormPage, ResultEntry } from './contracts';
 import { countSymbols, findEmailProblem, findTextProblem, formatChoice, parseChoice } from './controls/rules';
 import { makeAnswerCache } from './fill/answerCache';
@@ -51,6 +58,22 @@ describe('conditional logic', () => {
     ];
     const pages = [page('one', { conditionalLogic, ...settings }), page('two'), page('three'), page('four')];
     expect(getNextPageIndex(pages, 0, matching(pages[0], text))).toBe(expected);
+  });
+});
+
+test('answers on skipped pages are left out, unless another page asks for the same field or a link has prefilled it', () => {
+  const [text, number, checkbox, date] = elements.map((element) => control({ element }));
+  const pages = [
+    page('one', { controls: [text] }),
+    page('skipped', { controls: [text, number, date] }),
+    page('three', { controls: [checkbox] }),
+  ];
+  const answers = { Textfield_text: 'brass', Number_number: 5, Date_date: '2026-03-04', Date_hasTime: true, Checkbox_checked: true };
+  const prefilled = { Date_date: '2026-01-01', Checkbox_checked: false };
+  expect(withoutSkippedPages(answers, { pages, pageIndexes: [0, 2], prefilled })).toEqual({
+    Textfield_text: 'brass',
+    Checkbox_checked: true,
+    Date_date: '2026-01-01',
   });
 });
 

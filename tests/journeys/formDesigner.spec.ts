@@ -173,7 +173,7 @@ test('designs and publishes a form with three pages, every control, rules and a 
   await choose(page, button(top(page), 'Object'), 'Distance');
   await top(page).getByLabel('Value').fill('5');
   await choose(page, button(top(page), 'is at most'), 'is at least');
-  await choose(page, button(top(page), 'Choose a page'), 'New page');
+  await choose(page, button(top(page), 'Choose a page'), 'New page 2');
   await top(page).getByText('Add a condition').last().click();
   await choose(page, button(top(page), 'All apply').last(), 'One applies');
   await button(top(page), 'Remove the condition').last().click();

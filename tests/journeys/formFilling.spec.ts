@@ -205,6 +205,35 @@ test('a visitor submits by keyboard only, starts again after a refused request, 
   expect(await readEntries(ada, list)).toMatchObject([{ displayString: 'nothing + more' }]);
 });
 
+test('answers on a page that a later answer skips are not sent, and neither are the entries that were created there', async ({
+  page,
+  service,
+}) => {
+  const ada = await signUp(service);
+  const { list, vessels, fields, form } = await makeLoanForm(ada, { settings: { captcha: 'none' } });
+  await page.goto(urlOf(service, 'public') + form.publicPath);
+  await input(page, 'What is it?').fill('Compass');
+  await input(page, 'Your address').fill('astrid@harbour.example');
+  await sheet(page).getByRole('checkbox', { name: 'I bring it' }).click();
+  await button(page, 'Next').click();
+  await sheet(page).locator('.cm-content').fill('It is old.');
+  await addVessel(page, 'Astrid');
+  await button(page, 'Back').click();
+  await input(page, 'What is it?').fill('nothing');
+  await button(page, 'Next').click();
+  await sheet(page).getByRole('switch').click();
+  await solveCaptcha(page);
+  await button(page, 'Submit').click();
+  await expect(title(page)).toHaveText('Thank you');
+  const [entry] = await readEntries(ada, list);
+  expect([entry.displayString, entry[`${fields.story.uuid}_text`], entry[`${fields.email.uuid}_text`]]).toEqual([
+    'nothing',
+    null,
+    'astrid@harbour.example',
+  ]);
+  expect(await readEntries(ada, vessels.list)).toHaveLength(1);
+});
+
 test('a submission that waits for the connection is sent once after a reload, and a refused one can be edited again', {
   tag: '@offline',
 }, async ({ page, service }) => {

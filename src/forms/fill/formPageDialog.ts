@@ -88,8 +88,8 @@ export function InternalFormPageDialog(
         utils,
         transactionId,
       ) => {
-        const filling = running ?? { options, transactionId, state: makePageState($injector, $scope, options, $dialog) };
-        const { state } = filling;
+        const state = running?.state ?? makePageState($injector, $scope, options, $dialog);
+        const filling: Filling = { options, transactionId, state, pageIndexes: [...(running?.pageIndexes ?? []), index] };
         const { resultEntry$, criticalError$, captchaKind$, canCreateListEntries$, potentialDuplicates$ } = state;
         const isFirstPage = !running;
         const cancelable = (options.cancelable ?? true) && $dialog.mode !== 'inline';

@@ -4,6 +4,7 @@ import { startAttempt } from '../../binding/failureToast';
 import type { Injector } from '../../framework/injectables';
 import { captchaOptions } from '../../shared/constants/publicPages';
 import type { ListEntry } from '../../shared/records';
+import { withoutSkippedPages } from '../answers';
 import type { FormDialogOptions } from '../contracts';
 import type { SharedFormPageState } from './pageState';
 
@@ -11,6 +12,8 @@ export interface Filling {
   options: FormDialogOptions;
   state: SharedFormPageState;
   transactionId: string;
+  /** The open pages, from the first to the present one. */
+  pageIndexes: readonly number[];
 }
 
 /** Returns whether a captcha is needed. Only the outer form has one, and only for visitors. */
@@ -68,9 +71,12 @@ export async function submitFilling($injector: Injector, filling: Filling): Prom
   const TavrinStore = $injector.get('TavrinStore');
   const { list, formViewId } = options;
   const captchaKind = state.captchaKind$.getValue();
-  const answers = state.resultEntry$.getValue();
+  const prefilled = { ...options.entryDefaults, ...options.entryOverwrites };
+  const answers = withoutSkippedPages(state.resultEntry$.getValue(), { ...filling, pages: options.pages, prefilled });
   if (captchaKind === captchaOptions.recaptcha.key && needsCaptcha($injector, state)) await fetchRecaptchaToken($injector, state);
   const entry = await state.formHooks.beforeSubmit(answers);
+  const references = new Set(Object.values(entry).flat());
+  for (const [uuid, created] of state.memory.createdEntries) if (!references.has(uuid)) await dropUnsentEntry($injector, created);
 
   const model = TavrinStore.entry({ listId: list.id, uuid: createUuid() });
   const action = formViewId ? model.submit({ entry, formViewId }) : model.create(entry as Partial<ListEntry>);

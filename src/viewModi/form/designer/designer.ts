@@ -91,10 +91,17 @@ lazyModule('tavrin.viewModi.form.designer').component('tavrinFormViewDesigner', 
       const modifyPage = (key: string, changes: Partial<FormPage>) =>
         setPages(pages$.getValue().map((page) => (page.key === key ? { ...page, ...changes } : page)));
 
+      /** Numbers the title if needed, because rules choose pages by their titles. */
+      function findUnusedTitle(title: string) {
+        const titles = pages$.getValue().map((page) => page.title);
+        const numbered = [title, ...titles.map((_title, index) => `${title} ${index + 2}`)];
+        return numbered.find((candidate) => !titles.includes(candidate));
+      }
+
       function createPage(insertAfter: FormPage) {
         const index = pages$.getValue().findIndex(({ key }) => key === insertAfter.key);
         if (index === -1) return;
-        const page = FormService.buildPage();
+        const page = FormService.buildPage({ title: findUnusedTitle(translate('NEW_PAGE')) });
         setPages(pages$.getValue().toSpliced(index + 1, 0, page));
         $timeout(
           () => {
