@@ -7,7 +7,7 @@ import { difference, findKey, mapValues, pickBy } from 'lodash-es';
 import { activityTypes, notificationTypes, originProviders } from '../shared/constants/activities';
 import type { Activity, ChangedData, Checklist, Duration, Notification, UserSettings, ValueChange } from '../shared/records';
 import { diffArrayWithObjects } from '../shared/utils/arrays';
-import { getDateDisplayString, getDateFormat } from '../shared/utils/dates/dates';
+import { describeDueDate, getDateDisplayString, getDateFormat } from '../shared/utils/dates/dates';
 import { getUniversalMoment } from '../shared/utils/dates/universalMoment';
 import { escapeHtml } from '../shared/utils/html';
 import { getFormattedNumberText } from '../shared/utils/numbers';
@@ -296,10 +296,11 @@ type NotificationOptions = Options & { timezone?: string; useRelativeDates: bool
 
 function describeReminder(notification: Notification, { timezone, useRelativeDates, userSettings }: NotificationOptions): Sentence {
   const title = escapeValues({ title: notification.reminderTitle });
-  const date = getUniversalMoment(timezone)(notification.reminderDate);
-  if (!useRelativeDates) return ['REMINDER_DUE_ON', { ...title, date: date.format(getDateFormat('full', userSettings)) }];
-  const tail = `REMINDER${date.isBefore() ? '_OVERDUE' : ''}${notification.reminderChecked_at ? '_CHECKED' : ''}`;
-  return [tail, { ...title, offset: date.fromNow() }];
+  const makeDate = getUniversalMoment(timezone);
+  const due = notification.reminderDate;
+  if (!useRelativeDates) return ['REMINDER_DUE_ON', { ...title, date: makeDate(due).format(getDateFormat('full', userSettings)) }];
+  const { text: offset, isOverdue } = describeDueDate(due, makeDate);
+  return [`REMINDER${isOverdue ? '_OVERDUE' : ''}${notification.reminderChecked_at ? '_CHECKED' : ''}`, { ...title, offset }];
 }
 
 function describeNotification(notification: Notification, options: NotificationOptions): Sentence | undefined {

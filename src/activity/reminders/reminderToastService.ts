@@ -2,9 +2,8 @@ import { reject, sortBy, unionBy, upperFirst } from 'lodash-es';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 import { notificationTriggers, notificationUiTypes } from '../../shared/constants/activities';
-import { moment } from '../../shared/dateTime';
 import type { Reminder, Uuid } from '../../shared/records';
-import { hasDateChanged } from '../../shared/utils/dates/dates';
+import { describeDueDate, hasDateChanged } from '../../shared/utils/dates/dates';
 import type { Toast } from '../../ui/contracts';
 import type { ReminderToastService } from '../contracts';
 import { isClickUsed } from '../isClickUsed';
@@ -22,8 +21,8 @@ const snoozeOptions = [
 ];
 
 function describeTime({ date, alarmDate }: Reminder) {
-  const due = moment(date ?? alarmDate);
-  return { message: upperFirst(due.fromNow()), type: due.isBefore() ? ('error' as const) : ('warning' as const) };
+  const { text, isOverdue } = describeDueDate(date ?? alarmDate);
+  return { message: upperFirst(text), type: isOverdue ? ('error' as const) : ('warning' as const) };
 }
 
 module('tavrin.reminders').factory(

@@ -7,6 +7,7 @@ import { moment } from '../../dateTime';
 import { host, runOnServer } from '../../host';
 import { buildDateRange } from './dateRanges';
 import {
+  describeDueDate,
   differenceInCalendarDays,
   formatDayAndMonth,
   formatLongDay,
@@ -241,4 +242,18 @@ test.each([
   ['zh-cn', '2026年3月'],
 ])('formats a month and its year in %s', (language, expected) => {
   expect(formatMonthAndYear(moment('2026-03-31T23:30').locale(language))).toBe(expected);
+});
+
+test.each([
+  ['2027-03-02', 'today', false],
+  ['2027-03-01', 'yesterday', true],
+  ['2027-03-04', 'in 2 days', false],
+  ['2027-03-02T10:00:00Z', '3 hours ago', true],
+])('on 2 March at 1 pm, %s is due %s', (due, text, isOverdue) => {
+  vi.useFakeTimers({ now: new Date('2027-03-02T13:00:00Z'), toFake: ['Date'] });
+  try {
+    expect(describeDueDate(due, moment.utc)).toEqual({ text, isOverdue });
+  } finally {
+    vi.useRealTimers();
+  }
 });

@@ -59,6 +59,16 @@ export function formatDayAndMonth(date: Moment): string {
 export const isDayDate = (value: unknown): value is Day =>
   typeof value === 'string' && value.length === internalDateFormat.length && moment(value, internalDateFormat, true).isValid();
 
+const getDistanceFormat = memoize((locale: string) => new Intl.RelativeTimeFormat(locale, { numeric: 'auto' }));
+
+/** Says in the middle of a sentence when something is due, such as "in 2 hours". A day without time is "today" until it ends. */
+export function describeDueDate(due: MomentInput, makeDate = getUniversalMoment()): { text: string; isOverdue: boolean } {
+  const date = makeDate(due);
+  if (!isDayDate(due)) return { text: date.fromNow(), isOverdue: date.isBefore() };
+  const days = date.diff(makeDate().startOf('day'), 'days');
+  return { text: getDistanceFormat(date.locale()).format(days, 'day'), isOverdue: days < 0 };
+}
+
 /** Returns the day in the time zone of the device. */
 export const toDayString = (date: MomentInput): Day => moment(date).local().format(internalDateFormat);
 
