@@ -221,7 +221,9 @@ test.describe('on a phone', () => {
     await click(page, VIEW, 'Continue');
     await click(page, PEOPLE, 'Skip');
     await expect(titles(page)).toHaveText(firstTitles);
-    expect((await readFirstList(user)).fields).toContain('Location,Country,Stage');
+    const list = await readFirstList(user);
+    expect(list).toMatchObject({ itemName: 'destination', itemNamePlural: 'destinations' });
+    expect(list.fields).toContain('Location,Country,Stage');
     expect(events).not.toContain('in-app-started');
     await page.goBack();
     // the home screen is there twice during its animation

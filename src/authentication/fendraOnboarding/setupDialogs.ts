@@ -1,10 +1,12 @@
 /** The five steps of the setup, in reverse order. */
+import { identity, lowerFirst } from 'lodash-es';
 import { v4 as createUuid } from 'uuid';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, onScopeEnd } from '../../binding/screen';
 import type { Injector } from '../../framework/injectables';
 import { listViewModi } from '../../shared/constants/views';
 import type { ElementCategory, ElementCategoryName, ViewType } from '../../shared/records';
+import type { TextId } from '../../shared/textIds';
 import { isValidEmail } from '../../shared/utils/names';
 import type { InitialList, PreAppSetupElement } from '../contracts';
 import { ownElementPlaceholders, type PreAppSetupListType, preAppSetupListTypes, STAGE } from './listTypes';
@@ -198,12 +200,14 @@ const FendraPreAppSetupAddTasksDialog = ($injector: Injector, listName: string) 
         titles.map(({ value$ }) => value$),
         (...tasks) => tasks,
       );
+      /** The texts are titles. Within sentences, only German writes nouns with a capital letter. */
+      const translateNoun = (id: TextId) => ($translate.use() === 'de' ? identity : lowerFirst)($translate.instant(id));
       const itemNames$ = computed(scope, [listType$, singular.value$, plural.value$], (type, itemName, itemNamePlural) => {
         if (!type || type.id === 'tasks') return { itemName: null, itemNamePlural: null };
         if (type.id === 'custom') return { itemName, itemNamePlural };
         return {
-          itemName: $translate.instant(type.itemNamesSingularTranslateId),
-          itemNamePlural: $translate.instant(type.itemNamesPluralTranslateId),
+          itemName: translateNoun(type.itemNamesSingularTranslateId),
+          itemNamePlural: translateNoun(type.itemNamesPluralTranslateId),
         };
       });
 
@@ -215,7 +219,7 @@ const FendraPreAppSetupAddTasksDialog = ($injector: Injector, listName: string) 
         titles,
         placeholder$: computed(scope, [listType$, itemNames$], (type, { itemName }) => {
           const entryType = type?.id === 'tasks' ? 'task' : type ? 'custom' : 'generic';
-          const entryName = itemName || (type && $translate.instant(type.itemNamesSingularTranslateId));
+          const entryName = itemName || (type && translateNoun(type.itemNamesSingularTranslateId));
           return `${$translate.instant('LIST_ENTRIES.ADD_ENTRY', { entryType, entryName })}...`;
         }),
       });

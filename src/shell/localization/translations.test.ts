@@ -12,6 +12,8 @@ const tables: Record<string, Record<string, string>> = {
     HELLO: 'Hello {name}',
     DAYS: '{count, plural, one {# day} other {# days}}',
     QUOTED: "It''s <b>{name}</b>",
+    ADD: 'Add {entryName}',
+    GONE: '{entryNamePlural} could not be moved.',
     BROKEN: '{count, plural, one {# day}',
   },
   de: { HELLO: 'Hallo {name}' },
@@ -38,6 +40,13 @@ test('fills in the values of texts, and falls back to English', async () => {
   expect(translate('DAYS', { count: 2 })).toBe('2 days');
   expect(load.mock.calls.map(([{ key }]) => key).sort()).toEqual(['de', 'en']);
   expect(load.mock.calls[0][0]).toMatchObject({ prefix: '/localization/locale-', suffix: '.json' });
+});
+
+test('the name of entries has a capital letter at the beginning of a sentence, unless the user writes it differently', async () => {
+  const { translate } = await open('en');
+  const say = (entryName: string) => ['ADD', 'GONE'].map((id) => translate(id, { entryName, entryNamePlural: `${entryName}s` }));
+  expect(say('job')).toEqual(['Add job', 'Jobs could not be moved.']);
+  expect(say('iPad')).toEqual(['Add iPad', 'iPads could not be moved.']);
 });
 
 test('the translate directive escapes its values, or sanitizes them if they are HTML; filters and attributes keep plain text', async () => {

@@ -1,4 +1,4 @@
-import { mapValues } from 'lodash-es';
+import { mapValues, upperFirst } from 'lodash-es';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 import { configBlock } from '../../framework/runBlocks';
@@ -52,6 +52,12 @@ module('tavrin.localization')
         return compiled(values);
       }
 
+      /** Lists call their entries "job" or "entry", which is also right within a sentence. At its beginning it needs a capital letter. */
+      function beginWithCapital(result: string, { entryName, entryNamePlural }: Record<string, unknown> = {}) {
+        const isName = (name: unknown) => typeof name === 'string' && name !== '' && name === name.toLowerCase() && result.startsWith(name);
+        return isName(entryName) || isName(entryNamePlural) ? upperFirst(result) : result;
+      }
+
       return {
         setLocale(key) {
           language = key === translateInContextLanguage.key ? english : key;
@@ -63,7 +69,7 @@ module('tavrin.localization')
           if (typeof text !== 'string') return text;
           let result: string;
           try {
-            result = format(text, strategy === strategies.textValues ? mapValues(values, escapeValue) : values);
+            result = beginWithCapital(format(text, strategy === strategies.textValues ? mapValues(values, escapeValue) : values), values);
           } catch (error) {
             // a missing value must not affect the rest of the screen
             console.error(`The text "${id}" could not be filled in:`, error);
