@@ -94,7 +94,11 @@ test('an inserted value remains a single segment of the path', () => {
 
 test('headers of the request override dynamic ones, and these override the defaults; the body is always JSON', async () => {
   const { tavrinFetch, sent } = client();
-  await tavrinFetch.post('a', { b: 1 }, { headers: { 'Content-Type': 'text/plain', Accept: 'text/html', AUTHORIZATION: 'Bearer own' } });
+  await tavrinFetch.post(
+    'a',
+    { b: 1, $$hashKey: 'object:7' },
+    { headers: { 'Content-Type': 'text/plain', Accept: 'text/html', AUTHORIZATION: 'Bearer own' } },
+  );
   expect(sent()).toMatchObject({ method: 'post', body: '{"b":1}' });
   expect(sent().headers).toEqual({
     accept: 'text/html',

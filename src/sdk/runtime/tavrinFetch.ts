@@ -34,6 +34,9 @@ const noResponse = { description, descriptionId: descriptionTranslateId };
 const lowerCased = (headers: Headers = {}): Headers =>
   Object.fromEntries(Object.entries(headers).map(([name, value]) => [name.toLowerCase(), value]));
 
+/** Leaves out the keys by which AngularJS recognizes records that it has repeated. */
+const toJson = (data: unknown) => JSON.stringify(data, (key, value) => (key === '$$hashKey' ? undefined : value));
+
 /** The REST client of the data SDK. */
 export function makeTavrinFetch(options: Options): TavrinFetch {
   const { urlUtils, pretendToBeOffline, getDynamicDefaultHeaders = () => ({}) } = options;
@@ -90,13 +93,13 @@ export function makeTavrinFetch(options: Options): TavrinFetch {
   const withJson =
     (method: string) =>
     (url: string, data?: unknown, { formerValues, headers, ...config }: FetchOptions = {}) => {
-      const former = formerValues && encodeURIComponent(JSON.stringify(formerValues));
+      const former = formerValues && encodeURIComponent(toJson(formerValues));
       const isInBody = former !== undefined && former.length > LONGEST_HEADER;
       return send({
         ...config,
         url,
         method,
-        body: JSON.stringify(isInBody ? { body: data, formerValues } : data),
+        body: toJson(isInBody ? { body: data, formerValues } : data),
         headers: {
           ...lowerCased(headers),
           'tavrin-former-values': isInBody ? 'body' : former,
