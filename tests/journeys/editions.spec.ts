@@ -88,7 +88,12 @@ test('a workspace page offers a dashboard in the project edition, and shows list
   await page.getByLabel('Name', { exact: true }).fill('Progress');
   await page.keyboard.press('Enter');
   await expect(page).toHaveURL(/\?v=/);
-  await expect(page.locator('.tavrin-workspace-page__view')).toBeVisible();
+  await expect(page.getByRole('region', { name: 'Progress' })).toBeVisible();
+  await expect(page.locator('tavrin-chat-comment-input')).toBeVisible();
+  await page.emulateMedia({ media: 'print' });
+  expect(await page.locator('.tavrin-widgets-view').evaluate((view) => getComputedStyle(view, '::before').content)).toBe('"Progress"');
+  await expect(page.locator('tavrin-chat-comment-input')).toBeHidden();
+  await page.emulateMedia({ media: null });
 
   const { workspaceId } = await makeList(user, { name: 'Errands' });
   const { shortId } = await request(user, 'GET', `workspaces/${workspaceId}`);
