@@ -3,7 +3,8 @@ import { existsSync, readdirSync, readFileSync, statSync } from 'node:fs';
 import type { IncomingHttpHeaders } from 'node:http';
 import { extname, join, relative, sep } from 'node:path';
 import { publicSubdomain } from '../../src/shared/constants/publicPages';
-import { baseHostOf, isPublicHost } from '../../src/shared/hosts';
+import { apps, type Edition } from '../../src/shared/editions';
+import { baseHostOf, editionOfHost, isPublicHost } from '../../src/shared/hosts';
 import { acceptsGzip } from './compression';
 import { Reply } from './replies';
 
@@ -62,7 +63,10 @@ export function readClientFiles(folder: string): (path: string, request: Incomin
 const framedByTeamChat =
   /^\/msteams\/(unsupported|authenticate|tab\/config|tab\/c\/[^/]+|connector\/config|bot\/logout|tab-logged-out|tab-landing|tab-redirect\/[^/]+|connector-landing|bot-logout)$/;
 
-/** Returns the client's page. It allows only scripts from this server, and styles with the page's own nonce. */
+const generalIcon = '/images/icon.png';
+const iconOf = ({ type }: Edition) => (type === apps.fendra.type ? generalIcon : `/images/apps/${type}/icon-with-background.png`);
+
+/** Returns the client's page with the icon of the host's edition. It allows only scripts from this server, and styles with the page's own nonce. */
 export function indexPage(html: string, path: string, host: string) {
   const nonce = randomBytes(16).toString('base64');
   const policy = [
@@ -79,7 +83,8 @@ export function indexPage(html: string, path: string, host: string) {
     // any site may embed published lists and forms, where nobody can sign in; other products frame these pages alone
     ...(isPublicHost(host.toLowerCase()) ? [] : [framedByTeamChat.test(path) ? 'frame-ancestors *' : "frame-ancestors 'self'"]),
   ].join('; ');
-  return new Reply(html.replaceAll('TAVRIN_NONCE', nonce), {
+  const page = html.replaceAll('TAVRIN_NONCE', nonce).replaceAll(generalIcon, iconOf(editionOfHost(host.toLowerCase())));
+  return new Reply(page, {
     'content-type': 'text/html; charset=utf-8',
     'cache-control': 'no-store',
     'content-security-policy': policy,

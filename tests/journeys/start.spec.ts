@@ -1,5 +1,6 @@
 import { spawnSync } from 'node:child_process';
 import { cpSync, mkdirSync, mkdtempSync, rmSync } from 'node:fs';
+import { urlOf } from '../fixtures/editions';
 import { expect, test } from '../fixtures/journey';
 import { startBuiltService } from '../fixtures/service';
 
@@ -7,6 +8,20 @@ test('the root URL shows the client', async ({ page }) => {
   await page.goto('/');
   await expect(page.locator('body')).toHaveClass(/tavrin-body/);
   await expect(page).toHaveTitle(/Tavrin/);
+});
+
+test('the loading screen of an edition has its icon', async ({ browser, service }) => {
+  const page = await browser.newPage({ javaScriptEnabled: false });
+  for (const [url, path] of [
+    [service.url, '/images/icon.png'],
+    [urlOf(service, 'pemmo'), '/images/apps/pemmo/icon-with-background.png'],
+  ]) {
+    await page.goto(url);
+    const icon = page.locator('#tavrin-loading-screen img');
+    await expect(icon).toHaveAttribute('src', path);
+    expect(await icon.evaluate((image: HTMLImageElement) => image.decode().then(() => image.naturalWidth))).toBeGreaterThan(0);
+  }
+  await page.close();
 });
 
 test('a second server does not open the data folder of a running one', ({ service }) => {
