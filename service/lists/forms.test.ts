@@ -66,6 +66,8 @@ it('accepts forms from visitors who have solved the captcha, and sends their ans
     identifiers: { listId: list.id, uuid: uuid() },
     payload: { formViewId: form.id, entry },
   });
+  const changes = await ask(visitor, 'GET', `${list.path}/recently-changed-resources?fromDate=2020-01-01T00:00:00.000Z`);
+  expect(changes.listEntriesDelta, 'no offer to show what is new').toEqual({ created: [], updated: [], deprecated: [] });
   const members = [submission({ [`${Title.uuid}_text`]: 'Guest of Carl' }), submission(answers)];
   expect((await send(members)).body.error.code).toBe('C1');
   expect(Object.keys(await list.byTitle())).toEqual(['Carl']);

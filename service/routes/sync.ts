@@ -89,17 +89,17 @@ export default [
   route('GET /api/v1/lists/:listId/recently-changed-resources', 'list: getList', {
     query: { fromDate: stamp },
     handle({ list, grant, query: { fromDate } }) {
-      const changed = changedEntries(list.id, { id: 0, updated_at: fromDate }, MAXIMAL_PAGE + 1);
+      const mayRead = grant.permissions.includes('getListEntries');
+      const changed = mayRead ? changedEntries(list.id, { id: 0, updated_at: fromDate }, MAXIMAL_PAGE + 1) : [];
       const changedActivities = grant.permissions.includes('getListActivities')
         ? activitiesAfter({ listId: list.id }, { watermark: { id: 0, updated_at: fromDate }, limit: MAXIMAL_PAGE + 1 }).activities
         : [];
-      const mayRead = grant.permissions.includes('getListEntries');
-      const isTooMuch = changed.length > MAXIMAL_PAGE;
       const changedElements = grant.permissions.includes('getListElements')
         ? visibleElements(list.id, { withRemoved: true }).filter(({ id }) => (elements.get(id)?.updated_at ?? '') >= fromDate)
         : [];
       return {
-        listEntriesDelta: mayRead && !isTooMuch ? deltaOf(changedFor(list, changed), fromDate) : null,
+        // null makes the pages offer to load everything again
+        listEntriesDelta: changed.length <= MAXIMAL_PAGE ? deltaOf(changedFor(list, changed), fromDate) : null,
         listElementsDelta: deltaOf(changedElements, fromDate),
         listActivitiesDelta: changedActivities && changedActivities.length <= MAXIMAL_PAGE ? deltaOf(changedActivities, fromDate) : null,
       };
