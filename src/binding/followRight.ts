@@ -5,36 +5,42 @@ import type { ReadOnlyObservableValue } from './contracts';
 import { ObservableValue } from './observableValue';
 import { computed, onScopeEnd } from './screen';
 
-type Place = Pick<PermissionQuery, 'listId' | 'workspaceId'>;
+/** A list itself, because a right in it may come from its workspace, or what is known of the place. */
+type Place = Pick<List, 'id' | 'workspaceId'> | (Pick<PermissionQuery, 'listId' | 'workspaceId' | 'organizationId'> & { id?: never });
+
+const toQuery = (place: Place) => (place.id === undefined ? place : { listId: place.id, workspaceId: place.workspaceId });
 
 type Follow = (
   scope: angular.IScope,
   store: Pick<TavrinStore, 'currentUser'>,
-  place$: ReadOnlyObservableValue<Place | null>,
-  permission: Permission,
+  place: Place | null | ReadOnlyObservableValue<Place | null | undefined>,
+  ...permissions: Permission[]
 ) => ReadOnlyObservableValue<boolean>;
 
 const makeFollow =
   (negated: boolean): Follow =>
-  (scope, store, place$, permission) => {
-    const distinctPlace$ = computed(scope, [place$], (place) => place, { distinctUntilChanged: true });
-    return scope.setupObservableValue<boolean>((isPermitted$) => {
-      let stopAsking = () => {};
-      const stop = distinctPlace$.stream((place) => {
-        stopAsking();
-        isPermitted$.setValue(false);
-        stopAsking = place
-          ? store.currentUser().setupObservablePermissions({ ...place, permissions: [permission], negated })(isPermitted$)
-          : () => {};
-      });
-      return [stop, () => stopAsking()];
-    });
+  (scope, store, place, ...permissions) => {
+    const answer$ = ObservableValue(false);
+    let stopAsking = () => {};
+    const ask = (current?: Place | null) => {
+      stopAsking();
+      answer$.setValue(false);
+      stopAsking = current
+        ? store.currentUser().setupObservablePermissions({ ...toQuery(current), permissions, negated })(answer$)
+        : () => {};
+    };
+    if (ObservableValue.isObservable(place)) {
+      const place$ = computed(scope, [place], (current) => current && toQuery(current), { distinctUntilChanged: true });
+      onScopeEnd(scope, place$.stream(ask));
+    } else ask(place as Place | null);
+    onScopeEnd(scope, () => stopAsking());
+    return answer$.readOnly();
   };
 
-/** Whether the user has a permission in the current list or workspace. False until it is known. */
+/** Whether the user may do this here: has all of the permissions, now and after every change. False until it is known. */
 export const followRight = makeFollow(false);
 
-/** Whether the user lacks a permission in the current list or workspace. Also false until it is known. */
+/** Whether the user lacks one of the permissions. Also false until it is known. */
 export const followMissingRight = makeFollow(true);
 
 /** Returns the first list in which the user has the permission. */

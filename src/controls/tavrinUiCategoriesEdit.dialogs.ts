@@ -1,6 +1,7 @@
 import { unionBy } from 'lodash-es';
 import { v4 as createUuid } from 'uuid';
 import type { ObservableValue as Observable, ReadOnlyObservableValue } from '../binding/contracts';
+import { followRight } from '../binding/followRight';
 import { ObservableValue } from '../binding/observableValue';
 import { computed, expose, onScopeEnd } from '../binding/screen';
 import { inject } from '../framework/injectables';
@@ -74,15 +75,11 @@ lazyModule('tavrin.dialogs').directive(
           Object.fromEntries(categories.map((category) => [category.uuid, category])),
         );
 
-        const { id: listId, workspaceId } = bindings.list$.getValue();
-        const canChangeField$ = $scope.setupObservableValue<boolean>(
-          TavrinStore.currentUser().setupObservablePermissions({ listId, workspaceId, permissions: ['updateListElements'] }),
-        );
+        const canChangeField$ = followRight($scope, TavrinStore, bindings.list$, 'updateListElements');
         const canCreateCategory$ = computed(
           $scope,
           [canChangeField$, element$],
-          (canChangeField, { elementData }) =>
-            Boolean(canChangeField) && elementData.allowInlineCreation !== false && Boolean(offerCreation),
+          (canChangeField, { elementData }) => canChangeField && elementData.allowInlineCreation !== false && Boolean(offerCreation),
         );
         const creatingCategory$ = ObservableValue<boolean>(false);
 

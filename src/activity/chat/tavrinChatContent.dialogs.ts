@@ -1,6 +1,7 @@
 import { keyBy, noop } from 'lodash-es';
 import type { ObservableValue as Observable, ReadOnlyObservableValue } from '../../binding/contracts';
 import { followToday } from '../../binding/dates/today';
+import { followRight } from '../../binding/followRight';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { type Injector, inject } from '../../framework/injectables';
@@ -244,9 +245,7 @@ lazyModule('tavrin.dialogs').component('tavrinChatContent', {
       const where = { listId: list$.getValue()?.id, workspaceId: list$.getValue()?.workspaceId ?? workspace$.getValue()?.id };
       const permission = where.listId ? 'createListActivities' : 'createWorkspaceActivities';
 
-      const mayComment$ = $scope.setupObservableValue<boolean>(
-        TavrinStore.currentUser().setupObservablePermissions({ ...where, permissions: [permission] }),
-      );
+      const mayComment$ = followRight($scope, TavrinStore, where, permission);
 
       const replyToActivity = (activity: Activity) =>
         isNested(activity, kindOfChat)

@@ -1,3 +1,4 @@
+import { followRight } from '../../binding/followRight';
 import './activityRows.dialogs';
 import { startAttempt } from '../../binding/failureToast';
 import { ignoreCancel } from '../../binding/ignoreCancel';
@@ -62,9 +63,7 @@ lazyModule('tavrin.dialogs').factory(
           templateUrl: '/lazy-modules/tavrin.dialogs/tavrin-ui-activity-details-dialog',
           controller: inject(['$dialog', '$element', '$scope'], ($dialog, $element, $scope) => {
             const follow = (ofList: Permission, ofWorkspace = ofList) =>
-              $scope.setupObservableValue<boolean>(
-                TavrinStore.currentUser().setupObservablePermissions({ listId, workspaceId, permissions: [listId ? ofList : ofWorkspace] }),
-              );
+              followRight($scope, TavrinStore, { listId, workspaceId }, listId ? ofList : ofWorkspace);
             const isOwn = comments.isOwn(opened);
             const message$ = ObservableValue(opened.userId && !isOwn ? `@${opened.userUsername} ` : '');
             const undoInProgress$ = ObservableValue(false);

@@ -99,7 +99,7 @@ lazyModule('tavrin.dialogs').factory(
           let formerRecord = former.serializeToJSON();
           // users need no right for their own filters
           const isOwn = filter.userId === $injector.get('AuthenticationService').getCurrentUserId();
-          const mayRename$ = isOwn ? ObservableValue(true) : followRight($scope, TavrinStore, ObservableValue(place), 'updateListFilters');
+          const mayRename$ = isOwn ? ObservableValue(true) : followRight($scope, TavrinStore, place, 'updateListFilters');
           const offerName = () => filter.name !== former.name && offerLostTexts($injector, former.name, filter.name);
           onScopeEnd(
             $scope,

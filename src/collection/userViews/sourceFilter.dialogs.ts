@@ -56,8 +56,7 @@ lazyModule('tavrin.dialogs')
 
         // the dashboard of a workspace may be read-only for this user
         const { workspaceId } = view$.getValue();
-        const place$ = ObservableValue(workspaceId ? { workspaceId } : null);
-        const mayUpdateWorkspaceViews$ = followRight($scope, TavrinStore, place$, 'updateWorkspaceViews');
+        const mayUpdateWorkspaceViews$ = followRight($scope, TavrinStore, workspaceId ? { workspaceId } : null, 'updateWorkspaceViews');
         expose($scope, {
           isReadOnly$: computed($scope, [mayUpdateWorkspaceViews$], (mayUpdate) => Boolean(workspaceId) && !mayUpdate),
           counts$: computed($scope, [view$, workspaces$], (_, all) => {

@@ -1,4 +1,5 @@
 import { partition } from 'lodash-es';
+import { followRight } from '../../binding/followRight';
 import { ignoreCancel } from '../../binding/ignoreCancel';
 import { ObservableValue } from '../../binding/observableValue';
 import { expose } from '../../binding/screen';
@@ -65,15 +66,7 @@ lazyModule('tavrin.dialogs').factory(
               ].filter((section) => section.elements.length > 0),
             ),
             selectedElement$,
-            canCreateElement$: offersCreation
-              ? $scope.setupObservableValue<boolean>(
-                  TavrinStore.currentUser().setupObservablePermissions({
-                    listId: list.id,
-                    workspaceId: list.workspaceId,
-                    permissions: ['createListElements'],
-                  }),
-                )
-              : ObservableValue(false),
+            canCreateElement$: offersCreation ? followRight($scope, TavrinStore, list, 'createListElements') : ObservableValue(false),
             getIconClassNames: CollectionService.getIconClassNamesForListElement,
             select(element: ListElement | null) {
               selectedElement$.setValue(element);

@@ -1,4 +1,4 @@
-import { followMissingRight } from '../../binding/followRight';
+import { followMissingRight, followRight } from '../../binding/followRight';
 import { computed, expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
@@ -57,22 +57,15 @@ lazyModule('tavrin.dialogs').factory(
                 show([]);
                 return givenViews$ ? givenViews$.stream(show) : model.stream(show);
               });
-              const place$ = computed($scope, [list$], ({ id, workspaceId }) => ({ listId: id, workspaceId }));
               const views$ = computed(
                 $scope,
-                [allViews$, followMissingRight($scope, TavrinStore, place$, 'getListEntries')],
+                [allViews$, followMissingRight($scope, TavrinStore, list$, 'getListEntries')],
                 withoutEntries,
               );
               const privateViews$ = computed($scope, [views$], (views) => views.filter(({ isPublic }) => !isPublic));
               const publicViews$ = computed($scope, [views$], (views) => views.filter(({ isPublic }) => isPublic));
 
-              const mayReorder$ = $scope.setupObservableValue<boolean>(
-                TavrinStore.currentUser().setupObservablePermissions({
-                  listId: list.id,
-                  workspaceId: list.workspaceId,
-                  permissions: ['reorderListViews'],
-                }),
-              );
+              const mayReorder$ = followRight($scope, TavrinStore, list, 'reorderListViews');
 
               const createOptions = getTranslatedListViewModes().filter(({ isSupported }) => isSupported !== false);
 

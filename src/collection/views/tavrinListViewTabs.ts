@@ -71,9 +71,8 @@ module('tavrin.viewModi').component('tavrinListViewTabs', {
         return [stop, () => stopStream()];
       });
 
-      const place$ = computed($scope, [list$], (list) => (list ? { listId: list.id, workspaceId: list.workspaceId } : null));
-      const views$ = computed($scope, [allViews$, followMissingRight($scope, TavrinStore, place$, 'getListEntries')], withoutEntries);
-      const mayReorder$ = followRight($scope, TavrinStore, place$, 'reorderListViews');
+      const views$ = computed($scope, [allViews$, followMissingRight($scope, TavrinStore, list$, 'getListEntries')], withoutEntries);
+      const mayReorder$ = followRight($scope, TavrinStore, list$, 'reorderListViews');
 
       const toggleSettings = makeSettingsToggle();
       const tabs = makeFittingTabs($scope, views$, selectedView$);

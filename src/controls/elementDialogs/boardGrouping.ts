@@ -18,7 +18,7 @@ export function followBoardGrouping(
     ['Categories', 'Persons'].includes(category) && $injector.get('appConfig').get('isListViewTypeSupported')(viewTypes.KANBAN);
   if (!isSupported || !$injector.get('AuthenticationService').currentUser) return ObservableValue(false);
 
-  const mayCreateViews$ = followRight(scope, TavrinStore, ObservableValue({ listId, workspaceId }), 'createListViews');
+  const mayCreateViews$ = followRight(scope, TavrinStore, { listId, workspaceId }, 'createListViews');
   const views$ = scope.setupObservableValue<View[]>((observable) => {
     observable.setValue([]);
     return TavrinStore.listViews({ listId }).stream(observable.setValue);

@@ -1,4 +1,5 @@
 import { cloneDeep, difference, isEqual, omit, pick, uniq } from 'lodash-es';
+import { followRight } from '../../binding/followRight';
 import { ObservableValue } from '../../binding/observableValue';
 import { expose, followResource, onScopeEnd } from '../../binding/screen';
 import { offerLostTexts } from '../../binding/texts/lostTexts';
@@ -59,13 +60,7 @@ const makeController = ({
         }),
       );
 
-      const canUpdateListElements$ = $scope.setupObservableValue<boolean>(
-        TavrinStore.currentUser().setupObservablePermissions({
-          listId,
-          workspaceId: list.workspaceId,
-          permissions: ['updateListElements'],
-        }),
-      );
+      const canUpdateListElements$ = followRight($scope, TavrinStore, list, 'updateListElements');
       const readTypedTexts = followTyping($element[0]);
       /** Includes labels that were added or renamed, and the one that is being typed. */
       const findUnsavedTexts = () => uniq([...readTypedTexts($element[0]), ...difference(textsIn(readValues()), textsIn(valuesAtOpening))]);

@@ -1,4 +1,5 @@
 import { partition } from 'lodash-es';
+import { followRight } from '../../binding/followRight';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
@@ -41,9 +42,7 @@ lazyModule('tavrin.dialogs').factory(
             const [[primary], withoutPrimary] = partition(all, ({ isPrimary }) => isPrimary);
             return { all, primary, withoutPrimary };
           });
-          const canSort$ = $scope.setupObservableValue<boolean>(
-            TavrinStore.currentUser().setupObservablePermissions({ listId, workspaceId, permissions: ['updateListElements'] }),
-          );
+          const canSort$ = followRight($scope, TavrinStore, { listId, workspaceId }, 'updateListElements');
 
           function reasonNotToDeprecate(element: ListElement): string | null {
             if (element.isPrimary) return $translate.instant('DETAILS_VIEW.CANNOT_DELETE_PRIMARY_ELEMENT');

@@ -54,12 +54,7 @@ lazyModule('tavrin.dialogs').factory(
               }),
             );
 
-            const mayRename$ = followRight(
-              $scope,
-              TavrinStore,
-              ObservableValue({ listId, workspaceId: list.workspaceId }),
-              'updateListElements',
-            );
+            const mayRename$ = followRight($scope, TavrinStore, list, 'updateListElements');
             const canRename$ = computed(
               $scope,
               [mayRename$, followField($scope, TavrinStore, listElement)],

@@ -1,4 +1,5 @@
 import { isEqual, without } from 'lodash-es';
+import { followRight } from '../../binding/followRight';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, followResource } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
@@ -27,13 +28,7 @@ lazyModule('tavrin.dialogs').factory(
             // The entry's other dependencies may change while the dialog is open, and they are saved together with this one.
             const source$ = followResource($scope, model, sourceListEntry);
             const getTags = () => getEntryValue(source$.getValue(), listElement, 'tags') ?? {};
-            const hasUpdatePermission$ = $scope.setupObservableValue<boolean>(
-              TavrinStore.currentUser().setupObservablePermissions({
-                listId: list.id,
-                workspaceId: list.workspaceId,
-                permissions: ['updateListEntries'],
-              }),
-            );
+            const hasUpdatePermission$ = followRight($scope, TavrinStore, list, 'updateListEntries');
 
             const tag = { ...getDefaultDependencyTag(), ...getTags()[targetListEntry.uuid] };
             const [storedAmount, storedUnitName] = splitDurationString(tag.lag) ?? [0, 'day'];

@@ -1,4 +1,5 @@
 import type { InstructionsFor, ReadOnlyObservableValue } from '../../binding/contracts';
+import { followRight } from '../../binding/followRight';
 import { computed, expose } from '../../binding/screen';
 import type { ControlOptions, ValueControlScope } from '../../entries/contracts';
 import { inject } from '../../framework/injectables';
@@ -64,15 +65,12 @@ lazyModule('tavrin.controls.values').factory(
         if (bindings) Object.assign(control, tavgularComponentBindings<Own>(scope, attributes, bindings));
         EntryServiceArrowNavigation.initControl(scope, element, options);
 
-        const { id: listId, workspaceId } = control.list$.getValue();
-        const isPermitted$ = control.setupObservableValue<boolean>(
-          TavrinStore.currentUser().setupObservablePermissions({ listId, workspaceId, permissions: ['updateListEntries'] }),
-        );
+        const isPermitted$ = followRight(control, TavrinStore, control.list$.getValue(), 'updateListEntries');
         return Object.assign(control, {
           canEdit$: computed(
             control,
             [isPermitted$, control.listEntry$],
-            (isPermitted, { deprecated_at }) => Boolean(isPermitted) && !deprecated_at,
+            (isPermitted, { deprecated_at }) => isPermitted && !deprecated_at,
           ),
           getStored: <Part extends ValuePart>(suffix: Part) =>
             getEntryValue(TavrinStore.withOwnChanges(control.listEntry$.getValue()), control.listElement$.getValue(), suffix) ?? null,

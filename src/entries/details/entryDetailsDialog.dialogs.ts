@@ -1,4 +1,5 @@
 import { sortBy } from 'lodash-es';
+import { followRight } from '../../binding/followRight';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, followResource, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
@@ -174,13 +175,7 @@ const makeController = (parameters: DetailsParameters) =>
         listElementsWithoutPrimary$,
         listElementHandler,
         uploadFilesForEntry,
-        canConfigureElements$: $scope.setupObservableValue<boolean>(
-          TavrinStore.currentUser().setupObservablePermissions({
-            listId,
-            workspaceId: list$.getValue().workspaceId,
-            permissions: ['updateListElements'],
-          }),
-        ),
+        canConfigureElements$: followRight($scope, TavrinStore, list$, 'updateListElements'),
         ElementSettingsChange: (_event: unknown, element: ListElement) =>
           tavrinLazyLoad.makeDialog(
             'tavrin.dialogs',

@@ -90,7 +90,7 @@ export function InternalFormPageDialog(
       ) => {
         const state = running?.state ?? makePageState($injector, $scope, options, $dialog);
         const filling: Filling = { options, transactionId, state, pageIndexes: [...(running?.pageIndexes ?? []), index] };
-        const { resultEntry$, criticalError$, captchaKind$, canCreateListEntries$, potentialDuplicates$ } = state;
+        const { resultEntry$, criticalError$, captchaKind$, isClosed$, potentialDuplicates$ } = state;
         const isFirstPage = !running;
         const cancelable = (options.cancelable ?? true) && $dialog.mode !== 'inline';
         const isLastPage = index === pages.length - 1;
@@ -111,8 +111,8 @@ export function InternalFormPageDialog(
         );
         const isBlocked$ = computed(
           $scope,
-          [criticalError$, canCreateListEntries$, awaitsEarlierSubmission$],
-          (error, canCreate, isWaiting) => Boolean(error) || isWaiting || canCreate === false,
+          [criticalError$, isClosed$, awaitsEarlierSubmission$],
+          (error, isClosed, isWaiting) => Boolean(error) || isWaiting || isClosed,
         );
 
         const hasCaptcha = needsCaptcha($injector, state);
@@ -232,7 +232,7 @@ export function InternalFormPageDialog(
           progress$: state.progress$,
           potentialDuplicates$,
           totalPotentialDuplicates$: state.totalPotentialDuplicates$,
-          canCreateListEntries$,
+          isClosed$,
           criticalError$,
           awaitsEarlierSubmission$,
           isBlocked$,

@@ -1,5 +1,6 @@
 import { omit } from 'lodash-es';
 import type { ObservableValue as Observable, ReadOnlyObservableValue } from '../../binding/contracts';
+import { followMissingRight } from '../../binding/followRight';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, onScopeEnd } from '../../binding/screen';
 import type { Injector } from '../../framework/injectables';
@@ -116,14 +117,7 @@ export function makePageState($injector: Injector, scope: angular.IScope, option
     captchaKind$,
     captcha$: ObservableValue<FormCaptcha | null>(null),
     ...followDuplicates($injector, scope, options, resultEntry$),
-    /** Undefined until the permission is known. */
-    canCreateListEntries$: scope.setupObservableValue<boolean | undefined>(
-      TavrinStore.currentUser().setupObservablePermissions({
-        listId: list.id,
-        workspaceId: list.workspaceId,
-        permissions: ['createListEntries'],
-      }),
-    ),
+    isClosed$: followMissingRight(scope, TavrinStore, list, 'createListEntries'),
     titlePrefixByControlKey: FormService.buildTitlePrefixByControlKey(options),
     progress$: computed(scope, [resultEntry$, memory.heldFiles$], (resultEntry, heldFiles) => {
       const held = Object.fromEntries(Object.values(heldFiles).map((valueKey) => [valueKey, true]));

@@ -1,11 +1,13 @@
+import { followRight } from '../../binding/followRight';
 import { ObservableValue } from '../../binding/observableValue';
 import { expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { List, Uuid } from '../../shared/records';
+import type { Permission } from '../../shared/roles';
 import type { UserWithAccess } from '../../shell/contracts';
 import { findRole } from '../sharing/accessRules';
-import { alreadyReported, followLimitingAccesses, followRights, withoutAccess } from '../sharing/memberRows';
+import { alreadyReported, followLimitingAccesses, withoutAccess } from '../sharing/memberRows';
 import { makePagedSearch } from './pagedSearch';
 
 /** The dropdown of a list's member button. Shows who has access, and offers shortcuts to change that. */
@@ -39,7 +41,7 @@ lazyModule('tavrin.dialogs').factory(
           templateUrl: '/lazy-modules/tavrin.dialogs/list-users-dialog',
           controller: inject(['$scope'], ($scope) => {
             const { id: listId, workspaceId } = list$.getValue();
-            const may = followRights($scope, TavrinStore, { listId, workspaceId });
+            const may = (permission: Permission) => followRight($scope, TavrinStore, { listId, workspaceId }, permission);
             const canAssignRoles$ = may('assignRolesInList');
             const { query$, shown$, hasMore$, showMore } = makePagedSearch($scope, users$, ({ fullname, username }) => [
               fullname,

@@ -1,12 +1,12 @@
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
+import { followRight } from '../../binding/followRight';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { OrganizationGroup } from '../../shared/records';
-import type { Role } from '../../shared/roles';
+import type { Permission, Role } from '../../shared/roles';
 import { findRole, rolesOfScope } from '../sharing/accessRules';
-import { followRights } from '../sharing/memberRows';
 import { editableName, followRecord, handled, makeSearch, paginate } from './pageHelpers';
 import { makeReachedSections } from './reachedSections';
 import { findReachedByGroup, matchesQuery, noResources } from './resourceRules';
@@ -102,7 +102,7 @@ lazyModule('tavrin.organization.settings')
                 const { id, isAllUsers } = group$.getValue();
                 const model = TavrinStore.organizationGroup({ organizationId, id });
                 if (isOpenedAlone) settings.followResources($scope, state);
-                const may = followRights($scope, TavrinStore, { organizationId });
+                const may = (permission: Permission) => followRight($scope, TavrinStore, { organizationId }, permission);
                 const reloadResources = () => settings.reloadResources(state);
                 const update = (changes: { name?: string; description?: string }) => settings.save(state, model.update(changes));
 

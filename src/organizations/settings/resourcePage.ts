@@ -1,13 +1,14 @@
 import { keyBy, sortBy } from 'lodash-es';
+import { followRight } from '../../binding/followRight';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { Access, List, OrganizationResources, OrganizationUser, Workspace } from '../../shared/records';
+import type { Permission } from '../../shared/roles';
 import type { TextId } from '../../shared/textIds';
 import { getRoleSortOrder } from '../../shared/utils/roleSorting';
 import { isOwnerRole } from '../sharing/accessRules';
-import { followRights } from '../sharing/memberRows';
 import { handled, paginate } from './pageHelpers';
 import { accessesOfList, accessesOfWorkspace, noResources } from './resourceRules';
 import type { SettingsState } from './types';
@@ -77,7 +78,7 @@ const describePage = (kind: Kind, id: number, state: SettingsState) => ({
       const texts = textsByKind[kind];
       const isList = kind === 'list';
       const organizationId = state.organization$.getValue().id;
-      const may = followRights($scope, TavrinStore, { organizationId });
+      const may = (permission: Permission) => followRight($scope, TavrinStore, { organizationId }, permission);
       const model = isList ? TavrinStore.list({ id }) : TavrinStore.workspace({ id });
       const accessesModel = isList ? TavrinStore.listAccesses({ listId: id }) : TavrinStore.workspaceAccesses({ workspaceId: id });
 

@@ -1,5 +1,6 @@
 import { v4 as createUuid } from 'uuid';
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
+import { followRight } from '../../binding/followRight';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, loadResource } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
@@ -9,7 +10,6 @@ import type { AppType, OrganizationGroup, User } from '../../shared/records';
 import type { Role } from '../../shared/roles';
 import type { TextId } from '../../shared/textIds';
 import { findRole, rolesOfScope } from '../sharing/accessRules';
-import { followRights } from '../sharing/memberRows';
 import { followRecord, handled, paginate } from './pageHelpers';
 import { makeReachedSections } from './reachedSections';
 import { findReachedByUser, noResources } from './resourceRules';
@@ -82,7 +82,7 @@ lazyModule('tavrin.organization.settings').factory(
                 [access$],
                 (access): RoleOption => rolesOfScope('organization').find(({ id }) => id === access?.roleId) ?? noOrganizationRole,
               );
-              const canUpdate$ = followRights($scope, TavrinStore, { organizationId })('updateOrganizationAccesses');
+              const canUpdate$ = followRight($scope, TavrinStore, { organizationId }, 'updateOrganizationAccesses');
               const canChangeRole$ = computed($scope, [canUpdate$, role$], (canUpdate, { id }) => canUpdate && id !== 'organizationOwner');
 
               const isMe = userId === AuthenticationService.getCurrentUserId();

@@ -1,4 +1,5 @@
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
+import { followRight } from '../../binding/followRight';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, followResource, onScopeEnd } from '../../binding/screen';
 import { inject, local } from '../../framework/injectables';
@@ -6,8 +7,9 @@ import { lazyModule } from '../../framework/modules';
 import { TavrinControlsShared } from '../../shared/constants';
 import { moment } from '../../shared/dateTime';
 import type { Access, OrganizationGroup, User, Workspace } from '../../shared/records';
+import type { Permission } from '../../shared/roles';
 import { findRole, getExpirationState, isPublicAccess, mergeMemberAccesses, passwordAccessesOf } from './accessRules';
-import { alreadyReported, followAccesses, followRights } from './memberRows';
+import { alreadyReported, followAccesses } from './memberRows';
 import { makeMemberSections } from './memberSections';
 
 const { LIST_MEMBERS, LIST_AND_WORKSPACE_MEMBERS } = TavrinControlsShared.listVisibilityTypes;
@@ -83,13 +85,13 @@ lazyModule('tavrin.dialogs').factory(
               const workspace$: ReadOnlyObservableValue<Workspace | null> = workspace?.id
                 ? followResource($scope, TavrinStore.workspace({ id: workspace.id }), workspace)
                 : ObservableValue(null);
-              const may = followRights($scope, TavrinStore, { listId, workspaceId });
+              const may = (permission: Permission) => followRight($scope, TavrinStore, { listId, workspaceId }, permission);
               const canUpdateListVisibility$ = may('updateListVisibility');
 
               const ofList = followAccesses($scope, accessesModel);
               ofList.load();
               const ofWorkspace = followAccesses($scope, TavrinStore.workspaceAccesses({ workspaceId }));
-              const seesWorkspace$ = followRights($scope, TavrinStore, { workspaceId })('getWorkspaceAccesses');
+              const seesWorkspace$ = followRight($scope, TavrinStore, { workspaceId }, 'getWorkspaceAccesses');
               onScopeEnd(
                 $scope,
                 seesWorkspace$.stream((isAllowed) => void (isAllowed && ofWorkspace.load())),

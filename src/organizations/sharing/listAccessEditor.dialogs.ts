@@ -1,4 +1,5 @@
 import { v4 as createUuid } from 'uuid';
+import { followRight } from '../../binding/followRight';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose } from '../../binding/screen';
 import type { Injector } from '../../framework/injectables';
@@ -7,7 +8,7 @@ import { lazyModule } from '../../framework/modules';
 import type { Access, ElementRestrictions, EntryRestrictions, List, OrganizationGroup, RoleId, User } from '../../shared/records';
 import type { Role } from '../../shared/roles';
 import { type AccessValues, canCarryRestrictions, diffAccess, holderKindOf, isPublicAccess, listRolesFor } from './accessRules';
-import { alreadyReported, followRights } from './memberRows';
+import { alreadyReported } from './memberRows';
 
 interface Editor {
   title: string | undefined;
@@ -37,7 +38,7 @@ function createEditor($injector: Injector, { title, submitTitle, list, offeredRo
         const entryRestrictions$ = ObservableValue<EntryRestrictions | null>(initial.entryRestrictions ?? null);
         const isOwner = initial.roleId === 'listOwner';
         const isRoleDisabled = ({ id }: Role) => isOwner || id === 'listOwner';
-        const mayTransfer$ = followRights($scope, TavrinStore, { listId: list.id })('transferOwnershipOfList');
+        const mayTransfer$ = followRight($scope, TavrinStore, { listId: list.id }, 'transferOwnershipOfList');
 
         expose($scope, {
           submitTitle,

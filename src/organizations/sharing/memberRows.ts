@@ -1,21 +1,14 @@
 import { keyBy, omit } from 'lodash-es';
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
 import { ObservableValue } from '../../binding/observableValue';
-import { computed, followResource, loadResource, onScopeEnd } from '../../binding/screen';
+import { computed, loadResource, onScopeEnd } from '../../binding/screen';
 import type { Access, OrganizationGroup, User, Uuid } from '../../shared/records';
-import type { Permission } from '../../shared/roles';
 import { sortGroupsByRole, sortUsersByRole } from '../../shared/utils/roleSorting';
-import type { PermissionQuery, TavrinStore } from '../../shell/contracts';
+import type { TavrinStore } from '../../shell/contracts';
 
 export type Member<Holder> = Holder & { access: Access };
 
 export const withoutAccess = <Holder extends object>(member: Holder & { access?: Access }) => omit(member, 'access') as Holder;
-
-/** Returns a function that follows one of the current user's permissions for that resource. It is false until it is known. */
-export const followRights =
-  (scope: angular.IScope, store: TavrinStore, where: Omit<PermissionQuery, 'permissions'>) =>
-  (permission: Permission): ReadOnlyObservableValue<boolean> =>
-    followResource(scope, store.currentUser().hasPermissionsStream({ ...where, permissions: [permission] }), false);
 
 /** Follows the UUIDs of the accesses that the current user cannot give up, because more would remain. */
 export function followLimitingAccesses(scope: angular.IScope, store: TavrinStore): ReadOnlyObservableValue<readonly Uuid[]> {

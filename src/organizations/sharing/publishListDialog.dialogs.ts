@@ -1,12 +1,14 @@
 import { sortBy } from 'lodash-es';
+import { followRight } from '../../binding/followRight';
 import { computed, expose, followResource } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { CODES } from '../../shared/records';
+import type { Permission } from '../../shared/roles';
 import { roles } from '../../shared/roles';
 import type { ViewModel } from '../../workspaces/contracts';
 import { findRole, isPublicAccess } from './accessRules';
-import { alreadyReported, followAccesses, followRights } from './memberRows';
+import { alreadyReported, followAccesses } from './memberRows';
 
 /** Gives access to a list to everybody who has its link. */
 lazyModule('tavrin.dialogs').factory(
@@ -42,7 +44,7 @@ lazyModule('tavrin.dialogs').factory(
             const listId = list.id;
             const model = TavrinStore.list({ id: listId });
             const list$ = followResource($scope, model, list);
-            const may = followRights($scope, TavrinStore, { listId, workspaceId: list.workspaceId });
+            const may = (permission: Permission) => followRight($scope, TavrinStore, { listId, workspaceId: list.workspaceId }, permission);
             const canToggle$ = computed(
               $scope,
               [list$, may('publishList'), may('unpublishList')],

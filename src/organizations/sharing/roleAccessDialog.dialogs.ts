@@ -1,4 +1,5 @@
 import { v4 as createUuid } from 'uuid';
+import { followRight } from '../../binding/followRight';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
@@ -6,7 +7,7 @@ import { lazyModule } from '../../framework/modules';
 import type { Access, RoleId } from '../../shared/records';
 import type { Role } from '../../shared/roles';
 import { isOwnerRole, listRolesFor, rolesOfScope } from './accessRules';
-import { alreadyReported, followRights } from './memberRows';
+import { alreadyReported } from './memberRows';
 
 /** Selects the role of a user or group in a workspace or a list. */
 lazyModule('tavrin.dialogs').factory(
@@ -79,8 +80,8 @@ lazyModule('tavrin.dialogs').factory(
                 );
             }
             const mayTransfer$ = list
-              ? followRights($scope, TavrinStore, { listId: list.id })('transferOwnershipOfList')
-              : followRights($scope, TavrinStore, { workspaceId: workspace?.id })('transferOwnershipOfWorkspace');
+              ? followRight($scope, TavrinStore, { listId: list.id }, 'transferOwnershipOfList')
+              : followRight($scope, TavrinStore, { workspaceId: workspace?.id }, 'transferOwnershipOfWorkspace');
             const isRoleDisabled = (role?: Role) => isOwner || isOwnerRole(role?.id);
 
             expose($scope, {

@@ -1,10 +1,12 @@
+import { followRight } from '../../binding/followRight';
 import { expose, followResource, onScopeEnd } from '../../binding/screen';
 import { inject, local } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { listVisibilityTypes } from '../../shared/constants/lists';
 import type { Access, User } from '../../shared/records';
+import type { Permission } from '../../shared/roles';
 import { findRole } from './accessRules';
-import { alreadyReported, followAccesses, followRights } from './memberRows';
+import { alreadyReported, followAccesses } from './memberRows';
 import { makeMemberSections } from './memberSections';
 
 /** Shows the users and groups of a workspace. Every change is sent at once. */
@@ -47,7 +49,7 @@ lazyModule('tavrin.dialogs').factory(
             ($dialog, $injector, $scope, liveCache, organization) => {
               const { containerKey } = $dialog;
               const workspace$ = followResource($scope, TavrinStore.workspace({ id: workspaceId }), workspace);
-              const may = followRights($scope, TavrinStore, { workspaceId });
+              const may = (permission: Permission) => followRight($scope, TavrinStore, { workspaceId }, permission);
               const { accesses$, hasFailed$, load } = followAccesses($scope, accessesModel);
               onScopeEnd(
                 $scope,

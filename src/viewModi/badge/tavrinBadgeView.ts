@@ -1,5 +1,6 @@
 import { debounce, sortBy } from 'lodash-es';
 import { retryFailedLoad } from '../../binding/failedLoad';
+import { followRight } from '../../binding/followRight';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, followResource, loadResource, onScopeEnd } from '../../binding/screen';
 import type { ListFilter } from '../../collection/contracts';
@@ -110,15 +111,7 @@ lazyModule('tavrin.viewModi.badge').component('tavrinBadgeView', {
         },
         arrangeBadgeElements: (fields: ListElement[]) => arrangement$.setValue(fields.map(({ id }) => id)),
         hasMore$: computed($scope, [value$], (loaded) => Boolean(loaded && loaded.listEntries.length < loaded.filteredTotal)),
-        mayAdd$: followResource(
-          $scope,
-          TavrinStore.currentUser().hasPermissionsStream({
-            listId: list.id,
-            workspaceId: list.workspaceId,
-            permissions: ['createListEntries'],
-          }),
-          false,
-        ),
+        mayAdd$: followRight($scope, TavrinStore, list, 'createListEntries'),
         showMore: () => pageCount$.setValue(pageCount$.getValue() + 1),
         addItem: () => CollectionService.createEntry(true).catch(console.warn),
         getSortFieldDialog: () =>

@@ -1,3 +1,4 @@
+import { followRight } from '../../binding/followRight';
 import { ObservableValue } from '../../binding/observableValue';
 import { expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
@@ -17,12 +18,7 @@ lazyModule('tavrin.viewModi.files').component('tavrinFilesView', {
       expose($scope, {
         view,
         lists$: ObservableValue([list]),
-        mayUpload$: $scope.setupObservableValue<boolean>(
-          $injector
-            .get('TavrinStore')
-            .currentUser()
-            .setupObservablePermissions({ listId: list.id, workspaceId: list.workspaceId, permissions: ['createListFiles'] }),
-        ),
+        mayUpload$: followRight($scope, $injector.get('TavrinStore'), list, 'createListFiles'),
         async uploadFiles(files: readonly File[]) {
           const results = await uploadIntoList($injector, list.id, files);
           if (results.some(({ status }) => status === 'fulfilled')) $scope.$broadcast('tavrin-files-view:reload-files');

@@ -1,3 +1,4 @@
+import { followRight } from '../../binding/followRight';
 /** Manages the state of a timeline: its settings, fields, entries and rows. */
 
 import { debounce, isEqual, union, without } from 'lodash-es';
@@ -6,7 +7,6 @@ import { computed, followResource, onScopeEnd } from '../../binding/screen';
 import type { ListFilter } from '../../collection/contracts';
 import type { Injector } from '../../framework/injectables';
 import type { FilterTree, List, ListElement, ListEntry, OrderTerm, TableAggregations, Uuid } from '../../shared/records';
-import type { Permission } from '../../shared/roles';
 import { getElementCategoryName } from '../../shared/utils/elementCategoryName';
 import { getEntryValue } from '../../shared/utils/entries/entryValue';
 import { getListEntrySortingHandler, sortListEntries } from '../../shared/utils/entries/sorting';
@@ -83,11 +83,6 @@ export function makeGanttFields({ $injector, scope, list, view, listElements }: 
   }
   onScopeEnd(scope, ObservableValue.stream([listElements$, view$], updateColumns));
 
-  const followPermission = (permission: Permission) =>
-    (scope as angular.IRootScopeService).setupObservableValue<boolean>(
-      TavrinStore.currentUser().setupObservablePermissions({ listId: list.id, workspaceId: list.workspaceId, permissions: [permission] }),
-    );
-
   /** The store reports a failed save. */
   const saveView = () => void view.save().catch(() => {});
 
@@ -122,9 +117,9 @@ export function makeGanttFields({ $injector, scope, list, view, listElements }: 
       (list, listElements) => $injector.get('utils').getTaskData({ list, listElements, elementcategories }),
       distinct,
     ),
-    canCreateListEntries$: followPermission('createListEntries'),
-    canUpdateListEntries$: followPermission('updateListEntries'),
-    canUpdateListViews$: followPermission('updateListViews'),
+    canCreateListEntries$: followRight(scope, TavrinStore, list, 'createListEntries'),
+    canUpdateListEntries$: followRight(scope, TavrinStore, list, 'updateListEntries'),
+    canUpdateListViews$: followRight(scope, TavrinStore, list, 'updateListViews'),
     getCategoryName,
     getFilterBuilder: () => makeFilterTreeBuilder({ listElements: listElements$.getValue(), elementcategories }),
     saveView,

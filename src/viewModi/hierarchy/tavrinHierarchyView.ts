@@ -1,5 +1,6 @@
 import { debounce } from 'lodash-es';
 import { makeLoadFailure } from '../../binding/failedLoad';
+import { followRight } from '../../binding/followRight';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, followResource, onScopeEnd } from '../../binding/screen';
 import type { ListFilter } from '../../collection/contracts';
@@ -68,14 +69,8 @@ lazyModule('tavrin.viewModi.hierarchy').component('tavrinHierarchyView', {
       const list$ = followResource($scope, TavrinStore.list({ id: listId }), list);
       const listElements$ = followResource($scope, TavrinStore.elements({ listId }), given.listElements, ({ elements }) => elements);
       const settings$ = ObservableValue(view.getSettings());
-      const followPermission = (permission: 'createListEntries' | 'updateListEntries' | 'deprecateListEntries') =>
-        followResource(
-          $scope,
-          TavrinStore.currentUser().hasPermissionsStream({ listId, workspaceId: list.workspaceId, permissions: [permission] }),
-          false,
-        );
-      const mayCreate$ = followPermission('createListEntries');
-      const mayUpdate$ = followPermission('updateListEntries');
+      const mayCreate$ = followRight($scope, TavrinStore, list, 'createListEntries');
+      const mayUpdate$ = followRight($scope, TavrinStore, list, 'updateListEntries');
 
       /* ------------------------------------------------------------------ tree field */
 
@@ -281,7 +276,7 @@ lazyModule('tavrin.viewModi.hierarchy').component('tavrinHierarchyView', {
         availableWidthForBadges$,
         mayCreate$,
         mayUpdate$,
-        mayArchive$: followPermission('deprecateListEntries'),
+        mayArchive$: followRight($scope, TavrinStore, list, 'deprecateListEntries'),
         dragAndDrop: dragAndDrop.config,
         onShortcut,
         selectionFocus,

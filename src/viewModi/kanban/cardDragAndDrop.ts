@@ -1,3 +1,4 @@
+import { followRight } from '../../binding/followRight';
 import { onScopeEnd } from '../../binding/screen';
 import type { ListEntriesDndConfig, ListEntriesDropEvent } from '../../entries/contracts';
 import type { Injector } from '../../framework/injectables';
@@ -42,19 +43,12 @@ interface View {
 /** Makes the drake for the cards of all cells, and of all boards that the view builds. */
 export function makeCardDragAndDrop($injector: Injector, view: View): ListEntriesDndConfig {
   const { scope, element, list, getBoard, isOrderedByField } = view;
-  let mayUpdate = false;
-  const user = $injector.get('TavrinStore').currentUser();
-  onScopeEnd(
-    scope,
-    user
-      .hasPermissionsStream({ listId: list.id, workspaceId: list.workspaceId, permissions: ['updateListEntries'] })
-      .subscribe((isAllowed) => {
-        mayUpdate = isAllowed;
-        // Wait, since the first value may arrive before the template is linked.
-        setTimeout(() => scope.$broadcast(`tavrin-ui-drag-scrollable:${isAllowed ? 'ignore' : 'include'}-selector`, '.tavrin-badge'));
-      }),
-    () => document.body.classList.remove(IN_PROGRESS),
-  );
+  const mayUpdate$ = followRight(scope, $injector.get('TavrinStore'), list, 'updateListEntries');
+  mayUpdate$.onChange((isAllowed) => {
+    // Wait, since the first value may arrive before the template is linked.
+    setTimeout(() => scope.$broadcast(`tavrin-ui-drag-scrollable:${isAllowed ? 'ignore' : 'include'}-selector`, '.tavrin-badge'));
+  });
+  onScopeEnd(scope, () => document.body.classList.remove(IN_PROGRESS));
 
   function drop({ listEntryIdentifier: uuid, listEntryElement, previousListEntryIdentifier, targetElement }: ListEntriesDropEvent) {
     const board = getBoard();
@@ -74,7 +68,7 @@ export function makeCardDragAndDrop($injector: Injector, view: View): ListEntrie
   return {
     containerSelector: `.${classes.cards} .${$injector.get('VirtualScroller').CLASSES.canvas}`,
     listEntryElementSelector: '[list-entry-uuid]',
-    dragConfig: { direction: 'vertical', moves: () => mayUpdate },
+    dragConfig: { direction: 'vertical', moves: () => mayUpdate$.getValue() },
     drop,
     getMinDropzoneHeightDuringDragAndDrop() {
       if (getBoard()?.getElementY()) return MIN_DROPZONE_HEIGHT;

@@ -1,3 +1,4 @@
+import { followRight } from '../../binding/followRight';
 import { onScopeEnd } from '../../binding/screen';
 import { jQuery } from '../../framework/jquery';
 import type { ListElement } from '../../shared/records';
@@ -18,25 +19,20 @@ export function attachHeaderDragAndDrop(context: BoardContext, config: ScrollerC
   const { $injector, scope, model, scrollContainer } = context;
   const TavrinStore = $injector.get('TavrinStore');
   const VirtualScroller = $injector.get('VirtualScroller');
-  const { id: listId, workspaceId } = context.list$.getValue();
+  const { id: listId } = context.list$.getValue();
   const indexOf = (element: Element) => Number(element.getAttribute(VirtualScroller.ATTRIBUTES.index));
 
-  let dragAndDropIsEnabled = false;
-  const permission = TavrinStore.currentUser().hasPermissionsStream({ listId, workspaceId, permissions: ['updateCategoriesSortOrder'] });
-  onScopeEnd(
-    scope,
-    permission.subscribe((isAllowed) => {
-      dragAndDropIsEnabled = isAllowed;
-      scrollContainer.toggleClass('tavrin-kanban-view--headers-are-draggable', isAllowed);
-      scope.$emit(`tavrin-ui-drag-scrollable:${isAllowed ? 'ignore' : 'include'}-selector`, HANDLE);
-    }),
-  );
+  const mayReorder$ = followRight(scope, TavrinStore, context.list$.getValue(), 'updateCategoriesSortOrder');
+  mayReorder$.onChange((isAllowed) => {
+    scrollContainer.toggleClass('tavrin-kanban-view--headers-are-draggable', isAllowed);
+    scope.$emit(`tavrin-ui-drag-scrollable:${isAllowed ? 'ignore' : 'include'}-selector`, HANDLE);
+  });
 
   function makeDrake(axis: Axis, options: DragOptions, canMove: (item: Element) => boolean) {
     const drake = $injector.get('makeDrake')([], {
       ...options,
       axis,
-      moves: (item, _source, handle) => dragAndDropIsEnabled && handle.closest(HANDLE) !== null && canMove(item),
+      moves: (item, _source, handle) => mayReorder$.getValue() && handle.closest(HANDLE) !== null && canMove(item),
       // The last place is reserved for the button that adds a column or a section.
       accepts: (_item, _target, _source, sibling) => sibling !== null,
     });

@@ -1,4 +1,5 @@
 import { startAttempt } from '../../binding/failureToast';
+import { followRight } from '../../binding/followRight';
 import { ignoreCancel } from '../../binding/ignoreCancel';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, followResource, onScopeEnd } from '../../binding/screen';
@@ -30,15 +31,8 @@ function makeNameHandler($injector: Injector, scope: angular.IScope, parameters:
   const TavrinStore = $injector.get('TavrinStore');
   const listId = list.id;
   const name$ = ObservableValue(joinedName$.getValue());
-  const mayRename$ = ObservableValue(false);
-  if (getElementCategoryName(element$.getValue(), TavrinStore.getEcMap()) === 'Categories' && identifiers.length <= 1) {
-    const query = { listId, workspaceId: list.workspaceId, permissions: ['updateListElements'] } as const;
-    const permission = TavrinStore.currentUser().hasPermissionsStream(query);
-    onScopeEnd(
-      scope,
-      permission.subscribe((isAllowed) => mayRename$.setValue(isAllowed)),
-    );
-  }
+  const isOneLabel = getElementCategoryName(element$.getValue(), TavrinStore.getEcMap()) === 'Categories' && identifiers.length <= 1;
+  const mayRename$ = followRight(scope, TavrinStore, isOneLabel ? list : null, 'updateListElements');
   const { uuid: fieldUuid } = element$.getValue();
   const hasLabel = ({ elementData }: ListElement) =>
     identifiers.every((id) => elementData.predefinedCategories?.some((label) => label.id === id && !label.deprecated_at));

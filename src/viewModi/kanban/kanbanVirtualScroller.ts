@@ -1,4 +1,5 @@
 import { once } from 'lodash-es';
+import { followRight } from '../../binding/followRight';
 import { ObservableValue } from '../../binding/observableValue';
 import { onScopeEnd } from '../../binding/screen';
 import { drawElement } from '../../binding/utils/drawElement';
@@ -32,15 +33,9 @@ function compileTemplates($injector: Injector): BoardContext['link'] {
 
 function followInlineCreation($injector: Injector, { scope, list$ }: BoardOptions) {
   const list = list$.getValue();
-  const isOffered$ = ObservableValue.withOptions(false, { distinctUntilChanged: true });
-  if ($injector.get('EntryService').useDialogForCreationOfEntriesInList({ list })) return isOffered$;
-  const user = $injector.get('TavrinStore').currentUser();
-  const permission = user.hasPermissionsStream({ listId: list.id, workspaceId: list.workspaceId, permissions: ['createListEntries'] });
-  onScopeEnd(
-    scope,
-    permission.subscribe((isAllowed) => isOffered$.setValue(isAllowed)),
-  );
-  return isOffered$;
+  return $injector.get('EntryService').useDialogForCreationOfEntriesInList({ list })
+    ? ObservableValue(false).readOnly()
+    : followRight(scope, $injector.get('TavrinStore'), list, 'createListEntries');
 }
 
 /** Builds the board as a virtual scroller with a row for each section. Cells belong to their values and not to their positions. */

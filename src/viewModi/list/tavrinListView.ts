@@ -1,4 +1,5 @@
 import { inDigest } from '../../binding/digest';
+import { followRight } from '../../binding/followRight';
 import { ignoreCancel } from '../../binding/ignoreCancel';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, followResource, onScopeEnd } from '../../binding/screen';
@@ -8,7 +9,6 @@ import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { listAddons } from '../../shared/constants/addons';
 import type { FilterTree, List, ListElement, ListEntry, OrderTerm } from '../../shared/records';
-import type { Permission } from '../../shared/roles';
 import { getTaskProgress, type TaskData } from '../../shared/utils/entries/tasks';
 import { isFilterEmpty } from '../../shared/utils/filters/filterTrees';
 import { newEntryPlace } from '../../shared/utils/texts/textPlace';
@@ -190,21 +190,13 @@ lazyModule('tavrin.viewModi.list').component('tavrinListView', {
       /* ------------------------------------------------------------------- task hint */
 
       const isHintWanted = !AuthenticationService.isGuest() && AuthenticationService.getUserSettings().taskAddonInfoDismissed === false;
-      const followRight = (permission: Permission) =>
-        $scope.setupObservableValue<boolean>(
-          TavrinStore.currentUser().setupObservablePermissions({
-            listId,
-            workspaceId: given.list.workspaceId,
-            permissions: [permission],
-          }),
-        );
-      const mayUpdate$ = followRight('updateList');
+      const mayUpdate$ = followRight($scope, TavrinStore, given.list, 'updateList');
       const isHintVisible$ = ObservableValue(isHintWanted);
       const taskOnboarding = {
         visible$: computed(
           $scope,
           [isHintVisible$, mayUpdate$, list$],
-          (isVisible, mayUpdate, list) => isVisible && mayUpdate === true && !utils.isTaskList({ list }),
+          (isVisible, mayUpdate, list) => isVisible && mayUpdate && !utils.isTaskList({ list }),
         ),
         dismiss() {
           isHintVisible$.setValue(false);

@@ -1,4 +1,5 @@
 import { clamp, debounce, isEmpty, round, sample } from 'lodash-es';
+import { followRight } from '../../binding/followRight';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, followResource, onScopeEnd } from '../../binding/screen';
 import type { ListFilter } from '../../collection/contracts';
@@ -42,13 +43,8 @@ export function followMap($injector: Injector, scope: angular.IScope, { list, vi
   const list$ = followResource(scope, TavrinStore.list({ id: listId }), list);
   const listElements$ = followResource(scope, TavrinStore.elements({ listId }), given.listElements, ({ elements }) => elements);
   const settings$ = ObservableValue(view.getSettings<MapSettings>());
-  const followPermission = (permission: 'createListEntries' | 'updateListEntries' | 'updateListViews') =>
-    followResource(
-      scope,
-      TavrinStore.currentUser().hasPermissionsStream({ listId, workspaceId: list.workspaceId, permissions: [permission] }),
-      false,
-    );
-  const [mayUpdate$, mayArrange$] = [followPermission('updateListEntries'), followPermission('updateListViews')];
+  const mayUpdate$ = followRight(scope, TavrinStore, list, 'updateListEntries');
+  const mayArrange$ = followRight(scope, TavrinStore, list, 'updateListViews');
 
   function findTreeField(): ListElement | undefined {
     const fields = listElements$.getValue().filter((element) => getElementCategoryName(element, ecMap) === 'Subentries');
@@ -174,7 +170,7 @@ export function followMap($injector: Injector, scope: angular.IScope, { list, vi
     listElements$,
     settings$,
     subentriesElement$,
-    mayCreate$: followPermission('createListEntries'),
+    mayCreate$: followRight(scope, TavrinStore, list, 'createListEntries'),
     mayUpdate$,
     mayArrange$,
     mayDrag: () => mayUpdate$.getValue() && mayArrange$.getValue(),

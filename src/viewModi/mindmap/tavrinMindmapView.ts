@@ -1,10 +1,10 @@
+import { followRight } from '../../binding/followRight';
 import { ignoreCancel } from '../../binding/ignoreCancel';
 import { computed, expose, followResource, onScopeEnd } from '../../binding/screen';
 import type { ListFilter } from '../../collection/contracts';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { List, ListElement } from '../../shared/records';
-import type { Permission } from '../../shared/roles';
 import { getElementCategoryName } from '../../shared/utils/elementCategoryName';
 import type { ViewModel } from '../../workspaces/contracts';
 import { followUnconnectedCount } from '../entryData/unconnectedCount';
@@ -34,16 +34,10 @@ lazyModule('tavrin.viewModi.mindmap').component('tavrinMindmapView', {
       const ecMap = TavrinStore.getEcMap();
       const list$ = followResource($scope, TavrinStore.list({ id: listId }), list);
       const listElements$ = followResource($scope, TavrinStore.elements({ listId }), given.listElements, ({ elements }) => elements);
-      const followPermissions = (...permissions: Permission[]) =>
-        followResource(
-          $scope,
-          TavrinStore.currentUser().hasPermissionsStream({ listId, workspaceId: list.workspaceId, permissions }),
-          false,
-        );
       // The map is stored in its field, so the server rejects a save by users who may not change fields.
-      const mayEdit$ = followPermissions('updateListEntries', 'updateListElements');
-      const mayAdd$ = followPermissions('createListEntries', 'updateListElements');
-      const maySaveView$ = followPermissions('updateListViews');
+      const mayEdit$ = followRight($scope, TavrinStore, list, 'updateListEntries', 'updateListElements');
+      const mayAdd$ = followRight($scope, TavrinStore, list, 'createListEntries', 'updateListElements');
+      const maySaveView$ = followRight($scope, TavrinStore, list, 'updateListViews');
 
       const validHierarchyElementcategories = Object.values(ecMap).filter(({ name }) => name === 'Hierarchy');
       const isStatic = ({ elementcategory }: ListElement) => ecMap[elementcategory]?.isStatic !== false;
@@ -94,7 +88,7 @@ lazyModule('tavrin.viewModi.mindmap').component('tavrinMindmapView', {
         history$: host.history$,
         mayEdit$,
         mayAdd$,
-        mayMigrate$: followPermissions('createListElements'),
+        mayMigrate$: followRight($scope, TavrinStore, list, 'createListElements'),
         zoomFactor$,
         zoomPercent$: computed($scope, [zoomFactor$], (factor) => Math.round(100 * factor)),
         zoomHandler,

@@ -1,15 +1,15 @@
 import { uniq } from 'lodash-es';
 import { inDigest } from '../../binding/digest';
 import { retryFailedLoad } from '../../binding/failedLoad';
+import { followRight } from '../../binding/followRight';
 import { ignoreCancel } from '../../binding/ignoreCancel';
 import { ObservableValue } from '../../binding/observableValue';
-import { computed, expose, followResource, onScopeEnd } from '../../binding/screen';
+import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { getFocused } from '../../binding/utils/focus';
 import type { ListFilter } from '../../collection/contracts';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { FilterTree, List, ListEntry, Uuid } from '../../shared/records';
-import type { Permission } from '../../shared/roles';
 import { isFilterEmpty } from '../../shared/utils/filters/filterTrees';
 import { indexOfUuid } from '../entryData/tree';
 import { makeDiaryDate } from './diaryDate';
@@ -191,13 +191,6 @@ lazyModule('tavrin.viewModi.outline').component('tavrinOutlineView', {
       const countInfo = (count: number | undefined, id: string, emptyId: string): string =>
         $translate.instant(count ? id : emptyId, { count });
 
-      const followPermission = (permission: Permission) =>
-        followResource(
-          $scope,
-          TavrinStore.currentUser().hasPermissionsStream({ listId, workspaceId: list.workspaceId, permissions: [permission] }),
-          false,
-        );
-
       expose($scope, {
         screen$,
         rootEntry$,
@@ -210,8 +203,8 @@ lazyModule('tavrin.viewModi.outline').component('tavrinOutlineView', {
         permissions$: notebook.permissions$,
         currentUser$: AuthenticationService.currentUser$,
         canUpdateListEntries$: computed($scope, [notebook.permissions$], ({ notesList }) => notesList.updateListEntries),
-        canCreateListEntries$: followPermission('createListEntries'),
-        canDeprecateListEntries$: followPermission('deprecateListEntries'),
+        canCreateListEntries$: followRight($scope, TavrinStore, list, 'createListEntries'),
+        canDeprecateListEntries$: followRight($scope, TavrinStore, list, 'deprecateListEntries'),
         collapsedEntryUuids$: $scope.PersistedObservableValue<Uuid[]>({
           key: `tavrin-quillory-collapsed-entry-uuids-${listId}`,
           value: [],

@@ -1,11 +1,12 @@
 import { isEqual } from 'lodash-es';
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
 import { printingEvent } from '../../binding/directives/observeSize';
+import { followRight } from '../../binding/followRight';
+import { ObservableValue } from '../../binding/observableValue';
 import { onScopeEnd } from '../../binding/screen';
 import type { OpenValueDialog } from '../../controls/contracts';
 import type { Injector } from '../../framework/injectables';
 import type { List, ListElement, ListEntry, User } from '../../shared/records';
-import type { Permission } from '../../shared/roles';
 import { getElementCategoryName } from '../../shared/utils/elementCategoryName';
 import { assignUser } from './cells/dialogEditors';
 import { makeCellEditors } from './cells/editors';
@@ -53,7 +54,8 @@ export function initTableVirtualScroller({ $injector, scope, element, list, rows
   let columns = columns$.getValue();
   const getColumns = () => columns;
   const getGridColumnCount = () => LEFT_COLUMNS + columns.length + rightColumns;
-  const granted: Partial<Record<Permission, boolean>> = {};
+  const mayEdit$ = followRight(scope, TavrinStore, list, 'updateListEntries');
+  const mayReadComments$ = followRight(scope, TavrinStore, list, 'getListActivities');
   const openDialogs = new Set<OpenValueDialog>();
 
   const dataAdapter = VirtualScroller.DataAdapter({
@@ -85,7 +87,7 @@ export function initTableVirtualScroller({ $injector, scope, element, list, rows
       if (!entry) void requestRangeOf(index);
       return entry;
     },
-    mayReadComments: () => granted.getListActivities === true,
+    mayReadComments: mayReadComments$.getValue,
     texts: {
       openEntry: instant('TABLE_VIEW.OPEN_ENTRY'),
       addEntry: instant('LIST_ENTRIES.ADD_ENTRY', $injector.get('SharedAppLogic').getEntryInterpolateParamsForList(list)),
@@ -98,7 +100,7 @@ export function initTableVirtualScroller({ $injector, scope, element, list, rows
       saves: new Map(),
       getDataIndexOf,
       drawCellValue: $injector.get('drawCellValue'),
-      mayEdit: () => granted.updateListEntries === true,
+      mayEdit: mayEdit$.getValue,
       getHighlights: ({ id }) => highlightedFilterStrings$.getValue()[id],
     },
   });
@@ -117,7 +119,7 @@ export function initTableVirtualScroller({ $injector, scope, element, list, rows
   let mayHaveDraft = $injector.get('TextDrafts').getKeys().length > 0;
   /** Continues the edit of a text that was not saved when the page ended, if it is in view. */
   function resumeDraft() {
-    const cells = mayHaveDraft && granted.updateListEntries ? container[0].querySelectorAll(typedCells) : [];
+    const cells = mayHaveDraft && mayEdit$.getValue() ? container[0].querySelectorAll(typedCells) : [];
     if (cells.length === 0) return;
     mayHaveDraft = false;
     for (const node of cells) {
@@ -239,16 +241,11 @@ export function initTableVirtualScroller({ $injector, scope, element, list, rows
     }),
     $injector.get('ReminderService').onChange(redrawDates),
     $injector.get('TextfieldControlService').isMarkdownReady$.onChange(() => domBuilder.redraw()),
-    ...(['updateListEntries', 'getListActivities'] as const).map((permission) =>
-      TavrinStore.currentUser()
-        .hasPermissionsStream({ listId: list.id, workspaceId: list.workspaceId, permissions: [permission] })
-        .subscribe((isGranted) => {
-          granted[permission] = isGranted;
-          domBuilder.refresh();
-          resumeDraft();
-          domBuilder.redraw(isOfCategory(/^(Textfield|Files)$/));
-        }),
-    ),
+    ObservableValue.onChange([mayEdit$, mayReadComments$], () => {
+      domBuilder.refresh();
+      resumeDraft();
+      domBuilder.redraw(isOfCategory(/^(Textfield|Files)$/));
+    }),
     () => {
       clearInterval(clock);
       resizeObserver.disconnect();

@@ -1,4 +1,5 @@
 import type { ObservableValue as Observable } from '../../binding/contracts';
+import { followRight } from '../../binding/followRight';
 import { ignoreCancel } from '../../binding/ignoreCancel';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, followResource, onScopeEnd } from '../../binding/screen';
@@ -186,13 +187,7 @@ lazyModule('tavrin.viewModi.table').component('tavrinTableView', {
 
       /* ------------------------------------------------------------- new entries */
 
-      const mayCreate$ = $scope.setupObservableValue<boolean>(
-        TavrinStore.currentUser().setupObservablePermissions({
-          ...ofList,
-          workspaceId: list.workspaceId,
-          permissions: ['createListEntries'],
-        }),
-      );
+      const mayCreate$ = followRight($scope, TavrinStore, list, 'createListEntries');
 
       async function addEntry() {
         if (!mayCreate$.getValue()) return;

@@ -1,3 +1,4 @@
+import { followRight } from '../../binding/followRight';
 import '/templates/viewModi/userWidgets/user-widgets-view.html';
 import '/templates/entries/side-panel.css';
 import { ObservableValue } from '../../binding/observableValue';
@@ -34,11 +35,9 @@ lazyModule('tavrin.viewModi.userWidgets').controller(
       const { workspaceId } = view;
       const { virtualElements$ } = frame;
 
-      const canUpdateView$ = ObservableValue(!workspaceId);
-      if (workspaceId) {
-        const permission = TavrinStore.currentUser().hasPermissionsStream({ workspaceId, permissions: ['updateWorkspaceViews'] });
-        onScopeEnd($scope, permission.subscribe(canUpdateView$.setValue));
-      }
+      const canUpdateView$ = workspaceId
+        ? followRight($scope, TavrinStore, { workspaceId }, 'updateWorkspaceViews')
+        : ObservableValue(true).readOnly();
       const alwaysCompact$ = frame.followSetting('alwaysCompact', true);
       const readOnlyGrid$ = computed(
         $scope,

@@ -1,5 +1,6 @@
 import { cloneDeep, debounce } from 'lodash-es';
 import { retryFailedLoad } from '../../binding/failedLoad';
+import { followRight } from '../../binding/followRight';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, followResource, onScopeEnd } from '../../binding/screen';
 import type { ListFilter } from '../../collection/contracts';
@@ -43,14 +44,12 @@ lazyModule('tavrin.viewModi.wiki').component('tavrinWikiView', {
     ($attrs, $injector, $rootScope, $scope, $state, CollectionService, TavrinStore, TavrinUrlService, tavgularComponentBindings) => {
       const given = tavgularComponentBindings<Bindings>($scope, $attrs, { list: '*', filter: '*', listElements: '*', view: '*' });
       const { view } = given;
-      const { id: listId, workspaceId } = given.list;
+      const { id: listId } = given.list;
       const entriesModel = TavrinStore.entries({ listId });
       const categoryNameOf = (element: ListElement) => getElementCategoryName(element, TavrinStore.getEcMap());
 
       const list$ = followResource($scope, TavrinStore.list({ id: listId }), given.list);
       const listElements$ = followResource($scope, TavrinStore.elements({ listId }), given.listElements, ({ elements }) => elements);
-      const followPermission = (permission: 'updateListEntries' | 'createListViews') =>
-        followResource($scope, TavrinStore.currentUser().hasPermissionsStream({ listId, workspaceId, permissions: [permission] }), false);
 
       /* ---------------------------------------------------------------------- settings */
 
@@ -180,9 +179,9 @@ lazyModule('tavrin.viewModi.wiki').component('tavrinWikiView', {
         currentListEntry$,
         navHeaderEntries$,
         groups$,
-        canUpdateListEntries$: followPermission('updateListEntries'),
+        canUpdateListEntries$: followRight($scope, TavrinStore, given.list, 'updateListEntries'),
         // not the right to edit settings, which readers have for themselves, because all users share the landing page
-        canEditLandingPage$: followPermission('createListViews'),
+        canEditLandingPage$: followRight($scope, TavrinStore, given.list, 'createListViews'),
         showNavigation$: computed($scope, [settings$], ({ showNavigation }) => showNavigation ?? true),
         availableWidth$: ObservableValue(0),
         pageStyle$: computed($scope, [settings$], ({ mainContentWidth = DEFAULT_WIDTH }) => ({

@@ -1,3 +1,4 @@
+import { followMissingRight, followRight } from '../../binding/followRight';
 import '/templates/workspaces/hub.css';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, loadResource, onScopeEnd } from '../../binding/screen';
@@ -5,7 +6,6 @@ import { editableText } from '../../binding/texts/editableText';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { Access, Workspace } from '../../shared/records';
-import { followPermission } from '../followPermission';
 
 lazyModule('tavrin.dialogs').factory(
   'WorkspaceDialog',
@@ -52,16 +52,17 @@ lazyModule('tavrin.dialogs').factory(
               (workspace) => workspace.name,
               (text) => TavrinStore.dispatch(TavrinStore.workspace({ id: workspaceId }).update({ name: text })),
             );
-            const canUpdate$ = followPermission($scope, TavrinStore, { workspaceId }, 'updateWorkspace');
+            const canUpdate$ = followRight($scope, TavrinStore, { workspaceId }, 'updateWorkspace');
 
-            const maySeeAccesses$ = followPermission($scope, TavrinStore, { workspaceId }, 'getWorkspaceAccesses');
+            const maySeeAccesses$ = followRight($scope, TavrinStore, { workspaceId }, 'getWorkspaceAccesses');
+            const lacksAccesses$ = followMissingRight($scope, TavrinStore, { workspaceId }, 'getWorkspaceAccesses');
             const model = TavrinStore.workspaceAccesses({ workspaceId });
             const accesses = loadResource<Access[] | undefined>($scope, model, async () =>
               maySeeAccesses$.getValue() ? model.load() : undefined,
             );
             onScopeEnd($scope, maySeeAccesses$.onChange(accesses.reload));
-            const accessSubtitle$ = computed($scope, [maySeeAccesses$, accesses.value$], (maySee, all) => {
-              if (maySee === false) return $translate.instant('ERRORS.MISSING_PERMISSIONS.NAME');
+            const accessSubtitle$ = computed($scope, [lacksAccesses$, accesses.value$], (isRefused, all) => {
+              if (isRefused) return $translate.instant('ERRORS.MISSING_PERMISSIONS.NAME');
               if (!all) return '';
               const groups = all.filter(({ groupId }) => groupId).length;
               return AccessService.getSummaryForAccessCounts({ users: all.length - groups, groups });
@@ -80,7 +81,7 @@ lazyModule('tavrin.dialogs').factory(
               updateWorkspaceName: name.commit,
               resetWorkspaceName: name.reset,
               accessSubtitle$,
-              maySeeAccesses$,
+              lacksAccesses$,
               showActivities: appConfig.get('showActivitiesInWorkspaceDialog'),
               showLists: appConfig.get('WorkspaceDialog.showLists') && appConfig.get('isWorkspaceFolder')(initialWorkspace),
               showApps: Boolean(AppsDialog),

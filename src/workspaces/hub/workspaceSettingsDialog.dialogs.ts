@@ -1,6 +1,7 @@
 import { sortBy } from 'lodash-es';
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
 import { startAttempt } from '../../binding/failureToast';
+import { followMissingRight, followRight } from '../../binding/followRight';
 import { ignoreCancel } from '../../binding/ignoreCancel';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, loadResource } from '../../binding/screen';
@@ -9,7 +10,6 @@ import { lazyModule } from '../../framework/modules';
 import { accessTypes, resourceTypes } from '../../shared/constants/access';
 import type { Access, AccessType, Organization, Workspace } from '../../shared/records';
 import { type Permission, roles } from '../../shared/roles';
-import { followPermission } from '../followPermission';
 import { isOwnedByApp } from '../listHub/listApps';
 
 const holds = (accesses: readonly Access[] | undefined, permission: Permission, type: AccessType, id: number | null | undefined) =>
@@ -165,12 +165,13 @@ lazyModule('tavrin.dialogs').factory(
               $state.go('index');
             }
 
-            const canUpdate$ = followPermission($scope, TavrinStore, { workspaceId }, 'updateWorkspace');
+            const canUpdate$ = followRight($scope, TavrinStore, { workspaceId }, 'updateWorkspace');
 
             exposeOrganization($scope, $injector, workspace$);
             expose($scope, {
               workspace$,
               canUpdate$,
+              isReadOnly$: followMissingRight($scope, TavrinStore, { workspaceId }, 'updateWorkspace'),
               hasCustomIcon: appConfig.get('canWorkspaceHaveCustomIcon')({ workspace: workspace$.getValue() }),
               updateWorkspaceDescription: (description: string, former: string) =>
                 TavrinStore.dispatch(model.update({ description }), { formerValues: { description: former } }),

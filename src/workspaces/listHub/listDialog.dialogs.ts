@@ -1,3 +1,4 @@
+import { followRight } from '../../binding/followRight';
 import '/templates/workspaces/hub.css';
 import type { ListAddon } from '../../addons/contracts';
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
@@ -11,7 +12,6 @@ import { lazyModule } from '../../framework/modules';
 import type { Access, List } from '../../shared/records';
 import { describedError } from '../../shared/utils/errorOf';
 import { validateParameters } from '../../shared/utils/validateParameters';
-import { followPermission } from '../followPermission';
 import { getEffectiveAccesses } from './listAccesses';
 
 function followSubscription(scope: angular.IScope, $injector: Injector, listId: number) {
@@ -69,7 +69,7 @@ function followAccessSummary(scope: angular.IScope, $injector: Injector, list$: 
   const listAccesses$ = loadResource(scope, ofList, () => ofList.load()).value$;
   const workspaceAccesses$ = ObservableValue<readonly Access[]>([]);
 
-  const mayReadWorkspace$ = followPermission(scope, TavrinStore, { workspaceId }, 'getWorkspaceAccesses');
+  const mayReadWorkspace$ = followRight(scope, TavrinStore, { workspaceId }, 'getWorkspaceAccesses');
   onScopeEnd(
     scope,
     ObservableValue.when(mayReadWorkspace$, () => {
@@ -143,7 +143,7 @@ lazyModule('tavrin.dialogs').factory(
 
             const { userIsSubscribedToList$, toggleSubscription } = followSubscription($scope, $injector, listId);
             const { listSyncExists$, toggleListSync } = followOfflineUse($scope, $injector, listId);
-            const canUpdate$ = followPermission($scope, TavrinStore, where, 'updateList');
+            const canUpdate$ = followRight($scope, TavrinStore, where, 'updateList');
 
             expose($scope, {
               list$,

@@ -1,9 +1,9 @@
+import { followMissingRight, followRight } from '../../binding/followRight';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { List } from '../../shared/records';
-import { followPermission } from '../followPermission';
 import { exposeListActions } from './listSettingsActions';
 import { exposeListProperties } from './listSettingsProperties';
 
@@ -34,13 +34,14 @@ lazyModule('tavrin.dialogs').factory(
             );
 
             const { workspaceId } = list;
-            const canUpdate$ = followPermission($scope, TavrinStore, { listId, workspaceId }, 'updateList');
+            const canUpdate$ = followRight($scope, TavrinStore, list, 'updateList');
             expose($scope, {
               list$,
               listId,
               workspaceId,
               isGone$,
               canUpdate$,
+              isReadOnly$: followMissingRight($scope, TavrinStore, list, 'updateList'),
               entryWords$: computed($scope, [list$], $injector.get('SharedAppLogic').getEntryInterpolateParamsForList),
               offers: {
                 icon: appConfig.get('canListHaveCustomIcon')({ list }),

@@ -1,3 +1,4 @@
+import { followRight } from '../../binding/followRight';
 import { ObservableValue } from '../../binding/observableValue';
 import { expose, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
@@ -5,7 +6,6 @@ import { lazyModule } from '../../framework/modules';
 import type { View } from '../../shared/records';
 import type { DragAndDropConfiguration, ModelDrop } from '../../ui/contracts';
 import type { ViewModel } from '../contracts';
-import { followPermission } from '../followPermission';
 import { makeViewActions } from './workspaceViews';
 
 lazyModule('tavrin.dialogs').factory(
@@ -20,7 +20,7 @@ lazyModule('tavrin.dialogs').factory(
           controller: inject(['$scope'], ($scope) => {
             const workspaceId = workspace$.getValue().id;
             const actions = makeViewActions($injector);
-            const canUpdateViews$ = followPermission($scope, TavrinStore, { workspaceId }, 'updateWorkspaceViews');
+            const canUpdateViews$ = followRight($scope, TavrinStore, { workspaceId }, 'updateWorkspaceViews');
             const views$ = ObservableValue<ViewModel[]>([]);
             const source = givenViews$ ?? TavrinStore.workspaceViews({ workspaceId });
             onScopeEnd(
@@ -36,7 +36,7 @@ lazyModule('tavrin.dialogs').factory(
               CorvanoCreateDashboardViewDialog: () => actions.getCreationDialog(workspace$.getValue()),
               dndConfig: {
                 name: 'tavrin-workspace-views-dnd',
-                options: { mirrorContainer: document.body, moves: () => canUpdateViews$.getValue() === true },
+                options: { mirrorContainer: document.body, moves: () => canUpdateViews$.getValue() },
                 on: {
                   'drop-model': (_event, _item, _target, _source, drop: ModelDrop<View>) =>
                     actions.reorder(drop, defaultBeforeAnchorUuid$?.getValue()),

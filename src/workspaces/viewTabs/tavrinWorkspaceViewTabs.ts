@@ -1,6 +1,7 @@
 import { sortBy } from 'lodash-es';
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
 import { makeFittingTabs, makeSettingsToggle } from '../../binding/fittingTabs';
+import { followRight } from '../../binding/followRight';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
@@ -26,23 +27,20 @@ module('tavrin.workspaces').component('tavrinWorkspaceViewTabs', {
 
       // The navigation bar keeps this component when the user switches to another workspace.
       const views$ = ObservableValue<View[]>([]);
-      const canUpdateViews$ = ObservableValue<boolean>(false);
-      const canCreateViews$ = ObservableValue<boolean>(false);
-      let subscriptions: (() => void)[] = [];
+      let stopViews = () => {};
       function followWorkspace(workspaceId?: number) {
-        for (const unsubscribe of subscriptions) unsubscribe();
-        subscriptions = [];
+        stopViews();
         if (workspaceId === undefined) return;
         views$.setValue([]);
-        const { setupObservablePermissions } = TavrinStore.currentUser();
-        subscriptions = [
-          TavrinStore.workspaceViews({ workspaceId }).stream((views) => views$.setValue(sortBy(views, 'isPublic', 'sortOrder', 'name'))),
-          setupObservablePermissions({ workspaceId, permissions: ['updateWorkspaceViews'] })(canUpdateViews$),
-          setupObservablePermissions({ workspaceId, permissions: ['createWorkspaceViews'] })(canCreateViews$),
-        ];
+        stopViews = TavrinStore.workspaceViews({ workspaceId }).stream((views) =>
+          views$.setValue(sortBy(views, 'isPublic', 'sortOrder', 'name')),
+        );
       }
       const workspaceId$ = computed($scope, [workspace$], (workspace) => workspace?.id);
-      onScopeEnd($scope, workspaceId$.stream(followWorkspace), () => followWorkspace());
+      onScopeEnd($scope, workspaceId$.stream(followWorkspace), () => stopViews());
+      const place$ = computed($scope, [workspaceId$], (workspaceId) => (workspaceId === undefined ? null : { workspaceId }));
+      const canUpdateViews$ = followRight($scope, TavrinStore, place$, 'updateWorkspaceViews');
+      const canCreateViews$ = followRight($scope, TavrinStore, place$, 'createWorkspaceViews');
 
       const toggleSettings = makeSettingsToggle();
       const tabs = makeFittingTabs($scope, views$, selectedView$);

@@ -1,3 +1,4 @@
+import { followRight } from '../../../binding/followRight';
 import { ObservableValue } from '../../../binding/observableValue';
 import { computed, expose, onScopeEnd } from '../../../binding/screen';
 import { offerLostTexts } from '../../../binding/texts/lostTexts';
@@ -35,20 +36,12 @@ const makeController = ({ view, workspaceId, showName, offerDelete }: Options) =
         return view.onChange(show);
       });
       /** Views over many lists belong to the user, who needs no permissions for them. */
-      const followRight = (ofLists: Permission, ofWorkspaces: Permission) =>
-        isUserView
-          ? ObservableValue(true)
-          : $scope.setupObservableValue<boolean>(
-              TavrinStore.currentUser().setupObservablePermissions({
-                listId,
-                workspaceId,
-                permissions: [isListView ? ofLists : ofWorkspaces],
-              }),
-            );
-      const canUpdate$ = followRight('updateListViews', 'updateWorkspaceViews');
+      const follow = (ofLists: Permission, ofWorkspaces: Permission) =>
+        isUserView ? ObservableValue(true) : followRight($scope, TavrinStore, { listId, workspaceId }, isListView ? ofLists : ofWorkspaces);
+      const canUpdate$ = follow('updateListViews', 'updateWorkspaceViews');
       // users with read access have their own settings, but the name of a shared view is the same for everyone
-      const canRename$ = followRight(view.isPublic ? 'createListViews' : 'updateListViews', 'updateWorkspaceViews');
-      const canDeprecate$ = followRight('deprecateListViews', 'deprecateWorkspaceViews');
+      const canRename$ = follow(view.isPublic ? 'createListViews' : 'updateListViews', 'updateWorkspaceViews');
+      const canDeprecate$ = follow('deprecateListViews', 'deprecateWorkspaceViews');
 
       const nameAtOpening = view.name;
       const name$ = ObservableValue(nameAtOpening);

@@ -1,4 +1,5 @@
 import type { ReadOnlyObservableValue } from '../../../binding/contracts';
+import { followRight } from '../../../binding/followRight';
 import { inject } from '../../../framework/injectables';
 import { lazyModule } from '../../../framework/modules';
 import type { List, ListElement } from '../../../shared/records';
@@ -13,10 +14,7 @@ lazyModule('tavrin.collection.entry').directive(
     priority: 10,
     link: {
       pre(scope: angular.IScope & { list$?: ReadOnlyObservableValue<List>; detailsViewDragAndDrop?: DragAndDropConfiguration }) {
-        const { id: listId, workspaceId } = scope.list$!.getValue();
-        const canSort$ = scope.setupObservableValue<boolean>(
-          TavrinStore.currentUser().setupObservablePermissions({ listId, workspaceId, permissions: ['updateListElements'] }),
-        );
+        const canSort$ = followRight(scope, TavrinStore, scope.list$!, 'updateListElements');
 
         scope.detailsViewDragAndDrop = {
           name: 'details-view-dnd',
@@ -25,7 +23,7 @@ lazyModule('tavrin.collection.entry').directive(
             direction: 'vertical',
             axis: 'y',
             mirrorContainer: document.body,
-            moves: () => Boolean(canSort$.getValue()),
+            moves: () => canSort$.getValue(),
           },
           on: {
             // fix the width, since outside its list the row would be as wide as the page
@@ -33,7 +31,7 @@ lazyModule('tavrin.collection.entry').directive(
             dragend: (_event, row: JQLite) => void row.css('width', ''),
             'drop-model'(_event, _row, _target, _source, { target: elements, targetIndex }: ModelDrop<ListElement>) {
               void TavrinStore.dispatch(
-                TavrinStore.elements({ listId }).sort({
+                TavrinStore.elements({ listId: scope.list$!.getValue().id }).sort({
                   beforeAnchorId: elements[targetIndex - 1]?.id ?? -1,
                   toSortId: elements[targetIndex].id,
                 }),

@@ -1,4 +1,5 @@
 import type { ReadOnlyObservableValue } from '../../../binding/contracts';
+import { followRight } from '../../../binding/followRight';
 import { computed } from '../../../binding/screen';
 import type { Injectables } from '../../../framework/injectables';
 import type { List, ListEntry } from '../../../shared/records';
@@ -10,9 +11,6 @@ export function observeMayEdit(
   list$: ReadOnlyObservableValue<List>,
   listEntry$: ReadOnlyObservableValue<ListEntry>,
 ): ReadOnlyObservableValue<boolean> {
-  const { id: listId, workspaceId } = list$.getValue();
-  const isPermitted$ = $scope.setupObservableValue<boolean>(
-    TavrinStore.currentUser().setupObservablePermissions({ listId, workspaceId, permissions: ['updateListEntries'] }),
-  );
-  return computed($scope, [isPermitted$, listEntry$], (isPermitted, { deprecated_at }) => Boolean(isPermitted) && !deprecated_at);
+  const isPermitted$ = followRight($scope, TavrinStore, list$.getValue(), 'updateListEntries');
+  return computed($scope, [isPermitted$, listEntry$], (isPermitted, { deprecated_at }) => isPermitted && !deprecated_at);
 }

@@ -55,8 +55,6 @@ module('tavrin.ui').component('tavrinUiTaskCheckbox', {
       const listEntry$ = ObservableValue<ListEntry>(listEntry);
       const checked$ = computed($scope, [listEntry$, taskData$], isDone);
 
-      const place$ = computed($scope, [list$], (list) => (list ? { listId: list.id, workspaceId: list.workspaceId } : null));
-
       function getTitle({ taskData, checkboxValue, list }: { taskData?: TaskData | null; checkboxValue: boolean; list?: List | null }) {
         if (!taskData) return '';
         return $translate.instant('LIST_ENTRIES.MARK_ENTRY_AS', {
@@ -116,7 +114,7 @@ module('tavrin.ui').component('tavrinUiTaskCheckbox', {
         }),
         checked$.onChange((value) => onChange({ value })),
         // code that renders many checkboxes passes the permission
-        (mayEdit$ ?? followRight($scope, TavrinStore, place$, 'updateListEntries')).stream((mayEdit: boolean) => {
+        (mayEdit$ ?? followRight($scope, TavrinStore, list$, 'updateListEntries')).stream((mayEdit: boolean) => {
           input.disabled = !mayEdit;
         }),
       ];

@@ -1,4 +1,5 @@
 import type { ReadOnlyObservableValue } from '../../../binding/contracts';
+import { followRight } from '../../../binding/followRight';
 import { ObservableValue } from '../../../binding/observableValue';
 import { computed, expose, onScopeEnd } from '../../../binding/screen';
 import { type Injectables, inject } from '../../../framework/injectables';
@@ -85,15 +86,10 @@ const makeController = ({ list, dateElement$: givenDateElement, dialogMode$ }: P
 
       const { cards, count$, state$, reload } = cardList;
 
-      let mayUpdate = false;
+      const mayUpdate$ = followRight($scope, TavrinStore, list, 'updateListEntries');
       onScopeEnd(
         $scope,
         CollectionService.onSelectedFilterChanged(() => pageTree$.setValue(getPageTree())),
-        TavrinStore.currentUser()
-          .hasPermissionsStream({ listId, workspaceId: list.workspaceId, permissions: ['updateListEntries'] })
-          .subscribe((isGranted) => {
-            mayUpdate = isGranted;
-          }),
       );
 
       expose($scope, {
@@ -117,7 +113,7 @@ const makeController = ({ list, dateElement$: givenDateElement, dialogMode$ }: P
           : makePanelDragAndDrop({
               $injector,
               element: $element[0],
-              mayUpdate: () => mayUpdate,
+              mayUpdate: mayUpdate$.getValue,
               findEntry: cardList.findRow,
               getDateElement: dateElement$.getValue,
             }),

@@ -8,7 +8,6 @@ import { inject } from '../../../framework/injectables';
 import { lazyModule } from '../../../framework/modules';
 import type { List, ListElement } from '../../../shared/records';
 import { partOf, type TextPlace, textPlaceIn } from '../../../shared/utils/texts/textPlace';
-import type { TavrinStore } from '../../../shell/contracts';
 import type { DragAndDropConfiguration } from '../../../ui/contracts';
 import { CreateFormControlDialog, EditFormControlDialog } from './controlDialogs';
 import { resumeDialog } from './dialogDraft';
@@ -42,15 +41,6 @@ interface ControlBindings extends PageBindings {
   onRemove(): void;
 }
 
-const followRightToCreate = (
-  scope: angular.IScope,
-  store: Pick<TavrinStore, 'currentUser'>,
-  list$: ReadOnlyObservableValue<List>,
-): ReadOnlyObservableValue<boolean> => {
-  const place$ = computed(scope, [list$], (list) => ({ listId: list.id, workspaceId: list.workspaceId }));
-  return followRight(scope, store, place$, 'createListElements');
-};
-
 lazyModule('tavrin.viewModi.form.designer')
   /** Shows one page of the form as a column. */
   .component('tavrinFormViewEditorPage', {
@@ -83,7 +73,7 @@ lazyModule('tavrin.viewModi.form.designer')
           deletePage: '&',
           createPageToTheRight: '&',
         });
-        const mayCreateElements$ = followRightToCreate($scope, TavrinStore, list$);
+        const mayCreateElements$ = followRight($scope, TavrinStore, list$, 'createListElements');
         const change = (changes: Partial<FormPage>) => modifyPage({ changes });
         // the repeat passes on a changed page a moment later than `pages$` has it
         const getPage = () => pages$.getValue().find(({ key }) => key === page$.getValue().key) ?? page$.getValue();
@@ -176,7 +166,7 @@ lazyModule('tavrin.viewModi.form.designer')
             onRemove: '&',
           },
         );
-        const mayCreateElements$ = followRightToCreate($scope, TavrinStore, list$);
+        const mayCreateElements$ = followRight($scope, TavrinStore, list$, 'createListElements');
         let formerControl: FormControl;
         const draftKey = partOf(pagePlace, control$.getValue().key);
         resumeDialog($injector, draftKey, control$.getValue(), () => $element[0].querySelector('.tavrin-form-view-abstract-control__edit'));

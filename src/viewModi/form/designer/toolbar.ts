@@ -1,4 +1,5 @@
 import type { ObservableValue as Observable, ReadOnlyObservableValue } from '../../../binding/contracts';
+import { followRight } from '../../../binding/followRight';
 import { ignoreCancel } from '../../../binding/ignoreCancel';
 import { ObservableValue } from '../../../binding/observableValue';
 import { computed, expose, onScopeEnd } from '../../../binding/screen';
@@ -73,7 +74,7 @@ lazyModule('tavrin.viewModi.form.designer').component('tavrinFormViewToolbar', {
         mode$: '=',
         canEdit$: '<',
       });
-      const { id: listId, workspaceId } = list$.getValue();
+      const { id: listId } = list$.getValue();
       const listModel = TavrinStore.list({ id: listId });
       const coverImageId$ = computed($scope, [list$], ({ coverImageId }) => coverImageId);
       const uploadingCoverImage$ = ObservableValue(false);
@@ -118,12 +119,8 @@ lazyModule('tavrin.viewModi.form.designer').component('tavrinFormViewToolbar', {
           () => FormService.loadCoverImage(list$.getValue(), coverPreviewSize),
           null,
         ),
-        canPublish$: $scope.setupObservableValue<boolean>(
-          TavrinStore.currentUser().setupObservablePermissions({ listId, workspaceId, permissions: ['publishList', 'assignRolesInList'] }),
-        ),
-        canUpdateList$: $scope.setupObservableValue<boolean>(
-          TavrinStore.currentUser().setupObservablePermissions({ listId, workspaceId, permissions: ['updateList'] }),
-        ),
+        canPublish$: followRight($scope, TavrinStore, list$, 'publishList', 'assignRolesInList'),
+        canUpdateList$: followRight($scope, TavrinStore, list$, 'updateList'),
         async uploadCoverImage(file: File | undefined) {
           if (!file || uploadingCoverImage$.getValue()) return;
           uploadingCoverImage$.setValue(true);
