@@ -125,6 +125,12 @@ test('on a phone the menu is above the given element, and no row is selected', a
   await vi.waitFor(() => expect(menu().getBoundingClientRect().bottom).toBe(500));
   expect(document.querySelector('.tavrin-ui-list__row--selected')).toBeNull();
 
+  // the text has got another line
+  bar.element.css({ top: '480px' });
+  await userEvent.keyboard('l');
+  await vi.waitFor(() => expect(menu().getBoundingClientRect().bottom).toBe(480));
+  await userEvent.keyboard('{Backspace}');
+
   // not all rows fit, and the first ones, which are the best suggestions, must be visible
   menu().style.maxHeight = '40px';
   await userEvent.keyboard('{Backspace}');

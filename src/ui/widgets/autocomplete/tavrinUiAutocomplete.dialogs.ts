@@ -196,7 +196,8 @@ lazyModule('tavrin.dialogs').factory(
           selectedIndex$.setValue(isOnPhone ? -1 : 0);
           const wasOpen = isOpen$.getValue();
           if (!wasOpen) open();
-          if (!wasOpen || suggestions[0].characterIndexForPositioning !== lastIndex) place();
+          // on phones it stands above the text, which may have got another line
+          if (!wasOpen || isOnPhone || suggestions[0].characterIndexForPositioning !== lastIndex) place();
           showSelected();
           factoryScope.$applyAsync();
         }
