@@ -17,7 +17,7 @@ const wrapEach = (names: string[], before: string, after: string): WrapValues =>
   Object.fromEntries(names.map((name) => [name, [before, after]]));
 const rowWrapValues = {
   ...wrapEach(['sender', 'user', 'entry', 'element'], '<span class="tavrin-bold-text">', '</span>'),
-  ...wrapEach(['workspace', 'message', 'title', 'added', 'removed', 'checklist', 'checklistItem'], '"', '"'),
+  ...wrapEach(['workspace', 'message', 'title', 'added', 'removed', 'from', 'to', 'checklist', 'checklistItem'], '"', '"'),
 };
 
 const toPlainText = (html: string) => new DOMParser().parseFromString(html, 'text/html').body.textContent;
