@@ -24,6 +24,8 @@ test('if people fail to load, this is not shown as "no results", and the next se
   isOffline = false;
   kit.type('nobody');
   await kit.until(() => expect(said()).toEqual(['GLOBAL_SEARCH.NO_RESULTS']));
+  kit.type('');
+  await kit.until(() => expect(said()).toEqual(['CONTROLS.PERSONS.ALL_CHOSEN']));
   kit.type('ada');
   await kit.until(() => expect(kit.rows().join()).toContain('Ada'));
   dialog.cancel();
