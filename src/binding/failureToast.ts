@@ -11,7 +11,7 @@ const messages = new Map<string | undefined, Toast>();
  * they are clicked, and would contradict its result. The text says what has failed, and is the title if the error gives a reason. It also
  * identifies the action, unless there is a more exact `action`.
  */
-export function makeFailureToast($injector: Injector, textId: string | undefined, action = textId) {
+export function makeFailureToast($injector: Injector, textId: TextId | undefined, action: string | undefined = textId) {
   function clear() {
     messages.get(action)?.dismiss();
     messages.delete(action);

@@ -3,6 +3,7 @@ import { groupBy, memoize, sortBy } from 'lodash-es';
 import { internalDateFormat } from '../../shared/constants/formats';
 import { type Moment, moment } from '../../shared/dateTime';
 import type { Activity, Reaction } from '../../shared/records';
+import type { TextId } from '../../shared/textIds';
 import { isComment } from './place';
 
 /** Minimum width in pixels for showing the author's image beside a message. */
@@ -52,7 +53,7 @@ export function groupByDay(activities: readonly Activity[]): [day: string, activ
   return Object.values(days).map((ofDay) => [moment(ofDay[0].created_at).format(internalDateFormat), ofDay]);
 }
 
-const nearDays: Record<number, string> = { [-1]: 'DATE_AND_TIME.YESTERDAY', 0: 'DATE_AND_TIME.TODAY', 1: 'DATE_AND_TIME.TOMORROW' };
+const nearDays: Record<number, TextId> = { [-1]: 'DATE_AND_TIME.YESTERDAY', 0: 'DATE_AND_TIME.TODAY', 1: 'DATE_AND_TIME.TOMORROW' };
 
 const getDayFormat = memoize(
   (locale: string, year?: 'numeric') =>
@@ -67,7 +68,7 @@ function formatDay(day: Moment): string {
   return getDayFormat(day.locale(), year).format(Date.UTC(day.year(), day.month(), day.date()));
 }
 
-export function getDayTitle(dayKey: string, translate: (id: string) => string) {
+export function getDayTitle(dayKey: string, translate: (id: TextId) => string) {
   const day = moment(dayKey, internalDateFormat);
   const translateId = nearDays[day.diff(moment().startOf('day'), 'days')];
   return translateId ? translate(translateId) : formatDay(day);

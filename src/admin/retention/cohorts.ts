@@ -2,6 +2,7 @@
 import { upperFirst } from 'lodash-es';
 import { moment } from '../../shared/dateTime';
 import type { RetentionRow } from '../../shared/records';
+import type { TextId } from '../../shared/textIds';
 
 export const periodUnits = [
   { unit: 'day', format: 'YYYY-MM-DD', translateId: 'DATE_AND_TIME.DURATION_UNITS.DAYS' },
@@ -17,7 +18,7 @@ export interface Cohorts {
   unit: PeriodUnit;
   periodX: number;
 }
-type Translate = (id: string) => string;
+type Translate = (id: TextId) => string;
 
 const quotient = (a: number, b: number) => a / b || 0;
 const percentage = (count: number, total: number, precision = 0) =>

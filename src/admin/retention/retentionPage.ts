@@ -9,6 +9,7 @@ import { abTests } from '../../shared/constants/publicPages';
 import { moment } from '../../shared/dateTime';
 import { apps } from '../../shared/editions';
 import type { AppType, RetentionRow } from '../../shared/records';
+import type { TextId } from '../../shared/textIds';
 import { makeServerChart } from '../charts';
 import { type AdminChoice, makeLoader } from '../parts';
 import { type Cohorts, getPeriodEnd, type PeriodUnit, type Point, periodUnits, toCurves, toMatrix, toRegistrationLines } from './cohorts';
@@ -55,7 +56,7 @@ lazyModule('tavrin.admin').controller(
       '$injector',
     ],
     ($scope, $translate, AdminChartService, SharedAppLogic, { availableLanguages }, { makeDialog }, TavrinRestInternal, $injector) => {
-      const translate = (id: string) => $translate.instant(id);
+      const translate = (id: TextId) => $translate.instant(id);
       const today = moment().format('YYYY-MM-DD');
       const periodUnit$ = ObservableValue<PeriodUnit>(periodUnits[0]);
       const periodDate$ = ObservableValue(today);

@@ -4,6 +4,7 @@ import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { User } from '../../shared/records';
+import type { TextId } from '../../shared/textIds';
 import { findNameMistake, type NameField, normalizeName } from './nameRules';
 
 type Names = Pick<User, NameField>;
@@ -28,7 +29,7 @@ lazyModule('tavrin.dialogs').component('tavrinEditUserProfileRows', {
         updateUser: '&',
       });
 
-      function makeRow(field: NameField, labelId: string, canEdit$: ReadOnlyObservableValue<boolean> = ObservableValue(true)) {
+      function makeRow(field: NameField, labelId: TextId, canEdit$: ReadOnlyObservableValue<boolean> = ObservableValue(true)) {
         // follow only this field, because changes to other properties of the user must not overwrite what is being typed
         const stored$ = computed($scope, [user$], (user) => user?.[field] ?? '');
         const value$ = ObservableValue('');

@@ -21,7 +21,7 @@ lazyModule('tavrin.dialogs').component('tavrinProfileSettingsRows', {
   controller: inject(
     ['$scope', '$translate', 'AuthenticationService', 'reportLanguageChange', 'TavrinLanguageService', 'tavrinLazyLoad'],
     ($scope, $translate, AuthenticationService, reportLanguageChange, TavrinLanguageService, { makeDialog }) => {
-      const t = (id: string) => $translate.instant(id);
+      const t = (id: TextId) => $translate.instant(id);
 
       function makeRow(titleId: TextId, setting: SelectedSetting, options: Option[], shown$?: ReadOnlyObservableValue<unknown>) {
         const value$ = shown$ ?? computed($scope, [AuthenticationService.userSettings$], (settings) => settings[setting]);

@@ -3,6 +3,7 @@ import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { inject, local } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
+import type { TextId } from '../../shared/textIds';
 import { describeError, errorOf } from '../../shared/utils/errorOf';
 
 const locals = {} as { verifiedPassword: string };
@@ -34,7 +35,7 @@ const controller = inject(
     utils,
     password,
   ) => {
-    const t = (id: string) => $translate.instant(id);
+    const t = (id: TextId) => $translate.instant(id);
     const isEnabled$ = computed($scope, [currentUser$], (user) => user?.isTwoFactorAuthenticationEnabled === true);
     const setup$ = ObservableValue<{ secret: string; qrcode: string } | null>(null);
     const hasFailed$ = ObservableValue(false);
@@ -87,7 +88,7 @@ const controller = inject(
       isBusy = false;
     }
 
-    const toast = (type: 'success' | 'error', id: string) =>
+    const toast = (type: 'success' | 'error', id: TextId) =>
       ToastService.create({ type, message: t(id), showOkayButton: true, timeout: 3000 });
     expose($scope, {
       isEnabled$,

@@ -4,6 +4,7 @@ import { computed, expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { TavrinErrorCodes } from '../../shared/errorCodes';
+import type { TextId } from '../../shared/textIds';
 import { path } from '../../shared/urls';
 import { describeError, errorOf } from '../../shared/utils/errorOf';
 import { validateParameters } from '../../shared/utils/validateParameters';
@@ -18,7 +19,7 @@ lazyModule('tavrin.dialogs').factory(
       userShortId: { type: 'string' },
       hash: { type: 'string' },
     });
-    const text = (id: string) => $translate.instant(id);
+    const text = (id: TextId) => $translate.instant(id);
 
     return TavrinUiDialogService.createDialog({
       title: text('PASSWORD_RESET_INIT.FORM.HEADING'),

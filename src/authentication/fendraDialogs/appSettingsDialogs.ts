@@ -5,6 +5,7 @@ import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose } from '../../binding/screen';
 import { inject, local } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
+import type { TextId } from '../../shared/textIds';
 import { getReadableFileSize } from '../../shared/utils/numbers';
 
 const generalController = inject(
@@ -39,7 +40,7 @@ const locals = {} as { isSupported: boolean };
 const offlineController = inject(
   ['$injector', '$scope', '$translate', '$window', 'TavrinConfirmService', 'TavrinStore', local(locals, 'isSupported')],
   ($injector, $scope, $translate, $window, TavrinConfirmService, TavrinStore, isSupported) => {
-    const t = (id: string) => $translate.instant(id);
+    const t = (id: TextId) => $translate.instant(id);
     const { system, systemVersion } = detectBrowser($window.navigator.userAgent);
     const size$ = ObservableValue(t('PROFILE.OFFLINE.SIZE_STRING.LOADING'));
     const amount$ = ObservableValue(0);

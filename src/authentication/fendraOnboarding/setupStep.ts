@@ -34,7 +34,7 @@ interface StepState {
 
 interface Step {
   number: number;
-  headingId: string;
+  headingId: TextId;
   textId: TextId;
   contentUrl: string;
   backEvent?: string;

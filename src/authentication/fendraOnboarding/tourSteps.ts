@@ -1,6 +1,7 @@
 import type { Injector } from '../../framework/injectables';
 import { listViewModi } from '../../shared/constants/views';
 import type { List } from '../../shared/records';
+import type { TextId } from '../../shared/textIds';
 import { isTaskList } from '../../shared/utils/entries/taskLists';
 import { wait } from '../../shared/utils/wait';
 import type { DialogHandle, DialogMode } from '../../ui/contracts';
@@ -21,9 +22,12 @@ export function planTour($injector: Injector, list: List, completeChecklistItem:
   const isTasks = isTaskList({ list: current, appType: $injector.get('globals').appType });
   const entryType = list.itemName && list.itemNamePlural ? 'custom' : isTasks ? 'task' : 'generic';
 
-  /** `title` and `text` are translation ids. */
-  function coachMark(selector: string, { title, text, ...options }: CoachMarkOptions, entryName = list.itemNamePlural): TourStep {
-    const translate = (id: string) => $translate.instant(id, { entryType, entryName: entryName ?? '' });
+  function coachMark(
+    selector: string,
+    { title, text, ...options }: CoachMarkOptions & { title: TextId; text: TextId },
+    entryName = list.itemNamePlural,
+  ): TourStep {
+    const translate = (id: TextId) => $translate.instant(id, { entryType, entryName: entryName ?? '' });
     return () =>
       $injector.get('openUserInterfaceOnboardingDialog')(selector, { ...options, title: translate(title), text: translate(text) });
   }
@@ -56,7 +60,7 @@ export function planTour($injector: Injector, list: List, completeChecklistItem:
       text: 'IN_APP_ONBOARDING.ADD_ELEMENTS_DESCRIPTION',
     }),
   ]);
-  const addEntries = (selector: string, text: string) =>
+  const addEntries = (selector: string, text: TextId) =>
     coachMark(selector, { event: 'add-entries', title: 'IN_APP_ONBOARDING.ADD_ENTRIES', text });
   const addDetails = (selector: string) =>
     coachMark(
@@ -68,7 +72,7 @@ export function planTour($injector: Injector, list: List, completeChecklistItem:
       },
       list.itemName,
     );
-  const stepsForCards = (addEntriesText: string) => [
+  const stepsForCards = (addEntriesText: TextId) => [
     addEntries('.tavrin-add-item-control', addEntriesText),
     coachMark(FIRST_CARD, {
       event: 'drag-and-drop',

@@ -1,8 +1,9 @@
 import type { Injector } from '../../framework/injectables';
 import { actionTypes, getListIdFromStep, type Step, triggerTypes } from '../../shared/automations/steps';
+import type { TextId } from '../../shared/textIds';
 import type { AutomationTexts } from '../contracts';
 
-type Table = Partial<Record<string, { title: string; description?: string; icon: string }>>;
+type Table = Partial<Record<string, { title: TextId; description?: TextId; icon: string }>>;
 
 const triggers: Table = {
   [triggerTypes.MATCHED_ENTRY]: {
@@ -36,7 +37,7 @@ const actions: Table = {
 export function makeTexts($injector: Injector): AutomationTexts {
   const $translate = $injector.get('$translate');
   const { listsById$ } = $injector.get('WorkspacesAndListsLiveCache');
-  const translate = (id: string | undefined) => (id ? $translate.instant(id) : null);
+  const translate = (id: TextId | undefined) => (id ? $translate.instant(id) : null);
   const getTriggerTitle = ({ type = '' }: Step) => translate(triggers[type]?.title) ?? 'Unknown Trigger';
   const getActionTitle = ({ type = '' }: Step) => translate(actions[type]?.title) ?? 'Unknown Action';
 

@@ -1,11 +1,19 @@
 import { compact } from 'lodash-es';
 import { type Injector, inject } from '../../framework/injectables';
 import { runBlock } from '../../framework/runBlocks';
+import type { TextId } from '../../shared/textIds';
 import { getPhoneShell, onDeviceReady } from '../../shell/contracts/phoneShell';
 
 const intentKey = 'TAVRIN_SHORTCUT_ID';
 
-function getOfferedActions($injector: Injector) {
+interface QuickAction {
+  id: string;
+  icon: string;
+  title: TextId;
+  run(): unknown;
+}
+
+function getOfferedActions($injector: Injector): QuickAction[] {
   const shortcuts = $injector.get('GlobalShortcutsService');
   return compact([
     shortcuts.isAddEntrySupported() && {
@@ -29,7 +37,7 @@ async function offerActions($injector: Injector, actions: ReturnType<typeof getO
   const shortcuts = phone.isAndroid() ? getPhoneShell().shortcuts : undefined;
   if (!(await (quickActions ?? shortcuts)?.isSupported())) return;
   await $injector.get('TavrinLanguageService').isReady();
-  const translate = (id: string) => $injector.get('$translate').instant(id);
+  const translate = (id: TextId) => $injector.get('$translate').instant(id);
 
   function runOnceSignedIn(id: unknown) {
     const action = actions.find((offered) => offered.id === id);

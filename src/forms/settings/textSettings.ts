@@ -4,11 +4,12 @@ import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { lazyModule } from '../../framework/modules';
 import { filterOperators } from '../../shared/constants/filters';
 import { textTypes } from '../../shared/constants/texts';
+import type { TextId } from '../../shared/textIds';
 import { compilePattern } from '../controls/rules';
 import { settingsController } from './connectSettings';
 import { parseCharacterLimit } from './parsing';
 
-const getPatternSuggestions = (translate: (id: string) => string) => [
+const getPatternSuggestions = (translate: (id: TextId) => string) => [
   { id: 'time', pattern: '[0-9]?[0-9]:[0-9][0-9]', title: translate('TIME'), icon: 'tvi tvi-time', example: '17:50' },
   { id: 'phone', pattern: '(\\+(?:[0-9] ?){6,14}[0-9])', title: translate('PHONE_NUMBER'), icon: 'fa fa-phone', example: '+49 123 456789' },
   {

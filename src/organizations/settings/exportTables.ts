@@ -2,6 +2,7 @@
 import { sortBy } from 'lodash-es';
 import { apps } from '../../shared/editions';
 import type { OrganizationGroup, OrganizationResources } from '../../shared/records';
+import type { TextId } from '../../shared/textIds';
 import { getLastName } from '../../shared/utils/names';
 import { getRoleSortOrder } from '../../shared/utils/roleSorting';
 import { findReachedByGroup } from './resourceRules';
@@ -40,10 +41,18 @@ export function buildGroupsTable(
   resources: OrganizationResources,
   getRoleTitle: RoleTitle,
   getGroupName: (group: OrganizationGroup) => string,
-  translate: (id: string) => string,
+  translate: (id: TextId) => string,
 ): Table {
   const join = (names: string[]) => names.sort().join(', ');
-  const fieldIds = ['GROUP_NAME', 'ELEMENT_SETTINGS.DESCRIPTION', 'GROUP_ROLE', 'USERS', 'QUOTAS.WORKSPACES', 'QUOTAS.LISTS', 'SUBGROUPS'];
+  const fieldIds: TextId[] = [
+    'GROUP_NAME',
+    'ELEMENT_SETTINGS.DESCRIPTION',
+    'GROUP_ROLE',
+    'USERS',
+    'QUOTAS.WORKSPACES',
+    'QUOTAS.LISTS',
+    'SUBGROUPS',
+  ];
   return {
     fields: fieldIds.map((id) => translate(id)),
     data: sortBy(resources.groups, [({ isAllUsers }) => !isAllUsers, getRoleSortOrder, getGroupName, 'id']).map((group) => {

@@ -6,6 +6,7 @@ import { withoutSecrets } from '../../binding/texts/secretFields';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { OrganizationResources } from '../../shared/records';
+import type { TextId } from '../../shared/textIds';
 import type { ManagedOrganization } from '../contracts';
 import type { SettingsState } from './types';
 
@@ -97,7 +98,7 @@ lazyModule('tavrin.organization.settings')
                 }
                 const page = (
                   icon: string,
-                  titleId: string | ReadOnlyObservableValue<string>,
+                  titleId: TextId | ReadOnlyObservableValue<TextId>,
                   getDialog: () => unknown,
                   further?: Further,
                 ) => ({

@@ -41,7 +41,7 @@ lazyModule('tavrin.organization.settings')
     controller: inject(
       ['$attrs', '$scope', '$translate', 'tavgularComponentBindings'],
       ($attrs, $scope, $translate, tavgularComponentBindings) => {
-        const { labelId, field } = tavgularComponentBindings<{ labelId: string; field: ReturnType<typeof editableName> }>($scope, $attrs, {
+        const { labelId, field } = tavgularComponentBindings<{ labelId: TextId; field: ReturnType<typeof editableName> }>($scope, $attrs, {
           labelId: '@',
           field: '*',
         });

@@ -4,6 +4,7 @@ import type { TavrinDesktopService } from '../../files/contracts';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 import type { AppType } from '../../shared/records';
+import type { TextId } from '../../shared/textIds';
 import { getProviderUrl } from '../authentication/providerUrl';
 import { desktopWindow, getDesktopBridge } from '../contracts/desktopBridge';
 
@@ -28,7 +29,7 @@ module('tavrin.desktop').factory(
       const bridge = getDesktopBridge() ?? {};
       // The URL service calls this one, so it is looked up when used.
       const urls = () => $injector.get('TavrinUrlService');
-      const translate = (id: string) => $injector.get('$translate').instant(id);
+      const translate = (id: TextId) => $injector.get('$translate').instant(id);
 
       const currentWindow = bridge.getCurrentWindow?.();
       const isFullScreen$ = ObservableValue<boolean>(currentWindow?.isFullScreen() ?? false);

@@ -2,6 +2,7 @@ import { translateError } from '../../binding/translateError';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 import { type ErrorCodeKey, isWithoutResponse, TavrinErrorCodes } from '../../shared/errorCodes';
+import type { TextId } from '../../shared/textIds';
 import type { ErrorDialogService, ShownError } from '../contracts';
 import { serviceSettings } from '../serviceSettings';
 
@@ -43,7 +44,7 @@ module('kelbro.errors').factory(
   'ErrorDialogService',
   // the other services are injected when an error is shown, because most of them can report one
   inject(['$injector', '$q', '$window', 'tavrinIsInsideAnIframe'], ($injector, $q, $window, isInsideAFrame): ErrorDialogService => {
-    const translate = (id: string) => $injector.get('$translate').instant(id);
+    const translate = (id: TextId) => $injector.get('$translate').instant(id);
 
     function explain({ code = '', description = '', message = '' }: ShownError): string {
       if (explainThemselves.has(code)) return description || message;

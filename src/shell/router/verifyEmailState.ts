@@ -1,6 +1,7 @@
 import { ignoreCancel } from '../../binding/ignoreCancel';
 import { type Injector, inject } from '../../framework/injectables';
 import { TavrinErrorCodes } from '../../shared/errorCodes';
+import type { TextId } from '../../shared/textIds';
 import { path } from '../../shared/urls';
 import { errorOf } from '../../shared/utils/errorOf';
 import { titled } from './routerService';
@@ -20,7 +21,7 @@ async function verify($injector: Injector, { emailShortId, timestamp, hash, didR
   const $state = $injector.get('$state');
   const $translate = $injector.get('$translate');
   const questions = $injector.get('TavrinConfirmService');
-  const text = (id: string) => $translate.instant(id);
+  const text = (id: TextId) => $translate.instant(id);
   const didRegister = String(flag) === 'true';
 
   const own = authentication.currentUser?.emails?.find(({ shortId }) => shortId === emailShortId);

@@ -4,6 +4,7 @@ import { expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 import { reasonsToCloseDialog } from '../../shared/constants/dialogs';
+import type { TextId } from '../../shared/textIds';
 import type { Question, TavrinConfirmService } from '../contracts';
 
 /** If the texts of the two buttons are longer than this in total, the buttons are stacked. */
@@ -14,7 +15,7 @@ const primary = 'tavrin-button-primary';
 module('tavrin.ui').factory(
   'TavrinConfirmService',
   inject(['$q', '$translate', 'TavrinUiDialogService'], ($q, $translate, TavrinUiDialogService): TavrinConfirmService => {
-    const text = (id: string, values?: object) => $translate.instant(id, values);
+    const text = (id: TextId, values?: object) => $translate.instant(id, values);
 
     function makeQuestion<Answer>(question: Question) {
       const {
@@ -88,8 +89,8 @@ module('tavrin.ui').factory(
 
     /** Returns the title and the text of one of the questions below. */
     const about = (subject: string, values: object, textValues?: object) => ({
-      title: text(`CONFIRM_DELETION.${subject}.TITLE`, values),
-      text: text(`CONFIRM_DELETION.${subject}.TEXT`, { ...values, ...textValues }),
+      title: text(`CONFIRM_DELETION.${subject}.TITLE` as TextId, values),
+      text: text(`CONFIRM_DELETION.${subject}.TEXT` as TextId, { ...values, ...textValues }),
     });
 
     const service: TavrinConfirmService = {

@@ -34,7 +34,7 @@ type Row = [
  * Returns the widgets that a dashboard shows until its widgets are first changed. All users get the same uuids. Otherwise, the first
  * changes of two users would duplicate each widget.
  */
-export function makeDefaultWidgets(translate: (id: string) => string, viewUuid: string): DashboardWidget[] {
+export function makeDefaultWidgets(translate: (id: TextId) => string, viewUuid: string): DashboardWidget[] {
   const legend = { showLegend: true, overrideDefaultSourceFilter: false };
   const rows: Row[] = [
     ['chart', 'TASK_STATUS_BY_ASSIGNEE', 5, 450, 0, 0, getChartSettings('assignments', 'completionStatus', 'bar', { showLegend: false })],

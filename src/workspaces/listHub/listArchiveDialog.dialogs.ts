@@ -6,6 +6,7 @@ import type { ListFilter } from '../../collection/contracts';
 import { type Injector, inject, local } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { List, ListElement, ListEntry } from '../../shared/records';
+import type { TextId } from '../../shared/textIds';
 import { validateParameters } from '../../shared/utils/validateParameters';
 import { findArchivePosition, makeArchive } from './archive';
 
@@ -79,7 +80,7 @@ lazyModule('tavrin.dialogs').factory(
         const { list } = parameters;
         const listId = list.id;
         const entryWords = SharedAppLogic.getEntryInterpolateParamsForList(list);
-        const text = (id: string, values?: object) => $translate.instant(id, { ...entryWords, ...values });
+        const text = (id: TextId, values?: object) => $translate.instant(id, { ...entryWords, ...values });
         const resolve = {
           listElements: async () =>
             CollectionService.getList()?.id === listId ? CollectionService.getElements() : TavrinStore.elements({ listId }).load(),
@@ -109,7 +110,7 @@ lazyModule('tavrin.dialogs').factory(
             const { total$, filteredTotal$, deletionCount$, restoralCount$ } = archive;
             onScopeEnd($scope, localFilter$.stream(archive.reload), entries.onReloadNeeded(archive.reload));
 
-            const actionText = (id: string, count$: typeof deletionCount$) =>
+            const actionText = (id: TextId, count$: typeof deletionCount$) =>
               computed($scope, [count$], (count) =>
                 text(id, { count, entryName: utils.getListEntryNameForList({ list, plural: count !== 1 }) }),
               );

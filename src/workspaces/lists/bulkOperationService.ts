@@ -3,6 +3,7 @@ import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 import { moment } from '../../shared/dateTime';
 import { CODES, type FilterTree, type List } from '../../shared/records';
+import type { TextId } from '../../shared/textIds';
 import { getElementCategoryName } from '../../shared/utils/elementCategoryName';
 import { now } from '../../shared/utils/now';
 import { validateParameters } from '../../shared/utils/validateParameters';
@@ -84,7 +85,7 @@ module('kelbro.list')
         ToastService,
         utils,
       ): BulkOperationService => {
-        const text = (id: string, values?: object): string => $translate.instant(id, values);
+        const text = (id: TextId, values?: object): string => $translate.instant(id, values);
         const pluralOf = (list: List) => utils.getListEntryNameForList({ list, plural: true });
 
         /** Sends one request for all entries. The toast stays until the request has settled. */

@@ -46,7 +46,7 @@ module('kelbro.list').factory(
       utils,
       WorkspacesAndListsLiveCache,
     ): ListActionsService => {
-      const text = (id: string, values?: object) => $translate.instant(id, values);
+      const text = (id: TextId, values?: object) => $translate.instant(id, values);
 
       async function openArchive({ workspaceId }: List) {
         const workspace = await WorkspacesAndListsLiveCache.getWorkspace({ id: workspaceId });

@@ -1,5 +1,6 @@
 import { compact } from 'lodash-es';
 import type { Injector } from '../../../framework/injectables';
+import type { TextId } from '../../../shared/textIds';
 import type { DesktopBridge, MenuEntry } from '../../../shell/contracts/desktopBridge';
 
 const separator: MenuEntry = { type: 'separator' };
@@ -7,10 +8,10 @@ const role = (name: string): MenuEntry => ({ role: name });
 
 /** Returns the entries that the application menu and the dock menu share, for the current user and language. */
 function readMenuParts($injector: Injector) {
-  const translate = (id: string, values?: object) => $injector.get('$translate').instant(id, values);
+  const translate = (id: TextId, values?: object) => $injector.get('$translate').instant(id, values);
   // The desktop app calls these functions outside AngularJS.
   const inDigest = (run: () => unknown) => () => $injector.get('$rootScope').$evalAsync(() => void run());
-  const entry = (id: string, run: () => unknown, accelerator?: string, values?: object): MenuEntry => ({
+  const entry = (id: TextId, run: () => unknown, accelerator?: string, values?: object): MenuEntry => ({
     label: translate(id, values),
     click: inDigest(run),
     ...(accelerator && { accelerator }),
@@ -51,7 +52,7 @@ export async function buildApplicationMenu($injector: Injector, bridge: DesktopB
   const { translate, entry, isSignedIn, home, addEntry, search, loadWorkspaces } = readMenuParts($injector);
   const urls = $injector.get('TavrinUrlService');
   const isMac = bridge.is?.macos === true;
-  const menu = (id: string, entries: (MenuEntry | false)[]): MenuEntry => ({ label: translate(id), submenu: compact(entries) });
+  const menu = (id: TextId, entries: (MenuEntry | false)[]): MenuEntry => ({ label: translate(id), submenu: compact(entries) });
   const serverPage = (path: string) => () => bridge.openUrl?.(urls.getAbsolutePath(path));
   const marketingPage = (name: string) => () => bridge.openUrl?.(urls.getAbsoluteMarketingPath(urls.marketingPageIds[name]!));
   const openSettings = () =>

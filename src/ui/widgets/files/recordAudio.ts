@@ -1,6 +1,7 @@
 import { noop } from 'lodash-es';
 import { ObservableValue } from '../../../binding/observableValue';
 import type { Injector } from '../../../framework/injectables';
+import type { TextId } from '../../../shared/textIds';
 
 /** Records audio until the user saves or discards it. The dialog shows the duration. */
 export async function recordAudio($injector: Injector): Promise<File[]> {
@@ -16,7 +17,7 @@ export async function recordAudio($injector: Injector): Promise<File[]> {
   }, 1000);
 
   try {
-    const translate = (id: string) => $injector.get('$translate').instant(id);
+    const translate = (id: TextId) => $injector.get('$translate').instant(id);
     await $injector
       .get('TavrinConfirmService')
       .confirm({ title: translate('FILES.RECORDING'), text$, okButtonText: translate('BUTTONS.SAVE') });
