@@ -1,9 +1,9 @@
-import type { Access, AccessesResponse, AccessType, OrganizationGroup, OwnAccess } from '../../src/shared/records';
+import type { Access, AccessesResponse, AccessType, List, OrganizationGroup, OwnAccess } from '../../src/shared/records';
 import { roles } from '../../src/shared/roles';
 import { toUser } from '../auth/people';
 import { accesses, groups, lists, restrictions, type StoredAccess, type StoredGroup, users, workspaces } from '../db/tables';
 import { caller } from '../http/caller';
-import { accessesOf, grantOf, groupIdsOf, type Holder, limitsHolder, memberIdsOf, seesAll } from './rights';
+import { accessesOf, grantOf, groupIdsOf, type Holder, limitsHolder, may, memberIdsOf, narrowedIn, seesAll } from './rights';
 
 /** The resource that an access belongs to. */
 export type Place = { listId: number } | { workspaceId: number } | { organizationId: number };
@@ -92,6 +92,15 @@ export function withPeople(held: readonly StoredAccess[], { withEmail = true } =
     users: users.where({ id: [...new Set(held.flatMap(holderIdsOf))] }).map((user) => toUser(user, { withEmail })),
     groups: groups.where({ id: [...groupIds] }).map(toGroup),
   };
+}
+
+/** Returns the accesses to the workspace that give less in this list, because something is hidden there, as they are in the list. */
+export function narrowedAccesses({ id, workspaceId, visibility }: List): Access[] {
+  if (!visibility || !may(caller().holder, 'getWorkspaceAccesses', 'workspace', workspaceId)) return [];
+  return accesses.where({ workspaceId }).flatMap((access) => {
+    const { roleId, elementRestrictions, entryRestrictions } = narrowedIn(id, access) ?? {};
+    return roleId ? { ...toAccess(access), roleId, elementRestrictions, entryRestrictions } : [];
+  });
 }
 
 /** Returns all accesses to a list, workspace or organization that the caller may see. */

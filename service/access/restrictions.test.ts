@@ -94,8 +94,13 @@ it('what a group hid shows again once somebody who manages the list gives an acc
   expect(own).toMatchObject({ resourceType: 'LIST', resourceId: list.id, roleId: 'listUser', isLimiting: true, ...withoutSalary(list) });
   expect(await codeOf(eve, 'POST', `${list.path}/elements`, [{ name: 'Note', elementcategory: 1 }])).toBe('A7');
 
+  // those who manage the list are told
+  const readNarrowed = async () => (await ask(ada, 'GET', `${list.path}/accesses`)).narrowed;
+  expect(await readNarrowed()).toMatchObject([{ userId: eve.id, roleId: 'listUser', ...withoutSalary(list) }]);
+
   const { access } = await give(list.path, { userUUID, roleId: 'readOnlyListUser' });
   expect(await rightsIn(list, eve)).toBe('opens, sees entries, sees the salary');
+  expect(await readNarrowed()).toEqual([]);
   await ask(ada, 'DELETE', `${list.path}/accesses/${access.id}`);
   expect(await rightsIn(list, eve)).toBe('opens, sees entries, sees the salary, writes');
 });

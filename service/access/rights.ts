@@ -123,6 +123,13 @@ function narrow(given: Grant, hidden: StoredRestriction | undefined): Grant {
   return hidden ? grant({ ...hidden, roleId: restrictableRoles.find(isGiven)! }) : given;
 }
 
+/** Returns what an access to the workspace gives in a list where something is hidden from its holder. Undefined if nothing is. */
+export function narrowedIn(listId: number, access: StoredAccess): Grant | undefined {
+  const { userId, groupId } = access;
+  const hidden = restrictions.first({ listId, ...(groupId ? { groupId } : { userId }) });
+  return hidden && narrow(grant(access), hidden);
+}
+
 /** Returns what the workspace gives in one of its lists. If it does so through several groups, one that hides nothing comes first. */
 function workspaceGrantOf(holder: Holder, { id: listId, workspaceId, visibility }: List): Grant | null {
   if (visibility !== 1) return null;

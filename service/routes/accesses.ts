@@ -1,6 +1,6 @@
-import { CODES, type ListRoleId, type OrganizationRoleId, type WorkspaceRoleId } from '../../src/shared/records';
+import { type AccessesResponse, CODES, type ListRoleId, type OrganizationRoleId, type WorkspaceRoleId } from '../../src/shared/records';
 import { roles } from '../../src/shared/roles';
-import { accessesTo, ownAccesses, toAccess, toOwnAccess, userIdsOf, withPeople } from '../access/accesses';
+import { accessesTo, narrowedAccesses, ownAccesses, toAccess, toOwnAccess, userIdsOf, withPeople } from '../access/accesses';
 import { findPerson } from '../access/acquaintances';
 import { changeRole, findRole, giveRole, takeRole } from '../access/organizations';
 import { accessesForVisitors } from '../access/profiles';
@@ -89,7 +89,10 @@ export default [
   }),
 
   route('GET /api/v1/lists/:listAllId/accesses', 'list: getListAccesses', {
-    handle: ({ list, grant }) => (grant.isPublic ? accessesForVisitors(list, grant) : accessesTo({ listId: list.id })),
+    handle({ list, grant }): AccessesResponse {
+      if (grant.isPublic) return accessesForVisitors(list, grant);
+      return { ...accessesTo({ listId: list.id }), narrowed: narrowedAccesses(list) };
+    },
   }),
   route('POST /api/v1/lists/:listAllId/accesses', 'list: createListAccesses', {
     body: {

@@ -95,6 +95,33 @@ test("adds, restricts and removes a member and changes the member's role, and th
   await other.context().close();
 });
 
+test('the members of a list show from whom a former group has hidden a field, until somebody shows it', async ({ page, service }) => {
+  const [ada, zoe] = [await signUp(service, 'Ada'), await signUp(service, 'Zoe')];
+  const list = await makeList(ada);
+  const salary = await makeField(ada, list, 'Salary', 'Number');
+  await ask(ada, 'PUT', `lists/${list.id}/visibility`, { visibility: 1 });
+  await ask(ada, 'POST', `workspaces/${list.workspaceId}/accesses`, { userUUID: await meet(ada, zoe), roleId: 'workspaceUser' });
+  const organization = `organizations/${(await ask(ada, 'GET', 'users/me')).organizationId}`;
+  await ask(ada, 'POST', `${organization}/members`, { userId: zoe.id });
+  const { group } = await ask(ada, 'POST', `${organization}/groups`, { name: 'Interns' });
+  await ask(ada, 'POST', `${organization}/groups/${group.id}/users`, { userId: zoe.id });
+  const elementRestrictions = { mode: 'DENY_LIST', elementIds: [salary.id] };
+  await ask(ada, 'POST', `lists/${list.id}/accesses`, { groupUUID: group.uuid, roleId: 'readOnlyListUser', elementRestrictions });
+  await ask(ada, 'DELETE', `${organization}/groups/${group.id}`);
+
+  await openMembers(page, ada, list);
+  await expect(row(page, 'Zoe')).toContainText('Editor (Some fields)');
+  await row(page, 'Zoe').click();
+  await row(page, 'Restrictions').click();
+  await row(page, 'fields hidden').click();
+  await row(page, 'Salary').click();
+  await button(page, 'Done').click();
+  await button(page, 'Back').click();
+  await button(page, 'Add').click();
+  await expect(row(page, 'Zoe')).toHaveText(/Editor\s*$/);
+  expect(await ask(zoe, 'GET', `lists/${list.id}/elements`)).toContainEqual(expect.objectContaining({ name: 'Salary' }));
+});
+
 test.describe(() => {
   test.use({ colorScheme: 'dark', permissions: ['clipboard-read', 'clipboard-write'] });
 

@@ -118,8 +118,8 @@ declare module '../../framework/injectables' {
       user?: User;
       group?: OrganizationGroup;
       roleId?: RoleId;
-      elementRestrictions?: ElementRestrictions;
-      entryRestrictions?: EntryRestrictions;
+      elementRestrictions?: ElementRestrictions | null;
+      entryRestrictions?: EntryRestrictions | null;
     }) => DialogHandle | null | undefined;
     CreatePasswordProtectedAccessDialog: (parameters: { list: List }) => DialogHandle;
     ListAccessRestrictionsDialog: (parameters: { list$: ReadOnlyObservableValue<List> } & Restrictions) => DialogHandle;

@@ -1,13 +1,14 @@
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
 import { followRight } from '../../binding/followRight';
 import { ObservableValue } from '../../binding/observableValue';
-import { computed, expose, followResource, onScopeEnd } from '../../binding/screen';
+import { computed, expose, followResource, loadResource, onScopeEnd } from '../../binding/screen';
 import { inject, local } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { TavrinControlsShared } from '../../shared/constants';
 import { moment } from '../../shared/dateTime';
-import type { Access, OrganizationGroup, User, Workspace } from '../../shared/records';
+import type { Access, AccessesResponse, OrganizationGroup, User, Workspace } from '../../shared/records';
 import type { Permission } from '../../shared/roles';
+import { path } from '../../shared/urls';
 import { findRole, getExpirationState, isPublicAccess, mergeMemberAccesses, passwordAccessesOf } from './accessRules';
 import { alreadyReported, followAccesses } from './memberRows';
 import { makeMemberSections } from './memberSections';
@@ -27,6 +28,7 @@ lazyModule('tavrin.dialogs').factory(
       'TavrinConfirmService',
       'tavrinLazyLoad',
       'TavrinOrganizationService',
+      'TavrinRest',
       'TavrinStore',
       'TavrinUiDialogService',
       'TavrinUrlService',
@@ -40,6 +42,7 @@ lazyModule('tavrin.dialogs').factory(
       TavrinConfirmService,
       tavrinLazyLoad,
       TavrinOrganizationService,
+      TavrinRest,
       TavrinStore,
       TavrinUiDialogService,
       TavrinUrlService,
@@ -101,16 +104,24 @@ lazyModule('tavrin.dialogs').factory(
               );
 
               const listIsVisibleInWorkspace$ = computed($scope, [list$], ({ visibility }) => visibility === LIST_AND_WORKSPACE_MEMBERS);
+              const narrowed = loadResource($scope, { subscribe: ofList.accesses$.onChange }, () =>
+                TavrinRest.get<AccessesResponse>(path`lists/${listId}/accesses`),
+              );
               const shownAccesses$ = computed(
                 $scope,
-                [ofList.accesses$, workspaceAccesses$, listIsVisibleInWorkspace$],
-                (own, inherited, isVisible) => mergeMemberAccesses(own, isVisible ? inherited : []),
+                [ofList.accesses$, workspaceAccesses$, listIsVisibleInWorkspace$, narrowed.value$],
+                (own, inherited, isVisible, response) =>
+                  mergeMemberAccesses([...own, ...(isVisible ? (response?.narrowed ?? []) : [])], isVisible ? inherited : []),
               );
               /** Creates a separate access for members who only have access through the workspace. */
               function getRoleDialog(access: Access, holder: { user?: User; group?: OrganizationGroup } = {}) {
                 if (!members.canAssignRoles$.getValue()) return null;
                 const parameters = { list: list$.getValue(), ...holder };
-                return access.listId ? makeDetailsDialog({ access, ...parameters }) : makeCreationDialog(parameters);
+                if (access.listId) return makeDetailsDialog({ access, ...parameters });
+                // what is hidden stays so unless the user shows it
+                const { roleId, elementRestrictions, entryRestrictions } = access;
+                const isNarrowed = elementRestrictions || entryRestrictions;
+                return makeCreationDialog({ ...parameters, ...(isNarrowed && { roleId, elementRestrictions, entryRestrictions }) });
               }
 
               const members = makeMemberSections($scope, $injector, {

@@ -53,6 +53,8 @@ export interface AccessesResponse {
   accesses: Access[];
   users: User[];
   groups: OrganizationGroup[];
+  /** Only for lists: the accesses to the workspace of those from whom something is hidden in the list, with what they give there. */
+  narrowed?: Access[];
 }
 
 export interface AccessChange {
