@@ -118,9 +118,11 @@ test('adds, folds and moves nodes by keyboard, also offline, and a second user s
   await page.keyboard.press('Control+ArrowLeft');
   await expectNodes(page, 'Cases- Floor- Loans Rooms');
   await page.keyboard.press('Tab');
-  await typeTitle(page, 'R&D <b>');
+  // Keys that are pressed before the new node is there go into its title.
+  await page.keyboard.type('R&D <b>\n');
   await page.keyboard.press('Space');
-  await typeTitle(page, 'Tide clock');
+  await page.keyboard.type('Tide clock\n');
+  await expect(node(page, 'Tide clock')).toBeFocused();
   await page.keyboard.press('Alt+ArrowUp');
   await page.keyboard.press('Alt+ArrowLeft');
   await expectPlace(page, 'Tide clock', [780, -120]);

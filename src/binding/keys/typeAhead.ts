@@ -80,7 +80,7 @@ function runDefaultAction(event: KeyboardEvent): boolean {
 
 /** Only text fields receive delayed keys. Elsewhere, a key could change something by mistake, such as the selected entries. */
 const takesHeldKeys = (target: Element | null): target is HTMLElement =>
-  isTextField(target) || Boolean(target?.closest('.tavrin-ui-dialog-window, [role="grid"]'));
+  isTextField(target) || Boolean(target?.closest('.tavrin-ui-dialog-window, [role="grid"], [role="tree"]'));
 
 function playKey(held: KeyboardEvent) {
   const { key, code, keyCode, repeat, shiftKey, ctrlKey, altKey, metaKey } = held;
@@ -247,7 +247,8 @@ async function playQueue() {
   while (runningSteps === 0 && queue.length > 0) {
     field = null;
     hasLeftField = false;
-    if (write(queue.shift()!)) field = document.activeElement;
+    // Enter may have ended the edit
+    if (write(queue.shift()!) && isTextField(document.activeElement)) field = document.activeElement;
     // Wait for the effects of the key, including their timers, before the next one. For example, a dialog returns the focus with a timer
     // when it closes.
     await wait();
@@ -277,6 +278,8 @@ export function holdKeysDuring(step: () => PromiseLike<unknown>, onEscape?: () =
   async function run() {
     if (runningSteps === 0) lateCount = 0;
     runningSteps++;
+    // the keys from now on are not for the field of the previous step
+    [field, hasLeftField] = [null, false];
     if (!listening) listen();
     let hasPlace = true;
     try {

@@ -99,7 +99,7 @@ export function makeGanttViewShortcuts({ $injector, scope, list, element, fields
       return index === 0 ? undefined : { index, keyAt: (position) => rows.getRows(position, position)[0]?.key };
     },
     select: (uuid) => selection.replaceSelection({ ...ofList, selectedUuids: [uuid] }),
-    onItemsChange: rows.rows$.onChange,
+    onItemsChange: (callback) => rows.rows$.onChange(callback),
   };
 
   return {

@@ -58,7 +58,7 @@ lazyModule('tavrin.viewModi.mindmap-v2').component('tavrinMindmapViewV2', {
       const find = (name: string) => $element.find(`.tavrin-mindmap-view-v2__${name}`);
       const [canvas, [scroller]] = [find('canvas'), find('scroller')];
       const viewport = followViewport({ scope: $scope, scroller, canvas: canvas[0], mapSize$: map.mapSize$, zoom$, rootHeight: minHeight });
-      const { addChild, attach, removeFromMap } = makeTreeActions($injector, map, (uuid) => editNewNode(uuid));
+      const { addChild, attach, removeFromMap } = makeTreeActions($injector, map, editNewNode);
       const drag$ = followNodeDrags({ $injector, scope: $scope, canvas, map, viewport, attach });
       const scene = followScene($scope, map, viewport, drag$);
       const { onShortcut, selectionFocus } = makeShortcuts({ $injector, scope: $scope, map, addChild, scrollIntoView });
@@ -74,16 +74,21 @@ lazyModule('tavrin.viewModi.mindmap-v2').component('tavrinMindmapViewV2', {
         viewport.centerOn({ x: x + (NODE_WIDTH / 2) * zoom, y: y + (minHeight / 2) * zoom }, 200);
       }
 
-      /** Starts to edit while the map is still scrolling. Otherwise the first letters would be lost. */
-      function editNewNode(uuid: Uuid, framesLeft = MAX_FRAMES_UNTIL_CARD) {
-        scene.pin(uuid);
-        const card = canvas.find(`.tavrin-badge[list-entry-uuid="${uuid}"]`);
-        if (card.length > 0) {
-          selectionFocus.select(uuid);
-          card.trigger($injector.get('TavrinBadgeEvents').goIntoTitleEditMode);
-        } else if (framesLeft > 0) {
-          requestAnimationFrame(() => inDigest($scope, () => editNewNode(uuid, framesLeft - 1)));
+      /** Starts to edit while the map is still scrolling. */
+      async function editNewNode(uuid: Uuid) {
+        for (let framesLeft = MAX_FRAMES_UNTIL_CARD; framesLeft >= 0; framesLeft -= 1) {
+          inDigest($scope, () => scene.pin(uuid));
+          const card = canvas.find(`.tavrin-badge[list-entry-uuid="${uuid}"]`);
+          if (card.length > 0) {
+            inDigest($scope, () => {
+              selectionFocus.select(uuid);
+              card.trigger($injector.get('TavrinBadgeEvents').goIntoTitleEditMode);
+            });
+            return true;
+          }
+          await new Promise(requestAnimationFrame);
         }
+        return false;
       }
 
       async function chooseColor(node: MapNode, { clientX, clientY }: MouseEvent) {

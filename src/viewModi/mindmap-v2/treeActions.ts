@@ -1,5 +1,6 @@
 import { v4 as createUuid } from 'uuid';
 import { ignoreCancel } from '../../binding/ignoreCancel';
+import { holdKeysDuring } from '../../binding/keys/typeAhead';
 import type { Injector } from '../../framework/injectables';
 import type { List, ListEntry, Uuid } from '../../shared/records';
 import { toEntryValues } from '../../shared/utils/entries/entryValue';
@@ -11,8 +12,11 @@ import { findPositionForEntry } from './placement';
 
 export type TreeActions = ReturnType<typeof makeTreeActions>;
 
-/** The changes that a mind map makes to its entries. None of them rejects: the store reports a failed action and reverts it. */
-export function makeTreeActions($injector: Injector, map: MapState, onCreated: (uuid: Uuid) => void) {
+/**
+ * The changes that a mind map makes to its entries. None of them rejects: the store reports a failed action and reverts it. `editNewNode`
+ * resolves when the title of the new node can be typed, or with false if it is not shown.
+ */
+export function makeTreeActions($injector: Injector, map: MapState, editNewNode: (uuid: Uuid) => Promise<boolean>) {
   const TavrinStore = $injector.get('TavrinStore');
   const listId = map.list$.getValue().id;
   const getField = map.subentriesElement$.getValue;
@@ -46,6 +50,10 @@ export function makeTreeActions($injector: Injector, map: MapState, onCreated: (
   async function addChild(parent?: MapNode) {
     const list = map.list$.getValue();
     if ($injector.get('EntryService').useDialogForCreationOfEntriesInList({ list })) return addChildThroughForm(list, parent);
+    holdKeysDuring(() => createChild(parent));
+  }
+
+  async function createChild(parent?: MapNode) {
     const entry = await makeNewEntry();
     if (parent) {
       await TavrinStore.dispatch(modelOf(parent.uuid).createSubentry({ subentry: entry, listElementUuid: getField().uuid }));
@@ -53,7 +61,7 @@ export function makeTreeActions($injector: Injector, map: MapState, onCreated: (
     } else {
       await TavrinStore.dispatch(modelOf(entry.uuid).create({ ...entry, ...toEntryValues(getField(), { connected: true }) }));
     }
-    onCreated(entry.uuid);
+    return editNewNode(entry.uuid);
   }
 
   /** Removes the entry from its parent, which makes it unconnected, and then sets the flag. */

@@ -151,12 +151,12 @@ export function followSelection(container: HTMLElement, selection: SelectionFocu
     else if (element === container) alignFocus();
   }
 
-  function onFocusOut() {
+  function onFocusOut({ relatedTarget }: FocusEvent) {
     // Tab may move the focus to the browser's own controls, which triggers no `focusin`.
     if (leavingKey && !leavingKey.defaultPrevented) holdsFocus = false;
     leavingKey = undefined;
-    // An inline edit ends by removing the focus from its field.
-    setTimeout(() => isUsingKeyboard() && alignFocus());
+    // An inline edit ends by removing the focus from its field. The next key may come before the next timer.
+    if (!relatedTarget) queueMicrotask(() => isUsingKeyboard() && alignFocus());
   }
 
   function onPointerDown({ target }: Event) {
