@@ -188,6 +188,7 @@ test('the focus goes to the next entry when the current one leaves, and Escape k
   const selected = page.getByRole('row', { selected: true });
 
   await row(page, 'Entry 2').focus();
+  await expect(row(page, 'Entry 2')).toHaveAccessibleName(/^Entry 2 /);
   for (const next of ['Entry 3', 'Entry 4']) {
     await page.keyboard.press('Space');
     await expect(row(page, next)).toBeFocused();

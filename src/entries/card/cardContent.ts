@@ -105,7 +105,8 @@ export function makeCardContent($injector: Injector) {
       const scope = card.$new();
       const element = linkCheckbox(scope, (clone) => {
         clone!.children().attr('checkbox-mode', card.attributes.checkboxMode ?? 'hidden');
-        card.element.children('.tavrin-badge-content').before(clone!);
+        // screen readers read the card in this order, so the title comes first
+        card.element.children('.tavrin-badge-content').after(clone!);
       });
       card.checkbox = { element, scope };
     }

@@ -118,7 +118,7 @@ function makeCards($injector: Injector) {
       card.openAsModal = isAttributeTruthy(attributes, 'openAsModal');
       if (transclude.isSlotFilled('prepend')) {
         const attach = (content?: JQLite) => {
-          jQuery('<span class="tavrin-badge-prepend"></span>').append(content!).prependTo(element);
+          jQuery('<span class="tavrin-badge-prepend"></span>').append(content!).appendTo(element);
         };
         transclude(attach, undefined, 'prepend');
       }

@@ -14,7 +14,9 @@ import { jQuery } from '../../framework/jquery';
 import { lazyModule } from '../../framework/modules';
 import type { Moment } from '../../shared/dateTime';
 import type { List, ListElement } from '../../shared/records';
+import { formatLongDay } from '../../shared/utils/dates/dates';
 import type { CalendarEvent } from './contracts';
+import { addDays } from './days';
 import type { GridContext } from './gridContext';
 import { makeUpgradeQueue, type Upgradable } from './upgradeQueue';
 
@@ -76,6 +78,11 @@ function make(tag: string, className: string, ...children: (Node | string)[]): H
   element.className = className;
   element.append(...children);
   return element;
+}
+
+function formatDays({ startDate, numberOfSpanningDays: days }: CalendarEvent) {
+  const lastDay = days > 1 ? ` – ${formatLongDay(addDays(startDate, days - 1))}` : '';
+  return formatLongDay(startDate) + lastDay;
 }
 
 const drawTime = ({ start, end }: TimeText) => [start, make('span', 'tavrin-calendar-time__end', end)];
@@ -228,6 +235,9 @@ lazyModule('tavrin.viewModi.calendarShared').factory(
         setAttribute(element, 'data-is-draggable', this.isDraggable());
         setAttribute(element, 'data-drag-mode', this.isDraggable() ? placed.dragModes?.body : undefined);
         setAttribute(element, 'data-is-overlay', overlay);
+        // screen readers announce the day with the entry, which is a link inside
+        setAttribute(element, 'role', event && 'group');
+        setAttribute(element, 'aria-label', event && formatDays(event));
         this.fade();
 
         const time = this.card && getTimeText(placed, grid.timeFormat$.getValue());

@@ -53,7 +53,8 @@ export function drawRows({ $injector, scope, list, element, fields, rows, timeli
   function createTitle(first: ListEntry): Drawn<ListEntry> {
     const toggle = drawElement('button', `tavrin-ui-icon-button ${block}toggle`, drawIcon('tvi tvi-arrow-open'));
     const title = drawElement('a', `${block}title tavrin-one-line-ellipsis`);
-    const node = setAttributes(drawElement('span', `${block}tree`, toggle, title), { 'tavrin-subentries-dnd-transform-target': '' });
+    // screen readers read the title first
+    const node = setAttributes(drawElement('span', `${block}tree`, title, toggle), { 'tavrin-subentries-dnd-transform-target': '' });
     setAttributes(toggle, { type: 'button', 'toggle-entry-collapsed-on-click': first.uuid });
     const listEntry$ = ObservableValue(first);
     const checkboxScope = Object.assign(scope.$new(), {
@@ -109,7 +110,7 @@ export function drawRows({ $injector, scope, list, element, fields, rows, timeli
   }
 
   function createRow({ key }: Row): Drawn<Row> {
-    const index = drawElement('span', `${block}index`);
+    const index = setAttributes(drawElement('span', `${block}index`), { 'aria-hidden': 'true' });
     const checkbox = setAttributes(drawElement('button', `tavrin-cell-checkbox ${block}select`), {
       type: 'button',
       role: 'checkbox',

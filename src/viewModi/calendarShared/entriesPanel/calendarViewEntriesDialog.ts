@@ -141,10 +141,11 @@ const makeController = ({ list, dateElement$: givenDateElement, dialogMode$ }: P
 lazyModule('tavrin.viewModi.calendarShared').factory(
   'CalendarViewEntriesDialog',
   inject(
-    ['TavrinUiDialogService'],
-    (TavrinUiDialogService) => (parameters) =>
+    ['TavrinUiDialogService', 'utils'],
+    (TavrinUiDialogService, utils) => (parameters) =>
       TavrinUiDialogService.createDialog({
         listId: parameters.list.id,
+        title: utils.getListEntryNameForList({ list: parameters.list, plural: true }),
         templateUrl: '/lazy-modules/tavrin.viewModi.calendarShared/entries-dialog',
         dialogClassNames: ['tavrin-calendar-view-entries-dialog'],
         isForm: false,
