@@ -286,6 +286,12 @@ const places: Place[] = [
       { name: 'archive', right: 'deprecateListEntries', find: inMenu('Archive') },
     ],
   },
+  {
+    name: 'people of an entry',
+    isForMembers: true,
+    open: (page) => openIfOffered(details(page).getByText('Add a person')),
+    controls: [{ name: 'add a member', right: 'createListAccesses', find: (page) => row(page, 'Add a member') }],
+  },
 ];
 
 const otherViews = {
@@ -309,7 +315,8 @@ async function makePlan(service: TestService, role: Role) {
   const [{ id }] = Reflect.get(stage, 'elementData').predefinedCategories;
   await makeEntry(ada, list, 'Eggs');
   await makeEntry(ada, list, 'Milk', { [`${stage.uuid}_categories`]: [id] });
-  for (const category of ['Date', 'Subentries', 'Dependencies', 'Textfield', 'Number']) await makeField(ada, list, category, category);
+  for (const category of ['Date', 'Subentries', 'Dependencies', 'Textfield', 'Number', 'Persons'])
+    await makeField(ada, list, category, category);
   await makeView(ada, list, viewTypes.KANBAN, 'Board', { sortByX: stage.shortId });
   for (const [name, type] of Object.entries(otherViews)) await makeView(ada, list, type, name);
   if (role === 'visitor') {
@@ -337,7 +344,8 @@ const closeDialogs = (page: Page) =>
     await expect(overlays(page)).toHaveCount(0, { timeout: 1000 });
   }).toPass();
 
-test.use({ contextOptions: { reducedMotion: 'reduce' } });
+// the table shows all columns
+test.use({ contextOptions: { reducedMotion: 'reduce' }, viewport: { width: 1700, height: 900 } });
 
 for (const role of everybody) {
   test(`a ${role} is offered exactly the permitted controls, and the server refuses none of their requests`, async ({ page, service }) => {

@@ -118,7 +118,7 @@ lazyModule('tavrin.dialogs').factory(
                 formerMembers$: shownFormerMembers$,
                 isLoading$,
                 hasSearchFailed$,
-                offersToAddMember: Boolean(list && showAddMember !== false && appConfig.getInContext('canListBeShared', { list })),
+                listToShare: list && showAddMember !== false && appConfig.getInContext('canListBeShared', { list }) ? list : undefined,
                 choose,
                 /** Enter in the search chooses the only person that it finds. */
                 async chooseOnlyHit() {
