@@ -4,6 +4,7 @@ import '../../binding/sharedConstants';
 import { lazyModules } from '../../framework/lazyModules';
 import { lazyModule } from '../../framework/modules';
 import { testInjector } from '../../framework/testing';
+import { TavrinErrorCodes } from '../../shared/errorCodes';
 import type { LazyModuleConfiguration } from '../contracts';
 import '../sdkClient/globals';
 import './lazyLoad';
@@ -26,7 +27,7 @@ test.each([
 
 const modules = (names: string[]) => names.map((name) => ({ name, files: [], dependencies: [] }));
 
-function makeLoader(names: string[], screen = '') {
+function makeLoader(names: string[], { screen = '', isOnline = true } = {}) {
   const openErrorDialog = vi.fn();
   const injector = testInjector({
     modules: ['kelbro.globals', 'tavrin.lazyLoad', 'kelbro.utils'],
@@ -34,6 +35,7 @@ function makeLoader(names: string[], screen = '') {
       $state: { current: { name: screen } },
       ErrorDialogService: { openErrorDialog },
       TavrinLazyModules: { modules: modules(names), viewModuleNames: {} },
+      TavrinStore: { isOnline: () => isOnline },
     },
   });
   return { injector, openErrorDialog, loader: injector.get('tavrinLazyLoad') };
@@ -66,16 +68,17 @@ test('shows a failure once, but not for prevented loads and unknown modules', as
 
   allow();
   await expect(loader.load('test.broken')).rejects.toThrow('no network');
-  expect(openErrorDialog).toHaveBeenCalledOnce();
+  expect(openErrorDialog.mock.calls).toEqual([[{ error: TavrinErrorCodes.UNKNOWN_ERROR }]]);
   errors.mockRestore();
 });
 
 test('after a failure the user returns to the open screen, and the caller does not report it again', async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {});
   lazyModules.push({ name: 'test.lost', load: () => Promise.reject(new Error('no network')) });
-  const { loader, openErrorDialog } = makeLoader(['test.lost'], 'list');
+  const { loader, openErrorDialog } = makeLoader(['test.lost'], { screen: 'list', isOnline: false });
   openErrorDialog.mockImplementation(({ onBack }) => Promise.resolve().then(onBack));
   expect(await loader.load('test.lost').catch((reason) => [reason])).toEqual([undefined]);
+  expect(openErrorDialog.mock.calls[0][0].error).toBe(TavrinErrorCodes.NOT_AVAILABLE_OFFLINE);
   vi.restoreAllMocks();
 });
 

@@ -52,7 +52,9 @@ module('tavrin.lazyLoad').factory(
             console.error(error);
             // injected here, because the dialog's own services need this loader
             const { openErrorDialog } = $injector.get('ErrorDialogService');
-            const failure = { error: TavrinErrorCodes.UNKNOWN_ERROR };
+            const isOnline = $injector.get('TavrinStore').isOnline();
+            // without a connection, "Try again" would replace the app by an error page of the browser
+            const failure = { error: isOnline ? TavrinErrorCodes.UNKNOWN_ERROR : TavrinErrorCodes.NOT_AVAILABLE_OFFLINE };
             const { current, transition } = $injector.get('$state');
             if (!current.name || transition) {
               // the URL already leads to the screen that could not be opened
