@@ -112,7 +112,8 @@ module('kelbro.ui.controls').factory(
         if (place?.textType === textType) {
           const { findTextChanges, moveCaret } = await import('../shared/utils/texts/textChanges');
           const position = moveCaret(findTextChanges(place.text, text), place.position);
-          return text.slice(0, position) + added + text.slice(position);
+          // the picture stays in its line
+          return text.slice(0, position) + (textType === HTML ? added.replace(/^<p>|<\/p>(?=\n$)/g, '') : added) + text.slice(position);
         }
         const separator = textType === HTML || !text || text.endsWith('\n') ? '' : '\n';
         return text + separator + added;

@@ -610,6 +610,21 @@ for (const name of ['a Markdown text in the details', 'a formatted text in the d
     await expect(editor.find(page)).toContainText('two early words');
   });
 
+for (const type of ['plain', 'markdown', 'html'])
+  test(`a ${type} text is continued where its draft was written`, async ({ page, service }) => {
+    const editor = textField(type);
+    const { stored } = await start(page, service, editor);
+    await editor.open(page);
+    await page.keyboard.press('Control+Home');
+    await page.keyboard.press('End');
+    await page.keyboard.type(' typed');
+    const later = await endPage(page, 'one typed');
+    await expect(editor.find(later)).toBeFocused();
+    await later.keyboard.type(' on');
+    await editor.leave(later);
+    await expect.poll(stored.read).toEqual(['one typed on', 'two']);
+  });
+
 test('a click on the card of the open entry saves its text', async ({ page, service }) => {
   const editor = textField('plain');
   const { stored } = await start(page, service, editor);
@@ -697,6 +712,60 @@ test.describe('on a phone', () => {
     await replace.tap();
     await expect.poll(place.stored.read).toEqual(['one', 'two by Ada']);
   });
+
+  for (const type of ['plain', 'markdown', 'html'])
+    test(`the caret of a long ${type} text is where the user has tapped, and stays in sight`, async ({ page, service }) => {
+      const ada = await signUp(service, 'Ada');
+      const list = await makeList(ada);
+      const notes = await makeField(ada, list, 'Notes', 'Textfield');
+      const lines = Array.from({ length: 60 }, (_, index) => (index === 9 ? 'tap here' : `line ${index}`));
+      const separator = type === 'markdown' ? '\n\n' : '\n';
+      const stored = await storeInEntry(ada, list, `${notes.uuid}_text`, type, [lines.join(type === 'html' ? '</div>\n<div>' : separator)]);
+      await openAs(page, ada, list.path);
+      await titles(page).first().tap();
+      await expect(details(page)).toContainText('tap here');
+      const end = await field(page, 'Notes').evaluate((element) => {
+        const texts = document.createTreeWalker(element, NodeFilter.SHOW_TEXT);
+        while (texts.nextNode()) {
+          const position = texts.currentNode.textContent!.indexOf(' here');
+          if (position < 0) continue;
+          const range = document.createRange();
+          range.setStart(texts.currentNode, position);
+          range.setEnd(texts.currentNode, position + ' here'.length);
+          const { right, bottom } = range.getBoundingClientRect();
+          return { x: right + 5, y: bottom - 5 };
+        }
+        throw new Error('The text is not shown.');
+      });
+      await page.touchscreen.tap(end.x, end.y);
+      await expect(textsOf(page)).toBeFocused();
+      await page.keyboard.type(' typed');
+      await page.getByRole('button', { name: 'Done' }).tap();
+      await expect.poll(async () => (await stored.read()).includes('tap here typed')).toBe(true);
+      await expect(field(page, 'Notes').getByTitle('Edit in a large window')).toBeInViewport();
+
+      await field(page, 'Notes').getByTitle('Edit in a large window').tap();
+      await expect(textsOf(page)).toBeFocused();
+      for (const viewport of [
+        { width: 390, height: 500 },
+        { width: 844, height: 180 },
+      ]) {
+        await page.setViewportSize(viewport);
+        await page.keyboard.press('Control+End');
+        for (let line = 0; line < 40; line++) await page.keyboard.press('ArrowUp');
+        await page.keyboard.press('End');
+        const isCaretInSight = () =>
+          page.evaluate(() => {
+            const { focusNode, focusOffset } = getSelection()!;
+            const before = document.createRange();
+            before.setStart(focusNode!, 0);
+            before.setEnd(focusNode!, focusOffset);
+            const { left, bottom } = before.getBoundingClientRect();
+            return Boolean(document.elementFromPoint(left + 1, bottom - 5)?.closest('[contenteditable]'));
+          });
+        await expect.poll(isCaretInSight).toBe(true);
+      }
+    });
 });
 
 /** The user leaves for another app. The field keeps the focus. */

@@ -1,13 +1,15 @@
 import { noop } from 'lodash-es';
 import type { TypedText } from '../../shared/utils/texts/mergeTexts';
+import type { CaretPlace } from '../texts/caretPlace';
 
 interface EditedText {
   getText(): TypedText;
   setText(change: Partial<TypedText>): void;
+  getEdit(): { getFormer(): TypedText; clicked?: CaretPlace } | undefined;
 }
 
 /** Connects a `<rich-text-editor>` with a text that is edited with `TextEditing`. */
-export function connectTextApi({ getText, setText }: EditedText) {
+export function connectTextApi({ getText, setText, getEdit }: EditedText) {
   let show: (text: TypedText) => void = noop;
   return {
     textApi: {
@@ -15,6 +17,7 @@ export function connectTextApi({ getText, setText }: EditedText) {
       setText: (text: string) => setText({ text }),
       getTextType: () => getText().textType,
       setTextType: (textType: TypedText['textType']) => setText({ textType }),
+      getStart: () => ({ former: getEdit()?.getFormer(), clicked: getEdit()?.clicked }),
       onMerged(showMerged: typeof show) {
         show = showMerged;
         return () => {

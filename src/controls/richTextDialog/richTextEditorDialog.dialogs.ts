@@ -50,7 +50,11 @@ lazyModule('tavrin.dialogs').factory(
       templateUrl: '/lazy-modules/tavrin.dialogs/rich-text-editor-dialog',
       resolve: { editorModule: () => tavrinLazyLoad.load('tavrin.controls.richTextEditor') },
       controller: inject(['$dialog', '$element', '$scope', 'TavrinConfirmService'], ($dialog, $element, $scope, TavrinConfirmService) => {
-        const { textApi, showMerged } = connectTextApi({ getText: () => edit.getText(), setText: (change) => edit.setText(change) });
+        const { textApi, showMerged } = connectTextApi({
+          getText: () => edit.getText(),
+          setText: (change) => edit.setText(change),
+          getEdit: () => edit,
+        });
         const edit = startEdit($scope, showMerged);
         let isHandedOver = false;
 

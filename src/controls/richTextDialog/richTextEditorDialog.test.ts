@@ -23,6 +23,7 @@ function makeEdit({ hasConflict = false } = {}) {
   let current: TypedText = { text: 'one', textType: 'plain' };
   return {
     getText: () => current,
+    getFormer: () => current,
     setText(change: Partial<TypedText>) {
       current = { ...current, ...change };
     },

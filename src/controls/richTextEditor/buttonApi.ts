@@ -1,4 +1,5 @@
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
+import type { CaretPlace } from '../../binding/texts/caretPlace';
 import type { FileRecord, TextType } from '../../shared/records';
 import type { LateText } from '../contracts';
 
@@ -43,6 +44,8 @@ export interface TextEditorBindings {
   placeholder$: ReadOnlyObservableValue<string | undefined>;
   initialValue?: string;
   autofocus?: boolean;
+  /** Where the caret is at first: where the user has clicked, or has written last in a draft. Otherwise it is at the end. */
+  start?: CaretPlace;
   onChange: (locals: { value: string }) => void;
   onFocus?: (locals: { $event: unknown }) => void;
   onBlur?: (locals: { $event: unknown }) => void;
@@ -55,6 +58,7 @@ export const textEditorBindings = {
   placeholder$: '<',
   initialValue: '*',
   autofocus: '*',
+  start: '*',
   onChange: '&',
   onFocus: '?&',
   onBlur: '?&',

@@ -4,12 +4,15 @@ import { syntaxHighlighting } from '@codemirror/language';
 import { type ChangeDesc, Compartment, EditorState, Prec, Transaction } from '@codemirror/state';
 import { EditorView, keymap, placeholder } from '@codemirror/view';
 import { classHighlighter } from '@lezer/highlight';
+import { type CaretPlace, findPlace } from '../../binding/texts/caretPlace';
 import { findTextChanges, moveCaret } from '../../shared/utils/texts/textChanges';
 import { continueList, markdownCommands } from './markdownCommands';
 
 interface Options {
   parent: HTMLElement;
   text: string;
+  /** Where the caret is at first. */
+  start?: CaretPlace;
   onChange: (text: string) => void;
   onCursorMoved: (view: EditorView) => void;
   /** Must insert the text itself, since the editor does not. */
@@ -20,7 +23,7 @@ interface Options {
 const ownKeys = defaultKeymap.filter(({ key }) => key !== 'Mod-Enter' && key !== 'Escape');
 
 /** Creates an editor for the source of Markdown texts. */
-export function makeCodeMirrorEditor({ parent, text, onChange, onCursorMoved, onPaste }: Options) {
+export function makeCodeMirrorEditor({ parent, text, start, onChange, onCursorMoved, onPaste }: Options) {
   const hint = new Compartment();
   // the content security policy allows only styles with its nonce
   const nonce = document.querySelector<HTMLMetaElement>('meta[property="csp-nonce"]')?.nonce;
@@ -39,6 +42,7 @@ export function makeCodeMirrorEditor({ parent, text, onChange, onCursorMoved, on
     parent,
     state: EditorState.create({
       doc: text,
+      selection: { anchor: findPlace(text, start) },
       extensions: [
         EditorView.domEventHandlers({
           paste(event) {
@@ -60,6 +64,11 @@ export function makeCodeMirrorEditor({ parent, text, onChange, onCursorMoved, on
         keymap.of(ownKeys),
         syntaxHighlighting(classHighlighter),
         EditorState.tabSize.of(4),
+        EditorView.scrollMargins.of(({ dom }) => {
+          const pane = dom.closest('[tavrin-ui-scrollpane]');
+          const { scrollPaddingTop, scrollPaddingBottom } = getComputedStyle(pane ?? dom);
+          return { top: Number.parseFloat(scrollPaddingTop) || 0, bottom: Number.parseFloat(scrollPaddingBottom) || 0 };
+        }),
         EditorView.lineWrapping,
         EditorView.contentAttributes.of({ spellcheck: 'true', autocorrect: 'on', autocapitalize: 'sentences', dir: 'auto' }),
         hint.of([]),

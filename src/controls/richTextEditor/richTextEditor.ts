@@ -2,11 +2,13 @@ import { noop } from 'lodash-es';
 import type { ReadOnlyObservableValue, Unsubscribe } from '../../binding/contracts';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, onScopeEnd } from '../../binding/screen';
+import { type CaretPlace, rangeAt, readPlace } from '../../binding/texts/caretPlace';
 import { replaceText } from '../../binding/texts/replaceText';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { textTypes } from '../../shared/constants/texts';
 import type { TextType } from '../../shared/records';
+import { findTextChanges } from '../../shared/utils/texts/textChanges';
 import { validateParameters } from '../../shared/utils/validateParameters';
 import type { LateText, TypedText } from '../contracts';
 import type { RichTextButtonApi, UploadFile } from './buttonApi';
@@ -20,6 +22,8 @@ export interface RichTextApi {
   setText(text: string): void;
   getTextType(): TextType;
   setTextType(type: TextType): void;
+  /** The text before the user's changes, and where the user has clicked to start the edit. */
+  getStart?(): { former?: TypedText; clicked?: CaretPlace };
   addText?(late: LateText): void;
   /** Calls back with texts that the open editor has to show, because they contain the changes of others. */
   onMerged?(show: (text: TypedText) => void): Unsubscribe;
@@ -40,6 +44,16 @@ const options = (['PLAIN', 'HTML', 'MARKDOWN'] as const).map((name) => ({
   translateId: `RICH_TEXT_EDITOR.EDITOR_TYPES.${name}`,
 }));
 type TextTypeOption = (typeof options)[number];
+
+/** Returns where the edit starts: where the user has clicked, or has written last in a draft. */
+function findStart({ getText, getStart }: RichTextApi): CaretPlace | undefined {
+  const text = getText();
+  const { former = { text }, clicked } = getStart?.() ?? {};
+  const last = findTextChanges(former.text, text).at(-1);
+  if (!last) return clicked;
+  const withoutTags = text.replace(/<[^<>]*>/g, (tag) => ' '.repeat(tag.length));
+  return readPlace(withoutTags, text.length - (former.text.length - last.to));
+}
 
 const aFunction = { type: 'function' } as const;
 
@@ -90,6 +104,7 @@ lazyModule('tavrin.controls.richTextEditor').directive(
           setText: aFunction,
           getTextType: aFunction,
           setTextType: aFunction,
+          getStart: { type: ['function', 'undefined'] },
           addText: { type: ['function', 'undefined'] },
           onMerged: { type: ['function', 'undefined'] },
         });
@@ -101,6 +116,11 @@ lazyModule('tavrin.controls.richTextEditor').directive(
         const isSourceShown$ = ObservableValue(false);
         const placeholder$: ReadOnlyObservableValue<string> =
           bindings.placeholder$ ?? ObservableValue($translate.instant('RICH_TEXT_EDITOR.INPUT_PLACEHOLDER'));
+
+        const toolbarHeight$ = ObservableValue(0);
+        toolbarHeight$.onChange((height) => {
+          element[0].closest<HTMLElement>('[tavrin-ui-scrollpane]')?.style.setProperty('--toolbar-height', `${height}px`);
+        });
 
         const keyListener = `rich-text-dialog--${scope.$id}`;
         const release = () => void TavrinGlobalEventService.releaseExclusiveKeyListenerAccess(keyListener);
@@ -163,6 +183,7 @@ lazyModule('tavrin.controls.richTextEditor').directive(
         }
 
         const findPlainInput = () => element.find('.tavrin-ui-dynamic-input');
+        const start = findStart(textApi);
         const plainText$ = ObservableValue(text$.getValue());
         subscriptions.push(
           // browsers add a line break at the end of every text
@@ -175,8 +196,15 @@ lazyModule('tavrin.controls.richTextEditor').directive(
         );
         const autofocus = bindings.autofocus ?? true;
         function initializePlainButtonApi() {
+          let hasStarted = false;
           const api: RichTextButtonApi = {
-            focus: () => void findPlainInput().trigger('focus'),
+            focus() {
+              findPlainInput().trigger('focus');
+              if (hasStarted || !start) return;
+              hasStarted = true;
+              const { startContainer, startOffset } = rangeAt(findPlainInput()[0], start);
+              document.getSelection()?.collapse(startContainer, startOffset);
+            },
             isFocused: () => findPlainInput().is(':focus'),
             showMerged: (text) => plainText$.setValue(replaceText(utils, findPlainInput(), text)),
           };
@@ -204,6 +232,7 @@ lazyModule('tavrin.controls.richTextEditor').directive(
           textApi: { getText: text$.getValue, setText: text$.setValue },
           buttonApi$,
           hasFocus$,
+          toolbarHeight$,
           isSourceShown$,
           placeholder$,
           showButtons$: bindings.showButtons$ ?? ObservableValue(false),
@@ -212,6 +241,7 @@ lazyModule('tavrin.controls.richTextEditor').directive(
           allowSwitchingTextType,
           hasFooter$: computed(scope, [selectedTextType$], (option) => allowSwitchingTextType || option?.type !== textTypes.PLAIN),
           autofocus,
+          start,
           uploadFile: (file: File) => bindings.uploadFile?.({ file }),
           addLateText: (late: LateText) => textApi.addText?.(late),
           isOnMobile: tavrinIsOnMobile,

@@ -1,14 +1,25 @@
 import Squire from 'squire-rte';
+import { type CaretPlace, rangeAt } from '../../binding/texts/caretPlace';
 import { compareLines, movedLine } from '../../shared/utils/texts/compareLines';
 import { insertPlaceholders, restoreOriginals } from './placeholders';
 
+interface PositionInText {
+  text: string;
+  position: number;
+}
+
 interface Options {
   html: string;
+  /** Where the caret is at first. */
+  start?: CaretPlace;
   /** Returns markup that is safe to insert into the page. */
   sanitize: (html: string) => string;
   onChange: (html: string) => void;
-  /** Uploads a file and returns the markup of its image or link. Undefined if the upload has failed. */
-  storeFile: (file: File) => PromiseLike<string | undefined>;
+  /**
+   * Uploads a file and returns the markup of its image or link. Undefined if the upload has failed, or if the editor has been removed
+   * meanwhile. The file then belongs at the position that `getPosition` returns.
+   */
+  storeFile: (file: File, getPosition: () => PositionInText | undefined) => PromiseLike<string | undefined>;
 }
 
 /** Removes proprietary tags of office applications. "o:p" is a paragraph, unless it only ends one. */
@@ -133,7 +144,7 @@ const formats = {
 const paragraphTags = 'blockquote, dd, div, dt, h1, h2, h3, h4, h5, h6, li, p, pre, td, th';
 
 /** Creates an editing area for HTML. It keeps its selection while another element has the focus. */
-export function makeSquireEditor(root: HTMLElement, { html, sanitize, onChange, storeFile }: Options) {
+export function makeSquireEditor(root: HTMLElement, { html, start, sanitize, onChange, storeFile }: Options) {
   let isPasted = false;
   const editor = new Squire(root, {
     addLinks: false,
@@ -157,6 +168,8 @@ export function makeSquireEditor(root: HTMLElement, { html, sanitize, onChange, 
     showWhetherEmpty();
   }
   setHtml(html);
+  if (start) editor.setSelection(rangeAt(root, start));
+  else editor.moveCursorToEnd();
 
   /** Returns the text nodes of each paragraph. The text of an item does not include the list below it. */
   function readParagraphs() {
@@ -195,21 +208,39 @@ export function makeSquireEditor(root: HTMLElement, { html, sanitize, onChange, 
     else range[side](element, 0);
   }
 
-  /** Shows a text that contains the changes of others. The caret stays in its paragraph. Undo no longer reverts to the text before. */
+  /** Where files belong that are still being uploaded. A range ends with the editor, and becomes a position in the text. */
+  const reserved = new Map<Range, PositionInText | undefined>();
+
+  /**
+   * Shows a text that contains the changes of others. The caret and the reserved places stay in their paragraphs. Undo no longer reverts to
+   * the text before.
+   */
   function showMerged(markup: string) {
     const former = readParagraphs();
-    const { startContainer, startOffset, endContainer, endOffset } = editor.getSelection();
-    const places = [findPlace(former, startContainer, startOffset), findPlace(former, endContainer, endOffset)];
+    const selection = editor.getSelection().cloneRange();
+    const ranges = [selection, ...reserved.keys()].map((range) => ({
+      range,
+      start: findPlace(former, range.startContainer, range.startOffset),
+      end: findPlace(former, range.endContainer, range.endOffset),
+    }));
     setHtml(markup);
     const present = readParagraphs();
     const [before, after] = [former, present].map((paragraphs) => paragraphs.map(({ text }) => text));
     const changes = compareLines(before, after);
-    const range = document.createRange();
-    for (const [index, [paragraph, characters]] of places.entries()) {
-      const moved = present[movedLine(changes, paragraph)];
-      if (moved) setBoundary(range, index ? 'setEnd' : 'setStart', moved, characters);
+    for (const { range, start, end } of ranges) {
+      const [first, last] = [start, end].map(([paragraph]) => present[movedLine(changes, paragraph)]);
+      if (first) setBoundary(range, 'setStart', first, start[1]);
+      if (last) setBoundary(range, 'setEnd', last, end[1]);
     }
-    editor.setSelection(range);
+    editor.setSelection(selection);
+  }
+
+  function readPosition(place: Range): PositionInText {
+    const marker = document.createTextNode('\ue000');
+    place.insertNode(marker);
+    const html = getHtml();
+    marker.remove();
+    return { text: html.replace(marker.data, ''), position: html.indexOf(marker.data) };
   }
 
   editor.addEventListener('input', () => {
@@ -230,9 +261,10 @@ export function makeSquireEditor(root: HTMLElement, { html, sanitize, onChange, 
   async function insertFiles(files: File[]) {
     const place = editor.getSelection().cloneRange();
     place.collapse(false);
+    reserved.set(place, undefined);
     // one after the other, so that they keep their order, and `storeFile` handles those that are left when the editor is removed
     for (const file of files) {
-      const markup = await storeFile(file);
+      const markup = await storeFile(file, () => reserved.get(place));
       if (!markup || !root.contains(place.startContainer)) continue;
       const caret = editor.getSelection();
       const isWaiting = caret.collapsed && caret.compareBoundaryPoints(Range.START_TO_START, place) === 0;
@@ -240,6 +272,7 @@ export function makeSquireEditor(root: HTMLElement, { html, sanitize, onChange, 
       place.collapse(false);
       if (isWaiting) editor.setSelection(place.cloneRange());
     }
+    reserved.delete(place);
   }
   /** Pasted files belong to this text. The editor would drop them if there is also a text, and other listeners must not handle them. */
   function pasteFiles(event: ClipboardEvent) {
@@ -312,6 +345,9 @@ export function makeSquireEditor(root: HTMLElement, { html, sanitize, onChange, 
       undo: () => void editor.undo(),
       redo: () => void editor.redo(),
     },
-    destroy: () => editor.destroy(),
+    destroy() {
+      for (const place of reserved.keys()) reserved.set(place, readPosition(place));
+      editor.destroy();
+    },
   };
 }

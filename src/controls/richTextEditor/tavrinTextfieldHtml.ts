@@ -43,18 +43,20 @@ lazyModule('tavrin.controls.richTextEditor').directive(
         '<textarea class="tavrin-html-editor__source" spellcheck="false" hidden></textarea>' +
         '</div>',
       link(scope: angular.IScope, element: JQLite, attributes: angular.IAttributes) {
-        const { placeholder$, initialValue, autofocus, onChange, onFocus, onBlur, initButtonApi, uploadFile, onLateText } =
+        const { placeholder$, initialValue, autofocus, onChange, onFocus, onBlur, initButtonApi, uploadFile, onLateText, start } =
           tavgularComponentBindings<TextEditorBindings>(scope, attributes, textEditorBindings);
         const area = element.find('.tavrin-html-editor__area')[0] as HTMLElement;
         const source = element.find('.tavrin-html-editor__source')[0] as HTMLTextAreaElement;
         const report = (value: string) => onChange({ value });
-        async function storeFile(file: File): Promise<string | undefined> {
+        const storeFile: Parameters<typeof makeSquireEditor>[1]['storeFile'] = async (file, getPosition) => {
           try {
             const stored: Partial<FileRecord> | undefined = await uploadFile?.({ file });
             if (!stored?.shortId) return undefined;
             if (!area.isConnected) {
               // the host adds images whose upload ends after the editor has been removed
-              onLateText?.({ late: { markdown: MarkdownService.getMarkdownForInlineFile({ file: stored }) } });
+              const position = getPosition();
+              const place = position && { ...position, textType: textTypes.HTML };
+              onLateText?.({ late: { markdown: MarkdownService.getMarkdownForInlineFile({ file: stored }), place } });
               return undefined;
             }
             // files other than images are inserted as links
@@ -65,9 +67,10 @@ lazyModule('tavrin.controls.richTextEditor').directive(
             // the upload service has reported the failure
             return undefined;
           }
-        }
+        };
         const editor = makeSquireEditor(area, {
           html: utils.sanitizeHTML(initialValue),
+          start,
           sanitize: utils.sanitizeHTML,
           onChange: report,
           storeFile,
@@ -136,7 +139,7 @@ lazyModule('tavrin.controls.richTextEditor').directive(
         );
         onScopeEnd(scope, editor.destroy);
         initButtonApi({ api });
-        if (autofocus) setTimeout(() => area.isConnected && api.focus(true));
+        if (autofocus) setTimeout(() => area.isConnected && api.focus());
       },
     }),
   ),

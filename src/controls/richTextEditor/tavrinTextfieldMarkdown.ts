@@ -57,7 +57,7 @@ lazyModule('tavrin.controls.richTextEditor').directive(
       scope: {},
       template: '<div class="tavrin-markdown-editor"></div>',
       link(scope: angular.IScope, element: JQLite, attributes: angular.IAttributes) {
-        const { placeholder$, initialValue, autofocus, onChange, onFocus, onBlur, initButtonApi, uploadFile, onLateText } =
+        const { placeholder$, initialValue, autofocus, onChange, onFocus, onBlur, initButtonApi, uploadFile, onLateText, start } =
           tavgularComponentBindings<TextEditorBindings>(scope, attributes, textEditorBindings);
         let isDestroyed = false;
         const findPane = (): HTMLElement | null => element[0].closest('[tavrin-ui-scrollpane]');
@@ -140,6 +140,7 @@ lazyModule('tavrin.controls.richTextEditor').directive(
         const editor = makeCodeMirrorEditor({
           parent: element.find('.tavrin-markdown-editor')[0],
           text: initialValue ?? '',
+          start,
           onPaste,
           onCursorMoved: keepCursorInView,
           onChange(value) {
@@ -213,7 +214,9 @@ lazyModule('tavrin.controls.richTextEditor').directive(
             const eventFilter = ({ target }: { target: EventTarget }) => target === dialog[0];
             await TavrinGlobalEventService.awaitTransitionEnd({ element: dialog, eventFilter, maxTransitionTime: longestTransition });
           }
-          if (element[0].isConnected) editor.focus(true);
+          if (!element[0].isConnected) return;
+          editor.focus();
+          editor.view.dispatch({ scrollIntoView: true });
         }
         // the template is linked, but not inserted into the page yet
         if (autofocus) setTimeout(focusWhenShown);

@@ -329,3 +329,27 @@ test('text that is pasted with an image is kept even if the edit ends first, and
   finish([{ id: 1, shortId: 'x', listId: 1, fileName: 'x.png', mimetype: 'image/png' }]);
   await expect.poll(() => saved[1]).toEqual(keysOf({ text: 'one two\n![x.png](/files/x)\n\nend', textType: 'markdown' }));
 });
+
+test('two images that are pasted into a formatted text stay there in their order, also if the edit ends before their upload', async () => {
+  const control = show({ text: '<div>one</div>\n<div>end</div>', textType: 'html' });
+  const finish: ((records: object[]) => void)[] = [];
+  uploadFilesForEntry.mockImplementation(() => new Promise((resolve) => finish.push(resolve)));
+  await control.edit();
+  await userEvent.keyboard('{Control>}{Home}{/Control}{End}');
+  const clipboardData = new DataTransfer();
+  for (const name of ['x', 'y']) clipboardData.items.add(new File([name], `${name}.png`, { type: 'image/png' }));
+  const area = control.find('.tavrin-html-editor__area');
+  area.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }));
+  await userEvent.keyboard(' more');
+  await userEvent.click(control.find('.elsewhere'));
+  await control.isAtRest();
+  control.digest();
+  for (const [index, name] of ['x', 'y'].entries()) {
+    await vi.waitFor(() => expect(finish).toHaveLength(index + 1));
+    finish[index]([{ id: index, shortId: name, listId: 1, fileName: `${name}.png`, mimetype: 'image/png' }]);
+  }
+  await expect.poll(() => saved.length).toBe(3);
+  expect(Object.values(saved[2])[0]).toMatch(
+    /^<div>one<img [^<>]*files\/x"[^<>]*>\n<img [^<>]*files\/y"[^<>]*>\n more<\/div>\n<div>end<\/div>$/,
+  );
+});

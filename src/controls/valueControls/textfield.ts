@@ -5,6 +5,7 @@ import { holdKeysForDialog, onMessage } from '../../binding/keys/dialogKeys';
 import { holdKeysDuring, takeHeldText } from '../../binding/keys/typeAhead';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, onScopeEnd } from '../../binding/screen';
+import { type CaretPlace, clickedPlace } from '../../binding/texts/caretPlace';
 import { isTextField } from '../../binding/utils/focus';
 import { connectTextApi } from '../../binding/utils/textApi';
 import { inject } from '../../framework/injectables';
@@ -131,6 +132,17 @@ lazyModule('tavrin.controls.values').directive(
         /** Shows the changes of others in the large window, while the text is edited there. */
         let showInDialog: typeof showMerged | undefined;
 
+        let clicked: CaretPlace | undefined;
+        // the click replaces the shown text by the editor
+        element[0].addEventListener(
+          'click',
+          (event) => {
+            const shown = element[0].querySelector('.tavrin-control-textfield__preview');
+            if (shown) clicked = clickedPlace(shown, event);
+          },
+          { capture: true },
+        );
+
         function startEdit(): TextEdit {
           const { listId, uuid } = listEntry$.getValue();
           const started = TextEditing.start(control, {
@@ -147,6 +159,8 @@ lazyModule('tavrin.controls.values').directive(
               );
             },
           });
+          started.clicked = clicked;
+          clicked = undefined;
           edit = started;
           return started;
         }
@@ -173,6 +187,7 @@ lazyModule('tavrin.controls.values').directive(
         const { textApi, showMerged } = connectTextApi({
           getText: () => edit?.getText() ?? stored$.getValue(),
           setText: (change) => edit?.setText(change),
+          getEdit: () => edit,
         });
         const richTextApi: RichTextApi = { ...textApi, addText };
 
@@ -237,7 +252,7 @@ lazyModule('tavrin.controls.values').directive(
               if (!isTextField(target as Element)) return;
               const isEditor = element[0].contains(target as Element);
               // the editor may have received the focus from elsewhere, before it has placed the caret
-              if (isEditor) buttonApi$.getValue()?.focus(true);
+              if (isEditor) buttonApi$.getValue()?.focus();
               finish(isEditor);
             }
             document.addEventListener('focusin', onFocus, { signal });
@@ -272,7 +287,9 @@ lazyModule('tavrin.controls.values').directive(
             if (isEditorReady$.getValue()) return;
             holdKeysDuring(loadEditor, () => control.controlMode$.setValue(ControlModi.READ));
           }
-          if (mode === ControlModi.READ && isPreviewLarge$.getValue() && !tavrinIsOnMobile) scrollToTop({ onlyWhenAbove: true });
+          // a folded text is much shorter than its editor, so the page would end up far below it
+          const isFolded = !tavrinIsOnMobile || !showMore$.getValue();
+          if (mode === ControlModi.READ && isPreviewLarge$.getValue() && isFolded) scrollToTop({ onlyWhenAbove: true });
         });
 
         const isTextfieldInfoDismissed$ = ObservableValue(false);
@@ -306,7 +323,7 @@ lazyModule('tavrin.controls.values').directive(
             showMore$.setValue(!showMore$.getValue());
           },
 
-          focusMe: () => buttonApi$.getValue()?.focus(true),
+          focusMe: () => buttonApi$.getValue()?.focus(),
           update() {
             stopWaitingForEditor();
             return Boolean(showInDialog) || edit?.end();

@@ -1,5 +1,6 @@
 /** Editing of texts that several people may change at the same time, and drafts of texts that are not saved yet. */
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
+import type { CaretPlace } from '../../binding/texts/caretPlace';
 import type { ListEntry, View } from '../../shared/records';
 import type { TypedText } from '../../shared/utils/texts/mergeTexts';
 import type { TextKey, TextPlace } from '../../shared/utils/texts/textPlace';
@@ -51,6 +52,10 @@ export interface TextEditOptions {
 /** A text in an open editor. */
 export interface TextEdit {
   getText(): TypedText;
+  /** The stored text that the user's text is based on. */
+  getFormer(): TypedText;
+  /** Where the user has clicked to start the edit. */
+  clicked?: CaretPlace;
   /** Call this whenever the user has changed the text. */
   setText(change: Partial<TypedText>): void;
   isChanged(): boolean;

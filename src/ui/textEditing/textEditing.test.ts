@@ -88,6 +88,19 @@ test('a text that could not be saved stays in the editor', async () => {
   expect([await failing.end(), failing.isChanged(), await failing.end(), failing.isChanged()]).toEqual([false, true, true, false]);
 });
 
+test('what is typed while the text is being saved is saved after it', async () => {
+  const text = edit('a\nb');
+  text.type('a!\nb');
+  text.save.mockImplementationOnce(async () => text.type('a!\nb!'));
+  expect([await text.end(), text.save.mock.calls]).toEqual([
+    true,
+    [
+      [plain('a!\nb'), plain('a\nb')],
+      [plain('a!\nb!'), plain('a!\nb')],
+    ],
+  ]);
+});
+
 test('closing the page needs a confirmation only if the typed text has no draft', () => {
   const isAsking = () => !window.dispatchEvent(new Event('beforeunload', { cancelable: true }));
   const ofUser = edit('a');

@@ -154,8 +154,7 @@ module('tavrin.ui').factory(
           keepDraft();
         }
 
-        async function saveText(): Promise<boolean> {
-          const stored = getStored();
+        async function saveText(stored = getStored()): Promise<boolean> {
           // the newer value may have arrived after the editor has opened
           if (isOneLine && isResumed && !isSame(former, stored) && !isSame(current, stored)) {
             offerDraft(key, stored, current);
@@ -163,7 +162,8 @@ module('tavrin.ui').factory(
             finish();
             return true;
           }
-          let text = current;
+          const typed = current;
+          let text = typed;
           try {
             if (!isOneLine && !isSame(former, stored)) {
               const { mergeTexts } = await loadMerging();
@@ -174,6 +174,11 @@ module('tavrin.ui').factory(
           } catch {
             // The store reports a failure, or the user has decided to continue. The text stays in the editor.
             return false;
+          }
+          if (!isSame(current, typed)) {
+            // the user went on typing, or a picture has arrived, while the text was being saved
+            ({ former, current } = takeChanges({ former: typed, current }, text));
+            return saveText(text);
           }
           former = text;
           discard();
@@ -263,6 +268,7 @@ module('tavrin.ui').factory(
 
         return {
           getText: () => current,
+          getFormer: () => former,
           setText(change) {
             current = { ...current, ...change };
             if (!hasEnded) keepDraft();

@@ -3,6 +3,7 @@ import { inDigest } from '../../binding/digest';
 import { ignoreCancel } from '../../binding/ignoreCancel';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, onScopeEnd } from '../../binding/screen';
+import { type CaretPlace, clickedPlace } from '../../binding/texts/caretPlace';
 import { connectTextApi } from '../../binding/utils/textApi';
 import type { LateText } from '../../controls/contracts';
 import type { Injector } from '../../framework/injectables';
@@ -102,7 +103,9 @@ export function makeWikiDocument($injector: Injector, scope: angular.IScope, sou
   const { textApi, showMerged } = connectTextApi({
     getText: () => current?.getText() ?? stored$.getValue(),
     setText: (change) => current?.setText(change),
+    getEdit: () => current,
   });
+  let clicked: CaretPlace | undefined;
 
   function startEdit(show: (text: WikiText) => void): Edit {
     const place = source.getPlace();
@@ -121,7 +124,8 @@ export function makeWikiDocument($injector: Injector, scope: angular.IScope, sou
         return place.save(text, former);
       },
     });
-    const edited = { ...edit, place, isDiscarded: false };
+    const edited = { ...edit, clicked, place, isDiscarded: false };
+    clicked = undefined;
     return edited;
   }
 
@@ -234,7 +238,9 @@ export function makeWikiDocument($injector: Injector, scope: angular.IScope, sou
     getRichTextApi: () => ({ ...textApi, addText: addTextTo(current) }),
     onBodyClicked(event: JQuery.TriggeredEvent) {
       const isSelecting = $injector.get('TavrinGlobalEventService').didCursorMoveDuringLastClick();
-      if (!isSelecting && !event.isDefaultPrevented() && !(event.target as Element).closest('a')) edit();
+      if (isSelecting || event.isDefaultPrevented() || (event.target as Element).closest('a')) return;
+      clicked = clickedPlace(event.currentTarget as Element, event.originalEvent as MouseEvent);
+      edit();
     },
   };
 }

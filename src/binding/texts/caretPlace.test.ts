@@ -1,0 +1,15 @@
+import { expect, test } from 'vitest';
+import { findPlace, readPlace } from './caretPlace';
+
+test.each([
+  ['the second "one"', 'one two one|', '**one** two\none|'],
+  ['inside of a word', 'a clo|ck', 'a *clo|ck*'],
+  ['behind the mark after a formatted word', 'Bold.| Next', '**Bold**.| Next'],
+  ['behind a blank', 'one |two', 'one |two'],
+  ['a word that is missing there', 'one two|', 'one only|'],
+  ['in Japanese', '港の|時計。古い', '# 港の|時計。古い'],
+])('finds a place in another form of the text: %s', (_name, clicked, expected) => {
+  const place = readPlace(clicked.replace('|', ''), clicked.indexOf('|'));
+  const source = expected.replace('|', '');
+  expect(findPlace(source, place)).toBe(expected.indexOf('|'));
+});

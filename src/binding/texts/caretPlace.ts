@@ -1,0 +1,82 @@
+/**
+ * A place in a text that can be found again in another form of it, such as the source of a formatted text: a number of characters after the
+ * start of a word, which is the first, second or later one of its kind.
+ */
+export interface CaretPlace {
+  word: string;
+  occurrence: number;
+  offset: number;
+  /** What is between the end of the word and the place. */
+  passed: string;
+}
+
+const findWords = (text: string) => [...text.matchAll(/[\p{L}\p{N}]+/gu)];
+
+/** Undefined if there is no word before the position. */
+export function readPlace(text: string, position: number): CaretPlace | undefined {
+  const words = findWords(text).filter(({ index }) => index <= position);
+  const last = words.at(-1);
+  if (!last) return undefined;
+  const [word] = last;
+  const offset = Math.min(position - last.index, word.length);
+  return {
+    word,
+    occurrence: words.filter(([other]) => other === word).length,
+    offset,
+    passed: text.slice(last.index + offset, position),
+  };
+}
+
+/** Returns the position of the place, or the end of the text. */
+export function findPlace(text: string, place: CaretPlace | undefined): number {
+  if (!place) return text.length;
+  const words = findWords(text).filter(([word]) => word === place.word);
+  const found = words[place.occurrence - 1] ?? words.at(-1);
+  if (!found) return text.length;
+  let position = found.index + place.offset;
+  for (const character of place.passed) {
+    const next = text.indexOf(character, position);
+    // between them there may be formatting, such as "**"
+    if (next < 0 || /[\p{L}\p{N}\n]/u.test(text.slice(position, next))) break;
+    position = next + 1;
+  }
+  return position;
+}
+
+function readNodes(root: Element) {
+  const texts = document.createTreeWalker(root, NodeFilter.SHOW_TEXT);
+  const nodes: Text[] = [];
+  while (texts.nextNode()) nodes.push(texts.currentNode as Text);
+  return { nodes, text: nodes.map(({ data }) => data).join('\n') };
+}
+
+/** Returns the place in the text of an element that the user has clicked. */
+export function clickedPlace(root: Element, { clientX, clientY }: Pick<MouseEvent, 'clientX' | 'clientY'>): CaretPlace | undefined {
+  // older versions of Safari only have the second function
+  const caret = document.caretPositionFromPoint?.(clientX, clientY);
+  const range = caret ? undefined : document.caretRangeFromPoint?.(clientX, clientY);
+  const [node, offset] = caret ? [caret.offsetNode, caret.offset] : [range?.startContainer, range?.startOffset ?? 0];
+  const { nodes, text } = readNodes(root);
+  const index = nodes.indexOf(node as Text);
+  return index < 0
+    ? undefined
+    : readPlace(
+        text,
+        nodes.slice(0, index).reduce((sum, { length }) => sum + length + 1, offset),
+      );
+}
+
+/** Returns the place in an editable element. */
+export function rangeAt(root: Element, place: CaretPlace): Range {
+  const { nodes, text } = readNodes(root);
+  const range = document.createRange();
+  let left = findPlace(text, place);
+  for (const node of nodes) {
+    if (left <= node.length) {
+      range.setStart(node, left);
+      break;
+    }
+    left -= node.length + 1;
+  }
+  return range;
+}
