@@ -1,6 +1,7 @@
 import type { Page } from '@playwright/test';
 import { expect, test } from '../fixtures/journey';
-import { clientRuns } from '../fixtures/screens';
+import { makeEntry, makeField, makeList } from '../fixtures/lists';
+import { clientRuns, details, field, openAs, titles } from '../fixtures/screens';
 import { signUp } from '../fixtures/service';
 
 /** Calls a method of one of the client's AngularJS services, as the screens do. */
@@ -36,4 +37,31 @@ test('signing in and out in one tab affects every tab, and survives a reload', a
 
   await ask(page, 'AuthenticationService', 'logout');
   await expect.poll(() => ask(second, 'AuthenticationService', 'isAuthenticated')).toBe(false);
+});
+
+test('signing out names what would be lost, and asks nothing if all is saved', async ({ page, service }) => {
+  const ada = await signUp(service);
+  const list = await makeList(ada);
+  const notes = await makeField(ada, list, 'Notes', 'Textfield');
+  const { uuid } = await makeEntry(ada, list, 'Boiler');
+  await openAs(page, ada, list.path);
+  await titles(page).first().click();
+  await details(page).getByText('No text').click();
+  await page.keyboard.type('Serviced in May');
+  await expect.poll(() => page.evaluate(() => JSON.stringify(localStorage))).toContain('Serviced in May');
+  // the page ends without a warning, as on phones
+  const later = await page.context().newPage();
+  await page.close();
+  await later.goto('/logout');
+  const question = later.getByRole('alertdialog', { name: 'Sign out anyway?' });
+  await expect(question).toContainText('Boiler: Serviced in May');
+  await question.getByRole('button', { name: 'Cancel' }).click();
+  await later.goto(list.path);
+  await titles(later).first().click();
+  await expect(field(later, 'Notes').locator('[contenteditable="true"]')).toContainText('Serviced in May');
+  await later.keyboard.press('Control+Enter');
+  const read = async () => (await ada.request('GET', `/api/v1/lists/${list.id}/entries/${uuid}`)).body[`${notes.uuid}_text`];
+  await expect.poll(read).toBe('Serviced in May');
+  await later.goto('/logout');
+  await expect(later).toHaveURL(/login/);
 });

@@ -46,6 +46,8 @@ function follow($injector: Injector) {
   $injector.get('AuthenticationService').isAuthenticated$.onChange(() => showLostTexts($injector));
 }
 
+export const readLostTexts = ($injector: Injector): readonly LostText[] => openStore($injector).read();
+
 /** Shows the texts that could not be saved, also those of earlier pages, until the user has copied or discarded each of them. */
 export function showLostTexts($injector: Injector) {
   const { getCurrentUserId, isAuthenticated } = $injector.get('AuthenticationService');
@@ -78,7 +80,7 @@ export function showLostTexts($injector: Injector) {
       ],
     };
   };
-  const rows = Object.values(groupBy(read(), ({ name, record }) => record ?? name)).map(toRow);
+  const rows = Object.values(groupBy(read(), ({ name, record, text }) => record ?? (name || text))).map(toRow);
   const shown = ToastService.toasts$.getValue().find(({ uniqueKey }) => uniqueKey === lostTextsPrefix);
   if (rows.length === 0) shown?.dismiss();
   else if (shown) shown.update({ rows });

@@ -247,6 +247,9 @@ export function declareAccountStates($stateProvider: TypedStateProvider) {
     .state('oauthAuthorization', oauthAuthorizationState);
 }
 
+/** Maximum number of lines with unsaved work, so that the question fits on a phone. */
+const maxShownChanges = 8;
+
 /** Signing out discards unsent changes and drafts. Waits a moment for them to be sent, and then asks the user. */
 async function maySignOut($injector: Injector): Promise<boolean> {
   const TavrinStore = $injector.get('TavrinStore');
@@ -259,13 +262,15 @@ async function maySignOut($injector: Injector): Promise<boolean> {
   }
   // drafts belong to a user, who may still be loading
   await Promise.resolve($injector.get('AuthenticationService').requestCurrentUser()).catch(noop);
-  const amount = TavrinStore.getQueue().length + $injector.get('TextDrafts').getKeys().length;
-  if (amount === 0) return true;
   const $translate = $injector.get('$translate');
   await $translate.onReady();
+  const { describeUnsavedWork } = await import('../signOut/unsavedWork');
+  const unsaved = await describeUnsavedWork($injector);
+  if (unsaved.length === 0) return true;
+  const shown = unsaved.length > maxShownChanges ? [...unsaved.slice(0, maxShownChanges - 1), '…'] : unsaved;
   return $injector.get('TavrinConfirmService').confirmAsBoolean({
     title: $translate.instant('LOGOUT.UNSENT_CHANGES.TITLE'),
-    text: $translate.instant('LOGOUT.UNSENT_CHANGES.TEXT', { amount }),
+    text: [$translate.instant('LOGOUT.UNSENT_CHANGES.TEXT', { amount: unsaved.length }), ...shown].join('\n'),
     okButtonText: $translate.instant('BUTTONS.LOGOUT'),
     okButtonClass: 'tavrin-button-danger',
   });

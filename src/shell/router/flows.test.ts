@@ -216,7 +216,11 @@ test('states wait until the edition is installed, except signing out', async () 
 test('signing out asks for confirmation if there are unsent changes', async () => {
   const confirmAsBoolean = vi.fn(async () => false);
   const logout = vi.fn(pending);
-  const page = await openUrl('/', { user: ada, provide: { TavrinConfirmService: { confirmAsBoolean } }, queue: [{ error: {} }] });
+  const page = await openUrl('/', {
+    user: ada,
+    provide: { TavrinConfirmService: { confirmAsBoolean } },
+    queue: [{ action: 'UPDATE_LIST_ENTRY', identifiers: {}, payload: { name: 'Clock' }, error: {} }],
+  });
   vi.spyOn(page.injector.get('AuthenticationService'), 'logout').mockImplementation(logout);
   const signOut = async () => {
     page.injector.get('$state').go('logout');
@@ -224,6 +228,7 @@ test('signing out asks for confirmation if there are unsent changes', async () =
     return [confirmAsBoolean.mock.calls.length, logout.mock.calls.length, page.state];
   };
   expect(await signOut()).toEqual([1, 0, 'index']);
+  expect(confirmAsBoolean).toHaveBeenCalledWith(expect.objectContaining({ text: expect.stringContaining('Clock') }));
   confirmAsBoolean.mockResolvedValue(true);
   expect(await signOut()).toEqual([2, 1, 'index']);
 });

@@ -7,6 +7,7 @@ import { lazyModule } from '../../framework/modules';
 import { hasFailed } from '../../shared/errorCodes';
 import type { Connection, QueuedAction } from '../contracts';
 import { serviceSettings } from '../serviceSettings';
+import { findNameOfChange } from '../signOut/unsavedWork';
 import { changesOfUser } from './changesOfUser';
 import { describeQueue } from './queueReport';
 
@@ -71,20 +72,13 @@ lazyModule('tavrin.dialogs').factory(
             /** The names of what the actions change, by the uuid of the action. */
             const names$ = ObservableValue<Readonly<Record<string, string>>>({});
             const setName = (uuid: string, name: string) => names$.setValue({ ...names$.getValue(), [uuid]: name });
-            async function findName({ uuid, resource, identifiers, payload }: QueuedAction) {
-              const { name } = (payload ?? {}) as { name?: unknown };
-              if (typeof name === 'string') return setName(uuid, name);
-              const { listId, uuid: entryUuid } = identifiers;
-              if (resource !== 'LIST_ENTRY' || !listId || !entryUuid) return;
-              setName(uuid, (await TavrinStore.entry({ listId, uuid: entryUuid }).load()).displayString ?? '');
-            }
             const explained = new Map<string, unknown>();
             onScopeEnd(
               $scope,
               queue$.stream((queue) => {
                 for (const action of queue) {
                   // without the name, the row still shows the kind of change
-                  if (!explained.has(action.uuid)) findName(action).catch((error) => console.warn(error));
+                  if (!explained.has(action.uuid)) void findNameOfChange($injector, action).then((name) => setName(action.uuid, name));
                   if (explained.get(action.uuid) === action.error) continue;
                   explained.set(action.uuid, action.error);
                   // without the reason, the row still shows that there is an error

@@ -1,5 +1,6 @@
 import { groupBy } from 'lodash-es';
 import { offerLostTexts } from '../../../binding/texts/lostTexts';
+import { findPlaceName } from '../../../binding/texts/placeName';
 import { readTyped } from '../../../binding/texts/readTyped';
 import type { Injector } from '../../../framework/injectables';
 import { TavrinErrorCodes } from '../../../shared/errorCodes';
@@ -60,16 +61,18 @@ export async function offerDraftsWithoutPlace($injector: Injector) {
   const TextDrafts = $injector.get('TextDrafts');
   const userId = $injector.get('AuthenticationService').getCurrentUserId();
   const places = TextDrafts.getKeys().filter((key) => typeof key !== 'string');
-  const lost: TextPlace[] = [];
+  const lost: { place: TextPlace; name: string }[] = [];
   for (const ofList of Object.values(groupBy(places, 'listId'))) {
     const list = $injector.get('ListModelService').getList(ofList[0].listId!) as PromiseLike<List>;
     const isListGone = await isGone(list);
-    for (const place of ofList) if (isListGone || (await isLost($injector, await list, place))) lost.push(place);
+    for (const place of ofList) {
+      if (isListGone || (await isLost($injector, await list, place))) lost.push({ place, name: await findPlaceName($injector, place) });
+    }
   }
   // another user may have signed in
   if ($injector.get('AuthenticationService').getCurrentUserId() !== userId) return;
-  for (const key of lost) {
-    offerLostTexts($injector, '', readTyped(TextDrafts.get(key)));
-    TextDrafts.remove(key);
+  for (const { place, name } of lost) {
+    offerLostTexts($injector, name, readTyped(TextDrafts.get(place)), place.uuid);
+    TextDrafts.remove(place);
   }
 }
