@@ -139,6 +139,29 @@ test('the menu of a column filters only if a condition was set', async ({ page, 
   await expect(count).toHaveText('2 entries');
 });
 
+test('Back asks before it discards the title of a new entry, while Ctrl+Z undoes a click outside', async ({ page, service }) => {
+  const list = await openHomeAfterList(page, service);
+  await page.keyboard.press('Control+Shift+Space');
+  const title = topDialog(page).getByRole('textbox').first();
+  await expect(title).toBeFocused();
+  await page.keyboard.type('Dentist');
+  const question = page.getByRole('alertdialog');
+  await page.goBack();
+  await question.getByRole('button', { name: 'Cancel' }).click();
+  await expect(title).toHaveValue('Dentist');
+  await expect(async () => {
+    await page.mouse.click(5, 5);
+    await expect(title).toHaveCount(0, { timeout: 500 });
+  }).toPass();
+  await page.keyboard.press('Control+z');
+  await expect(title).toHaveValue('Dentist');
+  await page.keyboard.press('End');
+  await page.keyboard.type(' at noon');
+  await page.goBack();
+  await question.getByRole('button', { name: 'Discard' }).click();
+  await expect(page).toHaveURL(new RegExp(list.path));
+});
+
 for (const [device, options] of Object.entries({ desktop: {}, phone }))
   test.describe(device, () => {
     test.use(options);

@@ -98,11 +98,12 @@ const makeController = (options: GlobalAddEntryParameters, resolve: { initialLis
         });
       });
 
-      $dialog.setCloseHandler(async ({ isSubmit, reasonToClose = '', resolve: close, reject, rejectWithoutQuestion }) => {
+      $dialog.setCloseHandler(async ({ isSubmit, reasonToClose = '', asksToDiscard, resolve: close, reject, rejectWithoutQuestion }) => {
         if (mayClose[reasonToClose] === false) return;
         if (!isSubmit) {
           // without a keyboard, the title could not be restored after an accidental tap
-          return reasonToClose === clickOutside && !tavrinIsOnMobile ? rejectWithoutQuestion() : reject();
+          const isRestorable = reasonToClose === clickOutside && !tavrinIsOnMobile && !asksToDiscard;
+          return isRestorable ? rejectWithoutQuestion() : reject();
         }
         const [list, text] = [selectedList$.getValue(), entryText$.getValue()];
         if (!text) return;

@@ -35,6 +35,8 @@ export interface CloseRequest<Result = unknown> {
   reasonToClose: CloseReason | undefined;
   isSubmit: boolean;
   isCancel: boolean;
+  /** Whether `reject` asks before it discards what was typed, because the user would leave more than the dialog. */
+  asksToDiscard: boolean;
   /** Closes the page; the promise of `open` resolves with the result. */
   resolve(result?: Result): void;
   /** Closes the page; the promise of `open` is rejected with the reason to close. */

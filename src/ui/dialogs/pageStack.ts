@@ -134,6 +134,7 @@ export function makePageStack(needs: Needs) {
       reasonToClose: reason,
       isSubmit,
       isCancel: !isSubmit,
+      asksToDiscard: confirmDiscard !== undefined,
       resolve: (result) => decide(() => page.deferred.resolve(result)),
       reject() {
         if (isKept) isRefused = true;
