@@ -11,7 +11,6 @@ import type { FilterTree, View } from '../../shared/records';
 import { groupBoardBy } from '../../shared/utils/views/boards';
 import { readElementConfig } from '../../shared/utils/views/elementConfig';
 import { followBoardGrouping } from '../elementDialogs/boardGrouping';
-import { followField } from '../elementDialogs/followField';
 import { makeColumnFilter } from './columnFilter';
 
 /** The menu of a column header. It stays open while the user renames the field or filters by it. All other rows close the menu. */
@@ -55,11 +54,10 @@ lazyModule('tavrin.dialogs').factory(
             );
 
             const mayRename$ = followRight($scope, TavrinStore, list, 'updateListElements');
-            const canRename$ = computed(
-              $scope,
-              [mayRename$, followField($scope, TavrinStore, listElement)],
-              (mayRename, isThere) => mayRename && isThere,
+            const isThere$ = followResource($scope, TavrinStore.elements({ listId }), true, ({ elements }) =>
+              elements.some(({ uuid }) => uuid === listElement.uuid),
             );
+            const canRename$ = computed($scope, [mayRename$, isThere$], (mayRename, isThere) => mayRename && isThere);
 
             function renameElement() {
               const name = name$.getValue().trim();

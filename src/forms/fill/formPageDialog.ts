@@ -188,9 +188,10 @@ export function InternalFormPageDialog(
             okButtonText: $translate.instant('BUTTONS.DISCARD'),
           }).catch(() => false);
 
-        async function cancel({ reasonToClose, rejectWithoutQuestion }: CloseRequest<ListEntry>) {
-          // the answers are kept for when the user returns
-          if (!isFirstPage) return rejectWithoutQuestion();
+        async function cancel({ reasonToClose, reject, rejectWithoutQuestion }: CloseRequest<ListEntry>) {
+          // the answers are kept for when the user returns, unless there is no form any more
+          const close = reasonToClose === listLost ? reject : rejectWithoutQuestion;
+          if (!isFirstPage) return close();
           const isForced = forcedCloseReasons.includes(reasonToClose);
           if (!cancelable && !isForced) return;
           // the user may have pressed Escape for something else, for example to close suggestions
@@ -201,7 +202,7 @@ export function InternalFormPageDialog(
           if (isForced || reasonToClose === stateChange) state.cache.flush();
           else state.cache.discard();
           await abandonFilling($injector, filling);
-          rejectWithoutQuestion();
+          close();
         }
 
         $dialog.setCloseHandler((request: CloseRequest<ListEntry>) => {

@@ -3,7 +3,6 @@ import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { inject, local } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
-import { followWorkspace } from '../hub/followWorkspace';
 
 /** Lets the user switch between the lists of a workspace. */
 lazyModule('tavrin.dialogs').factory(
@@ -47,10 +46,12 @@ lazyModule('tavrin.dialogs').factory(
                   selectedListId$.setValue(list.id);
                 }),
               );
-              const isThere$ = followWorkspace($scope, WorkspacesAndListsLiveCache, workspaceId);
               onScopeEnd(
                 $scope,
-                isThere$.onChange(() => $dialog.docked$.getValue() || $dialog.cancel()),
+                WorkspacesAndListsLiveCache.allWorkspacesById$.onChange((byId, former) => {
+                  const isRemoved = former?.[workspaceId] && !byId[workspaceId];
+                  if (isRemoved && !$dialog.docked$.getValue()) $dialog.cancel();
+                }),
               );
               const workspace$ = computed(
                 $scope,

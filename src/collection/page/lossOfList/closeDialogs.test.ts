@@ -1,15 +1,18 @@
 import '../../../ui/dialogs';
 import '../../../ui/shortcuts';
 import '../../../ui/testing/allWidgets';
-import { afterEach, expect, test } from 'vitest';
+import { afterEach, expect, test, vi } from 'vitest';
+import { ObservableValue } from '../../../binding/observableValue';
+import type { ToastRow } from '../../../ui/contracts';
 import { dialogKit } from '../../../ui/testing/dialogs';
 import { draw } from '../../../ui/testing/kit';
 import { closeDialogs } from './closeDialogs';
 
 afterEach(() => document.body.replaceChildren());
 
-test('closes menus, dialogs about the lost list and the pages above them, and returns what was typed', async () => {
-  const kit = dialogKit();
+test('closes menus, dialogs about the lost list and the pages above them, which offer what was typed', async () => {
+  const create = vi.fn();
+  const kit = dialogKit({ ToastService: { toasts$: ObservableValue([]), create } });
   draw(kit.injector, '<tavrin-ui-dockable-dialogs-container dock-mode="innerRight"></tavrin-ui-dockable-dialogs-container>');
   const form = { isForm: true, template: '<input autocomplete="new-password"><input>' };
   const [, menu, lost, docked] = [
@@ -33,7 +36,9 @@ test('closes menus, dialogs about the lost list and the pages above them, and re
 
   const closing = closeDialogs(kit.injector, 7);
   await kit.closed();
-  expect(await closing).toEqual(['below', 'above']);
+  await closing;
+  await vi.waitFor(() => expect(create).toHaveBeenCalledTimes(2));
+  expect(create.mock.calls.at(-1)![0].rows.map(({ text }: ToastRow) => text)).toEqual(['above', 'below']);
   expect([menu, lost, above, docked].map(({ outcome }) => outcome.reason)).toEqual([...Array(3).fill('list lost'), undefined]);
   expect(kit.boxes()).toHaveLength(2);
 });

@@ -1,4 +1,3 @@
-import { withoutSecrets } from '../../../binding/texts/secretFields';
 import type { Injector } from '../../../framework/injectables';
 import { reasonsToCloseDialog } from '../../../shared/constants/dialogs';
 import { wait } from '../../../shared/utils/wait';
@@ -6,10 +5,9 @@ import { wait } from '../../../shared/utils/wait';
 /** A dialog that saves when it closes may wait for the server. The explanation does not wait any longer for it. */
 const MAX_CLOSING_MS = 1000;
 
-/** Closes the dialogs about a list that the user has lost. Returns what was typed into their forms. */
-export async function closeDialogs($injector: Injector, listId: number): Promise<string[]> {
+/** Closes the dialogs about a list that the user has lost. They offer what was typed into them. */
+export async function closeDialogs($injector: Injector, listId: number): Promise<void> {
   const containers = $injector.get('TavrinUiDialogService').openDialogContainers$.getValue();
-  const texts: string[] = [];
   const closing: PromiseLike<void>[] = [];
   for (const { controller } of containers.toReversed()) {
     // an open menu would keep the page of the list open
@@ -17,9 +15,7 @@ export async function closeDialogs($injector: Injector, listId: number): Promise
     const page = controller.allDialogs$.getValue().find((dialog) => isMenu || dialog.listId === listId);
     // docked dialogs belong to the page
     if (!page || controller.docked$.getValue()) continue;
-    texts.push(...controller.getTypedTexts(withoutSecrets, true));
     closing.push(controller.cancelDialog(page, reasonsToCloseDialog.listLost));
   }
   await Promise.race([Promise.all(closing), wait(MAX_CLOSING_MS)]);
-  return texts;
 }

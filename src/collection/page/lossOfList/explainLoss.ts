@@ -8,7 +8,7 @@ import { closeDialogs } from './closeDialogs';
  * Closes the dialogs about a list that was lost, tells the user which one it was, and offers to copy what they have not saved.
  */
 export async function explainLoss($injector: Injector, list: List) {
-  const typed = await closeDialogs($injector, list.id);
+  await closeDialogs($injector, list.id);
   const name = $injector.get('SharedAppLogic').getListName(list);
   const ToastService = $injector.get('ToastService');
   ToastService.create({
@@ -18,8 +18,10 @@ export async function explainLoss($injector: Injector, list: List) {
   });
   const { get, getKeys, remove } = $injector.get('TextDrafts');
   const drafts = getKeys().filter((key) => typeof key !== 'string' && key.listId === list.id);
-  // an open dialog may show the stored name or description
-  const unsaved = typed.filter((text) => text !== list.name && text !== list.description);
-  offerLostTexts($injector, name, [...unsaved, ...drafts.map((key) => readTyped(get(key)))]);
+  offerLostTexts(
+    $injector,
+    name,
+    drafts.map((key) => readTyped(get(key))),
+  );
   drafts.forEach(remove);
 }
