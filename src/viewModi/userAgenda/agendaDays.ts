@@ -15,11 +15,13 @@ interface DayContext {
   translate(id: string): string;
 }
 
-export function getDayGroup(value: string | null | undefined, { range, now, dateFormat, translate }: DayContext): EntryGroup {
-  const day = moment(value).startOf('day');
+/** Groups tasks by the day on which they begin. Those that have begun before the range belong to today, or to their last day if that is over. */
+export function getDayGroup(start: Moment, end: Moment, { range, now, dateFormat, translate }: DayContext): EntryGroup {
+  const [today, firstDay, lastDay] = [now, start, end].map((date) => date.clone().startOf('day'));
+  const day = firstDay.isBefore(range.from) ? moment.min(lastDay, today) : firstDay;
   if (day.isBefore(range.from)) return { id: translate('OVERDUE'), title: translate('OVERDUE'), sortOrder: -1 };
 
-  const nearDay = ['DATE_AND_TIME.TODAY', 'DATE_AND_TIME.TOMORROW'][day.diff(now.clone().startOf('day'), 'days')];
+  const nearDay = ['DATE_AND_TIME.TODAY', 'DATE_AND_TIME.TOMORROW'][day.diff(today, 'days')];
   const title = `${nearDay ? translate(nearDay) : day.format('dddd')}, ${day.format(dateFormat)}`;
   return { id: title, title, sortOrder: day.diff(range.from, 'days') };
 }

@@ -9,16 +9,21 @@ import { getNextOrder } from './listGroups';
 import { countGrantees } from './taskViews';
 
 it.each([
-  [true, '2025-03-11', 'OVERDUE', -1],
-  [true, '2025-03-12T08:00', 'DATE_AND_TIME.TODAY, 12.03.', 0],
-  [true, '2025-03-13', 'DATE_AND_TIME.TOMORROW, 13.03.', 1],
-  [true, '2025-03-18T23:00', 'Tuesday, 18.03.', 6],
-  [false, '2025-03-11', 'Tuesday, 11.03.', 2],
-  [false, '2025-03-08', 'OVERDUE', -1],
-])('the agenda of a Wednesday noon (from today: %s) puts %s under "%s"', (fromToday, date, title, sortOrder) => {
+  [true, '2025-03-11', '', 'OVERDUE', -1],
+  [true, '2025-03-12T08:00', '', 'DATE_AND_TIME.TODAY, 12.03.', 0],
+  [true, '2025-03-13', '', 'DATE_AND_TIME.TOMORROW, 13.03.', 1],
+  [true, '2025-03-18T23:00', '', 'Tuesday, 18.03.', 6],
+  [true, '2025-03-01', '2025-03-11', 'OVERDUE', -1],
+  [true, '2025-03-01', '2025-03-12', 'DATE_AND_TIME.TODAY, 12.03.', 0],
+  [true, '2025-03-13', '2025-04-01', 'DATE_AND_TIME.TOMORROW, 13.03.', 1],
+  [false, '2025-03-11', '', 'Tuesday, 11.03.', 2],
+  [false, '2025-03-08', '', 'OVERDUE', -1],
+  [false, '2025-03-01', '2025-03-10', 'Monday, 10.03.', 1],
+  [false, '2025-03-01', '2025-04-01', 'DATE_AND_TIME.TODAY, 12.03.', 3],
+])('the agenda of a Wednesday noon (from today: %s) puts %s to %s under "%s"', (fromToday, start, end, title, sortOrder) => {
   const now = moment('2025-03-12T12:00');
   const context = { range: getAgendaRange(fromToday, now), now, dateFormat: 'DD.MM.', translate: (id: string) => id };
-  expect(getDayGroup(date, context)).toEqual({ id: title, title, sortOrder });
+  expect(getDayGroup(moment(start), moment(end || start), context)).toEqual({ id: title, title, sortOrder });
 });
 
 it('getNextOrder reverses the order only for the current field', () => {
