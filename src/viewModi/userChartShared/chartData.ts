@@ -9,8 +9,10 @@ import { ObservableValue } from '../../binding/observableValue';
 import { computed } from '../../binding/screen';
 import type { VirtualElement } from '../../collection/contracts';
 import type { ElementCategoryName, List, ListEntry } from '../../shared/records';
+import { getEndDate } from '../../shared/utils/dates/dates';
 import { entryValueKey } from '../../shared/utils/entries/entryValue';
 import { formatNumber } from '../../shared/utils/numbers';
+import { getTimeSpanKeys, memoizePerDate } from '../timeAxis/days';
 import { makeHoursFormat } from '../timeAxis/workload';
 import { loadNamedUsers } from '../userViewShared/namedUsers';
 import type { ListWithElements, Screen, UserViewFrame } from '../userViewShared/userViewFrame';
@@ -99,6 +101,7 @@ export function followChartData({ $injector, $scope }: Screen, frame: UserViewFr
   );
   type Lookups = NonNullable<ReturnType<typeof lookups$.getValue>>;
 
+  const readEnd = memoizePerDate((listEntry, listElement) => getEndDate({ listEntry, listElement }).toISOString());
   /** Looks up the fields of a list once instead of for each entry. */
   const findReaders = (roles: ChartRoles, source: ListWithElements) =>
     distinctElements([roles.persons, roles.workload, roles.dueDate, roles.tags, roles.stage]).flatMap(({ key, kind, virtualElement }) => {
@@ -108,14 +111,17 @@ export function followChartData({ $injector, $scope }: Screen, frame: UserViewFr
       const toKey = memoize(
         (id: number) => virtualizeConcreteCategoryIds({ list: source.list, listElement, virtualElement, categoryIds: [id] })?.[0] ?? null,
       );
-      const convert = (value: unknown) => (part === 'categories' ? ((value ?? []) as number[]).map((id) => toKey(id)) : value);
-      return { from: entryValueKey(listElement, part), to: `${key}_${part}`, convert };
+      const valueKey = entryValueKey(listElement, part);
+      const read = (entry: ListEntry) => Reflect.get(entry, valueKey);
+      const readKeys = (entry: ListEntry) => ((read(entry) ?? []) as number[]).map((id) => toKey(id));
+      const reader = { from: [valueKey], to: `${key}_${part}`, read: part === 'categories' ? readKeys : read };
+      return part === 'date' ? [reader, { from: getTimeSpanKeys(listElement), to: `${key}_endDate`, read: readEnd(listElement) }] : reader;
     });
   function makeVirtualizer(roles: ChartRoles, source: ListWithElements) {
     const readers = findReaders(roles, source);
     return (entry: ListEntry) => {
       const virtual: Record<string, unknown> = { uuid: entry.uuid, listId: entry.listId };
-      for (const { from, to, convert } of readers) virtual[to] = convert(Reflect.get(entry, from));
+      for (const { to, read } of readers) virtual[to] = read(entry);
       return virtual as VirtualEntry;
     };
   }
@@ -130,7 +136,7 @@ export function followChartData({ $injector, $scope }: Screen, frame: UserViewFr
     /** Returns the keys of the entry values that a virtualizer reads. */
     getValueKeys: (source: ListWithElements): string[] => {
       const roles = roles$.getValue();
-      return roles ? findReaders(roles, source).map(({ from }) => from) : [];
+      return roles ? findReaders(roles, source).flatMap(({ from }) => from) : [];
     },
     getGrouping: ({ roles, ...lookups }: Lookups, aggregateBy: ChartElement, options?: Pick<GroupingContext, 'countsEveryCategory'>) =>
       makeGrouping({ ...lookups, ...options, loadUser, translate, formatHours, aggregateBy, workloadElement: roles.workload }),

@@ -16,6 +16,8 @@ test('the filter of a date group finds an entry of several days in the group tha
   const spans: [string | null, string?][] = [
     [null],
     ['2026-10-13'],
+    ['2026-10-12', '2026-10-13'],
+    ['2026-10-12', '2026-10-14'],
     ['2026-10-12', '2026-10-30'],
     ['2026-10-14'],
     ['2026-10-20', '2026-10-22'],
@@ -28,7 +30,7 @@ test('the filter of a date group finds an entry of several days in the group tha
       const context = { listElementsByUuid: { [field.uuid]: field }, elementcategories: ELEMENT_CATEGORIES, currentUser: null };
       return filterListEntries({ listEntries, filter: { AND: { TERMS } }, ...context }).length > 0;
     });
-    expect(found, `${date} to ${endDate}`).toEqual([getDateGroupKey(date, today)]);
+    expect(found, `${date} to ${endDate}`).toEqual([getDateGroupKey(date, endDate, today)]);
   }
 });
 

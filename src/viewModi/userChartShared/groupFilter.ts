@@ -40,14 +40,14 @@ export function getVirtualTermsForGroup(
   if (element.kind === 'persons') return [{ ...term, modus: isNothing ? ofNothing : CONTAINS, filterPersons: values }];
   if (element.kind !== 'date') return [];
 
-  // An entry counts at its start date, while a date filter also matches entries that extend into its range.
+  // An entry counts in one group, while a date filter matches all entries that extend into its range.
   const { EMPTY, OVERDUE, CUSTOM } = dateTimeFilterModi;
   const makeTerm = (dateType: FilterTerm['dateType'], from?: Moment, to?: Moment) => makeDateTerm(element.key, dateType, from, to);
   const endOfThisWeek = getEndOfThisWeek(today);
   return {
     UNSCHEDULED: [makeTerm(EMPTY)],
-    OVERDUE: [makeTerm(OVERDUE)],
-    DUE_THIS_WEEK: [makeTerm(CUSTOM, today, endOfThisWeek), not(makeTerm(OVERDUE))],
+    OVERDUE: [makeTerm(OVERDUE), not(makeTerm(CUSTOM, today))],
+    DUE_THIS_WEEK: [makeTerm(CUSTOM, today, endOfThisWeek)],
     FUTURE: [makeTerm(CUSTOM, today.clone().add(7, 'days')), not(makeTerm(CUSTOM, today, endOfThisWeek))],
   }[key as DateGroupKey];
 }

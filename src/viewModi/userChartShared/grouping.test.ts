@@ -75,13 +75,15 @@ test('an entry counts only in its first category by default, unknown organizatio
 });
 
 test.each([
-  [null, 'UNSCHEDULED'],
-  ['2026-10-13', 'OVERDUE'],
-  ['2026-10-14', 'DUE_THIS_WEEK'],
-  ['2026-10-20T23:59:00', 'DUE_THIS_WEEK'],
-  ['2026-10-21', 'FUTURE'],
-])('seen from Wednesday 14 October, %s is %s', (date, key) => {
-  expect(getDateGroupKey(date, moment('2026-10-14'))).toBe(key);
+  [null, null, 'UNSCHEDULED'],
+  ['2026-10-13', null, 'OVERDUE'],
+  ['2026-10-01', '2026-10-13', 'OVERDUE'],
+  ['2026-10-01', '2026-10-30', 'DUE_THIS_WEEK'],
+  ['2026-10-14', null, 'DUE_THIS_WEEK'],
+  ['2026-10-20T23:59:00', null, 'DUE_THIS_WEEK'],
+  ['2026-10-21', null, 'FUTURE'],
+])('seen from Wednesday 14 October, %s to %s is %s', (date, endDate, key) => {
+  expect(getDateGroupKey(date, endDate, moment('2026-10-14'))).toBe(key);
 });
 
 test('bars are coloured by position, and rows with the same name are collapsed separately', () => {

@@ -27,7 +27,7 @@ export interface ChartElement {
 export type VirtualEntry = Pick<ListEntry, 'uuid' | 'listId'> & {
   [key: `${string}_persons`]: readonly number[] | null | undefined;
   [key: `${string}_number`]: number | null | undefined;
-  [key: `${string}_date`]: string | null | undefined;
+  [key: `${string}_date` | `${string}_endDate`]: string | null | undefined;
   [key: `${string}_categories`]: readonly (string | null)[] | undefined;
 };
 
@@ -88,11 +88,11 @@ export interface GroupingContext {
 
 export const getEndOfThisWeek = (today: Moment) => today.clone().add(6, 'days').endOf('day');
 
-export function getDateGroupKey(date: string | null | undefined, today: Moment): DateGroupKey {
+/** An entry counts where it begins, but one that has begun before today is only overdue if it has ended. */
+export function getDateGroupKey(date: string | null | undefined, endDate: string | null | undefined, today: Moment): DateGroupKey {
   if (!date) return 'UNSCHEDULED';
-  const due = moment(date);
-  if (due.isBefore(today)) return 'OVERDUE';
-  return due.isAfter(getEndOfThisWeek(today)) ? 'FUTURE' : 'DUE_THIS_WEEK';
+  if (moment(date).isAfter(getEndOfThisWeek(today))) return 'FUTURE';
+  return [date, endDate ?? date].every((each) => moment(each).isBefore(today)) ? 'OVERDUE' : 'DUE_THIS_WEEK';
 }
 
 /** Sorts categories as in their field, dates from none to the future, and everything else by id. "No value" comes first. */
@@ -126,7 +126,10 @@ export function makeGrouping(context: GroupingContext) {
     organizationsById,
   } = context;
   const isCounting = aggregateBy.kind === 'count';
-  const getDateKey = memoize((date: string | null | undefined) => getDateGroupKey(date, today));
+  const getDateKey = memoize(
+    (date: string | null | undefined, endDate: string | null | undefined) => getDateGroupKey(date, endDate, today),
+    (...dates) => dates.join(),
+  );
   const getCountText = memoize((count: number) => translate('ENTRIES_COUNT', { count, entryType: 'task' }));
   const notFound = { name: translate('ERRORS.NOT_FOUND.NAME') };
   const unassignedName = translate('WIKI_VIEW.UNASSIGNED');
@@ -161,7 +164,7 @@ export function makeGrouping(context: GroupingContext) {
       byKey[groupKey] ??= [];
       byKey[groupKey].push(entry);
     };
-    const [personsKey, dateKey, categoriesKey] = [`${key}_persons`, `${key}_date`, `${key}_categories`] as const;
+    const [personsKey, categoriesKey] = [`${key}_persons`, `${key}_categories`] as const;
     const numberKey = `${aggregateBy.key}_number` as const;
 
     /** Adds a copy to the group of each value, with only that value and an equal share of the workload. */
@@ -181,7 +184,7 @@ export function makeGrouping(context: GroupingContext) {
       organization: (entry) => add(getOrganizationKey(entry), entry),
       categories: (entry) =>
         countsEveryCategory ? addForEachValue(entry, categoriesKey) : add(entry[categoriesKey]?.[0] ?? NO_VALUE_KEY, entry),
-      date: (entry) => add(getDateKey(entry[dateKey]), entry),
+      date: (entry) => add(getDateKey(entry[`${key}_date`], entry[`${key}_endDate`]), entry),
       persons: (entry) => addForEachValue(entry, personsKey),
     };
     const addEntry = adders[kind];
