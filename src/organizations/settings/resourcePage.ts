@@ -123,6 +123,8 @@ const describePage = (kind: Kind, id: number, state: SettingsState) => ({
         groups: paginate($scope, groups$, PAGE_SIZE),
         lists: paginate($scope, lists$, PAGE_SIZE),
         canTransfer$: may('transferOwnershipOfOrganizationResource'),
+        // the account of the owner was deleted, or the owner is a guest, who has no row here
+        lacksOwner$: computed($scope, [resource$, users$], (resource, users) => !!resource && !users.some(({ isOwner }) => isOwner)),
         canRemove$: may('deprecateOrganizationResourceAccess'),
         canDeprecate$: may('deprecateOrganizationResource'),
         getListPage: (listId: number) => OrganizationListResourceDialog({ ...state, listId }),
@@ -131,8 +133,8 @@ const describePage = (kind: Kind, id: number, state: SettingsState) => ({
           await settings.confirm([texts.removalTitle, texts.removal, 'BUTTONS.REMOVE'], { values: { user: name }, isDanger: true });
           await settings.save(state, accessesModel.delete({ uuid: access.uuid }));
         }),
-        getOwnerChoice(owner: Holder) {
-          const candidates = resources$.getValue().users.filter((user) => user.organizationId === organizationId && user.id !== owner.id);
+        getOwnerChoice(owner?: Holder) {
+          const candidates = resources$.getValue().users.filter((user) => user.organizationId === organizationId && user.id !== owner?.id);
           if (!candidates.length) return null;
           return SelectOrganizationUserDialog({
             users$: ObservableValue(sortBy(candidates, [({ fullname }) => fullname.toLowerCase(), 'id'])),

@@ -1,7 +1,8 @@
 import { expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
-import { ask, meet, signUp } from '../../../tests/fixtures/api';
+import { ask, meet, password, signUp } from '../../../tests/fixtures/api';
 import { startApp } from '../../../tests/fixtures/app';
+import { makeField, makeList } from '../../../tests/fixtures/lists';
 import { ignoreCancel } from '../../binding/ignoreCancel';
 
 const app = await startApp();
@@ -71,4 +72,27 @@ test('a setting that could not be saved is reported, and keeps its value', async
   option.element().closest<HTMLElement>('[ng-click]')!.click();
   await expect.poll(() => logged.mock.calls).toContainEqual([exception]);
   logged.mockRestore();
+});
+
+test('an administrator chooses an owner for a list that has none since an account was deleted', async () => {
+  const { organizationId } = await ask(app.user, 'GET', 'users/me');
+  const [zoe, gus] = [await signUp(app.server, 'Zoe'), await signUp(app.server, 'Gus')];
+  await meet(app.user, zoe);
+  await ask(app.user, 'POST', `organizations/${organizationId}/members`, { userId: zoe.id });
+  const { id: workspaceId } = await ask(zoe, 'POST', 'workspaces', { name: 'Old pier', organizationId });
+  const list = await makeList(zoe, { name: 'Salaries', workspaceId });
+  await ask(zoe, 'PUT', `lists/${list.id}/visibility`, { visibility: 0 });
+  // who does not see everything does not inherit it
+  const { id } = await makeField(zoe, list, 'Salary', 'Number');
+  const elementRestrictions = { mode: 'DENY_LIST', elementIds: [id] };
+  await ask(zoe, 'POST', `lists/${list.id}/accesses`, { userUUID: await meet(zoe, gus), roleId: 'listUser', elementRestrictions });
+  await ask(zoe, 'DELETE', 'users/me', { password });
+
+  void ignoreCancel(app.get('TavrinOrganizationService').openOrganizationSettingsDialog({ organizationId }));
+  const dialog = page.getByRole('dialog', { name: 'Organization' }).last();
+  for (const text of ['Resources', 'Old pier', 'Salaries', 'Transfer ownership']) await dialog.getByText(text).last().click();
+  const { fullname } = await ask(app.user, 'GET', 'users/me');
+  await page.getByRole('dialog', { name: 'Transfer ownership' }).getByText(fullname).click();
+  await page.getByRole('alertdialog').getByRole('button', { name: 'OK' }).click();
+  await expect.poll(() => ask(app.user, 'GET', `lists/${list.id}`)).toMatchObject({ created_by: app.user.id });
 });
