@@ -1,12 +1,12 @@
 import type { List } from '../shared/records';
 import type { Permission } from '../shared/roles';
-import type { PermissionQuery, TavrinStore } from '../shell/contracts';
+import type { PermissionPlace, TavrinStore } from '../shell/contracts';
 import type { ReadOnlyObservableValue } from './contracts';
 import { ObservableValue } from './observableValue';
 import { computed, onScopeEnd } from './screen';
 
 /** A list itself, because a right in it may come from its workspace, or what is known of the place. */
-type Place = Pick<List, 'id' | 'workspaceId'> | (Pick<PermissionQuery, 'listId' | 'workspaceId' | 'organizationId'> & { id?: never });
+type Place = Pick<List, 'id' | 'workspaceId'> | (PermissionPlace & { id?: never });
 
 const toQuery = (place: Place) => (place.id === undefined ? place : { listId: place.id, workspaceId: place.workspaceId });
 

@@ -3,10 +3,9 @@ import { onScopeEnd } from '../binding/screen';
 import { inject } from '../framework/injectables';
 import { module } from '../framework/modules';
 import type { Permission } from '../shared/roles';
-import type { PermissionQuery } from '../shell/contracts';
 
 /** Reads the permission query from an element, once when it is linked. */
-function readQuery(scope: angular.IScope, attributes: angular.IAttributes): Omit<PermissionQuery, 'permissions'> {
+function readQuery(scope: angular.IScope, attributes: angular.IAttributes) {
   return {
     listId: scope.$eval(attributes.listId),
     workspaceId: scope.$eval(attributes.workspaceId),

@@ -1,4 +1,5 @@
 import { v4 as createUuid } from 'uuid';
+import { followRight } from '../../binding/followRight';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose } from '../../binding/screen';
 import { lazyModule } from '../../framework/modules';
@@ -26,9 +27,9 @@ lazyModule('tavrin.forms').component('tavrinFormViewCategoriesInputControl', {
     );
 
     // A new label changes the field, which most people who fill in a form may not do.
-    const canCreate$ = scope.setupObservableValue<boolean | undefined>(
-      TavrinStore.currentUser().setupObservablePermissions({ listId: element.listId, permissions: ['updateListElements'] }),
-    );
+    const { allListsById$ } = $injector.get('WorkspacesAndListsLiveCache');
+    const list$ = computed(scope, [allListsById$], (lists) => lists[element.listId]);
+    const canCreate$ = followRight(scope, TavrinStore, list$, 'updateListElements');
 
     /** Saves the label immediately and outside the form's transaction, because only the server can assign its id. */
     async function createOption(): Promise<PredefinedCategory> {

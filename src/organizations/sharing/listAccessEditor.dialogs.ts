@@ -38,7 +38,7 @@ function createEditor($injector: Injector, { title, submitTitle, list, offeredRo
         const entryRestrictions$ = ObservableValue<EntryRestrictions | null>(initial.entryRestrictions ?? null);
         const isOwner = initial.roleId === 'listOwner';
         const isRoleDisabled = ({ id }: Role) => isOwner || id === 'listOwner';
-        const mayTransfer$ = followRight($scope, TavrinStore, { listId: list.id }, 'transferOwnershipOfList');
+        const mayTransfer$ = followRight($scope, TavrinStore, { listId: list.id, workspaceId: null }, 'transferOwnershipOfList');
 
         expose($scope, {
           submitTitle,

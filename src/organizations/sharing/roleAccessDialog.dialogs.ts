@@ -80,7 +80,7 @@ lazyModule('tavrin.dialogs').factory(
                 );
             }
             const mayTransfer$ = list
-              ? followRight($scope, TavrinStore, { listId: list.id }, 'transferOwnershipOfList')
+              ? followRight($scope, TavrinStore, { listId: list.id, workspaceId: null }, 'transferOwnershipOfList')
               : followRight($scope, TavrinStore, { workspaceId: workspace?.id }, 'transferOwnershipOfWorkspace');
             const isRoleDisabled = (role?: Role) => isOwner || isOwnerRole(role?.id);
 

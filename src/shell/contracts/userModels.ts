@@ -4,16 +4,20 @@ import type { Access, ActivityPage, Background, CurrentUser, LatestActivities, U
 import type { Permission } from '../../shared/roles';
 import type { Builds, Load, Subscribe } from './modelParts';
 
+type Id = number | null;
+
+/** Where permissions apply. Those in a list may come from its workspace, so a list is only complete with it. */
+export type PermissionPlace = ({ listId: Id | undefined; workspaceId: Id | undefined } | { listId?: undefined; workspaceId?: Id }) & {
+  organizationId?: Id;
+};
+
 /** A resource and the required permissions. */
-export interface PermissionQuery {
-  listId?: number | null;
-  workspaceId?: number | null;
-  organizationId?: number | null;
+export type PermissionQuery = PermissionPlace & {
   permissions: readonly Permission[];
   /** With "and" (the default) the user needs all permissions, otherwise one of them. */
   operator?: string;
   negated?: boolean;
-}
+};
 
 /** Permission checks based on the user's own accesses, without a request to the server. */
 export interface PermissionChecks {

@@ -82,7 +82,7 @@ export function declareContentStates($stateProvider: TypedStateProvider, { isOnM
               const mayRestore = await user.hasPermissions(
                 workspace?.deprecated_at
                   ? { workspaceId, permissions: ['deprecateWorkspace'] }
-                  : { listId, permissions: ['deprecateList'] },
+                  : { listId, workspaceId, permissions: ['deprecateList'] },
               );
               throw {
                 ...TavrinErrorCodes.LIST_IS_DEPRECATED,

@@ -27,14 +27,14 @@ function makeStore(own: unknown = accesses) {
 test.each<[string, PermissionQuery, boolean]>([
   ['the access to the list wins over that to its workspace', { listId: 1, workspaceId: 9, permissions: mayWrite }, false],
   ['without an own access the workspace decides', { listId: 2, workspaceId: 9, permissions: mayWrite }, true],
-  ['a published list is open to everybody', { listId: 3, permissions: mayWrite }, true],
-  ['a list that cannot be loaded is closed', { listId: 4, permissions: mayWrite }, false],
+  ['a published list is open to everybody', { listId: 3, workspaceId: null, permissions: mayWrite }, true],
+  ['a list that cannot be loaded is closed', { listId: 4, workspaceId: null, permissions: mayWrite }, false],
   ['the organization alone counts where it is asked for', { organizationId: 5, permissions: mayWrite }, false],
-  ['all permissions are needed', { listId: 1, permissions: mayReadAndWrite }, false],
-  ['or one of them', { listId: 1, permissions: mayReadAndWrite, operator: 'or' }, true],
-  ['negated, no access is a yes', { listId: 2, permissions: mayWrite, negated: true }, true],
-  ['nothing asked is granted', { listId: 1, permissions: [] }, true],
-  ['but not under "or"', { listId: 1, permissions: [], operator: 'or' }, false],
+  ['all permissions are needed', { listId: 1, workspaceId: null, permissions: mayReadAndWrite }, false],
+  ['or one of them', { listId: 1, workspaceId: null, permissions: mayReadAndWrite, operator: 'or' }, true],
+  ['negated, no access is a yes', { listId: 2, workspaceId: null, permissions: mayWrite, negated: true }, true],
+  ['nothing asked is granted', { listId: 1, workspaceId: null, permissions: [] }, true],
+  ['but not under "or"', { listId: 1, workspaceId: null, permissions: [], operator: 'or' }, false],
 ])('%s', async (_, query, expected) => {
   const { store } = makeStore();
   expect(await store.currentUser().hasPermissions(query)).toBe(expected);
@@ -55,7 +55,7 @@ test('a stream emits the first result and then only changes', async () => {
   const { sdk, store } = makeClient();
   sdk.respondTo('load', ({ resource }) => (resource === 'ACCESSES' ? own : { publicAccess: null }));
   const heard = vi.fn();
-  const end = store.currentUser().hasPermissionsStream({ listId: 1, permissions: mayWrite }).subscribe(heard);
+  const end = store.currentUser().hasPermissionsStream({ listId: 1, workspaceId: null, permissions: mayWrite }).subscribe(heard);
   const changeAccesses = async (next: unknown[]) => {
     own = next;
     sdk.emit({ name: 'resourceChanged', resource: 'ACCESSES', identifiers: {}, changes: {} });
@@ -70,6 +70,18 @@ test('a stream emits the first result and then only changes', async () => {
   end();
   await changeAccesses([]);
   expect(heard).toHaveBeenCalledTimes(2);
+});
+
+test('a stream follows a list that is moved to another workspace', async () => {
+  const { sdk, store } = makeStore();
+  const heard = vi.fn();
+  store.currentUser().hasPermissionsStream({ listId: 2, workspaceId: 9, permissions: mayWrite }).subscribe(heard);
+  await settle();
+  for (const workspaceId of [8, 9]) {
+    sdk.emit({ name: 'resourceChanged', resource: 'LIST', identifiers: { id: 2 }, changes: { changed: { id: 2, workspaceId } } });
+    await settle();
+  }
+  expect(heard.mock.calls).toEqual([[true], [false], [true]]);
 });
 
 test('ignores a response that arrives after the end or after a later one', async () => {

@@ -1,6 +1,6 @@
 import { TavrinControlsShared } from '../../shared/constants';
 import { TavrinErrorCodes } from '../../shared/errorCodes';
-import type { Access, OwnAccess } from '../../shared/records';
+import type { Access, List, OwnAccess } from '../../shared/records';
 import { getVisitorPermissions, type Permission, roles } from '../../shared/roles';
 import { validateParameters } from '../../shared/utils/validateParameters';
 import type { PermissionChecks, PermissionQuery, TavrinStore } from '../contracts';
@@ -85,6 +85,7 @@ export function makePermissions({ $q, store }: { $q: angular.IQService; store: P
 
     hasPermissionsStream: (query) => ({
       subscribe(callback) {
+        let { workspaceId } = query;
         let reported: boolean | undefined;
         let started = 0;
         /**
@@ -95,7 +96,7 @@ export function makePermissions({ $q, store }: { $q: angular.IQService; store: P
         const check = () => {
           started += 1;
           const current = started;
-          void ask(query).then((isPermitted) => {
+          void ask({ ...query, workspaceId }).then((isPermitted) => {
             if (current < latestFinished) return;
             latestFinished = current;
             if (isPermitted === reported) return;
@@ -105,7 +106,14 @@ export function makePermissions({ $q, store }: { $q: angular.IQService; store: P
         };
         check();
         const unsubscribe = [store.accesses().subscribe(check)];
-        if (query.listId) unsubscribe.push(store.list({ id: query.listId }).subscribe(check));
+        if (query.listId) {
+          const followList = (list: List) => {
+            // somebody may have moved the list to a workspace in which the user has other permissions
+            if (workspaceId) ({ workspaceId } = list);
+            check();
+          };
+          unsubscribe.push(store.list({ id: query.listId }).subscribe(followList));
+        }
         return () => {
           latestFinished = Number.POSITIVE_INFINITY;
           for (const end of unsubscribe) end();

@@ -1,6 +1,7 @@
 /** Shared by all views over many lists. Everything created here ends with the scope. */
 import { keyBy, noop } from 'lodash-es';
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
+import { findListWithRight } from '../../binding/followRight';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, loadResource, onScopeEnd } from '../../binding/screen';
 import type { VirtualElement } from '../../collection/contracts';
@@ -144,6 +145,7 @@ export type UserViewFrame = ReturnType<typeof setUpUserView<ViewSettings>>;
  */
 export function followListElements({ $injector, $scope }: Screen, lists$: ReadOnlyObservableValue<readonly Pick<List, 'id'>[]>) {
   const TavrinStore = $injector.get('TavrinStore');
+  const { allLists$ } = $injector.get('WorkspacesAndListsLiveCache');
   const elementsByListId$ = ObservableValue.withOptions<Record<number, ListElement[]> | null>(null, distinct);
   const listIds$ = computed($scope, [lists$], (lists) => [...new Set(lists.map(({ id }) => id))], distinct);
   let latestRequest = 0;
@@ -154,7 +156,8 @@ export function followListElements({ $injector, $scope }: Screen, lists$: ReadOn
       return await TavrinStore.elements({ listId }).load();
     } catch (error) {
       // Lists to which the user may only add entries are not available offline. No view shows anything of them.
-      if (await TavrinStore.currentUser().hasPermissions({ listId, permissions: ['getListEntries'] })) throw error;
+      const failed = allLists$.getValue().filter(({ id }) => id === listId);
+      if (await findListWithRight(TavrinStore, failed, 'getListEntries')) throw error;
       return [];
     }
   }
