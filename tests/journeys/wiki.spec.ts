@@ -76,6 +76,19 @@ test('groups, shows, searches and adds pages', async ({ page, service }) => {
   await expect(rows(page)).toHaveText(['Start page', 'F', 'Front desk', 'H', 'Harbour', 'S', 'Saltworks', 'T', 'Tours']);
 });
 
+test('what is typed into an empty page is saved', async ({ page, service }) => {
+  const ada = await signUp(service);
+  const list = await makeList(ada, { titles: ['Clock'] });
+  await makeField(ada, list, 'Text', 'Textfield');
+  await openAs(page, ada, await makeView(ada, list, 13, 'Wiki'));
+  await navigation(page).getByText('Clock').click();
+  await page.getByText('Nothing is written here yet').click();
+  await expect(editor(page)).toBeFocused();
+  await page.keyboard.type('Serviced in May');
+  await page.getByRole('button', { name: 'Save' }).click();
+  await expect(body(page)).toContainText('Serviced in May');
+});
+
 test('a list without a text field gets one for formatted notes, in which the first page is written', async ({ page, service }) => {
   const ada = await signUp(service);
   const list = await makeList(ada, { titles: ['Tours'] });

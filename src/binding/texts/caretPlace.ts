@@ -66,14 +66,17 @@ export function clickedPlace(root: Element, { clientX, clientY }: Pick<MouseEven
       );
 }
 
-/** Returns the place in an editable element. */
+/** Returns the place in an editable element, or the end of it. */
 export function rangeAt(root: Element, place: CaretPlace): Range {
   const { nodes, text } = readNodes(root);
   const range = document.createRange();
+  range.selectNodeContents(root);
+  range.collapse(false);
   let left = findPlace(text, place);
   for (const node of nodes) {
     if (left <= node.length) {
       range.setStart(node, left);
+      range.collapse(true);
       break;
     }
     left -= node.length + 1;

@@ -239,7 +239,8 @@ export function makeWikiDocument($injector: Injector, scope: angular.IScope, sou
     onBodyClicked(event: JQuery.TriggeredEvent) {
       const isSelecting = $injector.get('TavrinGlobalEventService').didCursorMoveDuringLastClick();
       if (isSelecting || event.isDefaultPrevented() || (event.target as Element).closest('a')) return;
-      clicked = clickedPlace(event.currentTarget as Element, event.originalEvent as MouseEvent);
+      const shown = (event.currentTarget as Element).querySelector('.tavrin-rich-text');
+      clicked = shown ? clickedPlace(shown, event.originalEvent as MouseEvent) : undefined;
       edit();
     },
   };
