@@ -190,7 +190,7 @@ test('a user searches the archive, restores and deletes lists, and leaves an org
   const { organizationId } = await ask(zoe, 'GET', 'users/me');
   await ask(zoe, 'PUT', `organizations/${organizationId}`, { name: 'Harbour Works' });
   await shareList(zoe, await makeList(zoe, { name: 'Tides' }), ada);
-  await ask(zoe, 'POST', `organizations/${organizationId}/members`, { userId: ada.id });
+  await ask(zoe, 'POST', `organizations/${organizationId}/accesses`, { userId: ada.id, roleId: 'organizationAdmin' });
   await signIn(page, ada);
   await openProfile(page);
 
@@ -215,6 +215,9 @@ test('a user searches the archive, restores and deletes lists, and leaves an org
   await button(page, 'Profile').click();
   await visit(page, 'All my organizations', 'Harbour Works');
   await visit(page, 'Harbour Works', 'Leave the organization');
+  await button(page, 'Settings').click();
+  await expect(text(page, 'Audit log')).toBeVisible();
+  await button(page, 'Close').click();
   await click(page, 'Leave the organization');
   await button(page, 'Leave').click();
   await expect(page.getByText('Leave the organization')).toHaveCount(0);

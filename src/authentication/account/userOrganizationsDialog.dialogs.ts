@@ -1,4 +1,5 @@
 import { sortBy } from 'lodash-es';
+import { ignoreCancel } from '../../binding/ignoreCancel';
 import { computed, expose, loadResource, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
@@ -85,11 +86,18 @@ lazyModule('tavrin.dialogs')
               expose($scope, {
                 organization$,
                 roleName$: computed($scope, [organization$], (organization) => organization && $translate.instant(roleIdOf(organization))),
+                mayManage$: computed($scope, [organization$], (organization) =>
+                  Boolean(organization?.role?.permissions.includes('getOrganizationDetails')),
+                ),
+                mayLeave$: computed($scope, [organization$], (organization) =>
+                  Boolean(organization?.role && organization.role.id !== 'organizationOwner'),
+                ),
                 workspaces$: computed($scope, [allWorkspaces$], (all) =>
                   all
                     .filter(({ organizationId }) => organizationId === target.organizationId)
                     .map(({ id, name, lists }) => ({ id, name, listNames: lists.map((list) => list.name).join(', ') })),
                 ),
+                openSettings: () => ignoreCancel(organizations.openOrganizationSettingsDialog(target)),
                 leave: () =>
                   afterConfirmation(
                     ['LEAVE_ORGANIZATION', 'LEAVE_ORGANIZATION_MESSAGE', 'BUTTONS.LEAVE'],

@@ -1,9 +1,10 @@
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
 import type { Organization } from '../../shared/records';
+import type { Role } from '../../shared/roles';
 import type { DialogHandle } from '../../ui/contracts';
 
 /** Without a role, the user is a guest in the organization. */
-export type OrganizationOfUser = Organization & { role?: { sortOrder: number; translateId: string }; isPrimary: boolean };
+export type OrganizationOfUser = Organization & { role?: Role; isPrimary: boolean };
 
 declare module '../../framework/injectables' {
   interface Injectables {
