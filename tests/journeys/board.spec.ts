@@ -482,11 +482,15 @@ test('in the dark theme: opens every dialog, renames a label and adds a column f
   await expect(boardCell(page, 'Bob')).toBeVisible();
 });
 
-test('a read-only member sees the board, but cannot change it', async ({ page, service }) => {
+test('a member who becomes read-only while the board is open sees it, but cannot change it', async ({ page, service }) => {
   const [ada, bob] = [await signUp(service), await signUp(service, 'Bob')];
   const board = await makeBoard(ada, cards, { columns: '' });
-  await shareList(ada, board.list, bob, 'readOnlyListUser');
+  const { uuid } = await shareList(ada, board.list, bob, 'listAdmin');
   await openAs(page, bob, board.path);
+  const addColumn = page.locator('.tavrin-kanban-view__column--add');
+  await expect(addColumn).toBeVisible();
+  await ask(ada, 'PUT', `lists/${board.list.id}/accesses/${uuid}`, { roleId: 'readOnlyListUser' });
+  await expect(addColumn).toHaveCount(0);
   const cells = ['To do (3): Frames Posters Piano', 'Doing (1): Texts', 'Done (0):'];
   await expectBoard(page, cells);
   await pressKey(page, 'ArrowDown');

@@ -131,8 +131,8 @@ export interface BoardOptions {
   cardDrake: Drake;
   dragGate: DragGate;
   autofocusFirstAddItemControlIfKanbanListIsEmpty: boolean;
-  hasPermissionsToAddCategories: boolean;
-  hasPermissionsToAddListUsers: boolean;
+  hasPermissionsToAddCategories$: ReadOnlyObservableValue<boolean>;
+  hasPermissionsToAddListUsers$: ReadOnlyObservableValue<boolean>;
   onLoadFailed(): void;
   updateMobileScrollSnappingState(state: Partial<SnappingState>): void;
 }

@@ -76,7 +76,8 @@ function buildBoard($injector: Injector, link: BoardContext['link'], options: Bo
   function mayExtend(axis: Axis) {
     const element = model.getElement(axis);
     if (!element) return false;
-    return model.categoryOf(element).name === 'Categories' ? options.hasPermissionsToAddCategories : options.hasPermissionsToAddListUsers;
+    const isOfLabels = model.categoryOf(element).name === 'Categories';
+    return (isOfLabels ? options.hasPermissionsToAddCategories$ : options.hasPermissionsToAddListUsers$).getValue();
   }
   const countAlong = (axis: Axis) => orders[axis].length + (mayExtend(axis) ? 1 : 0);
   const measureRoom = () => ({ height: scrollContainer.height() ?? 0, width: document.body.clientWidth });
@@ -145,7 +146,7 @@ function buildBoard($injector: Injector, link: BoardContext['link'], options: Bo
     applySizes();
     // Cells lose the focus when they are removed from the page.
     if (focused?.isConnected && !getFocused()) focusWithoutScrolling(focused);
-    options.updateMobileScrollSnappingState({ columnCount: countAlong('x') });
+    options.updateMobileScrollSnappingState({ columnCount: countAlong('x'), userHasPermissionsToAddColumn: mayExtend('x') });
   }
 
   const config: ScrollerConfig = {
@@ -200,7 +201,8 @@ function buildBoard($injector: Injector, link: BoardContext['link'], options: Bo
     ),
   );
 
-  onScopeEnd(scope, () => {
+  const { hasPermissionsToAddCategories$, hasPermissionsToAddListUsers$ } = options;
+  onScopeEnd(scope, ObservableValue.onChange([hasPermissionsToAddCategories$, hasPermissionsToAddListUsers$], rerender), () => {
     observer.disconnect();
     if (sizeFrame !== undefined) cancelAnimationFrame(sizeFrame);
     cardDrake.off('drag', onCardDrag).off('dragend', cells.drag.end);

@@ -1,5 +1,6 @@
 import { cloneDeep, debounce, isEqual, range } from 'lodash-es';
 import { makeLoadFailure } from '../../binding/failedLoad';
+import { followRight } from '../../binding/followRight';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, followResource, onScopeEnd } from '../../binding/screen';
 import type { ListFilter } from '../../collection/contracts';
@@ -54,7 +55,7 @@ lazyModule('tavrin.viewModi.kanban').component('tavrinKanbanView', {
     ($attrs, $element, $injector, $scope, $translate, CollectionService, selection, TavrinStore, tavgularComponentBindings) => {
       const given = tavgularComponentBindings<Bindings>($scope, $attrs, { list: '*', filter: '*', listElements: '*', view: '*' });
       const { view } = given;
-      const { id: listId, workspaceId } = given.list;
+      const { id: listId } = given.list;
       const categories = TavrinStore.getEcMap();
       const entriesModel = TavrinStore.entries({ listId });
 
@@ -99,11 +100,8 @@ lazyModule('tavrin.viewModi.kanban').component('tavrinKanbanView', {
 
       const hasValidSettings = () => areSettingsValid(view.getSettings(), listElements$.getValue(), categories);
       const buildKanbanApiParameters = () => buildApiParameters(view.getSettings(), listElements$.getValue(), filterTree);
-      const mayDo = (permission: 'updateListElements' | 'createListAccesses') =>
-        TavrinStore.currentUser()
-          .hasPermissions({ listId, workspaceId, permissions: [permission] })
-          // Treat a failed check as not permitted.
-          .catch(() => false);
+      const hasPermissionsToAddCategories$ = followRight($scope, TavrinStore, list$, 'updateListElements');
+      const hasPermissionsToAddListUsers$ = followRight($scope, TavrinStore, list$, 'createListAccesses');
 
       let isBuilding = false;
       /** True if the data being loaded no longer matches what the board should show. */
@@ -125,14 +123,10 @@ lazyModule('tavrin.viewModi.kanban').component('tavrinKanbanView', {
         const parameters = buildApiParameters(view.getSettings(), listElements, filterTree);
         isOutdated = false;
         missedChanges = [];
-        const [loaded, hasPermissionsToAddCategories, hasPermissionsToAddListUsers] = await Promise.all([
-          entriesModel.loadForKanbanView({ ...parameters, limitPerCategory: CARDS_PER_CELL }).catch((error: unknown) => {
-            if (!isDestroyed) showLoadFailure();
-            throw error;
-          }),
-          mayDo('updateListElements'),
-          mayDo('createListAccesses'),
-        ]);
+        const loaded = await entriesModel.loadForKanbanView({ ...parameters, limitPerCategory: CARDS_PER_CELL }).catch((error: unknown) => {
+          if (!isDestroyed) showLoadFailure();
+          throw error;
+        });
         if (isDestroyed || isOutdated) return;
         failure.clear();
 
@@ -151,8 +145,8 @@ lazyModule('tavrin.viewModi.kanban').component('tavrinKanbanView', {
           cardDrake,
           dragGate,
           autofocusFirstAddItemControlIfKanbanListIsEmpty: isFirstBuild && !$injector.get('tavrinIsOnMobile'),
-          hasPermissionsToAddCategories,
-          hasPermissionsToAddListUsers,
+          hasPermissionsToAddCategories$,
+          hasPermissionsToAddListUsers$,
           onLoadFailed: showLoadFailure,
           updateMobileScrollSnappingState,
         });
