@@ -8,6 +8,7 @@ import {
 import { toPlainText } from '../../src/shared/utils/plainText';
 import { sendMail } from '../activity/mails';
 import { makeValueTexts } from '../entries/valueTexts';
+import { defaultName } from './defaultNames';
 import { visibleElements } from './elements';
 import { controlsOf } from './forms';
 
@@ -48,7 +49,6 @@ const toMailText = (template: MailPart, values: ReadonlyMap<string, MailPart>) =
 const toMailHtml = (template: MailPart, values: ReadonlyMap<string, MailPart>) => fillMail(template, toHtml, values);
 
 const isInMail = ({ visibility = 'visible' }: FormControl) => visibility === 'visible' || visibility === 'confirmationEmailOnly';
-const texts: Record<string, string> = { 'CHECKOUT.SUMMARY': 'Summary' };
 const isAddress = (text: string) => /^[^\s@,;<>]+@[^\s@,;<>]+$/.test(text);
 
 /** Mails the answers of a submitted form to the recipients that the form names, and to the e-mail address that the submitter left. */
@@ -66,10 +66,12 @@ export function mailConfirmations(list: List, form: FormSettings, entry: ListEnt
   const shown = answers.filter(({ control }) => isInMail(control));
   const { title: successTitle, text: successText, textType: successType = CODES.textTypes.MARKDOWN } = form.successPage ?? {};
   const values = new Map<string, MailPart>(shown.map(({ title, text }) => [title, { text }]));
-  values.set('SuccessPageTitle', { text: successTitle || 'Thank you' });
-  values.set('SuccessPageContent', { text: successText || 'Your answers have arrived.', textType: successType });
-  values.set('FormSummary', { text: shown.map(({ title, text }) => `${title}: ${text}`).join('\n') });
-  const template = { ...getDefaultFormConfirmationEmailTemplate((id) => texts[id] ?? id), ...form.confirmationEmailTemplate };
+  values.set('SuccessPageTitle', { text: successTitle || defaultName('Thank you') });
+  values.set('SuccessPageContent', { text: successText || defaultName('Your answers have arrived.'), textType: successType });
+  // without the questions on pages that the submitter did not see
+  const summary = shown.flatMap(({ title, text }) => (text ? `${title}: ${text}` : [])).join('\n');
+  values.set('FormSummary', { text: summary });
+  const template = { ...getDefaultFormConfirmationEmailTemplate(() => defaultName('Summary')), ...form.confirmationEmailTemplate };
   const title = template.title.replace(getConfirmationEmailTemplatePlaceholderRegex(), (whole, name) => values.get(name)?.text ?? whole);
   for (const receiver of receivers) sendMail(receiver, title, toMailText(template, values), undefined, toMailHtml(template, values));
 }

@@ -80,6 +80,10 @@ it('accepts forms from visitors who have solved the captcha, and sends their ans
   expect(await submit(plain, { [`${Title.uuid}_text`]: '**Dora** <b>' })).toBe('taken');
   const copy = (await request(service.url, 'GET', '/mails?to=plain@example.com')).body;
   expect(copy).toContain('<h1>Summary</h1>\n<p>Title: **Dora** &lt;b&gt;</p>');
+  const german = { 'accept-language': 'de-DE' };
+  expect(await submit(plain, { [`${Title.uuid}_text`]: 'Emma' }, german)).toBe('taken');
+  const translated = (await request(service.url, 'GET', '/mails?to=plain@example.com')).body;
+  for (const text of ['Vielen Dank', 'Deine Antworten sind angekommen.', 'Zusammenfassung']) expect(translated).toContain(text);
 
   const [view] = await ask(ada, 'GET', `users/me/${list.path}/views`);
   expect(await codeOf(ada, 'POST', `${list.path}/forms/${view.id}/entries`, answers)).toBe('C2');
