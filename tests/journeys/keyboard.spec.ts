@@ -216,6 +216,38 @@ test('the focus goes to the next entry when the current one leaves, and Escape k
   await expect(row(page, 'Entry 7!')).toBeFocused();
 });
 
+test('the focus stays nearby when a key removes the focused element, and a click leaves it alone', async ({ page, service }) => {
+  const ada = await signUp(service);
+  const list = await makeFilledList(ada, 20);
+  await openAs(page, ada, list.path);
+  await expect(titles(page).first()).toHaveText('Entry 1');
+  const pressButton = async (title: string) => {
+    await page.getByTitle(title, { exact: true }).focus();
+    await page.keyboard.press('Enter');
+  };
+
+  await row(page, 'Entry 2').focus();
+  await press(page, 'Alt+Enter');
+  await expect(page.getByRole('region', { name: 'Entry 2' })).toBeFocused();
+  await pressButton('Undock');
+  await pressButton('Next entry');
+  await expect(page.getByRole('dialog', { name: 'Entry 3' })).toBeFocused();
+  await press(page, 'Escape');
+  await expect(row(page, 'Entry 3')).toBeFocused();
+  await page.keyboard.press('Alt+Enter');
+  await pressButton('Dock');
+  await expect(page.getByTitle('Undock', { exact: true })).toBeFocused();
+  await press(page, 'Escape');
+
+  await page.keyboard.press('Tab');
+  await addLine(page).focus();
+  await press(page, 'Escape');
+  await addLine(page).click();
+  await page.keyboard.press('Escape');
+  await page.waitForTimeout(600);
+  await expect(page.locator(':focus')).toHaveCount(0);
+});
+
 test('Enter closes an editor in the details even if the browser has not run its timers since it opened', async ({ page, service }) => {
   const ada = await signUp(service);
   const list = await makeFilledList(ada, 1);

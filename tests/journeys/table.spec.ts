@@ -100,6 +100,14 @@ test('edits every type of value by keyboard only', async ({ page, service }) => 
   await expect(cell(2, 'Owner')).toHaveText('');
   await press(page, 'Escape');
   await dialogHasClosed(page);
+  // typing also finds a person if there is one already
+  await press(page, 'ArrowDown', 'Enter');
+  await expect(dialog.locator('.tavrin-ui-dialog')).toBeFocused();
+  await page.keyboard.type('Nobody');
+  await expect(dialog.getByRole('textbox')).toHaveValue('Nobody');
+  await press(page, 'Escape', 'Escape');
+  await dialogHasClosed(page);
+  await press(page, 'ArrowUp');
 
   // Digits appear immediately and are saved when the cursor leaves the cell. Letters are ignored.
   await press(page, 'ArrowRight');

@@ -20,6 +20,9 @@ export const findTabStops = (parent: Element) =>
       element.getAttribute('tabindex') !== '-1' && element.checkVisibility({ visibilityProperty: true }) && !element.closest('[inert]'),
   );
 
+/** Whether the button deletes, removes or clears something. All of them have one of these icons. */
+export const isDeleteButton = (stop: Element) => stop.matches('button') && stop.querySelector('.tvi-delete, .tvi-close') !== null;
+
 /** Returns null if only the body has the focus. */
 export const getFocused = () => (document.activeElement === document.body ? null : (document.activeElement as HTMLElement | null));
 

@@ -1,8 +1,10 @@
 import { isEmpty, isEqual, noop } from 'lodash-es';
 import { isCancel } from '../../binding/ignoreCancel';
 import { holdKeysForDialog } from '../../binding/keys/dialogKeys';
+import { isTyped } from '../../binding/keys/typeAhead';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, followResource } from '../../binding/screen';
+import { isTextField } from '../../binding/utils/focus';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { reasonsToCloseDialog } from '../../shared/constants/dialogs';
@@ -252,7 +254,19 @@ lazyModule('tavrin.controls.grid').factory(
             title: titleOf(target),
             templateUrl: '/lazy-modules/tavrin.controls.grid/control-dialog',
             resolve: { controls: () => tavrinLazyLoad.load('tavrin.controls.values') },
-            controller: inject(['$scope'], ($scope) => {
+            controller: inject(['$element', '$scope'], ($element, $scope) => {
+              // typing searches for another person, as in an empty cell
+              $element.closest('.tavrin-ui-dialog-window').on('keydown', ({ originalEvent }) => {
+                const event = originalEvent as KeyboardEvent;
+                const target = event.target as Element;
+                const [add] = $element.find('.tavrin-control-persons__add');
+                if (!add || !event.isTrusted || !isTyped(event) || event.key === ' ' || isTextField(target)) return;
+                event.preventDefault();
+                add.focus();
+                add.click();
+                // The search receives the keys that follow the click.
+                add.dispatchEvent(new KeyboardEvent('keydown', { key: event.key, bubbles: true, cancelable: true }));
+              });
               const listElements = CollectionService.getElements();
               expose($scope, {
                 categoryName,

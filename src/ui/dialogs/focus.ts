@@ -12,6 +12,7 @@ const mostFramesUntilShown = 60;
 
 /** Docked dialogs that receive the focus as soon as they are visible. */
 const waitingForFocus = new Set<HTMLElement>();
+export const isDialogWaitingForFocus = () => waitingForFocus.size > 0;
 
 const textFields = 'input, textarea, [contenteditable]';
 

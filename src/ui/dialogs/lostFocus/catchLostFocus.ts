@@ -1,4 +1,4 @@
-import { findTabStops, getFocused, isTextField, isTyping, isUsingKeyboard } from '../../../binding/utils/focus';
+import { findTabStops, getFocused, isDeleteButton, isTextField, isTyping, isUsingKeyboard } from '../../../binding/utils/focus';
 
 /** Blocks typed keys until the user finishes with Enter, Escape or Tab, or moves on to another element. Returns the clean-up function. */
 function swallowTyping() {
@@ -18,9 +18,6 @@ function swallowTyping() {
   for (const type of ['focusin', 'pointerdown']) window.addEventListener(type, end, options);
   return end;
 }
-
-/** Whether the button deletes, removes or clears something. All of them have one of these icons. */
-const isDeleteButton = (stop: Element) => stop.matches('button') && stop.querySelector('.tvi-delete, .tvi-close') !== null;
 
 /** Focuses an element that Tab does not stop at. The next Tab continues from there. */
 function focusTemporarily(element: HTMLElement) {
@@ -49,6 +46,10 @@ export function catchLostFocus(box: HTMLElement) {
   remember();
   const observer = new MutationObserver((changes) => {
     if (path[0]?.isConnected !== false || getFocused() || !isUsingKeyboard()) return;
+    // The page that the link has opened may be listed at another place now.
+    const href = path[0].getAttribute('href');
+    const sameLink = href && findTabStops(box).find((stop) => stop.getAttribute('href') === href);
+    if (sameLink) return sameLink.focus({ preventScroll: true });
     const wasTypedInto = isTextField(path[0]) && isTyping();
     const isNew = (field: Element) => changes.some(({ addedNodes }) => [...addedNodes].some((node) => node.contains(field)));
     for (const ancestor of path.filter(({ isConnected }) => isConnected)) {
