@@ -3,6 +3,7 @@ import { findPlace, readPlace } from './caretPlace';
 
 test.each([
   ['the second "one"', 'one two one|', '**one** two\none|'],
+  ['a word that is in a link as well', 'Read the manual. Then the| clock', 'Read [the manual](https://a.test/the/clock). Then the| clock'],
   ['inside of a word', 'a clo|ck', 'a *clo|ck*'],
   ['behind the mark after a formatted word', 'Bold.| Next', '**Bold**.| Next'],
   ['behind a blank', 'one |two', 'one |two'],

@@ -1,27 +1,35 @@
+import { orderBy } from 'lodash-es';
+
 /**
- * A place in a text that can be found again in another form of it, such as the source of a formatted text: a number of characters after the
- * start of a word, which is the first, second or later one of its kind.
+ * A place in a text that can be found again in another form of it, such as the source of a formatted text. It is after the start of a word,
+ * which is known by the words before it.
  */
 export interface CaretPlace {
-  word: string;
-  occurrence: number;
+  /** The last words up to the place. */
+  words: string[];
+  /** How many of the same words are before the last one. */
+  earlier: number;
+  /** The position in the last word. */
   offset: number;
-  /** What is between the end of the word and the place. */
+  /** What is between the end of the last word and the place. */
   passed: string;
 }
+
+/** Number of words that tell a place from others. */
+const longestContext = 8;
 
 const findWords = (text: string) => [...text.matchAll(/[\p{L}\p{N}]+/gu)];
 
 /** Undefined if there is no word before the position. */
 export function readPlace(text: string, position: number): CaretPlace | undefined {
-  const words = findWords(text).filter(({ index }) => index <= position);
-  const last = words.at(-1);
+  const found = findWords(text).filter(({ index }) => index <= position);
+  const last = found.at(-1);
   if (!last) return undefined;
   const [word] = last;
   const offset = Math.min(position - last.index, word.length);
   return {
-    word,
-    occurrence: words.filter(([other]) => other === word).length,
+    words: found.slice(-longestContext).map(([each]) => each),
+    earlier: found.filter(([other]) => other === word).length - 1,
     offset,
     passed: text.slice(last.index + offset, position),
   };
@@ -30,11 +38,21 @@ export function readPlace(text: string, position: number): CaretPlace | undefine
 /** Returns the position of the place, or the end of the text. */
 export function findPlace(text: string, place: CaretPlace | undefined): number {
   if (!place) return text.length;
-  const words = findWords(text).filter(([word]) => word === place.word);
-  const found = words[place.occurrence - 1] ?? words.at(-1);
-  if (!found) return text.length;
-  let position = found.index + place.offset;
-  for (const character of place.passed) {
+  const { words, earlier, offset, passed } = place;
+  const found = findWords(text);
+  const countSameWords = (at: number) => {
+    let count = 0;
+    while (count < words.length && found[at - count]?.[0] === words.at(-1 - count)) count++;
+    return count;
+  };
+  const candidates = found
+    .map((word, at) => ({ position: word.index, same: countSameWords(at) }))
+    .filter(({ same }) => same > 0)
+    .map((candidate, index) => ({ ...candidate, distance: Math.abs(index - earlier) }));
+  const [best] = orderBy(candidates, ['same', 'distance'], ['desc', 'asc']);
+  if (!best) return text.length;
+  let position = best.position + offset;
+  for (const character of passed) {
     const next = text.indexOf(character, position);
     // between them there may be formatting, such as "**"
     if (next < 0 || /[\p{L}\p{N}\n]/u.test(text.slice(position, next))) break;
