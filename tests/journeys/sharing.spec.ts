@@ -113,9 +113,9 @@ test('the members of a list show from whom a former group has hidden a field, un
   await expect(row(page, 'Zoe')).toContainText('Editor (Some fields)');
   await row(page, 'Zoe').click();
   await row(page, 'Restrictions').click();
-  await row(page, 'fields hidden').click();
-  await row(page, 'Salary').click();
-  await button(page, 'Done').click();
+  await expect(row(page, 'fields hidden')).toContainText('Salary');
+  await row(page, 'Some fields').click();
+  await expect(row(page, 'fields hidden')).toHaveCount(0);
   await button(page, 'Back').click();
   await button(page, 'Add').click();
   await expect(row(page, 'Zoe')).toHaveText(/Editor\s*$/);

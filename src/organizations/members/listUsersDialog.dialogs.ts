@@ -1,13 +1,13 @@
 import { followRight } from '../../binding/followRight';
 import { ObservableValue } from '../../binding/observableValue';
-import { expose } from '../../binding/screen';
+import { computed, expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { List, Uuid } from '../../shared/records';
 import type { Permission } from '../../shared/roles';
 import type { UserWithAccess } from '../../shell/contracts';
-import { findRole } from '../sharing/accessRules';
-import { alreadyReported, followLimitingAccesses, withoutAccess } from '../sharing/memberRows';
+import { findRole, valuesOfNarrowed } from '../sharing/accessRules';
+import { alreadyReported, followLimitingAccesses, followNarrowedAccesses, withoutAccess } from '../sharing/memberRows';
 import { makePagedSearch } from './pagedSearch';
 
 /** The dropdown of a list's member button. Shows who has access, and offers shortcuts to change that. */
@@ -39,11 +39,18 @@ lazyModule('tavrin.dialogs').factory(
           listId: list$.getValue().id,
           title: $translate.instant('USER_DROPDOWN.TITLE'),
           templateUrl: '/lazy-modules/tavrin.dialogs/list-users-dialog',
-          controller: inject(['$scope'], ($scope) => {
+          controller: inject(['$injector', '$scope'], ($injector, $scope) => {
             const { id: listId, workspaceId } = list$.getValue();
             const may = (permission: Permission) => followRight($scope, TavrinStore, { listId, workspaceId }, permission);
             const canAssignRoles$ = may('assignRolesInList');
-            const { query$, shown$, hasMore$, showMore } = makePagedSearch($scope, users$, ({ fullname, username }) => [
+            const narrowed$ = followNarrowedAccesses($scope, $injector, listId, TavrinStore.listAccesses({ listId }));
+            const members$ = computed($scope, [users$, narrowed$], (users, narrowed) =>
+              users.map((user: UserWithAccess) => ({
+                ...user,
+                access: narrowed.find(({ uuid }) => uuid === user.access?.uuid) ?? user.access,
+              })),
+            );
+            const { query$, shown$, hasMore$, showMore } = makePagedSearch($scope, members$, ({ fullname, username }) => [
               fullname,
               username,
             ]);
@@ -90,7 +97,7 @@ lazyModule('tavrin.dialogs').factory(
                 const parameters = { list: list$.getValue(), user: withoutAccess(member) };
                 return access.listId && access.userId
                   ? tavrinLazyLoad.makeDialog('tavrin.dialogs', 'ListAccessDetailsDialog')({ access, ...parameters })
-                  : tavrinLazyLoad.makeDialog('tavrin.dialogs', 'CreateListAccessDialog')(parameters);
+                  : tavrinLazyLoad.makeDialog('tavrin.dialogs', 'CreateListAccessDialog')({ ...parameters, ...valuesOfNarrowed(access) });
               },
               addMember: () =>
                 ShareDialogService.openListAddMemberModal({ list: list$.getValue(), workspace: workspace$.getValue() ?? undefined }).catch(

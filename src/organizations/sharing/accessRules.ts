@@ -41,6 +41,10 @@ export function mergeMemberAccesses(listAccesses: readonly Access[], workspaceAc
 export const canRemove = (access: Access | undefined, currentUserId: number | null | undefined, mayRemoveOthers: boolean): boolean =>
   access !== undefined && !isOwnerRole(access.roleId) && (mayRemoveOthers || (Boolean(access.userId) && access.userId === currentUserId));
 
+/** The values with which the dialog for a separate access to the list starts. What is hidden stays so unless the user shows it. */
+export const valuesOfNarrowed = ({ roleId, elementRestrictions, entryRestrictions }: Access) =>
+  elementRestrictions || entryRestrictions ? { roleId, elementRestrictions, entryRestrictions } : {};
+
 export type AccessValues = Pick<Access, 'roleId' | 'elementRestrictions' | 'entryRestrictions'>;
 
 /** Returns only the changed values. A missing restriction counts as null. */

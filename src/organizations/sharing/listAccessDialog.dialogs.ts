@@ -1,16 +1,15 @@
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
 import { followRight } from '../../binding/followRight';
 import { ObservableValue } from '../../binding/observableValue';
-import { computed, expose, followResource, loadResource, onScopeEnd } from '../../binding/screen';
+import { computed, expose, followResource, onScopeEnd } from '../../binding/screen';
 import { inject, local } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { TavrinControlsShared } from '../../shared/constants';
 import { moment } from '../../shared/dateTime';
-import type { Access, AccessesResponse, OrganizationGroup, User, Workspace } from '../../shared/records';
+import type { Access, OrganizationGroup, User, Workspace } from '../../shared/records';
 import type { Permission } from '../../shared/roles';
-import { path } from '../../shared/urls';
-import { findRole, getExpirationState, isPublicAccess, mergeMemberAccesses, passwordAccessesOf } from './accessRules';
-import { alreadyReported, followAccesses } from './memberRows';
+import { findRole, getExpirationState, isPublicAccess, mergeMemberAccesses, passwordAccessesOf, valuesOfNarrowed } from './accessRules';
+import { alreadyReported, followAccesses, followNarrowedAccesses } from './memberRows';
 import { makeMemberSections } from './memberSections';
 
 const { LIST_MEMBERS, LIST_AND_WORKSPACE_MEMBERS } = TavrinControlsShared.listVisibilityTypes;
@@ -28,7 +27,6 @@ lazyModule('tavrin.dialogs').factory(
       'TavrinConfirmService',
       'tavrinLazyLoad',
       'TavrinOrganizationService',
-      'TavrinRest',
       'TavrinStore',
       'TavrinUiDialogService',
       'TavrinUrlService',
@@ -42,7 +40,6 @@ lazyModule('tavrin.dialogs').factory(
       TavrinConfirmService,
       tavrinLazyLoad,
       TavrinOrganizationService,
-      TavrinRest,
       TavrinStore,
       TavrinUiDialogService,
       TavrinUrlService,
@@ -104,24 +101,19 @@ lazyModule('tavrin.dialogs').factory(
               );
 
               const listIsVisibleInWorkspace$ = computed($scope, [list$], ({ visibility }) => visibility === LIST_AND_WORKSPACE_MEMBERS);
-              const narrowed = loadResource($scope, { subscribe: ofList.accesses$.onChange }, () =>
-                TavrinRest.get<AccessesResponse>(path`lists/${listId}/accesses`),
-              );
+              const narrowed$ = followNarrowedAccesses($scope, $injector, listId, { subscribe: ofList.accesses$.onChange });
               const shownAccesses$ = computed(
                 $scope,
-                [ofList.accesses$, workspaceAccesses$, listIsVisibleInWorkspace$, narrowed.value$],
-                (own, inherited, isVisible, response) =>
-                  mergeMemberAccesses([...own, ...(isVisible ? (response?.narrowed ?? []) : [])], isVisible ? inherited : []),
+                [ofList.accesses$, workspaceAccesses$, listIsVisibleInWorkspace$, narrowed$],
+                (own, inherited, isVisible, narrowed) => mergeMemberAccesses(own, isVisible ? [...narrowed, ...inherited] : []),
               );
               /** Creates a separate access for members who only have access through the workspace. */
               function getRoleDialog(access: Access, holder: { user?: User; group?: OrganizationGroup } = {}) {
                 if (!members.canAssignRoles$.getValue()) return null;
                 const parameters = { list: list$.getValue(), ...holder };
-                if (access.listId) return makeDetailsDialog({ access, ...parameters });
-                // what is hidden stays so unless the user shows it
-                const { roleId, elementRestrictions, entryRestrictions } = access;
-                const isNarrowed = elementRestrictions || entryRestrictions;
-                return makeCreationDialog({ ...parameters, ...(isNarrowed && { roleId, elementRestrictions, entryRestrictions }) });
+                return access.listId
+                  ? makeDetailsDialog({ access, ...parameters })
+                  : makeCreationDialog({ ...parameters, ...valuesOfNarrowed(access) });
               }
 
               const members = makeMemberSections($scope, $injector, {

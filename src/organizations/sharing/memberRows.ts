@@ -1,8 +1,10 @@
 import { keyBy, omit } from 'lodash-es';
-import type { ReadOnlyObservableValue } from '../../binding/contracts';
+import type { ReadOnlyObservableValue, Unsubscribe } from '../../binding/contracts';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, loadResource, onScopeEnd } from '../../binding/screen';
-import type { Access, OrganizationGroup, User, Uuid } from '../../shared/records';
+import type { Injector } from '../../framework/injectables';
+import type { Access, AccessesResponse, OrganizationGroup, User, Uuid } from '../../shared/records';
+import { path } from '../../shared/urls';
 import { sortGroupsByRole, sortUsersByRole } from '../../shared/utils/roleSorting';
 import type { TavrinStore } from '../../shell/contracts';
 
@@ -14,6 +16,18 @@ export const withoutAccess = <Holder extends object>(member: Holder & { access?:
 export function followLimitingAccesses(scope: angular.IScope, store: TavrinStore): ReadOnlyObservableValue<readonly Uuid[]> {
   const { value$ } = loadResource(scope, store.accesses(), store.accesses().load);
   return computed(scope, [value$], (held) => held?.flatMap(({ isLimiting, uuid }) => (isLimiting ? uuid : [])) ?? []);
+}
+
+/** Follows the accesses to the workspace of those from whom something is hidden in the list, with what they give there. */
+export function followNarrowedAccesses(
+  scope: angular.IScope,
+  $injector: Injector,
+  listId: number,
+  changes: { subscribe(callback: () => void): Unsubscribe },
+): ReadOnlyObservableValue<readonly Access[]> {
+  const load = () => $injector.get('TavrinRest').get<AccessesResponse>(path`lists/${listId}/accesses`);
+  const { value$ } = loadResource(scope, changes, load);
+  return computed(scope, [value$], (response) => response?.narrowed ?? []);
 }
 
 /** Subscribes at once. `load` adds the existing accesses, unless a change has arrived in the meantime. */
