@@ -43,16 +43,17 @@ export const followRight = makeFollow(false);
 /** Whether the user lacks one of the permissions. Also false until it is known. */
 export const followMissingRight = makeFollow(true);
 
+/** Whether the user may do this here at the moment. Screens that offer it use `followRight`. */
+export const hasRight = (store: Pick<TavrinStore, 'currentUser'>, place: Place, ...permissions: Permission[]): angular.IPromise<boolean> =>
+  store.currentUser().hasPermissions({ ...toQuery(place), permissions });
+
 /** Returns the first list in which the user has the permission. */
 export async function findListWithRight<Item extends Pick<List, 'id' | 'workspaceId'>>(
   store: Pick<TavrinStore, 'currentUser'>,
   lists: readonly Item[],
   permission: Permission,
 ): Promise<Item | undefined> {
-  for (const list of lists) {
-    const { id: listId, workspaceId } = list;
-    if (await store.currentUser().hasPermissions({ listId, workspaceId, permissions: [permission] })) return list;
-  }
+  for (const list of lists) if (await hasRight(store, list, permission)) return list;
   return undefined;
 }
 

@@ -1,5 +1,6 @@
 import { once, uniqBy } from 'lodash-es';
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
+import { hasRight } from '../../binding/followRight';
 import { onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
@@ -51,7 +52,7 @@ lazyModule('tavrin.dialogs').directive(
           const users = await Promise.all([
             loadUsers('List', list?.id, (listId) => TavrinStore.listUsers({ listId }).load()),
             loadUsers('Workspace', workspace?.id, async (workspaceId) => {
-              const isAllowed = await TavrinStore.currentUser().hasPermissions({ workspaceId, permissions: ['getWorkspaceAccesses'] });
+              const isAllowed = await hasRight(TavrinStore, { workspaceId }, 'getWorkspaceAccesses');
               return isAllowed ? TavrinStore.workspaceUsers({ workspaceId }).load() : [];
             }),
           ]);

@@ -1,5 +1,5 @@
 import { isEmpty, isEqual, pickBy } from 'lodash-es';
-import { followRight } from '../../binding/followRight';
+import { followRight, hasRight } from '../../binding/followRight';
 import { makeToggle } from '../../binding/makeToggle';
 import { ObservableValue } from '../../binding/observableValue';
 import { expose, onScopeEnd } from '../../binding/screen';
@@ -136,9 +136,7 @@ lazyModule('tavrin.dialogs').factory(
             const changes = findChanges();
             refused = changes;
             const maySave =
-              !filter.isStatic &&
-              ((isOwner && !former.isPublic) ||
-                (await TavrinStore.currentUser().hasPermissions({ ...place, permissions: ['updateListFilters'] })));
+              !filter.isStatic && ((isOwner && !former.isPublic) || (await hasRight(TavrinStore, place, 'updateListFilters')));
             return maySave ? FilterDialogService.updateFilter(filter, changes, { filterTree: formerRecord.filterTree! }) : filter;
           }
 

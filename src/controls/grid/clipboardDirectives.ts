@@ -1,5 +1,6 @@
 import { inDigest } from '../../binding/digest';
 import type { ShortcutsController } from '../../binding/directives/shortcuts';
+import { hasRight } from '../../binding/followRight';
 import { onScopeEnd } from '../../binding/screen';
 import { isTextField } from '../../binding/utils/focus';
 import { inject } from '../../framework/injectables';
@@ -65,9 +66,8 @@ lazyModule('tavrin.controls.grid')
             const text = cell && readFor(cell.listElement);
             const values = cell && text !== undefined && fromClipboardText(text, cell, getFormats());
             if (!values) return;
-            const { id: listId, workspaceId } = scope.list;
-            if (!(await TavrinStore.currentUser().hasPermissions({ listId, workspaceId, permissions: ['updateListEntries'] }))) return;
-            await TavrinStore.dispatch(TavrinStore.entry({ listId, uuid: cell.listEntry.uuid }).update(values));
+            if (!(await hasRight(TavrinStore, scope.list, 'updateListEntries'))) return;
+            await TavrinStore.dispatch(TavrinStore.entry({ listId: scope.list.id, uuid: cell.listEntry.uuid }).update(values));
           });
         },
       }),

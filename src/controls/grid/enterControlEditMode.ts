@@ -1,3 +1,4 @@
+import { hasRight } from '../../binding/followRight';
 import { holdKeysDuring } from '../../binding/keys/typeAhead';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
@@ -40,11 +41,9 @@ lazyModule('tavrin.controls.grid').factory(
     const open = editors[getElementCategoryName(listElement, TavrinStore.getEcMap())];
     // The editor is still loading, so hold the next keys for it.
     holdKeysDuring(() =>
-      TavrinStore.currentUser()
-        .hasPermissions({ listId: list.id, workspaceId: list.workspaceId, permissions: ['updateListEntries'] })
-        .then((mayEdit) => {
-          if (mayEdit) open?.();
-        }),
+      hasRight(TavrinStore, list, 'updateListEntries').then((mayEdit) => {
+        if (mayEdit) open?.();
+      }),
     );
   }),
 );

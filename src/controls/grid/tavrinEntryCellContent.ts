@@ -1,4 +1,5 @@
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
+import { hasRight } from '../../binding/followRight';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, onScopeEnd } from '../../binding/screen';
 import type { SubentriesDragAndDrop } from '../../entries/contracts';
@@ -51,11 +52,10 @@ lazyModule('tavrin.controls.grid').component('tavrinEntryCellContent', {
       };
 
       $element.on('click', '.tavrin-cell-checkbox', async () => {
-        const [{ id: listId, workspaceId }, listEntry, listElement] = [list$.getValue(), listEntry$.getValue(), listElement$.getValue()];
-        if (!listEntry) return;
-        if (!(await TavrinStore.currentUser().hasPermissions({ listId, workspaceId, permissions: ['updateListEntries'] }))) return;
+        const [list, listEntry, listElement] = [list$.getValue(), listEntry$.getValue(), listElement$.getValue()];
+        if (!listEntry || !(await hasRight(TavrinStore, list, 'updateListEntries'))) return;
         const values = toEntryValues(listElement, { checked: !getEntryValue(listEntry, listElement, 'checked') });
-        await TavrinStore.dispatch(TavrinStore.entry({ listId, uuid: listEntry.uuid }).update(values));
+        await TavrinStore.dispatch(TavrinStore.entry({ listId: list.id, uuid: listEntry.uuid }).update(values));
       });
 
       const hierarchy$ = computed(

@@ -1,6 +1,7 @@
 import { detectBrowser } from '../../binding/browser';
 import { inDigest } from '../../binding/digest';
 import { isReleaseOfGesture } from '../../binding/directives/press';
+import { hasRight } from '../../binding/followRight';
 import { onScopeEnd } from '../../binding/scopeEnd';
 import { offerLostTexts } from '../../binding/texts/lostTexts';
 import { followTyping } from '../../binding/texts/typedTexts';
@@ -134,8 +135,7 @@ lazyModule('tavrin.dialogs').directive(
             next = undefined;
           }
           if (!control.controlOptions.hasEditMode) return;
-          const { id: listId, workspaceId } = control.list$.getValue();
-          const mayEdit = await TavrinStore.currentUser().hasPermissions({ listId, workspaceId, permissions: ['updateListEntries'] });
+          const mayEdit = await hasRight(TavrinStore, control.list$.getValue(), 'updateListEntries');
           if (!mayEdit || scope.$$destroyed) return;
 
           // another click may have selected a control in the meantime

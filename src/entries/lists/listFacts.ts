@@ -1,5 +1,6 @@
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
 import { inDigest } from '../../binding/digest';
+import { hasRight } from '../../binding/followRight';
 import { ObservableValue } from '../../binding/observableValue';
 import { onScopeEnd } from '../../binding/scopeEnd';
 import type { Injector } from '../../framework/injectables';
@@ -70,10 +71,7 @@ export function followListFacts(
 
   const createPermissions$ = ObservableValue<Record<number, boolean> | null>(null);
   const updatePermissions$ = ObservableValue<Record<number, boolean> | null>(null);
-  const mayIn =
-    (permission: 'createListEntries' | 'updateListEntries') =>
-    ({ id: listId, workspaceId }: List) =>
-      TavrinStore.currentUser().hasPermissions({ listId, workspaceId, permissions: [permission] });
+  const mayIn = (permission: 'createListEntries' | 'updateListEntries') => (list: List) => hasRight(TavrinStore, list, permission);
   // The user's role can change while the entries are shown.
   const ownAccesses = TavrinStore.accesses();
   follow(ownAccesses.subscribe(followPerList(mayIn('createListEntries'), createPermissions$.setValue)));

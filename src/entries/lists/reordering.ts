@@ -1,5 +1,6 @@
 import { isEqual } from 'lodash-es';
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
+import { hasRight } from '../../binding/followRight';
 import type { Injector } from '../../framework/injectables';
 import { jQuery } from '../../framework/jquery';
 import type { List, OrderTerm, Uuid } from '../../shared/records';
@@ -104,11 +105,10 @@ export async function reorderWithKeyboard({ $injector, list, orderBy, rows, sele
   }
 
   const TavrinStore = $injector.get('TavrinStore');
-  const { id: listId, workspaceId } = list;
-  if (!(await TavrinStore.currentUser().hasPermissions({ listId, workspaceId, permissions: ['updateListEntries'] }))) return;
+  if (!(await hasRight(TavrinStore, list, 'updateListEntries'))) return;
   isRunning = true;
   try {
-    const model = TavrinStore.entry({ listId, uuid: selectedUuids[0] });
+    const model = TavrinStore.entry({ listId: list.id, uuid: selectedUuids[0] });
     await TavrinStore.dispatch(model.reorder({ beforeAnchorUuid: anchor?.listEntry?.uuid ?? null }));
   } catch {
     // the store has reverted the change and told the user

@@ -1,3 +1,4 @@
+import { hasRight } from '../../binding/followRight';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { activityTypes } from '../../shared/constants/activities';
@@ -40,10 +41,8 @@ lazyModule('tavrin.dialogs').factory(
       }
 
       /** Visitors of a published list may not read comments. */
-      async function loadReadableComments({ workspaceId }: List, listEntry: ListEntry): Promise<Activity[]> {
-        const { listId } = listEntry;
-        const mayRead = await TavrinStore.currentUser().hasPermissions({ listId, workspaceId, permissions: ['getListActivities'] });
-        return mayRead ? loadComments(listEntry) : [];
+      async function loadReadableComments(list: List, listEntry: ListEntry): Promise<Activity[]> {
+        return (await hasRight(TavrinStore, list, 'getListActivities')) ? loadComments(listEntry) : [];
       }
 
       function printEnrichment({ file }: Enrichment) {

@@ -1,10 +1,10 @@
+import { hasRight } from '../../binding/followRight';
 import { ignoreCancel } from '../../binding/ignoreCancel';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 import type { List, ViewType, Workspace } from '../../shared/records';
-import type { Permission } from '../../shared/roles';
 import type { DragAndDropConfiguration, ModelDrop, SheetAction } from '../../ui/contracts';
 import type { ViewModel, WorkspaceOrSharedLists } from '../../workspaces/contracts';
 import { getEditionUserViews } from '../apps/editions/userViewLinks';
@@ -278,9 +278,10 @@ module('kelbro').component('tavrinNavigation', {
         getWorkspaceNameForWorkspaceOfList: ({ list }: { list: List }) =>
           WorkspacesAndListsLiveCache.allWorkspacesById$.getValue()[list.workspaceId]?.name ?? $translate.instant('ERRORS.NOT_FOUND.NAME'),
         async getMenuForList(list: List) {
-          const may = (permission: Permission) =>
-            TavrinStore.currentUser().hasPermissions({ listId: list.id, workspaceId: list.workspaceId, permissions: [permission] });
-          const [mayAdd, mayArchive] = await Promise.all([may('createListEntries'), may('deprecateList')]);
+          const [mayAdd, mayArchive] = await Promise.all([
+            hasRight(TavrinStore, list, 'createListEntries'),
+            hasRight(TavrinStore, list, 'deprecateList'),
+          ]);
           const adding: SheetAction = {
             title: $translate.instant('NAVIGATION.LIST_MENU.ADD_ENTRY'),
             iconClassNames: 'tvi tvi-add',

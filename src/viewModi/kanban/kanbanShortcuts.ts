@@ -1,4 +1,5 @@
 import { clamp } from 'lodash-es';
+import { hasRight } from '../../binding/followRight';
 import { getFocused, isTextField } from '../../binding/utils/focus';
 import { type Injector, inject } from '../../framework/injectables';
 import { jQuery } from '../../framework/jquery';
@@ -135,8 +136,7 @@ function makeActions($injector: Injector, board: KanbanApi, pivot: Pivot) {
   async function REORDER({ directionX = 0, directionY = 0, amount }: ShortcutAction) {
     const uuid = getCursor();
     if (!uuid || selection.countSelectedListEntries({ listId }) !== 1) return;
-    const user = $injector.get('TavrinStore').currentUser();
-    if (!(await user.hasPermissions({ listId, workspaceId, permissions: ['updateListEntries'] }))) return;
+    if (!(await hasRight($injector.get('TavrinStore'), { listId, workspaceId }, 'updateListEntries'))) return;
 
     const cell = board.listApi(await board.getValuesXYForListEntryUuid(uuid));
     const from = cell.indexOf(uuid);

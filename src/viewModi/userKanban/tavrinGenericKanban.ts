@@ -1,5 +1,6 @@
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
 import { inDigest } from '../../binding/digest';
+import { hasRight } from '../../binding/followRight';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, loadResource, onScopeEnd } from '../../binding/screen';
 import type { GroupedListEntriesApi, ListEntriesDndConfig, ListEntriesDropEvent } from '../../entries/contracts';
@@ -139,9 +140,7 @@ lazyModule('tavrin.viewModi.userKanban').component('tavrinGenericKanban', {
       const ownAccesses = TavrinStore.accesses();
       const { value$: editableListIds$, reload: reloadPermissions } = loadResource($scope, ownAccesses, async () => {
         const lists = host.lists$.getValue();
-        const mayEdit = ({ id: listId, workspaceId }: List) =>
-          TavrinStore.currentUser().hasPermissions({ listId, workspaceId, permissions: ['updateListEntries'] });
-        const results = await Promise.all(lists.map(mayEdit));
+        const results = await Promise.all(lists.map((list) => hasRight(TavrinStore, list, 'updateListEntries')));
         return lists.filter((_, index) => results[index]).map(({ id }) => id);
       });
       onScopeEnd($scope, host.lists$.onChange(reloadPermissions));

@@ -1,6 +1,7 @@
 /** Shared by the views of today's, upcoming and done tasks. */
 import { uniq } from 'lodash-es';
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
+import { hasRight } from '../../binding/followRight';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, onScopeEnd } from '../../binding/screen';
 import type { AddItemControlConfig } from '../../entries/contracts';
@@ -49,7 +50,7 @@ function followAccessCounts({ $injector, $scope }: Screen, lists$: ReadOnlyObser
 
   async function loadWorkspaceAccesses(workspaceId: number): Promise<Access[]> {
     try {
-      const isAllowed = await TavrinStore.currentUser().hasPermissions({ workspaceId, permissions: ['getWorkspaceAccesses'] });
+      const isAllowed = await hasRight(TavrinStore, { workspaceId }, 'getWorkspaceAccesses');
       return isAllowed ? await TavrinStore.workspaceAccesses({ workspaceId }).load() : [];
     } catch {
       // The counts only decide whether "assigned to me" applies, and the list's own members are enough for that.

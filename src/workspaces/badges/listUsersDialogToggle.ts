@@ -1,5 +1,6 @@
 import { noop, unionBy } from 'lodash-es';
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
+import { hasRight } from '../../binding/followRight';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
@@ -64,9 +65,9 @@ module('kelbro').component('tavrinListUsersDialogToggle', {
         if (workspaceId !== undefined) {
           const workspaceUsers = TavrinStore.workspaceUsers({ workspaceId });
           ends.push(workspaceUsers.subscribe((users) => workspaceUsers$.setValue(users)));
-          firstWorkspaceUsers = TavrinStore.currentUser()
-            .hasPermissions({ workspaceId, permissions: ['getWorkspaceAccesses'] })
-            .then((mayRead) => (mayRead ? workspaceUsers.load() : []));
+          firstWorkspaceUsers = hasRight(TavrinStore, { workspaceId }, 'getWorkspaceAccesses').then((mayRead) =>
+            mayRead ? workspaceUsers.load() : [],
+          );
         }
         void Promise.all([listUsers.load(), firstWorkspaceUsers])
           .then(([users, others]) => {

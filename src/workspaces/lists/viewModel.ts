@@ -1,4 +1,5 @@
 import { cloneDeep, cloneDeepWith, isEmpty, isEqual, omit, pick, pickBy } from 'lodash-es';
+import { hasRight } from '../../binding/followRight';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 import { CODES, type ListElement, type View } from '../../shared/records';
@@ -36,8 +37,7 @@ module('kelbro.models').factory(
 
     /** Views are also saved automatically, which must not cause an error for users who can only read them. */
     async function mayUpdateViewsOf(listId: number): Promise<boolean> {
-      const { workspaceId } = await TavrinStore.list({ id: listId }).load();
-      return TavrinStore.currentUser().hasPermissions({ listId, workspaceId, permissions: ['updateListViews'] });
+      return hasRight(TavrinStore, await TavrinStore.list({ id: listId }).load(), 'updateListViews');
     }
 
     class ViewModel {

@@ -1,4 +1,5 @@
 import { noop } from 'lodash-es';
+import { hasRight } from '../../binding/followRight';
 import { computed } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
@@ -19,8 +20,7 @@ module('tavrin.workspaces').factory(
         if (workspaceId === undefined) return;
         const model = TavrinStore.workspaceUsers({ workspaceId });
         endPrevious = model.subscribe((users) => users$.setValue(users));
-        TavrinStore.currentUser()
-          .hasPermissions({ workspaceId, permissions: ['getWorkspaceAccesses'] })
+        hasRight(TavrinStore, { workspaceId }, 'getWorkspaceAccesses')
           .then((mayRead) => (mayRead ? model.load() : []))
           .then((users) => {
             if (workspaceId$.getValue() === workspaceId) users$.setValue(users);

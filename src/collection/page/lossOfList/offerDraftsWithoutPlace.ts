@@ -1,4 +1,5 @@
 import { groupBy } from 'lodash-es';
+import { hasRight } from '../../../binding/followRight';
 import { offerLostTexts } from '../../../binding/texts/lostTexts';
 import { findPlaceName } from '../../../binding/texts/placeName';
 import { readTyped } from '../../../binding/texts/readTyped';
@@ -33,7 +34,7 @@ async function isLost($injector: Injector, { id: listId, workspaceId }: List, { 
     if (deprecated_at || isNew) return Boolean(deprecated_at) && (!isNewComment || Boolean(isMoved));
     const parts = [...(checklists ?? []), ...(await TavrinStore.elements({ listId }).load())];
     if (!parts.some((existing) => part.startsWith(existing.uuid))) return true;
-    return !(await TavrinStore.currentUser().hasPermissions({ listId, workspaceId, permissions: ['updateListEntries'] }));
+    return !(await hasRight(TavrinStore, { listId, workspaceId }, 'updateListEntries'));
   } catch (error) {
     return errorOf(error)?.code === NOT_FOUND.code;
   }

@@ -1,5 +1,5 @@
 import type { ReadOnlyObservableValue } from '../../../binding/contracts';
-import { followRight } from '../../../binding/followRight';
+import { followRight, hasRight } from '../../../binding/followRight';
 import { ObservableValue } from '../../../binding/observableValue';
 import { computed, expose, onScopeEnd } from '../../../binding/screen';
 import { inject } from '../../../framework/injectables';
@@ -70,13 +70,13 @@ module('tavrin.ui').component('tavrinUiTaskCheckbox', {
         const taskData = taskData$.getValue() as TaskData;
         if (TavrinGlobalEventService.didCursorMoveDuringLastClick() || utils.isVirtualOccurrence(entry)) return;
 
-        const { id: listId, workspaceId } = list$.getValue() as List;
-        if (!(await TavrinStore.currentUser().hasPermissions({ listId, workspaceId, permissions: ['updateListEntries'] }))) return;
+        const list = list$.getValue() as List;
+        if (!(await hasRight(TavrinStore, list, 'updateListEntries'))) return;
 
         const wasChecked = checked$.getValue();
         const value = [(wasChecked ? taskData.todo : taskData.done).id];
         if (!wasChecked && SoundService.isSoundEnabled()) SoundService.playTaskCompleteSound();
-        const model = TavrinStore.entry({ uuid: entry.uuid, listId });
+        const model = TavrinStore.entry({ uuid: entry.uuid, listId: list.id });
         const action =
           reorderOnCheck === true
             ? // what was just done comes first in its new group, what is open again comes last

@@ -1,3 +1,4 @@
+import { hasRight } from '../../../binding/followRight';
 import { ObservableValue } from '../../../binding/observableValue';
 import { computed, onScopeEnd } from '../../../binding/screen';
 import { inject } from '../../../framework/injectables';
@@ -28,13 +29,11 @@ lazyModule('tavrin.viewModi.outline').factory(
             .catch(() => undefined);
         async function load() {
           const own = ++latestLoad;
-          const mayDo = (permission: 'updateListEntries' | 'deprecateListEntries') =>
-            TavrinStore.currentUser().hasPermissions({ listId, workspaceId, permissions: [permission] });
           const [ofWorkspace, access, updateListEntries, deprecateListEntries] = await Promise.all([
             findAccess({ workspaceId }),
             findAccess({ listId, workspaceId }),
-            mayDo('updateListEntries'),
-            mayDo('deprecateListEntries'),
+            hasRight(TavrinStore, { listId, workspaceId }, 'updateListEntries'),
+            hasRight(TavrinStore, { listId, workspaceId }, 'deprecateListEntries'),
           ]);
           if (own !== latestLoad) return;
           permissions$.setValue({ workspace: { access: ofWorkspace }, notesList: { access, updateListEntries, deprecateListEntries } });

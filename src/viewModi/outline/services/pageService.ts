@@ -1,4 +1,5 @@
 import { announceWhenSaved } from '../../../binding/announceWhenSaved';
+import { hasRight } from '../../../binding/followRight';
 import { ignoreCancel } from '../../../binding/ignoreCancel';
 import { inject } from '../../../framework/injectables';
 import { lazyModule } from '../../../framework/modules';
@@ -64,8 +65,7 @@ lazyModule('tavrin.viewModi.outline').factory(
           const [list, taskData] = [entries.taskList$.getValue(), entries.taskData$.getValue()];
           const stage = entries.isTaskDone(task) ? taskData?.todo : taskData?.done;
           if (!list || !taskData || !stage) return;
-          const where = { listId: list.id, workspaceId: list.workspaceId };
-          if (!(await TavrinStore.currentUser().hasPermissions({ ...where, permissions: ['updateListEntries'] }))) return;
+          if (!(await hasRight(TavrinStore, list, 'updateListEntries'))) return;
           await dispatch(TavrinStore.entry({ listId: list.id, uuid: task.uuid }).update({ [taskData.listElementKey]: [stage.id] }));
         },
 
