@@ -42,8 +42,7 @@ for (const colorScheme of ['light', 'dark'] as const) {
     });
 
     test('the widget gallery has no serious axe violation', async ({ page, service }) => {
-      await signIn(page, await signUp(service));
-      await page.goto('/debug/tavrin-ui-list');
+      await openAs(page, await signUp(service), '/debug/tavrin-ui-list');
       await expect(page.getByText('Rows: roles and tones')).toBeVisible();
       await expectAccessible(page);
     });

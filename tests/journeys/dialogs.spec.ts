@@ -257,7 +257,7 @@ test('imports a Word document into a block, edits it in a window, opens it in th
   const notebook = await makeNotebook(mara);
   const path = await notebook.addPage('Harbour', ['first', 'second']);
   await notebook.addPage('Archive');
-  await page.goto((await openEdition(page, service, mara, 'quillory')) + path);
+  await openEdition(page, service, mara, 'quillory', path);
   const block = (text: string) => page.getByRole('article').locator('.tavrin-outline-view__row', { hasText: text });
   const choose = async (text: string, action: string) => {
     await block(text).getByRole('button', { name: 'Block actions' }).click({ button: 'right' });

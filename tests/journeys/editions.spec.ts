@@ -70,8 +70,7 @@ test('the services that editions can replace work in the production build', asyn
 test('a new list in the task edition contains tasks', async ({ page, service }) => {
   const user = await signUp(service);
   const list = await makeList(inEdition(user, 'pemmo'), { titles: ['Water the roses'] });
-  const url = await openEdition(page, service, user, 'pemmo');
-  await page.goto(url + list.path);
+  await openEdition(page, service, user, 'pemmo', list.path);
   await expect(page.getByRole('checkbox')).toHaveCount(1);
 });
 
@@ -98,8 +97,7 @@ test('a workspace page offers a dashboard in the project edition, and shows list
   const { workspaceId } = await makeList(user, { name: 'Errands' });
   const { shortId } = await request(user, 'GET', `workspaces/${workspaceId}`);
   await page.emulateMedia({ colorScheme: 'dark' });
-  await openEdition(page, service, user, 'fendra');
-  await page.goto(`/w/${shortId}`);
+  await openEdition(page, service, user, 'fendra', `/w/${shortId}`);
   await expect(page.locator('.tavrin-workspace-page').getByText('Errands')).toBeVisible();
   await expect(page.locator('.tavrin-navigation-bar').getByRole('button', { name: 'Workspace settings' })).toBeVisible();
 });

@@ -272,7 +272,7 @@ test.describe('in Berlin', () => {
 test('a task that repeats when it is done reappears a week after its due date', async ({ page, service }) => {
   const ada = await signUp(service);
   const garden = await makeTaskList(ada, 'pemmo', 'Garden', { Water: { due: 1 } });
-  await page.goto((await openEdition(page, service, ada, 'pemmo')) + garden.path);
+  await openEdition(page, service, ada, 'pemmo', garden.path);
   await card(page, 'Water').click();
   await details(page).getByText('Add a repetition').click();
   await page.getByRole('dialog', { name: 'Repetition' }).getByText('After it is done', { exact: true }).click();

@@ -4,7 +4,7 @@ import { openDialogs, topDialog } from '../fixtures/dialogs';
 import { expect, test } from '../fixtures/journey';
 import { makeList, makeView, shareList } from '../fixtures/lists';
 import { goOffline, startNetwork } from '../fixtures/network';
-import { lostText, lostTexts, openAs, phone, signIn } from '../fixtures/screens';
+import { lostText, lostTexts, openAs, phone } from '../fixtures/screens';
 import { ask, disturb, signUp } from '../fixtures/service';
 
 test('a value and a file added offline are saved once, although all tabs were closed and a response was lost', {
@@ -125,8 +125,7 @@ test.describe('on a phone', () => {
     const list = await makeList(ada, { titles: ['Boiler'] });
     const network = await startNetwork(service.url);
     await page.clock.install();
-    await signIn(page, ada, network.url);
-    await page.goto(network.url + list.path);
+    await openAs(page, ada, network.url + list.path);
     await page.getByText('Boiler').tap();
     await page.getByRole('textbox', { name: 'Write a comment' }).tap();
     await goOffline(page, network);

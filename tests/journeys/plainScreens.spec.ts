@@ -6,7 +6,7 @@ import { urlOf } from '../fixtures/editions';
 import { makeFilledList } from '../fixtures/filledList';
 import { expect, test } from '../fixtures/journey';
 import { makeField, makeView } from '../fixtures/lists';
-import { signIn } from '../fixtures/screens';
+import { openAs, signIn } from '../fixtures/screens';
 import { signUp } from '../fixtures/service';
 
 /** URL paths of screens that no other journey opens, each with a text that it contains. */
@@ -54,8 +54,7 @@ test('the screens that no link leads to open by their URLs', async ({ page, serv
 
 test('every dialog of the gallery opens, and closes with Escape', async ({ page, service }) => {
   test.slow();
-  await signIn(page, await signUp(service));
-  await page.goto('/debug/tavrin-ui-dialog');
+  await openAs(page, await signUp(service), '/debug/tavrin-ui-dialog');
   const main = page.getByRole('main');
   await expect(main.getByRole('button', { name: 'Drawing', exact: true })).toBeVisible();
   const openers = await main.getByRole('button').all();

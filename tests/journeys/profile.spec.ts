@@ -3,7 +3,7 @@ import { TOTP } from 'otpauth';
 import { expectAccessible } from '../fixtures/accessibility';
 import { front } from '../fixtures/dialogs';
 import { expect, test } from '../fixtures/journey';
-import { signIn } from '../fixtures/screens';
+import { openAs, signIn } from '../fixtures/screens';
 import { ask, password, request, signUp } from '../fixtures/service';
 
 const button = (page: Page, name: string | RegExp) => front(page).getByRole('button', { name, exact: true }).last();
@@ -111,8 +111,7 @@ test('a user sets up 2FA, changes the password and deletes the account', async (
 
 test('a user registers an OAuth client, grants it access, and revokes the access again', async ({ page, service }) => {
   const redirectUri = `${service.url}/about-us`;
-  await signIn(page, await signUp(service));
-  await page.goto('/developer');
+  await openAs(page, await signUp(service), '/developer');
   await click(page, 'Register a client');
   await page.getByLabel('Name', { exact: true }).fill('Tide <i>tables');
   await button(page, 'Create').click();

@@ -340,8 +340,7 @@ test.describe('on a phone', () => {
   test.use(phone);
 
   test('a link opens a page of the profile', async ({ page, service }) => {
-    await signIn(page, await signUp(service));
-    await page.goto('/profile?tab=integrations');
+    await openAs(page, await signUp(service), '/profile?tab=integrations');
     await expect(text(page, 'Generate a new API key')).toBeVisible();
     await button(page, 'Back').tap();
     await expect(text(page, 'Sign out')).toBeVisible();

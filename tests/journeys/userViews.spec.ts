@@ -155,8 +155,7 @@ test('Today and Agenda that stay open overnight show the next day', async ({ pag
 test('Today remembers the list for new tasks', async ({ page, service }) => {
   const mara = await signUp(service, 'Mara');
   for (const name of ['Garden', 'Kitchen']) await makeTaskList(mara, 'pemmo', name, {});
-  const url = await openEdition(page, service, mara, 'pemmo');
-  await page.goto(`${url}/today`);
+  await openEdition(page, service, mara, 'pemmo', '/today');
   const chosen = page.locator('.tavrin-add-item-control__list');
   await expect(chosen).toContainText('Garden');
   await chosen.click();
@@ -185,8 +184,7 @@ test('the task details keep a single checklist, add tags and a reminder, and acc
   const mara = await signUp(service, 'Mara');
   const garden = await makeTaskList(mara, 'pemmo', 'Garden', { 'Water the roses': { due: 0 } });
   await makeField(mara, garden, 'Litres', 'Number');
-  const url = await openEdition(page, service, mara, 'pemmo');
-  await page.goto(`${url}/today`);
+  await openEdition(page, service, mara, 'pemmo', '/today');
   await titles(page).click();
   await expect(details(page).locator('.tavrin-entry-details__field .tavrin-one-line-ellipsis:first-of-type').first()).toHaveText(
     'Due date',
@@ -423,8 +421,7 @@ test('Today works offline, and the menu of a column lists the other views that u
   const table = await makeView(mara, garden, 0, 'Everything');
   await makeView(mara, garden, 2, 'By day', { start: garden.field('dueDate').shortId });
   const network = await startNetwork(service.url);
-  const url = await openEdition(page, network, mara, 'pemmo');
-  await page.goto(url + table);
+  await openEdition(page, network, mara, 'pemmo', table);
   await page.getByRole('columnheader', { name: 'Due date' }).hover();
   await page.getByTitle('Options for Due date').click();
   await page.locator('tavrin-element-dependent-views').getByText('By day').click();
@@ -449,8 +446,7 @@ test.describe('on a phone', () => {
   test('a task that is tapped right after closing it opens again', async ({ page, service }) => {
     const mara = await signUp(service, 'Mara');
     await makeTaskList(mara, 'pemmo', 'Garden', { 'Water the roses': { due: 0 } });
-    const url = await openEdition(page, service, mara, 'pemmo');
-    await page.goto(`${url}/today`);
+    await openEdition(page, service, mara, 'pemmo', '/today');
     await titles(page).tap();
     const close = topDialog(page).getByRole('button', { name: 'Close' }).first();
     const { x, y } = (await titles(page).boundingBox())!;

@@ -135,8 +135,7 @@ test("the tabs of a workspace's views can be switched and reordered, and overflo
     await ask(mara, 'POST', `workspaces/${workspace.id}/views`, { uuid: crypto.randomUUID(), name, type: 26, isPublic: true });
   }
   const views = await ask(mara, 'GET', `workspaces/${workspace.id}/views`);
-  const url = await openEdition(page, service, mara, 'corvano');
-  await page.goto(`${url}/w/${workspace.shortId}`);
+  await openEdition(page, service, mara, 'corvano', `/w/${workspace.shortId}`);
   const tabs = page.locator('tavrin-workspace-view-tabs');
   await tabs.getByTitle('Second').click();
   await expect(page).toHaveURL(new RegExp(`/w/${workspace.shortId}\\?v=${views[1].shortId}`));
