@@ -90,10 +90,19 @@ test('changes in the details of an entry survive a reload, and appear immediatel
   await details(page).getByText('Add a checklist').click();
   const newItem = details(page).getByPlaceholder('Add an item');
   await expect(newItem).toBeFocused();
+  await page.setViewportSize({ width: 1440, height: 600 });
+  const isCovered = () =>
+    newItem.evaluate((input) => {
+      const { left, top, height } = input.getBoundingClientRect();
+      return document.elementFromPoint(left + 5, top + height / 2) !== input;
+    });
   for (const item of ['Measure the door', 'Blankets']) {
     await page.keyboard.type(item);
     await page.keyboard.press('Enter');
+    await expect(details(page).getByRole('checkbox', { name: item })).toHaveCount(1);
+    await expect.poll(isCovered).toBe(false);
   }
+  await page.setViewportSize({ width: 1440, height: 900 });
   // a key that is pressed after the correction must not remove the item
   await details(page).getByText('Blankets').click();
   await page.keyboard.type('!');

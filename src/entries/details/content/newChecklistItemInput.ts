@@ -45,7 +45,11 @@ lazyModule('tavrin.collection.entry').component('tavrinEntryDetailsDialogNewChec
       );
       const hasFocus$ = ObservableValue(false);
 
-      const create = (texts: readonly string[]) => createItems({ items: texts.map((text) => ({ text, checked: false })) });
+      function create(texts: readonly string[]) {
+        createItems({ items: texts.map((text) => ({ text, checked: false })) });
+        // The new items have moved the input down, possibly behind the one for comments.
+        setTimeout(() => $element.find('input')[0]?.scrollIntoView({ block: 'nearest' }));
+      }
 
       async function onPaste({ event, text }: { event: JQuery.TriggeredEvent; text: string }) {
         const { clipboardData } = event.originalEvent as ClipboardEvent;
