@@ -1,9 +1,11 @@
 import type { Locator, Page } from '@playwright/test';
+import { openEdition } from '../fixtures/editions';
 import { makeFilledList } from '../fixtures/filledList';
 import { expect, test } from '../fixtures/journey';
 import { shareList } from '../fixtures/lists';
 import { addLine, details, field, openAs, titles } from '../fixtures/screens';
 import { ask, password, signUp } from '../fixtures/service';
+import { makeTaskList } from '../fixtures/taskLists';
 
 const row = (page: Page, title: string) => page.getByRole('row').filter({ has: page.getByText(title, { exact: true }) });
 
@@ -246,6 +248,23 @@ test('the focus stays nearby when a key removes the focused element, and a click
   await page.keyboard.press('Escape');
   await page.waitForTimeout(600);
   await expect(page.locator(':focus')).toHaveCount(0);
+});
+
+test('tasks of several lists can be ticked off one after another', async ({ page, service }) => {
+  const ada = await signUp(service);
+  const url = await openEdition(page, service, ada, 'pemmo');
+  const today = Object.fromEntries(['Mow', 'Water', 'Prune', 'Rake'].map((title) => [title, { due: 0 }]));
+  await makeTaskList(ada, 'pemmo', 'Garden', today);
+  await makeTaskList(ada, 'pemmo', 'House', { Roof: { due: 0 } });
+  await page.goto(`${url}/today`);
+  const checkboxOf = (title: string) => page.locator('.tavrin-badge', { hasText: title }).getByRole('checkbox');
+  await expect(checkboxOf('Roof')).toBeVisible();
+  await page.keyboard.press('Tab');
+  await checkboxOf('Water').focus();
+  for (const next of ['Prune', 'Rake']) {
+    await page.keyboard.press('Space');
+    await expect(checkboxOf(next)).toBeFocused();
+  }
 });
 
 test('Enter closes an editor in the details even if the browser has not run its timers since it opened', async ({ page, service }) => {

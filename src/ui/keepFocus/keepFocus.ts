@@ -1,3 +1,4 @@
+import { minBy } from 'lodash-es';
 import { findTabStops, getFocused, handFocusBack, isDeleteButton, isTextField, isUsingKeyboard } from '../../binding/utils/focus';
 import { isDialogWaitingForFocus } from '../dialogs/focus';
 
@@ -6,6 +7,8 @@ const patience = 400;
 
 /** The last focused element and its parents. Empty if it was clicked: its user does not need the focus. */
 let path: HTMLElement[] = [];
+/** Where the focused element was when the last key was pressed. */
+let place: DOMRect | undefined;
 let timer: ReturnType<typeof setTimeout> | undefined;
 
 const isReachable = (element: HTMLElement) =>
@@ -13,6 +16,12 @@ const isReachable = (element: HTMLElement) =>
   element.checkVisibility({ visibilityProperty: true }) &&
   !element.closest('[inert]') &&
   !element.matches(':disabled');
+
+/** After a task was ticked off, the checkbox of the next one is at the same place. */
+const distanceTo = (element: Element) => {
+  const { x, y } = element.getBoundingClientRect();
+  return place ? Math.hypot(x - place.x, y - place.y) : 0;
+};
 
 function findNearest([lost, ...parents]: HTMLElement[]): HTMLElement | undefined {
   // A text field has been left on purpose.
@@ -23,7 +32,7 @@ function findNearest([lost, ...parents]: HTMLElement[]): HTMLElement | undefined
     if (main && parent !== main && parent.contains(main)) break;
     const stops = findTabStops(parent).filter((stop) => stop !== lost && !isDeleteButton(stop));
     const isBehind = (stop: Element) => Boolean(lost.compareDocumentPosition(stop) & Node.DOCUMENT_POSITION_FOLLOWING);
-    const nearest = lost.isConnected ? (stops.find(isBehind) ?? stops.at(-1)) : stops[0];
+    const nearest = lost.isConnected ? (stops.find(isBehind) ?? stops.at(-1)) : minBy(stops, distanceTo);
     if (nearest) return nearest;
   }
   const view = main?.querySelector('[tavrin-selection-focus]');
@@ -51,4 +60,11 @@ window.addEventListener('focusin', () => {
   if (!isUsingKeyboard()) return;
   for (let node = getFocused(); node; node = node.parentElement) path.push(node);
 });
-window.addEventListener('keydown', wait, { capture: true, passive: true });
+window.addEventListener(
+  'keydown',
+  () => {
+    place = path[0]?.getBoundingClientRect();
+    wait();
+  },
+  { capture: true, passive: true },
+);
