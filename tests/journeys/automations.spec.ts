@@ -241,8 +241,12 @@ test('a message that a colleague changes or deletes meanwhile keeps the lines of
   await input.click();
   await page.keyboard.press('Control+End');
   await page.keyboard.type(' again');
+  await expect.poll(() => page.evaluate(() => JSON.stringify(localStorage))).toContain('Ada again');
   await ask(ada, 'DELETE', own);
   await expect(lostText(page, 'two by Ada again')).toHaveCount(1);
+  await expect(topDialog(page).getByText('No automations yet.')).toBeVisible();
+  // and not the earlier version as well, which the dialog of the automation has
+  expect((await lostText(page, 'two by Ada').allInnerTexts()).join().match(/by Ada/g)).toHaveLength(1);
 });
 
 test('a board column starts an automation that archives the cards moved there', async ({ page, service }) => {

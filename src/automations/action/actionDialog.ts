@@ -6,7 +6,7 @@ import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { actionTypes, isValidAction, type Step } from '../../shared/automations/steps';
 import type { TypeOption } from '../contracts';
-import { keepEditDraft } from '../model/editDraft';
+import { actionDraftKey, keepEditDraft } from '../model/editDraft';
 import { cancelStepDialog, changeType, flushEditsEvent, makeSelectDialog } from '../model/editing';
 import { findChangedTexts, mergeAction, tellBothVersions } from '../model/mergeActions';
 
@@ -31,13 +31,13 @@ lazyModule('tavrin.automations')
     inject(
       ['$injector', '$translate', 'AutomationService', 'TavrinUiDialogService'],
       ($injector, $translate, AutomationService, TavrinUiDialogService) =>
-        ({ organizationId, expressionContext, action: initialAction = {}, draftKey = 'new' }) =>
+        ({ organizationId, expressionContext, action: initialAction = {}, draftKey }) =>
           TavrinUiDialogService.createDialog({
             keepsTexts: true,
             title: $translate.instant('AUTOMATION_ACTION'),
             templateUrl: '/lazy-modules/tavrin.automations/automation-action-dialog',
             controller: inject(['$dialog', '$scope'], ($dialog, $scope) => {
-              const key = `automation-action-${organizationId}-${draftKey}-${initialAction.uuid ?? initialAction.type}`;
+              const key = actionDraftKey(organizationId, draftKey, initialAction);
               const earlier = readValueDraft($injector, key, initialAction);
               const { merged, hasBothVersions } = mergeAction(earlier.former, earlier.value, initialAction);
               if (hasBothVersions) tellBothVersions($injector, AutomationService.getActionTitle(initialAction));

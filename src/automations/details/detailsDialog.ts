@@ -11,7 +11,7 @@ import { TavrinErrorCodes } from '../../shared/errorCodes';
 import type { Automation } from '../../shared/records';
 import { errorOf } from '../../shared/utils/errorOf';
 import type { CloseRequest } from '../../ui/contracts';
-import { keepEditDraft } from '../model/editDraft';
+import { actionDraftKey, keepEditDraft } from '../model/editDraft';
 import { findChangedTexts, mergeAutomation, tellBothVersions } from '../model/mergeActions';
 import { makeStepsEditor } from './stepsEditor';
 
@@ -87,7 +87,11 @@ lazyModule('tavrin.automations').factory(
               return [
                 name !== stored.name && name,
                 description !== stored.description && description,
-                ...actions.flatMap((action) => findChangedTexts(formerActions.get(action.uuid), action)),
+                ...actions.flatMap((action) => {
+                  // an action that is open in its own dialog has a newer version there
+                  const { value } = readValueDraft($injector, actionDraftKey(organizationId, opened.uuid, action), action);
+                  return findChangedTexts(formerActions.get(action.uuid), value);
+                }),
               ].filter((text): text is string => !!text);
             }
             /** Offers what is typed here if the dialog closes because its button is gone, with the automation or the right to change it. */

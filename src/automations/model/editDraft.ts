@@ -3,6 +3,11 @@ import type { ReadOnlyObservableValue } from '../../binding/contracts';
 import { onScopeEnd } from '../../binding/screen';
 import { removeDraft, toDraftText } from '../../binding/texts/valueDraft';
 import type { Injector } from '../../framework/injectables';
+import type { Step } from '../../shared/automations/steps';
+
+/** Names the draft of an action while its own dialog is open. `automation` is absent for a new one. */
+export const actionDraftKey = (organizationId: number, automation: string | undefined, { uuid, type }: Step) =>
+  `automation-action-${organizationId}-${automation ?? 'new'}-${uuid ?? type}`;
 
 /** Keeps a draft of an edit until the user closes the dialog. The draft stays if the page ends. */
 export function keepEditDraft<Value extends object>(
