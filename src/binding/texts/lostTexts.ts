@@ -3,13 +3,15 @@ import type { Injector } from '../../framework/injectables';
 import { lostTextsPrefix } from '../../shared/constants/texts';
 import type { ToastRow } from '../../ui/contracts';
 
-/** A text that could not be saved, and exists nowhere else. */
+/** A text that could not be saved where the user will look for it. */
 interface LostText {
   /** What the user calls the place of the text: the title of an entry, the name of a list. */
   name: string;
   /** The UUID of that record, if it has one, since names repeat. */
   record?: string;
   text: string;
+  /** It was saved, but in an entry that somebody else has archived. */
+  isInArchive?: boolean;
 }
 
 /** Texts that do not fit into the browser's storage stay in the message until the page ends. */
@@ -81,13 +83,14 @@ export function showLostTexts($injector: Injector) {
     };
   };
   const rows = Object.values(groupBy(read(), ({ name, record, text }) => record ?? (name || text))).map(toRow);
+  const title = instant(read().every(({ isInArchive }) => isInArchive) ? 'TEXTS_IN_ARCHIVE' : 'LOST_TEXTS');
   const shown = ToastService.toasts$.getValue().find(({ uniqueKey }) => uniqueKey === lostTextsPrefix);
   if (rows.length === 0) shown?.dismiss();
-  else if (shown) shown.update({ rows });
+  else if (shown) shown.update({ title, rows });
   else {
     ToastService.create({
       type: ToastService.WARNING,
-      title: instant('LOST_TEXTS'),
+      title,
       uniqueKey: lostTextsPrefix,
       rows,
       waitsForTyping: true,
@@ -101,14 +104,20 @@ export function showLostTexts($injector: Injector) {
  * Lets the user copy texts that can no longer be saved where they were typed. `name` is that record or dialog. A text that is offered already
  * is not offered again, because the page, a dialog and the data SDK may all notice the loss. Returns whether there was any text.
  */
-export function offerLostTexts($injector: Injector, name: string, typed: string | readonly string[], record?: string): boolean {
+export function offerLostTexts(
+  $injector: Injector,
+  name: string,
+  typed: string | readonly string[],
+  record?: string,
+  isInArchive?: boolean,
+): boolean {
   const texts = [typed].flat().filter((text) => text.trim());
   if (texts.length === 0) return false;
   const { read, write } = openStore($injector);
   const offered = read();
   for (const text of texts) {
     const isOffered = offered.some((lost) => withoutSurplusBlanks(lost.text) === withoutSurplusBlanks(text));
-    if (!isOffered) offered.push({ name, record, text: text.trim() });
+    if (!isOffered) offered.push({ name, record, text: text.trim(), isInArchive });
   }
   write(offered);
   showLostTexts($injector);

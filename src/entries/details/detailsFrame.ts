@@ -163,6 +163,10 @@ export function setUpDetails({
       const canReturn = entry.deprecated_by === AuthenticationService.getCurrentUserId() && !entry.isMoved;
       if (isArchived && !canReturn) offerNewItems(entry);
     }),
+    // the user sees the text, and above it that the entry is in the archive. The copy of a moved entry is not where work continues.
+    $rootScope.$on('tavrin-text-saved-in-archive', (event, entryUuid) => {
+      if (entryUuid === uuid && !listEntry$.getValue().isMoved) event.preventDefault();
+    }),
     $rootScope.$on(
       'tavrin-collection-listentries-deleted',
       closeIf(() => true),

@@ -44,6 +44,8 @@ declare module '../../framework/rootScope' {
     'tavrin-organization-changed': [organizationId?: number];
     /** Workspaces, lists or their members have changed, including those that the user cannot access. */
     'tavrin-organization-resources-might-be-outdated': [where: { organizationId: number }];
+    /** A text was saved in an entry that somebody else has archived. A listener that shows it there can call `preventDefault`. */
+    'tavrin-text-saved-in-archive': [entryUuid: string];
     'tavrin-webhooks-might-be-outdated': [where: { listId: number }];
     'tavrin-user-changed': [user: User];
     'tavrin-user-logged-out': [];

@@ -163,6 +163,19 @@ test('texts of removed records can be copied from one message, each below the na
   expect(toasts).toHaveLength(1);
 });
 
+test('a text in the archive is not called unsaved, and is not offered while its entry is open', async () => {
+  const { injector, report, readLostTexts, toasts } = start();
+  const reportArchived = (uuid: string, text: string) => report({ type: 'PLACE_OF_TEXT_WAS_ARCHIVED', uuid, displayString: text, text });
+  injector.get('$rootScope').$on('tavrin-text-saved-in-archive', (event, uuid) => uuid === 'fern' && event.preventDefault());
+  reportArchived('fern', 'Tall fern');
+  reportArchived('oak', 'Old oak');
+  await vi.waitFor(() => expect(readLostTexts()).toEqual(['Old oak']));
+  expect(toasts[0].title).toBe('TEXTS_IN_ARCHIVE');
+  report({ type: 'PLACE_OF_TEXT_WAS_DELETED', text: 'Soft moss' });
+  await vi.waitFor(() => expect(readLostTexts()).toEqual(['Old oak', 'Soft moss']));
+  expect(toasts[0].title).toBe('LOST_TEXTS');
+});
+
 test('waits for the texts of the language', async () => {
   let showTexts = () => {};
   const whenLanguageIsReady = new Promise<true>((resolve) => {
@@ -232,7 +245,7 @@ test('one question is enough for all changes of a list that were waiting, and th
     await settle();
   }
   const messages = toasts.flatMap(({ message }) => message ?? []);
-  expect([dialogs.length, messages, readLostTexts()]).toEqual([2, ['Tick 3.\nTick 4.'], ['Ash\nBirch\nCedar']]);
+  expect([dialogs.length, messages, readLostTexts()]).toEqual([2, ['Tick 3.\nTick 4.'], ['Ash', 'Birch', 'Cedar']]);
 });
 
 test('a change that another tab has retried, and that has failed again, is shown and not discarded', async () => {

@@ -39,8 +39,10 @@ runBlock(
       TavrinStore.onWorkerError(async ({ type, name, message, displayString, uuid, count, text }) => {
         await $injector.get('TavrinLanguageService').isReady();
         if (type === PLACE_OF_TEXT_WAS_ARCHIVED || type === PLACE_OF_TEXT_WAS_DELETED) {
+          const isInArchive = type === PLACE_OF_TEXT_WAS_ARCHIVED;
+          if (isInArchive && uuid && $rootScope.$emit('tavrin-text-saved-in-archive', uuid).defaultPrevented) return undefined;
           const { offerLostTexts } = await import('../../binding/texts/lostTexts');
-          offerLostTexts($injector, displayString ?? '', text ?? '', uuid);
+          offerLostTexts($injector, displayString ?? '', text ?? '', uuid, isInArchive);
           return $rootScope.$applyAsync();
         }
         const warnOf = (text: string, amount = count): ToastOptions => ({

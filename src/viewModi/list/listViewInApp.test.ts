@@ -32,6 +32,10 @@ test('a click on a card opens the details of its entry', async () => {
 
   const [entry] = await ask(app.user, 'POST', `lists/${list.id}/entries/filter`, { filter: null });
   expect(app.get('$state').params.entryAllId).toBe(entry.shortId);
+
+  // a text that is saved there after a colleague has archived the entry is in sight, so no message is needed
+  const isInSight = (uuid: string) => app.get('$rootScope').$emit('tavrin-text-saved-in-archive', uuid).defaultPrevented;
+  expect([isInSight(entry.uuid), isInSight(list.shortId)]).toEqual([true, false]);
 });
 
 test('the details of a new entry close if it could not be saved and is discarded', async () => {
