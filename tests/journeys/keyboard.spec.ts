@@ -212,6 +212,12 @@ test('the focus goes to the next entry when the current one leaves, and Escape k
   await expect(isDone).toHaveCount(0);
   await press(page, 'Escape');
   await expect(row(page, 'Entry 7')).toBeFocused();
+  // Enter opens the details again, and edits the title of a selected entry.
+  await press(page, 'Enter');
+  await expect(page.getByRole('region', { name: 'Entry 7' })).toBeFocused();
+  await press(page, 'Escape');
+  await press(page, 'ArrowDown');
+  await press(page, 'ArrowUp');
   await page.keyboard.press('Enter');
   await page.keyboard.type('!');
   await press(page, 'Enter');

@@ -117,6 +117,13 @@ export function followEntryState(page: ListPage, view: ViewModel, component: str
     if (entryName === $state.params.entryName) return;
     Promise.resolve($state.go('.', { entryName }, { location: 'replace', custom: { keepsDialogsOpen: true } })).catch(() => {});
   }
+  function reopen(uuid: Uuid) {
+    const entry = $injector
+      .get('CollectionService')
+      .getVisibleEntries()
+      .find((visible) => visible.uuid === uuid);
+    TavrinUrlService.goToEntryState({ entryAllId: entry?.shortId ?? uuid });
+  }
   const open = () => {
     const { entryAllId } = $state.params;
     openEntry().catch((error) => {
@@ -149,7 +156,7 @@ export function followEntryState(page: ListPage, view: ViewModel, component: str
   page.onEnd(
     $transitions.onSuccess({ from: entryState, to: 'list' }, () => {
       wantedEntry = null;
-      if (openUuid) restOnEntry(openUuid, list, SelectedEntries);
+      if (openUuid) restOnEntry(openUuid, list, SelectedEntries, reopen);
       if (SelectedEntries.countSelectedListEntries({ listId: list.id }) === 1) SelectedEntries.resetSelection({ listId: list.id });
       closeDialog();
     }) as () => void,

@@ -8,9 +8,15 @@ export const endRest = () => end();
 
 /**
  * Keeps the focus on an entry that is no longer selected, because its details were closed or the selection was cleared. The next arrow key
- * continues from there, and Enter selects it again. Other keys, such as Delete, do not. Ends with a click or another selection.
+ * continues from there, and Enter selects it again, or reopens its details with `open`. Other keys, such as Delete, do not. Ends with a
+ * click or another selection.
  */
-export function restOnEntry(uuid: Uuid, { id: listId }: Pick<List, 'id'>, SelectedEntries: CollectionServiceSelectedEntries) {
+export function restOnEntry(
+  uuid: Uuid,
+  { id: listId }: Pick<List, 'id'>,
+  SelectedEntries: CollectionServiceSelectedEntries,
+  open?: (uuid: Uuid) => void,
+) {
   end();
   const listeners = new AbortController();
   const options = { signal: listeners.signal, capture: true };
@@ -27,12 +33,17 @@ export function restOnEntry(uuid: Uuid, { id: listId }: Pick<List, 'id'>, Select
   document.addEventListener('pointerdown', endRest, options);
   document.addEventListener(
     'keydown',
-    ({ key, target }) => {
+    (event) => {
+      const { key, target, altKey } = event;
       const isInView = target === document.body || (target as Element).matches('[tavrin-selection-focus], [selection-key]');
       // the view has moved on to another entry if this one is gone
       const resting = getRestingKey();
-      if (isInView && resting && (key === 'Enter' || isMovingKey(key)))
-        SelectedEntries.replaceSelection({ listId, selectedUuids: [resting] });
+      if (!isInView || !resting || !(key === 'Enter' || isMovingKey(key))) return;
+      if (open && key === 'Enter' && !altKey) {
+        event.preventDefault();
+        event.stopPropagation();
+        open(resting);
+      } else SelectedEntries.replaceSelection({ listId, selectedUuids: [resting] });
     },
     options,
   );
