@@ -4,7 +4,7 @@ import { boardCard, boardCell, makeBoard } from '../fixtures/board';
 import { choose, clickAndWait, openDialogs, row, topDialog } from '../fixtures/dialogs';
 import { expect, test } from '../fixtures/journey';
 import { makeEntry, makeField, makeList } from '../fixtures/lists';
-import { lostText, openAs, signIn } from '../fixtures/screens';
+import { lostText, openAs } from '../fixtures/screens';
 import { ask, signUp, type TestUser } from '../fixtures/service';
 
 const button = (place: Locator, name: string | RegExp) => place.getByRole('button', { name, exact: true }).last();
@@ -293,9 +293,8 @@ test('an automation that keeps failing shows the reason and stops, and can be re
   const list = await makeList(ada, { name: 'Stock', titles: ['Postcards', 'Reorder'] });
   const stock = await makeField(ada, list, 'Left', 'Number');
   const path = `${await organizationOf(ada)}/automations`;
-  await signIn(page, ada);
   await page.setViewportSize({ width: 1280, height: 800 });
-  await page.goto('/organization');
+  await openAs(page, ada, '/organization');
   await row(page, 'Automations').click();
   await clickAndWait(row(page, 'New automation'), 1);
   await topDialog(page).getByRole('textbox', { name: 'Name' }).fill('Reorder postcards');

@@ -8,7 +8,7 @@ import { topDialog } from '../fixtures/dialogs';
 import { expect, test } from '../fixtures/journey';
 import { makeEntry, makeField, makeList, makeView, shareList } from '../fixtures/lists';
 import { startNetwork } from '../fixtures/network';
-import { details, lostTexts, openAs, phone, signIn } from '../fixtures/screens';
+import { details, lostTexts, openAs, phone } from '../fixtures/screens';
 import { ask, disturb, signUp } from '../fixtures/service';
 
 const cards = {
@@ -196,9 +196,8 @@ test('keys in the details beside the board move inside of them, and do not open 
 test('column menus add, rename, move and archive only cards of their column', async ({ page, service }) => {
   const ada = await signUp(service);
   const board = await makeBoard(ada, { ...cards, Stray: {} });
-  await signIn(page, ada);
   await page.setViewportSize({ width: 1900, height: 800 });
-  await page.goto(board.path);
+  await openAs(page, ada, board.path);
   await expectBoard(page, ['No Stage (1): Stray', 'To do (3): Frames Posters Piano', 'Doing (1): Texts', 'Done (0):']);
 
   await chooseFromMenu(boardCell(page, 'No Stage'), 'Add at the top');

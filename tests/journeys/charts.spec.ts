@@ -46,8 +46,7 @@ async function start(page: Page, service: { url: string }, path: string, options
     userUUID: await meet(grace, ada),
     roleId: 'writeOnlyListUser',
   });
-  const url = await openEdition(page, service, ada, 'corvano');
-  await page.goto(url + path);
+  const url = await openEdition(page, service, ada, 'corvano', path);
   return { ada, grace, url, ...projects };
 }
 
@@ -383,10 +382,9 @@ test('a dashboard keeps the positions of its widgets, and shows each change to o
 
   const access = { uuid: crypto.randomUUID(), userUUID: await meet(ada, grace), roleId: 'commentOnlyWorkspaceUser' };
   await ask(ada, 'POST', `workspaces/${harbour.workspaceId}/accesses`, access);
-  const path = page.url();
+  const { pathname, search } = new URL(page.url());
   const other = await (await page.context().browser()!.newContext()).newPage();
-  await openEdition(other, service, grace, 'corvano');
-  await other.goto(path);
+  await openEdition(other, service, grace, 'corvano', pathname + search);
   await expect(other.locator('.tavrin-chart__sum')).toBeVisible();
   await expect(button(other, /^(Add a widget|Options of|Move ).*/)).toHaveCount(0);
 
@@ -427,7 +425,7 @@ test('the title of a widget can be copied if the user may only read the dashboar
   const member = { uuid: crypto.randomUUID(), userUUID: await meet(ada, grace), roleId: 'workspaceAdmin' };
   const { access } = await ask(ada, 'POST', `${path}/accesses`, member);
   await ask(ada, 'POST', `${path}/views`, { uuid: crypto.randomUUID(), name: 'Progress', type: CODES.viewTypes.USER_WIDGETS });
-  await page.goto(`${await openEdition(page, service, grace, 'corvano')}/w/${(await ask(ada, 'GET', path)).shortId}`);
+  await openEdition(page, service, grace, 'corvano', `/w/${(await ask(ada, 'GET', path)).shortId}`);
   await button(page, 'Options of Chat').click();
   await row(page, 'Edit').click();
   await page.getByLabel('Title', { exact: true }).fill('Typed by Grace');
@@ -445,8 +443,8 @@ test('merges the changes of two users to a new dashboard, one of them offline', 
   await ask(ada, 'POST', `workspaces/${id}/accesses`, access);
   await ask(ada, 'POST', `workspaces/${id}/views`, { uuid: crypto.randomUUID(), name: 'Progress', type: CODES.viewTypes.USER_WIDGETS });
   const other = await (await browser.newContext({ viewport: { width: 1440, height: 1000 } })).newPage();
-  await page.goto(`${await openEdition(page, network, ada, 'corvano')}/w/${shortId}`);
-  await other.goto(`${await openEdition(other, service, grace, 'corvano')}/w/${shortId}`);
+  await openEdition(page, network, ada, 'corvano', `/w/${shortId}`);
+  await openEdition(other, service, grace, 'corvano', `/w/${shortId}`);
   await expect(button(page, 'Options of Chat')).toBeVisible();
   await goOffline(page, network);
   await button(page, 'Options of Chat').click();

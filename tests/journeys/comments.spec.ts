@@ -22,11 +22,6 @@ async function makeConversation(service: TestService) {
   return { ada, list, entry, entryPath, comment, url: `/i/${list.shortId}/${entry.shortId}` };
 }
 
-async function open(page: Page, user: TestUser, url: string) {
-  await signIn(page, user);
-  await page.goto(url);
-}
-
 /** Opens the URL in a second browser, with a fake microphone that plays a tone. */
 async function openWithMicrophone(browser: Browser, baseURL: string, user: TestUser, url: string) {
   const page = await (await browser.newContext({ baseURL })).newPage();
@@ -39,7 +34,7 @@ async function openWithMicrophone(browser: Browser, baseURL: string, user: TestU
       return microphone.stream;
     };
   });
-  await open(page, user, url);
+  await openAs(page, user, url);
   return page;
 }
 
@@ -69,7 +64,7 @@ test('mentions, replies, reactions, edits and attachments appear live for a seco
   await shareList(ada, list, bob);
   await ask(bob, 'PUT', 'users/me/settings', commentsOnly);
   const { username } = await ask(bob, 'GET', 'users/me');
-  await open(page, ada, url);
+  await openAs(page, ada, url);
   const bobs = await openWithMicrophone(browser, service.url, bob, url);
   await expect(input(bobs)).toBeVisible();
 
@@ -156,7 +151,7 @@ test('loading older comments neither scrolls the page nor skips a comment, even 
   const first = await comment(ada, 'No. 0');
   for (let number = 1; number < 205; number++) await comment(ada, `No. ${number}`);
   await comment(ada, 'No. 205', { parentUUID: first.uuid });
-  await open(page, ada, url);
+  await openAs(page, ada, url);
   const messages = details(page).locator('.tavrin-chat-day .tavrin-chat-bubble__message');
   await expect(messages).toHaveCount(100);
   await expect(row(page, 'No. 205').locator('.tavrin-chat-quote')).toContainText('No. 0');
@@ -213,7 +208,7 @@ test('the feed describes a change, and its details can undo it', async ({ page, 
     checklists: [{ ...checklist, items: items.map((item) => ({ ...item, checked: true })) }],
   });
   await comment(ada, 'For the drivers.');
-  await open(page, ada, list.path);
+  await openAs(page, ada, list.path);
   await page.locator('.tavrin-collection-view__activities').click();
   const feedRow = (text: string | RegExp) => page.locator('.tavrin-activities .tavrin-activities__row', { hasText: text });
   await expect(feedRow('created the field Budget')).toBeVisible();
@@ -299,7 +294,7 @@ test('a read-only member is offered neither undo nor a reply', async ({ page, se
   const bob = await signUp(service, 'Bob');
   await ask(ada, 'POST', `lists/${list.id}/accesses`, { uuid: randomUUID(), userUUID: await meet(ada, bob), roleId: 'readOnlyListUser' });
   await ask(ada, 'PUT', entryPath, { [list.titleKey]: 'Return the loan' });
-  await open(page, bob, url);
+  await openAs(page, bob, url);
   await details(page).locator('.tavrin-activities__row', { hasText: 'changed Title' }).getByTitle('Show details').click();
   await expect(page.getByRole('button', { name: 'Copy', exact: true })).toBeVisible();
   await expectAccessible(page);
@@ -308,7 +303,7 @@ test('a read-only member is offered neither undo nor a reply', async ({ page, se
 
 test('plays a GIF inside its comment, and a video in the preview', async ({ page, service }) => {
   const { ada, url } = await makeConversation(service);
-  await open(page, ada, url);
+  await openAs(page, ada, url);
   const gif = 'R0lGODlhAQABAIAAAP8AAAAAACH5BAAAAAAALAAAAAABAAEAAAICRAEAOw==';
   const video = await page.evaluate(async () => {
     const canvas = document.createElement('canvas');
@@ -357,7 +352,7 @@ test.describe('on a phone', () => {
       await feed.waitFor();
       await route.continue();
     });
-    await open(page, ada, `${list.path}?a=1`);
+    await openAs(page, ada, `${list.path}?a=1`);
     await expect(page).toHaveURL(/[?&]v=/);
     const comments = page.locator('.tavrin-activity-comment');
     await comments.getByText('Is it there?').tap({ trial: true });

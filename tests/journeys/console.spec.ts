@@ -3,7 +3,7 @@ import { TOTP } from 'otpauth';
 import { expectAccessible } from '../fixtures/accessibility';
 import { front, topDialog } from '../fixtures/dialogs';
 import { expect, test } from '../fixtures/journey';
-import { openAs, phone, signIn } from '../fixtures/screens';
+import { openAs, phone } from '../fixtures/screens';
 import { ask, disturb, makeOperator, password, signUp } from '../fixtures/service';
 
 const button = (page: Page, name: string) => front(page).getByRole('button', { name, exact: true }).last();
@@ -14,9 +14,7 @@ test('an operator sees the statistics and manages organizations, backgrounds and
   await makeOperator(olaf);
   await ask(ada, 'POST', 'workspaces', { name: 'Harbour' });
   const { email } = await ask(ada, 'GET', 'users/me');
-  await signIn(page, olaf);
-
-  await page.goto('/admin/summary');
+  await openAs(page, olaf, '/admin/summary');
   await expect(page.locator('.tavrin-admin-summary__count')).toHaveText(/^\s*\d+\s*$/);
   await open(page, 'Statistics');
   await expect(page.getByRole('cell', { name: 'example.com' })).toBeVisible();
@@ -111,9 +109,7 @@ test('an operator transfers workspaces, adds a domain, disables 2FA and manages 
   const { organizationId } = await ask(ada, 'GET', 'users/me');
   const { email } = await ask(bob, 'GET', 'users/me');
   const row = (text: string) => page.locator('.tavrin-ui-list__row', { hasText: text }).last();
-  await signIn(page, olaf);
-
-  await page.goto(`/admin/organizations/${organizationId}`);
+  await openAs(page, olaf, `/admin/organizations/${organizationId}`);
   await page.getByText('Show as organization', { exact: true }).click();
   await button(page, 'Upgrade').click();
   await expect(page.getByText('Shown as an organization', { exact: true })).toBeVisible();
@@ -231,8 +227,7 @@ test('every page of the console says when it could not load, and tries again', a
 test('other users cannot open the console, but can open the developer pages', async ({ page, service }) => {
   await page.goto('/admin/retention');
   await expect(page.getByRole('heading', { name: 'Sign in to Tavrin' }), 'an operator may be signed out').toBeVisible();
-  await signIn(page, await signUp(service));
-  await page.goto('/admin/retention');
+  await openAs(page, await signUp(service), '/admin/retention');
   await expect(page.getByText('No access')).toBeVisible();
 
   await page.goto('/debug');

@@ -41,8 +41,7 @@ async function makeAbandonedProject(service: TestService) {
 test('the work of people who have left keeps their names in charts, plans and boards', async ({ page, service }) => {
   const { ada, project, assignedTo, leave } = await makeAbandonedProject(service);
   await leave();
-  const url = await openEdition(page, service, ada, 'corvano');
-  await page.goto(`${url}/bar-chart`);
+  const url = await openEdition(page, service, ada, 'corvano', '/bar-chart');
   const groups = page.locator('.tavrin-grouped-chart-group');
   await expect(groups.filter({ hasText: 'Not assigned' })).toHaveCount(0);
   for (const name of ['Ada', 'Grace', 'Linus']) await expect(groups.filter({ hasText: name })).toContainText('(1 task)');
@@ -78,8 +77,7 @@ test('the work of people who have left keeps their names in charts, plans and bo
 test('tasks of somebody who has left can be filtered and handed over', async ({ page, service }) => {
   const { ada, linus, project, readOwners, leave } = await makeAbandonedProject(service);
   await leave();
-  const url = await openEdition(page, service, ada, 'corvano');
-  await page.goto(url + project.path);
+  await openEdition(page, service, ada, 'corvano', project.path);
   await expect(titles(page)).toHaveCount(3);
 
   await button(page, '3 tasks').click();
@@ -125,8 +123,7 @@ test('an automation that assigns somebody who has left names them until somebody
     ],
   });
   await leave();
-  const url = await openEdition(page, service, ada, 'corvano');
-  await page.goto(url + project.path);
+  await openEdition(page, service, ada, 'corvano', project.path);
   await page.getByRole('button', { name: 'Automations' }).click();
   await expect(row(page, 'Assign')).toBeVisible();
   await clickAndWait(row(page, 'Assign'), 1);

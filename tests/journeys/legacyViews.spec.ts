@@ -5,7 +5,7 @@ import { drag, pointOf } from '../fixtures/calendar';
 import { topDialog } from '../fixtures/dialogs';
 import { expect, test } from '../fixtures/journey';
 import { makeEntry, makeField, makeList, makeView } from '../fixtures/lists';
-import { signIn, titles } from '../fixtures/screens';
+import { openAs, titles } from '../fixtures/screens';
 import { signUp } from '../fixtures/service';
 
 async function choose(page: Page, button: string, option: string) {
@@ -22,9 +22,7 @@ test('stored badge and graph views open and can be changed', async ({ page, serv
   for (const [title, value] of Object.entries({ Milk: 2, Cheese: 9, Bread: 4 })) {
     await makeEntry(user, list, title, { [`${price.uuid}_number`]: value, [`${weight.uuid}_number`]: 100 });
   }
-  await signIn(page, user);
-
-  await page.goto(await makeView(user, list, listViewModi.BADGE, 'Cards'));
+  await openAs(page, user, await makeView(user, list, listViewModi.BADGE, 'Cards'));
   await expect(titles(page)).toHaveText(['Milk', 'Cheese', 'Bread']);
   await choose(page, 'Sort by: None', 'Price');
   await choose(page, 'Ascending', 'Descending');

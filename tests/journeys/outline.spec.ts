@@ -9,7 +9,7 @@ import { expect, test } from '../fixtures/journey';
 import { shareList } from '../fixtures/lists';
 import { goOffline, startNetwork } from '../fixtures/network';
 import { makeNotebook } from '../fixtures/notebook';
-import { discardLostTexts, followRefusal, lostText, phone, signIn } from '../fixtures/screens';
+import { discardLostTexts, followRefusal, lostText, openAs, phone, signIn } from '../fixtures/screens';
 import { ask, signUp } from '../fixtures/service';
 
 const main = (page: Page) => page.locator('.tavrin-outline-view__scroll-container > .tavrin-outline-view__page');
@@ -55,7 +55,7 @@ async function openPage(page: Page, service: { url: string }, lines: string[], o
   const notebook = await makeNotebook(user);
   const path = await notebook.addPage('Harbour', lines);
   for (const [name, blocks] of Object.entries(otherPages)) await notebook.addPage(name, blocks);
-  await page.goto((await openEdition(page, service, user, 'quillory')) + path);
+  await openEdition(page, service, user, 'quillory', path);
   await expect(main(page).getByRole('heading', { name: 'Harbour' })).toBeVisible();
   return { user, notebook, path };
 }
@@ -650,7 +650,7 @@ test('if the right to edit ends during an edit, the user is told which text was 
   const notebook = await makeNotebook(ada);
   const path = await notebook.addPage('Harbour', ['one', 'two']);
   const access = await shareList(ada, notebook, ben);
-  await page.goto((await openEdition(page, service, ben, 'quillory')) + path);
+  await openEdition(page, service, ben, 'quillory', path);
   await row(page, 'two').click();
   await write(page, ' typed');
   await ask(ada, 'PUT', `lists/${notebook.id}/accesses/${access.uuid}`, { roleId: 'readOnlyListUser' });
@@ -667,7 +667,7 @@ test('if the right to edit has ended while the user was away, the typed text is 
   const notebook = await makeNotebook(ada);
   const path = await notebook.addPage('Harbour', ['one', 'two']);
   const access = await shareList(ada, notebook, ben);
-  await page.goto((await openEdition(page, service, ben, 'quillory')) + path);
+  await openEdition(page, service, ben, 'quillory', path);
   await row(page, 'two').click();
   await write(page, '{End} or three');
   const readDrafts = () => page.evaluate(() => JSON.stringify(localStorage));
@@ -691,7 +691,7 @@ test('if the access ends while a table is open, its changed cells can be copied,
   const notebook = await makeNotebook(ada);
   const path = await notebook.addPage('Harbour', ['| Boat | Port |\n| --- | --- |\n| Elbe | Kiel |']);
   const access = await shareList(ada, notebook, ben);
-  await page.goto((await openEdition(page, service, ben, 'quillory')) + path);
+  await openEdition(page, service, ben, 'quillory', path);
   await main(page).getByRole('cell', { name: 'Elbe' }).click();
   await page.getByLabel('Row 2, column 1').fill('Elbe and Oder');
   const isRefusedAndDropped = followRefusal(page);
@@ -746,7 +746,7 @@ test('the other keyboard shortcuts, colours, the date of a diary page, and the r
   });
   await page.goto(`${urlOf(service, 'quillory')}/logout`);
   await expect(page).toHaveURL(/login|register/);
-  await page.goto((await openEdition(page, service, ben, 'quillory')) + path);
+  await openEdition(page, service, ben, 'quillory', path);
   await row(page, 'three').click();
   await row(page, 'three').getByRole('button', { name: 'Block actions' }).click();
   await expect(button(page, 'Copy block reference')).toBeVisible();
@@ -759,8 +759,7 @@ test.describe('on a phone', () => {
     const user = await signUp(service, 'Mara');
     const notebook = await makeNotebook(user);
     const path = await notebook.addPage('Harbour', ['boats']);
-    await signIn(page, user, urlOf(service, 'quillory'));
-    await page.goto(urlOf(service, 'quillory') + path);
+    await openAs(page, user, urlOf(service, 'quillory') + path);
     await row(page, 'boats').tap();
     await button(page, 'New block').tap();
     await write(page, 'ferry');

@@ -7,7 +7,7 @@ import { expect, test } from '../fixtures/journey';
 import { makeField, makeView } from '../fixtures/lists';
 import { makeNotebook } from '../fixtures/notebook';
 import { makeProjects } from '../fixtures/projects';
-import { field, phone, signIn } from '../fixtures/screens';
+import { field, openAs, phone, signIn } from '../fixtures/screens';
 import { ask, signUp, type TestUser } from '../fixtures/service';
 
 /**
@@ -124,8 +124,7 @@ const makeBoard = async (user: TestUser, entryCount: number) => {
 
 test('boards and outlines are printed with all entries, and stay where they were', async ({ page, service }) => {
   const ada = await signUp(service);
-  await signIn(page, ada);
-  await page.goto(await makeBoard(ada, 60));
+  await openAs(page, ada, await makeBoard(ada, 60));
   const card = (number: number) => page.locator('.tavrin-kanban-view').getByText(`Entry ${number}`, { exact: true });
   await expect(card(2)).toBeInViewport();
   await page.mouse.move(500, 500);
@@ -144,7 +143,7 @@ test('boards and outlines are printed with all entries, and stay where they were
     'Long page',
     Array.from({ length: 150 }, (_, index) => `Block ${index + 1}`),
   );
-  await page.goto((await openEdition(page, service, ada, 'quillory')) + path);
+  await openEdition(page, service, ada, 'quillory', path);
   await expect(page.getByText('Block 1', { exact: true })).toBeInViewport();
   await page.mouse.wheel(0, 1500);
   await expect(page.getByText('Block 60', { exact: true })).toBeInViewport();
@@ -159,8 +158,7 @@ test.describe('on phones', () => {
 
   test('a board is printed on several sheets, and an open entry instead of it', async ({ page, service }) => {
     const ada = await signUp(service);
-    await signIn(page, ada);
-    await page.goto(await makeBoard(ada, 60));
+    await openAs(page, ada, await makeBoard(ada, 60));
     const card = page.locator('.tavrin-kanban-view').getByText('Entry 1', { exact: true });
     await expect(card).toBeInViewport();
     expect((await print(page, [])).sheets).toBeGreaterThan(1);
@@ -176,8 +174,7 @@ test.describe('on phones', () => {
 test('the designer of a form is printed with all pages below each other', async ({ page, service }) => {
   const ada = await signUp(service);
   const { form } = await makeLoanForm(ada);
-  await signIn(page, ada);
-  await page.goto(form.path);
+  await openAs(page, ada, form.path);
   await expect(page.locator('.tavrin-form-view__page')).toHaveCount(3);
   expect((await print(page, [])).sheets).toBeGreaterThan(1);
 });
@@ -185,7 +182,7 @@ test('the designer of a form is printed with all pages below each other', async 
 test('widgets that do not fit onto a sheet are printed on the next one', async ({ page, service }) => {
   const [ada, grace] = [await signUp(service, 'Ada'), await signUp(service, 'Grace')];
   await makeProjects(ada, grace);
-  await page.goto(`${await openEdition(page, service, ada, 'corvano')}/dashboard`);
+  await openEdition(page, service, ada, 'corvano', '/dashboard');
   await expect(page.locator('.tavrin-month-overview')).toBeVisible();
   expect((await print(page, [])).sheets).toBe(1);
   expect((await print(page, [], true)).sheets).toBe(2);

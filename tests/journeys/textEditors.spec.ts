@@ -98,7 +98,7 @@ const block: Editor = {
       return `lists/${notebook.id}/entries/${uuid}`;
     };
     const [own, other] = ['one', 'other'].map(pathOf);
-    await page.goto((await openEdition(page, service, users.ada, 'quillory')) + path);
+    await openEdition(page, service, users.ada, 'quillory', path);
     await expect(outline(page).getByText('two')).toBeVisible();
     return {
       stored: {

@@ -10,7 +10,7 @@ import { makeFilledList } from '../fixtures/filledList';
 import { expect, test } from '../fixtures/journey';
 import { makeEntry, makeField, makeList } from '../fixtures/lists';
 import { goOffline, startNetwork } from '../fixtures/network';
-import { openAs, phone, signIn, tablet } from '../fixtures/screens';
+import { openAs, phone, tablet } from '../fixtures/screens';
 import { ask, meet, signUp, type TestService } from '../fixtures/service';
 
 test.use({ viewport: { width: 1600, height: 900 } });
@@ -58,8 +58,7 @@ async function openTimeline(page: Page, service: TestService, { url = '', today 
   const { shortId } = await ask(ada, 'POST', `users/me/lists/${list.id}/views`, view);
   const member = roleId ? await signUp(service) : undefined;
   if (member) await ask(ada, 'POST', `lists/${list.id}/accesses`, { uuid: randomUUID(), userUUID: await meet(ada, member), roleId });
-  await signIn(page, member ?? ada, url);
-  await page.goto(`${url}${list.path}?v=${shortId}`);
+  await openAs(page, member ?? ada, `${url}${list.path}?v=${shortId}`);
   await expect(page.getByRole('row')).toHaveCount(5);
 
   const read = async (uuid: string, key: string) => (await ask(ada, 'GET', `lists/${list.id}/entries/${uuid}`))[key];
