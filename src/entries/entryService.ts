@@ -136,7 +136,7 @@ module('tavrin.collection.entry').factory(
             .all([findList(parameters), findElements(parameters), findValues(parameters)])
             .then(
               ([list$, listElements$, entryPrototype]) =>
-                appConfig.getInContext('getCreateEntryDialogForList', { list$, listElements$, entryPrototype })!,
+                appConfig.getInContext('getCreateEntryDialogForList', { list$, listElements$, entryPrototype, title: parameters.title })!,
             ),
         openCreateEntryDialogForList(parameters) {
           async function create() {

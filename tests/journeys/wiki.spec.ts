@@ -66,6 +66,7 @@ test('groups, shows, searches and adds pages', async ({ page, service }) => {
   await expect(rows(page)).toHaveText(['Start page', 'Rooms', 'Saltworks']);
   await page.getByRole('searchbox').fill('');
   await page.getByRole('button', { name: 'Add a page' }).click();
+  await expect(topDialog(page)).toContainText('Add a page');
   await topDialog(page).getByRole('textbox').first().fill('Front desk');
   await page.keyboard.press('Enter');
   await expect(title(page)).toHaveText('Front desk');

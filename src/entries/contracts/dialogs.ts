@@ -24,6 +24,8 @@ export interface EntryFile {
 type MaybePromise<Value> = Value | PromiseLike<Value>;
 
 export interface GlobalAddEntryParameters {
+  /** By default, it contains the list's own name for an entry. */
+  title?: string;
   selectedList?: List | null;
   showListSelection?: boolean;
   recentLists?: readonly List[] | ReadOnlyObservableValue<readonly List[]>;

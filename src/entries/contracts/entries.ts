@@ -29,6 +29,8 @@ export type CreateEntryDialogParameters = {
   entryPrototype?: Partial<ListEntry>;
   /** The new entry gets the values that this filter requires. */
   filterTree?: FilterTree | null;
+  /** The title of the dialog, if it does not use the list's own name for an entry. */
+  title?: string;
 };
 
 /** The details load what is missing. */

@@ -128,8 +128,10 @@ const makeController = (options: GlobalAddEntryParameters, resolve: { initialLis
         isDateVisible: true,
         isFilesVisible,
         listName$: computed($scope, [selectedList$], SharedAppLogic.getListName),
-        addEntryDisplayString$: computed($scope, [selectedList$], (list) =>
-          $translate.instant('LIST_ENTRIES.ADD_ENTRY', SharedAppLogic.getEntryInterpolateParamsForList(list)),
+        addEntryDisplayString$: computed(
+          $scope,
+          [selectedList$],
+          (list) => options.title ?? $translate.instant('LIST_ENTRIES.ADD_ENTRY', SharedAppLogic.getEntryInterpolateParamsForList(list)),
         ),
         MobileAppHandler: {
           isAddingFile$,
@@ -188,7 +190,7 @@ lazyModule('tavrin.dialogs').factory(
     const dialog = TavrinUiDialogService.createDialog<ListEntry>({
       templateUrl: appConfig.get('GlobalAddEntryDialog.templateUrl') ?? '/lazy-modules/tavrin.dialogs/tavrin-global-add-entry-dialog',
       // For screen readers. The visible header uses the list's own name for an entry.
-      title: $injector.get('$translate').instant('LIST_ENTRIES.ADD'),
+      title: options.title ?? $injector.get('$translate').instant('LIST_ENTRIES.ADD'),
       isForm: true,
       submitOnEnter: true,
       dialogClassNames: ['tavrin-global-add-entry-dialog', 'tavrin-ui-dialog--small'],

@@ -105,7 +105,7 @@ export const makeDefaultGetters = (): Getters => ({
   getWorkspaceInterpolateParams: always(() => ({})),
   getCreateEntryDialogForList: inject(
     ['$q', 'appConfig', contextOf('getCreateEntryDialogForList'), 'tavrinLazyLoad', 'AuthenticationService', 'TavrinStore'],
-    ($q, appConfig, { list$, listElements$, entryPrototype }, tavrinLazyLoad, AuthenticationService, TavrinStore) => {
+    ($q, appConfig, { list$, listElements$, entryPrototype, title }, tavrinLazyLoad, AuthenticationService, TavrinStore) => {
       const list: List = list$.getValue();
       const uuid = list.settings?.createEntriesUsingFormViewUUID;
 
@@ -132,7 +132,8 @@ export const makeDefaultGetters = (): Getters => ({
       };
 
       // this dialog is available in every edition
-      const openGeneralDialog = () => appConfig.getInContext('GlobalAddEntryDialog')!({ selectedList: list, showListSelection: false });
+      const openGeneralDialog = () =>
+        appConfig.getInContext('GlobalAddEntryDialog')!({ selectedList: list, showListSelection: false, title });
       if (!uuid) return openGeneralDialog();
       return $q.when(openForm(uuid)).catch((error) => {
         console.error('getCreateEntryDialogForList failed', error);

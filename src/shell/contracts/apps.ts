@@ -205,6 +205,7 @@ export interface GetterContexts {
     list$: ReadOnlyObservableValue<List>;
     listElements$: ReadOnlyObservableValue<ListElement[]>;
     entryPrototype: Partial<ListEntry>;
+    title?: string;
   };
   'tavrinUiBadge.isEntryValueEditable': { list: List; listElement: ListElement; listEntry: ListEntry };
   'tavrinUiBadge.getEntryDisplayString': { list?: List | null; listEntry: ListEntry };

@@ -81,7 +81,8 @@ lazyModule('tavrin.viewModi.wiki').factory(
               ...showLinksInSteps($scope, computed($scope, [list$, groups$], wiki.getLinkGroups), currentUuid$),
               navbarEntriesFilterCounts$: computed($scope, [groups$], countGroups),
               // opens the form, if the list takes its entries through one
-              getAddEntryDialog: () => EntryService.getCreateEntryDialogForList({ list: list$.getValue() }),
+              getAddEntryDialog: () =>
+                EntryService.getCreateEntryDialogForList({ list: list$.getValue(), title: $translate.instant('WIKI_VIEW.ADD_PAGE') }),
               handleAddEntryDialogResult(created: ListEntry | null | undefined) {
                 createdUuid = created?.uuid;
                 openCreatedEntry();
