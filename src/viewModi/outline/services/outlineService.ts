@@ -150,7 +150,7 @@ lazyModule('tavrin.viewModi.outline').factory(
           .some((other) => other.uuid !== page?.uuid && entries.getText(other).toLowerCase() === wanted);
         if (!isTaken) return false;
         const message = $translate.instant('DUPLICATE_PAGE_NAME', { pageName: title });
-        ToastService.create({ type: ToastService.WARNING, message, showOkayButton: true, timeout: 5000 });
+        ToastService.create({ type: ToastService.WARNING, message, uniqueKey: message, showOkayButton: true, timeout: 5000 });
         return true;
       }
 
