@@ -18,6 +18,7 @@ beforeAll(async () => {
   list = await makeList(ada, [
     { name: 'Count', elementcategory: 2 },
     { name: 'Notes', elementcategory: 1 },
+    { name: 'Tree', elementcategory: 18 },
   ]);
   count = `${list.byName.Count.uuid}_number`;
   notes = `${list.byName.Notes.uuid}_text`;
@@ -362,4 +363,21 @@ test('an undo that the server rejects is reported as an error', async () => {
   line.respond = online;
   await revert(changes[1]);
   expect(shown()).toMatchObject({ [count]: 2 });
+});
+
+test('an archived subentry returns below its parent after every undo, and no redo warns of a lost place', async () => {
+  const { sdk, shown, revert, reconnect } = await openScreen({ isKept: true });
+  const { uuid: tree } = list.byName.Tree;
+  const [parent, subentry, action] = [shown().uuid, uuid(), uuid()];
+  const identifiers = { listId: list.id, uuid: parent };
+  const payload = { listElementUuid: tree, subentry: { uuid: subentry, listId: list.id, [list.title]: 'Bud' } };
+  await sdk.dispatch({ action: 'CREATE_SUBENTRY', identifiers, payload, uuid: action });
+  let change: string = action;
+  for (const below of [[], [subentry], [], [subentry], []]) {
+    await reconnect();
+    change = await revert(change);
+    await reconnect();
+    expect(shown()[`${tree}_references`] ?? []).toEqual(below);
+  }
+  expect(sdk.events.flatMap(({ error }) => error ?? [])).toEqual([]);
 });

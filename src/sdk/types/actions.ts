@@ -45,6 +45,8 @@ export interface NewAction {
   isPart?: boolean;
   /** Set by an undo, but not by a redo: its texts are former ones, which the user has not typed. */
   isUndo?: boolean;
+  /** For a follow-up of an undo, if reverting the first action reverts it as well. */
+  needsNoUndo?: boolean;
 }
 
 /** The values that the original change has left in the fields that an undo overwrites. */

@@ -43,6 +43,8 @@ export function movesBackBelowParents(
       action: 'UPDATE_PATH_OF_LIST_ENTRY',
       identifiers: { listId, uuid },
       payload: { ...place, elementAllId: tree.uuid },
+      // the redo removes the entry again, wherever it is
+      needsNoUndo: true,
     }));
   });
   return followUps.length > 0 ? { followUps } : {};

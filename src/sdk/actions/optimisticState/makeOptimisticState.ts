@@ -51,6 +51,7 @@ const requestDescription = {
   isUndo: optionalFlag,
   undone: optionalText,
   isPart: optionalFlag,
+  needsNoUndo: optionalFlag,
 } as const;
 
 /** Whether an action only changes values, whose keys begin with the uuid of a field, and the timestamp. */

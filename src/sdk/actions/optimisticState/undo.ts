@@ -54,7 +54,7 @@ interface Dependencies {
 /** Returns the action as the page dispatched it. */
 function asRequested(held: ActionObject): NewAction {
   const { uuid, action, identifiers, payload, failSilently, manualErrorHandling, priority } = held;
-  const optional = pick(held, 'waitForServerResponse', 'formerValues', 'ownValues', 'isUndo', 'undone', 'isPart');
+  const optional = pick(held, 'waitForServerResponse', 'formerValues', 'ownValues', 'isUndo', 'undone', 'isPart', 'needsNoUndo');
   return { uuid, action, identifiers, payload, failSilently, manualErrorHandling, priority, ...optional };
 }
 
@@ -171,7 +171,7 @@ export function makeUndo(dependencies: Dependencies) {
       const changes =
         undoAction && [first as NewAction, ...followUps].map((change) => ({ request: { ...change, uuid: change.uuid ?? createUuid() } }));
       registrations.delete(uuid);
-      registrations.set(uuid, { action, changes, isLimitedToResponse });
+      registrations.set(uuid, { action, changes: action.needsNoUndo ? [] : changes, isLimitedToResponse });
       if (registrations.size > LONGEST_MEMORY) registrations.delete(registrations.keys().next().value as Uuid);
     },
     noteResponse(uuid: Uuid, response: unknown, isRepeated: boolean) {
