@@ -72,6 +72,8 @@ test('a setting that could not be saved is reported, and keeps its value', async
   option.element().closest<HTMLElement>('[ng-click]')!.click();
   await expect.poll(() => logged.mock.calls).toContainEqual([exception]);
   logged.mockRestore();
+  await dialog.getByRole('button', { name: 'Close' }).first().click();
+  await expect.element(dialog).not.toBeInTheDocument();
 });
 
 test('an administrator chooses an owner for a list that has none since an account was deleted', async () => {
@@ -89,7 +91,7 @@ test('an administrator chooses an owner for a list that has none since an accoun
   await ask(zoe, 'DELETE', 'users/me', { password });
 
   void ignoreCancel(app.get('TavrinOrganizationService').openOrganizationSettingsDialog({ organizationId }));
-  const dialog = page.getByRole('dialog', { name: 'Organization' }).last();
+  const dialog = page.getByRole('dialog', { name: 'Organization' });
   for (const text of ['Resources', 'Old pier', 'Salaries', 'Transfer ownership']) await dialog.getByText(text).last().click();
   const { fullname } = await ask(app.user, 'GET', 'users/me');
   await page.getByRole('dialog', { name: 'Transfer ownership' }).getByText(fullname).click();

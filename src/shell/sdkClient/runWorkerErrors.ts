@@ -1,3 +1,4 @@
+import { offerLostTexts } from '../../binding/texts/lostTexts';
 import { inject } from '../../framework/injectables';
 import { runBlock } from '../../framework/runBlocks';
 import { tavrinSDKConstants } from '../../shared/sdkConstants';
@@ -41,7 +42,6 @@ runBlock(
         if (type === PLACE_OF_TEXT_WAS_ARCHIVED || type === PLACE_OF_TEXT_WAS_DELETED) {
           const isInArchive = type === PLACE_OF_TEXT_WAS_ARCHIVED;
           if (isInArchive && uuid && $rootScope.$emit('tavrin-text-saved-in-archive', uuid).defaultPrevented) return undefined;
-          const { offerLostTexts } = await import('../../binding/texts/lostTexts');
           offerLostTexts($injector, displayString ?? '', text ?? '', uuid, isInArchive);
           return $rootScope.$applyAsync();
         }
