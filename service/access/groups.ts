@@ -3,8 +3,8 @@ import { recordActivity } from '../activity/activities';
 import { now } from '../db/database';
 import { accesses, groups, organizations, type StoredGroup, users } from '../db/tables';
 import { describedFailure, failure, found } from '../http/errors';
-import { syncAccesses, syncOrganization } from '../http/pushes';
-import { toGroup } from './accesses';
+import { pushAccess, syncAccesses, syncOrganization } from '../http/pushes';
+import { toAccess, toGroup, withPeople } from './accesses';
 import { keepHidden } from './restrictions';
 import { allMemberIdsOf, memberIdsOf } from './rights';
 
@@ -53,10 +53,20 @@ export function findChangeableGroup(organizationId: number, id: string | number)
   return group;
 }
 
+/** Tells everybody who shares a list or workspace with the group, because they see the roles of its members there. */
+function pushMembers({ id, organizationId }: StoredGroup) {
+  const groupId = groupsOf(organizationId).flatMap((group) => (holds(group, id) ? group.id : []));
+  for (const access of accesses.where({ groupId })) {
+    const { users, groups } = withPeople([access]);
+    pushAccess('update', access, { access: toAccess(access), users, groups });
+  }
+}
+
 /** Changes the members of a group, and notifies everybody whose rights may have changed. `leavers` may lose accesses by it. */
 function changeMembers(group: StoredGroup, changes: Partial<StoredGroup>, leavers: number[] = []): OrganizationGroup {
   const former = memberIdsOf(group.id);
   const changed = keepHidden(leavers, () => groups.update(group.id, changes));
+  pushMembers(group);
   syncAccesses(...new Set([...former, ...memberIdsOf(group.id)]));
   syncOrganization(group.organizationId);
   return toGroup(changed);
@@ -99,13 +109,15 @@ export function takeSubgroup(group: StoredGroup, subgroupId: number): Organizati
 
 export function deleteGroup(group: StoredGroup): OrganizationGroup {
   const [response, members] = [toGroup(group), memberIdsOf(group.id)];
+  const held = accesses.where({ groupId: group.id });
+  const above = groupsOf(group.organizationId).filter(({ subgroupIds }) => subgroupIds.includes(group.id));
   keepHidden(allMemberIdsOf(group.id), () => {
-    for (const access of accesses.where({ groupId: group.id })) accesses.remove(access.id);
-    for (const above of groupsOf(group.organizationId)) {
-      if (above.subgroupIds.includes(group.id)) groups.update(above.id, { subgroupIds: above.subgroupIds.filter((id) => id !== group.id) });
-    }
+    for (const access of held) accesses.remove(access.id);
+    for (const { id, subgroupIds } of above) groups.update(id, { subgroupIds: subgroupIds.filter((inner) => inner !== group.id) });
     groups.update(group.id, { deprecated_at: now() });
   });
+  for (const access of held) pushAccess('delete', access, { access: toAccess(access), users: [], groups: [] });
+  above.forEach(pushMembers);
   record('DEPRECATED_ORGANIZATION_GROUP', group);
   if (members.length) syncAccesses(...members);
   syncOrganization(group.organizationId);

@@ -2,7 +2,7 @@ import { afterAll, beforeAll, describe, expect, it } from 'vitest';
 import { request, signUp, type TestService, type TestUser } from '../../tests/fixtures/service';
 import { openDatabase } from '../db/database';
 import { organizations } from '../db/tables';
-import { ask, codeOf, makeList, meet, startWith, uuid } from '../testing';
+import { ask, codeOf, connect, makeList, meet, startWith, uuid } from '../testing';
 
 let service: TestService;
 let ada: TestUser;
@@ -50,6 +50,24 @@ describe('groups', () => {
     expect((await ask(eve, 'GET', 'users/me/resources-updated-at')).accesses).not.toBe(before);
     await ask(ada, 'DELETE', `${home}/groups/${outer.id}`);
     expect((await ask(ada, 'GET', `${list.path}/accesses`)).accesses).toHaveLength(1);
+  });
+
+  it('everybody who shares a list with a group hears of its members and its end', async () => {
+    const [list, outer, inner] = [await makeList(ada), await makeGroup('Outer'), await makeGroup('Inner')];
+    await ask(ada, 'POST', `${list.path}/accesses`, { groupUUID: outer.uuid, roleId: 'readOnlyListUser' });
+    await put(outer, 'subgroups', inner.id);
+    const { next, socket } = await connect(service, ada.token, [`tavrin_room_user_${ada.id}`]);
+    const nextAccess = async (): Promise<any> => {
+      const { modelName, action, data } = await next();
+      return modelName === 'list-accesses' ? [action, ...data.users.map(({ id }: any) => id)] : nextAccess();
+    };
+    await put(inner, 'users', eve.id);
+    expect(await nextAccess()).toEqual(['update', eve.id]);
+    await ask(ada, 'DELETE', `${home}/groups/${inner.id}`);
+    expect(await nextAccess()).toEqual(['update']);
+    await ask(ada, 'DELETE', `${home}/groups/${outer.id}`);
+    expect(await nextAccess()).toEqual(['delete']);
+    socket.close();
   });
 
   it('the group of all members is updated automatically and cannot be edited', async () => {

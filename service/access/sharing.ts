@@ -22,7 +22,7 @@ import { listsReading } from '../entries/formulaValues';
 import { entriesOf, writeEntry } from '../entries/store';
 import { caller } from '../http/caller';
 import { describedFailure, failure, found } from '../http/errors';
-import { pushListAccess, pushWorkspace, pushWorkspaceAccess, syncAccesses, syncListRights } from '../http/pushes';
+import { pushAccess, pushWorkspace, syncAccesses, syncListRights } from '../http/pushes';
 import { elementsOf, isOfCategory } from '../lists/elements';
 import { changeList } from '../lists/lists';
 import { holderIdsOf, toAccess, withPeople } from './accesses';
@@ -74,8 +74,7 @@ function record(action: Action, place: Shared, access: StoredAccess): void {
 function publishChange(action: Action, place: Shared, access: StoredAccess): AccessChange {
   const { users, groups } = withPeople([access]);
   const change = { access: toAccess(access), users, groups };
-  if ('listId' in place) pushListAccess(action, place.listId, change);
-  else pushWorkspaceAccess(action, place.workspaceId, change);
+  pushAccess(action, place, change);
   const holders = holderIdsOf(access);
   if (holders.length) syncAccesses(...holders);
   const holdsIt = ({ userId, accessId }: Holder) => accessId === access.id || (userId !== null && holders.includes(userId));

@@ -5,7 +5,7 @@ import { deleteUser } from '../auth/accounts';
 import { accesses, lists, type StoredAccess, type StoredUser, users, workspaces } from '../db/tables';
 import { caller } from '../http/caller';
 import { describedFailure } from '../http/errors';
-import { pushListAccess, pushWorkspaceAccess, syncAccesses, syncOrganization } from '../http/pushes';
+import { pushAccess, syncAccesses, syncOrganization } from '../http/pushes';
 import { deleteList, moveList } from '../lists/lists';
 import { deleteWorkspace, makeWorkspace } from '../lists/workspaces';
 import { toAccess } from './accesses';
@@ -74,11 +74,7 @@ export function deleteAccount(user: StoredUser): void {
 
 /** Tells the other members that the user's accesses end. An activity would keep the name of the deleted person. */
 function tellMembers(userId: number): void {
-  for (const access of accesses.where({ userId })) {
-    const change = { access: toAccess(access), users: [], groups: [] };
-    if (access.listId) pushListAccess('delete', access.listId, change);
-    if (access.workspaceId) pushWorkspaceAccess('delete', access.workspaceId, change);
-  }
+  for (const access of accesses.where({ userId })) pushAccess('delete', access, { access: toAccess(access), users: [], groups: [] });
 }
 
 type Held = readonly StoredAccess[];

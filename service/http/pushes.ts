@@ -1,4 +1,5 @@
 import type {
+  Access,
   AccessChange,
   CategorySortOrder,
   Json,
@@ -182,6 +183,12 @@ export function pushWorkspaceAccess(action: Change, workspaceId: number, change:
     toSender: true,
   });
   syncOrganizationResources(workspaces.get(workspaceId));
+}
+
+/** Tells the other members of the list or workspace. */
+export function pushAccess(action: Change, { listId, workspaceId }: Partial<Pick<Access, 'listId' | 'workspaceId'>>, change: AccessChange) {
+  if (listId) pushListAccess(action, listId, change);
+  if (workspaceId) pushWorkspaceAccess(action, workspaceId, change);
 }
 
 export const pushRecurrenceRule = (action: 'create' | 'delete', rule: RecurrenceRule, mayHear: () => boolean) =>
