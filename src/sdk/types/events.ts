@@ -16,6 +16,8 @@ export interface WorkerError {
   displayString?: string;
   uuid?: Uuid;
   count?: number;
+  /** The records that it counts, if the SDK knows them. */
+  uuids?: readonly Uuid[];
   /** What the user has typed. */
   text?: string;
 }

@@ -37,7 +37,7 @@ runBlock(
       }
 
       const countKeptEntries = makeKeptEntriesCounter(ToastService);
-      TavrinStore.onWorkerError(async ({ type, name, message, displayString, uuid, count, text }) => {
+      TavrinStore.onWorkerError(async ({ type, name, message, displayString, uuid, count, uuids, text }) => {
         await $injector.get('TavrinLanguageService').isReady();
         if (type === PLACE_OF_TEXT_WAS_ARCHIVED || type === PLACE_OF_TEXT_WAS_DELETED) {
           const isInArchive = type === PLACE_OF_TEXT_WAS_ARCHIVED;
@@ -73,7 +73,7 @@ runBlock(
             displayString ? warnOf('MOVE_WAS_DROPPED') : { ...warnOf('MOVED_ENTRY_IS_GONE'), uniqueKey: MOVE_WAS_DROPPED },
           [NEWER_VALUES_WERE_KEPT]: () => warnOf('NEWER_VALUES_WERE_KEPT'),
           [USED_ENTRIES_WERE_KEPT]() {
-            const { uniqueKey, total } = countKeptEntries(displayString, count);
+            const { uniqueKey, total } = countKeptEntries(displayString, count, uuids);
             return { ...warnOf('USED_ENTRIES_WERE_KEPT', total), uniqueKey };
           },
           [TEXTS_OF_BOTH_WERE_KEPT]: () => warnOf('TEXTS_OF_BOTH_WERE_KEPT'),
