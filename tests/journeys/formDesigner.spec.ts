@@ -109,7 +109,7 @@ test('designs and publishes a form with three pages, every control, rules and a 
   await expect(titlesIn(page, 1)).toHaveText(['Object *']);
   await button(column(page, 1), 'Add a page after this one').click();
   await button(column(page, 2), 'Add a page after this one').click();
-  await button(column(page, 2), 'New page').click();
+  await button(column(page, 2), 'New page 2').click();
   await page.keyboard.press('ControlOrMeta+A');
   await page.keyboard.type('Details <b>\n');
 
@@ -173,7 +173,7 @@ test('designs and publishes a form with three pages, every control, rules and a 
   await choose(page, button(top(page), 'Object'), 'Distance');
   await top(page).getByLabel('Value').fill('5');
   await choose(page, button(top(page), 'is at most'), 'is at least');
-  await choose(page, button(top(page), 'Choose a page'), 'New page 2');
+  await choose(page, button(top(page), 'Choose a page'), 'New page 3');
   await top(page).getByText('Add a condition').last().click();
   await choose(page, button(top(page), 'All apply').last(), 'One applies');
   await button(top(page), 'Remove the condition').last().click();

@@ -91,11 +91,12 @@ lazyModule('tavrin.viewModi.form.designer').component('tavrinFormViewDesigner', 
       const modifyPage = (key: string, changes: Partial<FormPage>) =>
         setPages(pages$.getValue().map((page) => (page.key === key ? { ...page, ...changes } : page)));
 
-      /** Numbers the title if needed, because rules choose pages by their titles. */
+      /** Rules choose pages by their titles, so each new one has the number of its page, or the next that is free. */
       function findUnusedTitle(title: string) {
         const titles = pages$.getValue().map((page) => page.title);
-        const numbered = [title, ...titles.map((_title, index) => `${title} ${index + 2}`)];
-        return numbered.find((candidate) => !titles.includes(candidate));
+        let number = titles.length + 1;
+        while (titles.includes(`${title} ${number}`)) number++;
+        return `${title} ${number}`;
       }
 
       function createPage(insertAfter: FormPage) {
