@@ -2,7 +2,7 @@ import { describe, expect, it } from 'vitest';
 import { breakLines, getImageScale, getImageSize } from './exportImage';
 import { colorOf, cull, findDropTarget, fitCanvas, getConnectionPath, moveBranch, type NodePositions, type Point, ROOT } from './geometry';
 import { descendantsOf, type MapNode, type MapTree, toTree } from './mapTree';
-import { findNeighbour } from './neighbours';
+import { findFamily, findNeighbour } from './neighbours';
 import { arrangeChildren, placeNewNodes } from './placement';
 
 /** Makes a tree in which "ab" is a child of "a". The ids follow the order of the names. */
@@ -105,6 +105,14 @@ it.each([
 ])('the arrow keys left, right, up and down lead from "%s" to %s', (pivot, expected) => {
   const directions = ['left', 'right', 'up', 'down'] as const;
   expect(directions.map((direction) => findNeighbour(tree, positions, tree.get(pivot), direction)?.uuid ?? '-').join(' ')).toBe(expected);
+});
+
+it('a node that leaves is followed by the sibling below it, the ones above it, those on the other side and its parent', () => {
+  const offsets = at({ a: [400, 300], ab: [400, 0], ac: [400, 100], b: [400, -100], c: [-400, 0], d: [400, 0], e: [400, 100] });
+  const wide = makeTree('a ab ac b c d e');
+  const familyOf = (uuid: string) => findFamily(wide, offsets, wide.get(uuid) as MapNode).map((member) => member.uuid);
+  expect(familyOf('d')).toEqual(['d', 'e', 'a', 'b', 'c']);
+  expect(familyOf('ab')).toEqual(['ab', 'ac', 'a']);
 });
 
 describe('the exported image', () => {

@@ -27,3 +27,20 @@ export function findNeighbour(tree: MapTree, positions: NodePositions, pivot: Ma
   const otherSide = topLevel.filter((node) => !isOnPivotSide(node));
   return parent ?? minBy(otherSide, yOf);
 }
+
+/**
+ * Returns the node and those that can take its place when it leaves: its siblings on the same side from there downwards, then upwards, then
+ * those on the other side, and last its parent.
+ */
+export function findFamily(tree: MapTree, positions: NodePositions, node: MapNode): MapNode[] {
+  const parent = parentOf(tree, node);
+  const { x, y } = offsetOf(positions, node.uuid);
+  const siblings = childrenOf(tree, parent).filter(({ uuid }) => uuid !== node.uuid);
+  const distanceTo = ({ uuid }: MapNode) => offsetOf(positions, uuid).y - y;
+  const nearestFirst = sortBy(siblings, [
+    ({ uuid }) => Math.sign(offsetOf(positions, uuid).x) !== Math.sign(x),
+    (sibling) => distanceTo(sibling) < 0,
+    (sibling) => Math.abs(distanceTo(sibling)),
+  ]);
+  return [node, ...nearestFirst, ...(parent ? [parent] : [])];
+}

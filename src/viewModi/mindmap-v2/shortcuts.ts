@@ -5,8 +5,8 @@ import type { Injector } from '../../framework/injectables';
 import type { Uuid } from '../../shared/records';
 import type { SelectionFocus, ShortcutAction } from '../../ui/contracts';
 import type { MapState } from './mapState';
-import { childrenOf, type MapNode, parentOf } from './mapTree';
-import { type Direction, findNeighbour } from './neighbours';
+import { type MapNode, parentOf } from './mapTree';
+import { type Direction, findFamily, findNeighbour } from './neighbours';
 import type { TreeActions } from './treeActions';
 
 interface Options {
@@ -92,9 +92,8 @@ export function makeShortcuts({ $injector, scope, map, addChild, scrollIntoView 
     locate(uuid) {
       const tree = map.tree$.getValue();
       const node = tree.get(uuid);
-      const parent = node && parentOf(tree, node);
-      const family = [...(parent ? [parent] : []), ...childrenOf(tree, parent)];
-      return node && { index: family.findIndex((member) => member.uuid === uuid), keyAt: (position) => family[position]?.uuid };
+      const family = node && findFamily(tree, map.layout.nodePositions$.getValue(), node);
+      return family && { index: 0, keyAt: (position) => family[position]?.uuid };
     },
     select,
     onItemsChange: map.tree$.onChange,
