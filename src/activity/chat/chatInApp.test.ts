@@ -4,8 +4,8 @@ import { ask, signUp } from '../../../tests/fixtures/api';
 import { startApp } from '../../../tests/fixtures/app';
 import { makeEntry, makeList, shareList } from '../../../tests/fixtures/lists';
 import { ObservableValue } from '../../binding/observableValue';
-import { activityTypes } from '../../shared/constants/activities';
-import type { List } from '../../shared/records';
+import { activityModes, activityTypes } from '../../shared/constants/activities';
+import type { List, ListEntry } from '../../shared/records';
 import type { PendingEnrichment } from '../contracts';
 
 const app = await startApp();
@@ -163,4 +163,22 @@ test('comments that are sent while the earlier ones load are sent one by one', a
   store.list = original;
   await expect.poll(() => find('.tavrin-activity-status')).toBeNull();
   expect(messages().map(({ textContent }) => textContent)).toEqual(['Welcome', 'to all']);
+});
+
+test('offline, the activity of an entry is not available, while a new entry has none yet', async () => {
+  const store = app.get('TavrinStore');
+  const { entry, isOnline } = store;
+  store.isOnline = () => false;
+  store.entry = () => ({ loadActivities: async () => ({ activities: [], thereAreMoreResults: false }) }) as never;
+  const drawActivities = (listEntry: Partial<ListEntry>) => {
+    const place = { modus: activityModes.LIST_ENTRY, listEntry$: ObservableValue(listEntry), list$: ObservableValue({ id: 1 }) };
+    const values = { place: { ...place, workspace$: ObservableValue(undefined) } };
+    return app.draw('<tavrin-activities chat-input-logic="place"></tavrin-activities>', values, ['tavrin.dialogs']);
+  };
+  const { element } = await drawActivities({ listId: 1, uuid: 'new' });
+  await expect.poll(() => element.find('.tavrin-activities').length).toBe(1);
+  await expect.poll(() => element.find('.tavrin-activity-status').length).toBe(0);
+  await drawActivities({ id: 2, listId: 1, uuid: 'old' });
+  await expect.element(page.getByText('This is not available offline.')).toBeVisible();
+  Object.assign(store, { entry, isOnline });
 });

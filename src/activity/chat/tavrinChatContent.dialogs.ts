@@ -47,24 +47,6 @@ function followOrganization($injector: Injector, scope: angular.IScope, { list$,
   return organization$.readOnly();
 }
 
-/** Whether the place is available offline. Undefined until this has loaded. */
-function followIsSynchronized($injector: Injector, scope: angular.IScope, { list$, workspace$ }: ChatInput) {
-  const store = $injector.get('TavrinStore');
-  const isSynchronized$ = ObservableValue<boolean>();
-  const take = (synchronization: unknown) => isSynchronized$.setValue(Boolean(synchronization));
-  const [listId, workspaceId] = [list$.getValue()?.id, workspace$.getValue()?.id];
-  onScopeEnd(
-    scope,
-    listId
-      ? store.onListSynchronizationChanged((change) => change.listId === listId && take(change.synchronization))
-      : store.onWorkspaceSynchronizationChanged((change) => change.workspaceId === workspaceId && take(change.synchronization)),
-  );
-  // only the message about a failed load depends on it
-  if (listId) store.getListSynchronization({ listId }).then(take, noop);
-  else if (workspaceId) store.getWorkspaceSynchronization({ workspaceId }).then(take, noop);
-  return isSynchronized$.readOnly();
-}
-
 /** The messages of an entry, list or workspace, oldest first. Updates itself. */
 lazyModule('tavrin.dialogs').component('tavrinChatContent', {
   templateUrl: '/templates/shared/chat/tavrin-chat-content',
@@ -152,6 +134,7 @@ lazyModule('tavrin.dialogs').component('tavrinChatContent', {
         $rootScope.$on('tavrin-activities-changed', (_event, changed) => takeLive(changed)),
         $rootScope.$on('tavrin-activities-removed', (_event, removed) => pages.remove(removed ?? [])),
         query$.stream(() => void reloadActivities()),
+        TavrinStore.onConnectionChanged(({ onLine }) => void (onLine && pages.hasFailed$.getValue() && reloadActivities())),
         loading$.onChange(() => setTimeout(() => $scope.$emit('tavrin-ui-scrollpane-update'))),
         ObservableValue.whenNot(loading$, () => {
           bindings.onChatContentLoaded({ activities: activities$.getValue() });
@@ -260,14 +243,10 @@ lazyModule('tavrin.dialogs').component('tavrinChatContent', {
         loading$,
         thereAreMoreResults$,
         loadingMore$: pages.loadingMore$,
-        failureTextId$: computed(
-          $scope,
-          [pages.hasFailed$, followIsSynchronized($injector, $scope, place)],
-          (hasFailed, isSynchronized) => {
-            if (!hasFailed) return null;
-            return isSynchronized === false && !TavrinStore.isOnline() ? 'ACTIVITIES.NOT_AVAILABLE_OFFLINE' : 'ACTIVITIES.LOAD_FAILED';
-          },
-        ),
+        failureTextId$: computed($scope, [pages.hasFailed$], (hasFailed) => {
+          if (!hasFailed) return null;
+          return TavrinStore.isOnline() ? 'ACTIVITIES.LOAD_FAILED' : 'ACTIVITIES.NOT_AVAILABLE_OFFLINE';
+        }),
         reloadActivities,
         loadMore: () => pages.loadMore(pageSize, ({ uuid }) => holdRow($element.children()[0], findRow($element, uuid)[0])),
         creationRow$: computed(

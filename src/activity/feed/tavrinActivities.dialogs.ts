@@ -123,10 +123,15 @@ lazyModule('tavrin.dialogs').component('tavrinActivities', {
         ),
         reloading$: pages.loading$,
         loadingMore$: pages.loadingMore$,
-        hasFailed$: computed(
+        failureTextId$: computed(
           $scope,
-          [pages.hasFailed$, isReadOffline$, pages.activities$],
-          (hasFailed, isReadOffline, activities) => hasFailed || (isReadOffline && activities.length === 0),
+          [pages.loading$, pages.hasFailed$, isReadOffline$, pages.activities$, place.listEntry$],
+          (isLoading, hasFailed, isReadOffline, activities, entry) => {
+            // an entry that was created offline has no activities yet
+            const isIncomplete = isReadOffline && activities.length === 0 && (!entry || Boolean(entry.id));
+            if (isLoading || !(hasFailed || isIncomplete)) return null;
+            return isReadOffline ? 'ACTIVITIES.NOT_AVAILABLE_OFFLINE' : 'ACTIVITIES.LOAD_FAILED';
+          },
         ),
         thereAreMoreResults$: pages.thereAreMoreResults$,
         notificationCounts$,
