@@ -101,6 +101,14 @@ test('what is typed while the text is being saved is saved after it', async () =
   ]);
 });
 
+test('a text that is stored without its blanks while it is being saved is not merged with itself', async () => {
+  await import('../../shared/utils/texts/mergeTexts');
+  const { stored$, save, type, end } = edit('');
+  save.mockImplementation(({ text }) => stored$.setValue(plain(text.trim())));
+  type('\ntable\n');
+  expect([await end(), save.mock.calls]).toEqual([true, [[plain('\ntable\n'), plain('')]]]);
+});
+
 test('closing the page needs a confirmation only if the typed text has no draft', () => {
   const isAsking = () => !window.dispatchEvent(new Event('beforeunload', { cancelable: true }));
   const ofUser = edit('a');

@@ -137,6 +137,7 @@ module('tavrin.ui').factory(
         let { former, current } = open(key, getStored(), isOneLine);
         let hasEnded = false;
         let ending: Promise<boolean> | undefined;
+        let isSaving = false;
         let isComposing = false;
         const isChanged = () => !isSame(current, former);
         const isResumed = isChanged();
@@ -147,7 +148,7 @@ module('tavrin.ui').factory(
         }
 
         function follow() {
-          if (hasEnded || ending || isComposing || (isOneLine && isChanged())) return;
+          if (hasEnded || isSaving || isComposing || (isOneLine && isChanged())) return;
           const state = takeChanges({ former, current }, getStored());
           if (!isSame(state.current, current) && show(state.current) === false) return;
           ({ former, current } = state);
@@ -205,8 +206,11 @@ module('tavrin.ui').factory(
             discard();
             return Promise.resolve(true);
           }
+          // The stored text may change at once, before there is a promise. It has the user's own text, which is not merged with itself.
+          isSaving = true;
           ending ??= saveText().finally(() => {
             ending = undefined;
+            isSaving = false;
             follow();
           });
           return ending;
