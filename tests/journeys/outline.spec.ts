@@ -403,6 +403,8 @@ test('the dialogs of a block and of a page, and the table of pages', async ({ pa
   await expectRows(page, ['first line']);
   await button(page, 'All pages').click();
   await expect(page.getByRole('searchbox', { name: 'Find or add a page' })).toBeFocused();
+  await write(page, 'ideas{Enter}typed before the page is shown');
+  await expectRows(page, ['typed before the page is shown']);
 });
 
 test('a long page renders few rows, shows the changes of a second user, and can be edited offline', { tag: '@offline' }, async ({

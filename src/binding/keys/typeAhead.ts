@@ -78,9 +78,12 @@ function runDefaultAction(event: KeyboardEvent): boolean {
   return true;
 }
 
-/** Only text fields receive delayed keys. Elsewhere, a key could change something by mistake, such as the selected entries. */
+/**
+ * Only text fields, and what turns typed text into new items, receive delayed keys. Elsewhere, a key could change something by mistake, such
+ * as the selected entries.
+ */
 const takesHeldKeys = (target: Element | null): target is HTMLElement =>
-  isTextField(target) || Boolean(target?.closest('.tavrin-ui-dialog-window, [role="grid"], [role="tree"]'));
+  isTextField(target) || Boolean(target?.closest('.tavrin-ui-dialog-window, .tavrin-outline__rows, [role="grid"], [role="tree"]'));
 
 function playKey(held: KeyboardEvent) {
   const { key, code, keyCode, repeat, shiftKey, ctrlKey, altKey, metaKey } = held;

@@ -1,6 +1,7 @@
 import { orderBy as sortRows } from 'lodash-es';
 import type { ReadOnlyObservableValue as Observable } from '../../binding/contracts';
 import { followToday } from '../../binding/dates/today';
+import { holdKeysDuring } from '../../binding/keys/typeAhead';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
@@ -13,6 +14,15 @@ import type { PageColumn, PageRow } from './contracts';
 
 const CARD = { width: 170, height: 220, marginOfGrid: 30, previewLength: 220 };
 const ROW = { height: 64, heightOnPhone: 56, previewLength: 100 };
+
+/** The maximum time in ms for which the text that follows a new title is held back. */
+const longestWaitForPage = 3000;
+/** Resolves when the new page, which takes the focus, can be written in. */
+const whenFocusMoves = () =>
+  new Promise<unknown>((resolve) => {
+    addEventListener('focusin', resolve, { once: true });
+    setTimeout(resolve, longestWaitForPage);
+  });
 
 /** Shows the pages of a notebook as rows or cards, when no root is selected. */
 lazyModule('tavrin.viewModi.outline').component('tavrinOutlineTable', {
@@ -208,7 +218,10 @@ lazyModule('tavrin.viewModi.outline').component('tavrinOutlineTable', {
           const known = entries.pages$.getValue().find((page) => entries.getText(page).toLowerCase() === title?.toLowerCase());
           if (!title || (!known && !canCreate$.getValue())) return;
           queryString$.setValue('');
-          pages.openPage(known ?? { uuid: await OutlineService.createPage({ title }) });
+          if (known) return pages.openPage(known);
+          const create = async () => pages.openPage({ uuid: await OutlineService.createPage({ title }) });
+          if (isOnPhone) await create();
+          else holdKeysDuring(() => Promise.all([whenFocusMoves(), create()]));
         },
       });
     },
