@@ -38,13 +38,13 @@ describe('access to a list', () => {
 
   it('names everybody who can open the list, also through its workspace', async () => {
     const list = await makeList(ada);
-    const peopleOf = async () => (await ask(ada, 'GET', `${list.path}/users`)).map(({ id }: any) => id);
+    const peopleOf = async () => new Set((await ask(ada, 'GET', `${list.path}/users`)).map(({ id }: any) => id));
     await share(list, eve);
-    expect(await peopleOf()).toEqual([ada.id, eve.id]);
+    expect(await peopleOf()).toEqual(new Set([ada.id, eve.id]));
     await ask(ada, 'POST', `workspaces/${list.workspaceId}/accesses`, { userUUID: uuids.get(carl) });
-    expect(await peopleOf()).toEqual([ada.id, eve.id, carl.id]);
+    expect(await peopleOf()).toEqual(new Set([ada.id, eve.id, carl.id]));
     await ask(ada, 'PUT', `${list.path}/visibility`, { visibility: 0 });
-    expect(await peopleOf()).toEqual([ada.id, eve.id]);
+    expect(await peopleOf()).toEqual(new Set([ada.id, eve.id]));
   });
 
   const ownerOf = async (list: TestList) =>

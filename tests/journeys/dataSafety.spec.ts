@@ -5,7 +5,7 @@ import { expectAccessible } from '../fixtures/accessibility';
 import { expect, test } from '../fixtures/journey';
 import { makeList } from '../fixtures/lists';
 import { goOffline, startNetwork } from '../fixtures/network';
-import { details, revert, signIn, titles } from '../fixtures/screens';
+import { details, lostText, revert, signIn, titles } from '../fixtures/screens';
 import { ask, disturb, signUp, type TestService } from '../fixtures/service';
 
 async function openList(page: Page, service: TestService, url = '', prepare = async (_listId: number) => {}) {
@@ -103,7 +103,7 @@ test("titles that are typed offline while the browser's storage is full can be c
   await goOffline(page, network);
   await fillStorage(page);
   await appendToTitle(page, ' in the cellar');
-  const offer = (text: string) => page.locator('.tavrin-ui-toast', { hasText: text }).getByRole('button', { name: 'Copy' });
+  const offer = (text: string) => lostText(page, text).getByRole('button', { name: 'Copy' });
   await expect(offer('Boiler in the cellar')).toBeVisible();
   await expect(titles(page)).toHaveText(['Boiler']);
 

@@ -1,22 +1,18 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import { makeStorage } from '../../binding/storage';
 import type { SdkEvent } from '../../sdk/types';
+import { makeTestStorage } from '../../ui/testing/dialogs';
 import { makeClient } from './testing/sdkDouble';
 
-const keys = () => Object.keys(localStorage).filter((key) => key.startsWith('tavrin-unanswered-'));
-const written = () => keys().flatMap((key) => JSON.parse(localStorage[key]).actions.map(({ payload }: any) => payload.name));
+// not the browser's own, in which the clients of earlier tests write down their changes as well
+let storage = makeTestStorage();
+const written = () => storage.getKeys().flatMap((key) => JSON.parse(storage.getItem(key)!).actions.map(({ payload }: any) => payload.name));
 const rename = (name: string) => ({ action: 'UPDATE_LIST', identifiers: { id: 1 }, payload: { name } }) as const;
 let userId = 1;
-const open = () =>
-  makeClient(
-    {},
-    makeStorage(() => localStorage, 'probe'),
-    () => userId,
-  );
+const open = () => makeClient({}, storage, () => userId);
 
 afterEach(() => {
   window.dispatchEvent(new Event('pageshow'));
-  for (const key of keys()) localStorage.removeItem(key);
+  storage = makeTestStorage();
   vi.restoreAllMocks();
 });
 
@@ -79,7 +75,7 @@ test('does not store files, secrets, incomplete transactions, and changes of use
 test('full storage does not affect dispatching', async () => {
   const { store } = open();
   vi.spyOn(console, 'error').mockImplementation(() => {});
-  vi.spyOn(Storage.prototype, 'setItem').mockImplementation(() => {
+  vi.spyOn(storage, 'setItem').mockImplementation(() => {
     throw new DOMException('full', 'QuotaExceededError');
   });
   window.dispatchEvent(new Event('pagehide'));
