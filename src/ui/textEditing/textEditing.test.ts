@@ -182,6 +182,25 @@ test('a value of one line from an earlier page does not replace a newer one, but
   expect(openEditor).not.toHaveBeenCalled();
 });
 
+test('a text that was being saved when the page ended is not in the way of later changes', async () => {
+  for (const isOneLine of [true, false]) {
+    const { type, save, end } = edit('a', { isOneLine });
+    type('saved');
+    save.mockReturnValue(new Promise(() => {}));
+    void end();
+    await vi.waitFor(() => expect(save).toHaveBeenCalled());
+    const later = edit('newer', { isOneLine });
+    expect([later.getText(), offered(), later.injector.get('TextDrafts').getKeys()]).toEqual([plain('newer'), [], []]);
+  }
+  // the change has not arrived
+  const refused = edit('a', { isOneLine: true });
+  refused.type('refused');
+  refused.save.mockRejectedValue(new Error('refused'));
+  await refused.end();
+  edit('newer', { isOneLine: true });
+  expect(offered()).toEqual(['refused']);
+});
+
 test('a typed text is there again in a new page, merged with the changes of others, but only for the same user', async () => {
   edit('a\nb').type('a!\nb');
   userId = 2;

@@ -99,7 +99,12 @@ module('tavrin.ui').factory(
     function open(key: TextKey, stored: TypedText, isOneLine = false): State {
       const draft = TextDrafts.get(key);
       if (!draft) return { former: stored, current: stored };
-      const { former = stored, text, textType = former.textType } = draft;
+      const { former = stored, text, textType = former.textType, isSent } = draft;
+      // it has been saved, and others may have changed it since
+      if (isSent && !isSame(former, stored)) {
+        TextDrafts.remove(key);
+        return { former: stored, current: stored };
+      }
       const state = { former, current: { text, textType } };
       if (!isOneLine) return takeChanges(state, stored);
       if (isSame(former, stored)) return state;
@@ -142,8 +147,8 @@ module('tavrin.ui').factory(
         const isChanged = () => !isSame(current, former);
         const isResumed = isChanged();
 
-        function keepDraft() {
-          if (isChanged()) TextDrafts.set(key, { ...current, former });
+        function keepDraft(isSent = false) {
+          if (isChanged()) TextDrafts.set(key, { ...current, former, ...(isSent && { isSent }) });
           else TextDrafts.remove(key);
         }
 
@@ -171,9 +176,12 @@ module('tavrin.ui').factory(
               const { conflicts, withMine, withTheirs } = mergeTexts(former, current, stored);
               text = conflicts.length === 0 || (await chooseVersion(withMine, withTheirs)) ? withMine : withTheirs;
             }
+            // if the page ends now, the data SDK still saves the text
+            keepDraft(true);
             if (!isSame(text, stored)) await save(text, stored);
           } catch {
             // The store reports a failure, or the user has decided to continue. The text stays in the editor.
+            keepDraft();
             return false;
           }
           if (!isSame(current, typed)) {
