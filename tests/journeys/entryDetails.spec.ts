@@ -3,8 +3,9 @@ import type { Page } from '@playwright/test';
 import { topDialog } from '../fixtures/dialogs';
 import { expect, test } from '../fixtures/journey';
 import { makeList } from '../fixtures/lists';
-import { details, field, openAs } from '../fixtures/screens';
+import { details, field, openAs, titles } from '../fixtures/screens';
 import { ask, signUp, type TestService } from '../fixtures/service';
+import { delaySdk } from '../fixtures/slowSdk';
 
 const resourceTags = [{ appType: 'fendra', tag: 'workspace', isOwner: true }];
 
@@ -167,6 +168,17 @@ test('another member immediately sees that an entry was changed, archived and re
   await details(page).getByText('Restore', { exact: true }).click();
   await expect(details(page)).not.toContainText('In the archive');
   await expect(newItem).toHaveValue('Call the bank');
+});
+
+test('the first item of a new checklist can be typed at once', async ({ page, service }) => {
+  const ada = await signUp(service);
+  const list = await makeList(ada, { titles: ['Clock'] });
+  await delaySdk(page, 150);
+  await openAs(page, ada, list.path);
+  await titles(page).first().click();
+  await details(page).getByText('Add a checklist').click();
+  await page.keyboard.type('Milk');
+  await expect(details(page).getByPlaceholder('Add an item')).toHaveValue('Milk');
 });
 
 const budget = (page: Page) => field(page, 'Budget').locator('input');

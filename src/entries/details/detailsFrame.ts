@@ -2,6 +2,7 @@
 
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
 import { ignoreCancel } from '../../binding/ignoreCancel';
+import { holdKeysDuring } from '../../binding/keys/typeAhead';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, onScopeEnd } from '../../binding/screen';
 import { offerLostTexts } from '../../binding/texts/lostTexts';
@@ -308,7 +309,7 @@ export function setUpDetails({
     ...scrolling,
     shortcuts,
     isOnMobilePhone: $injector.get('tavrinIsOnMobilePhone'),
-    createChecklist: actions.createChecklist,
+    createChecklist: () => holdKeysDuring(() => actions.createChecklist().catch(() => false)),
     taskData$: computed(
       $scope,
       [list$, listElements$],

@@ -27,7 +27,8 @@ export interface EntryActions {
   deleteRuleAndDeprecateEntries(rule: RecurrenceRule): Promise<unknown>;
   deleteListEntry(): Promise<unknown>;
   restoreListEntry(): angular.IPromise<unknown>;
-  createChecklist(): Promise<void>;
+  /** Resolves with whether its first item can be typed. */
+  createChecklist(): Promise<boolean>;
 }
 
 declare module '../../../framework/injectables' {
@@ -174,6 +175,7 @@ lazyModule('tavrin.collection.entry').factory(
             );
             input?.scrollIntoView({ block: 'nearest' });
             input?.focus();
+            return input !== null;
           },
         };
       },
