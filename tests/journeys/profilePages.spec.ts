@@ -5,7 +5,7 @@ import { confirmEmail } from '../fixtures/api';
 import { front, topDialog } from '../fixtures/dialogs';
 import { expect, test } from '../fixtures/journey';
 import { makeEntry, makeList, shareList } from '../fixtures/lists';
-import { openAs, phone, signIn } from '../fixtures/screens';
+import { discardLostTexts, lostText, lostTexts, openAs, phone, signIn } from '../fixtures/screens';
 import { ask, disturb, mailedLink, password, request, signUp } from '../fixtures/service';
 
 const button = (page: Page, name: string | RegExp) => front(page).getByRole('button', { name, exact: true }).last();
@@ -274,6 +274,29 @@ test('a developer edits and deletes an OAuth client, and a user denies its reque
   await click(page, 'Delete');
   await page.getByRole('alertdialog').getByRole('button', { name: 'Delete', exact: true }).click();
   await expect(page.getByText('You have no OAuth clients.')).toBeVisible();
+});
+
+test('what was typed into an OAuth client but not saved can be copied after a reload', async ({ page, service }) => {
+  const ada = await signUp(service);
+  await ask(ada, 'POST', 'oauth/clients', { clientName: 'Tide tables', redirectUri: `${service.url}/app`, isPublic: false });
+  await openAs(page, ada, '/developer');
+  const edit = async (name: string) => {
+    await click(page, name);
+    await click(page, 'Edit');
+  };
+  await edit('Tide tables');
+  await page.getByLabel('Name', { exact: true }).fill('Tides');
+  await button(page, 'Save').click();
+  // nothing of this edit is unsaved
+  await click(page, 'Edit');
+  await page.reload();
+  await expect(text(page, 'Tides')).toBeVisible();
+  await edit('Tides');
+  await page.getByLabel('Name', { exact: true }).fill('Tides of the harbour');
+  await page.reload();
+  await expect(lostText(page, 'Tides of the harbour')).toBeVisible();
+  await expect(lostTexts(page).getByRole('button', { name: 'Copy' })).toHaveCount(1);
+  await discardLostTexts(page);
 });
 
 test('an account without a password shows its sign-in provider, and is deleted after typing a confirmation', async ({ page, service }) => {

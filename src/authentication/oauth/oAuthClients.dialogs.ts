@@ -258,7 +258,7 @@ lazyModule('tavrin.dialogs')
         (client) =>
           createDialog({
             title: $translate.instant('OAUTH.CLIENT_DETAILS.DIALOG_TITLE'),
-            isForm: false,
+            isForm: true,
             windowClassNames: ['tavrin-oauth-clients'],
             templateUrl: '/templates/authentication/profile/oauth-client-details-dialog',
             controller: makeDetailsController(client),
