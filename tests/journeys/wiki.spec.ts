@@ -141,6 +141,27 @@ test('leaving a page with unsaved text needs a confirmation', async ({ page, ser
   await expect(body(page)).toHaveText('Welcome aboard');
 });
 
+test('Escape moves the focus from the text to its "Edit" button, also after a question', async ({ page, service }) => {
+  const ada = await signUp(service);
+  const wiki = await makeWiki(ada);
+  await openAs(page, ada, wiki.path);
+  await navigation(page).getByText('Tours').click();
+  await expect(title(page)).toHaveText('Tours');
+  const edit = page.getByRole('button', { name: 'Edit', exact: true });
+  await edit.press('Enter');
+  await expect(editor(page)).toBeFocused();
+  await page.keyboard.press('Escape');
+  await expect(edit).toBeFocused();
+
+  await page.keyboard.press('Enter');
+  await expect(editor(page)).toBeFocused();
+  await page.keyboard.type('Today ');
+  await page.keyboard.press('Escape');
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Save' }).press('Enter');
+  await expect(edit).toBeFocused();
+  await expect.poll(wiki.readTours).toContain('Today');
+});
+
 test('the details of a page that another user archives can still be closed', async ({ page, service }) => {
   const ada = await signUp(service);
   const { list, path, tours } = await makeWiki(ada);

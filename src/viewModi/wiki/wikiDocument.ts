@@ -4,6 +4,7 @@ import { ignoreCancel } from '../../binding/ignoreCancel';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, onScopeEnd } from '../../binding/screen';
 import { type CaretPlace, clickedPlace } from '../../binding/texts/caretPlace';
+import { getFocused } from '../../binding/utils/focus';
 import { connectTextApi } from '../../binding/utils/textApi';
 import type { LateText } from '../../controls/contracts';
 import type { Injector } from '../../framework/injectables';
@@ -196,6 +197,14 @@ export function makeWikiDocument($injector: Injector, scope: angular.IScope, sou
     return hasEnded;
   }
 
+  /** Moves the focus from the text to the button that edits it again. The nearest element would be the first link below the text. */
+  async function escapeByKey() {
+    const isWriting = isEditing() && getFocused()?.closest('.tavrin-wiki-view__editor');
+    const focusButton = () => document.querySelector<HTMLElement>('.tavrin-wiki-view__edit')?.focus();
+    // the button appears with the next digest
+    if ((await escape()) && isWriting) void $injector.get('$timeout')(focusButton, 0, false);
+  }
+
   async function leave(go: () => unknown) {
     if (await escape()) go();
   }
@@ -221,7 +230,7 @@ export function makeWikiDocument($injector: Injector, scope: angular.IScope, sou
       event.preventDefault();
       void leave(() => $injector.get('$state').go(toState.name ?? '', toParams));
     }),
-    source.keys.follow({ isEditing, escape: () => void escape() }),
+    source.keys.follow({ isEditing, escape: () => void escapeByKey() }),
     // The page closes without a question if another user archives the entry.
     () => void stopEditing(),
   );
