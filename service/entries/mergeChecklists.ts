@@ -7,14 +7,16 @@ type Item = Checklist['items'][number];
 /** How many new items are compared with a former one that is gone. */
 const SEARCH_DEPTH = 10;
 
-/** Whether a text may be a correction of the other one: it has most of its beginning and end. */
+/** Whether a text may be a correction of the other one: it has most of its beginning and end, or two letters have changed places. */
 function isSimilar(one: string, other: string): boolean {
   const length = Math.min(one.length, other.length);
   let start = 0;
   while (start < length && one[start] === other[start]) start++;
   let end = 0;
   while (end < length - start && one.at(-1 - end) === other.at(-1 - end)) end++;
-  return start + end > length * 0.75;
+  const isSwapped =
+    one.length === other.length && start + end === length - 2 && one[start] === other[start + 1] && one[start + 1] === other[start];
+  return isSwapped || start + end > length * 0.75;
 }
 
 /**
