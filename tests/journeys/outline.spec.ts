@@ -275,6 +275,23 @@ test('the menu of a block opens by keyboard while its text is edited', async ({ 
   await expect(main(page)).toContainText('Crane 7');
 });
 
+test('a dialog returns the focus to the block from which it was opened by keyboard', async ({ page, service }) => {
+  await openPage(page, service, ['Crane', 'Ferry', 'Pier']);
+  await row(page, 'Ferry').click();
+  await write(page, '{Escape}');
+  await expect(row(page, 'Ferry')).toBeFocused();
+  await write(page, '{Control+f}');
+  await expect(topDialog(page).getByRole('searchbox')).toBeFocused();
+  await write(page, '{Escape}');
+  await expect(row(page, 'Ferry')).toBeFocused();
+
+  await write(page, '{Enter}{Alt+Enter}');
+  await topDialog(page).getByRole('button', { name: 'Move block' }).press('Enter');
+  await expect(topDialog(page)).toContainText('Harbour');
+  await write(page, '{Escape}');
+  await expect(row(page, 'Ferry')).toBeFocused();
+});
+
 test('Escape marks the edited block, the arrow keys go on from there, and Tab leaves the blocks', async ({ page, service }) => {
   await openPage(page, service, ['alpha', 'beta', 'gamma', 'omega']);
   const list = main(page).getByRole('list', { name: 'Blocks' });

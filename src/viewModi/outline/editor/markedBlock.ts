@@ -52,10 +52,15 @@ export function markBlock({ scope, container, blocks, rows, rootEntryUuid$, focu
   }
 
   container.addEventListener('focus', passFocusOn);
+  container.addEventListener('focusin', ({ target }) => {
+    const uuid = isRow(target) && target.matches(':focus-visible') && target.getAttribute(names.uuid);
+    if (uuid && container.tabIndex === 0) mark(uuid);
+  });
   container.addEventListener('focusout', ({ target, relatedTarget }) => {
     // The row keeps the focus while another window is used.
     if (!isRow(target) || target === document.activeElement) return;
-    target.removeAttribute('tabindex');
+    // a dialog removes the focus when it opens, and gives it back to the same row
+    if (relatedTarget) target.removeAttribute('tabindex');
     container.tabIndex = 0;
     const isEdited = target.contains(relatedTarget as Node | null);
     if (!isEdited && focusedListEntryUuid$.getValue() === target.getAttribute(names.uuid)) focusedListEntryUuid$.setValue(null);
