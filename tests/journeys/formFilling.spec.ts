@@ -288,7 +288,7 @@ test('a form whose captcha could not be checked without a connection can be subm
     await solveCaptcha(page);
     network.cut();
     await button(page, 'Submit').click();
-    const message = page.getByText('This works again as soon as you are online.');
+    const message = sheet(page).getByText('This works again as soon as you are online.');
     await expect(message).toBeVisible();
     network.mend();
     await button(page, 'Submit').click();

@@ -1,5 +1,4 @@
 import type { ObservableValue as Observable } from '../../binding/contracts';
-import { startAttempt } from '../../binding/failureToast';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, loadResource, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
@@ -20,12 +19,13 @@ interface Bindings {
 lazyModule('tavrin.forms').component('tavrinFormViewCaptchaControl', {
   templateUrl: '/lazy-modules/tavrin.forms/captcha',
   controller: inject(
-    ['$attrs', '$injector', '$scope', '$translate', 'tavgularComponentBindings', 'TavrinStore'],
-    ($attrs, $injector, $scope, $translate, tavgularComponentBindings, TavrinStore) => {
+    ['$attrs', '$scope', '$translate', 'tavgularComponentBindings', 'TavrinStore'],
+    ($attrs, $scope, $translate, tavgularComponentBindings, TavrinStore) => {
       const { captcha$, formHooks } = tavgularComponentBindings<Bindings>($scope, $attrs, { captcha$: '=', formHooks: '*' });
       const solution$ = ObservableValue('');
       const inWords$ = ObservableValue(false);
       const validationError$ = ObservableValue<string | null | undefined>(null);
+      const failure$ = ObservableValue('');
       const loading = loadResource<CaptchaChallenge>($scope, { subscribe: () => () => {} }, () =>
         TavrinStore.getCaptchaChallenge({ inWords: inWords$.getValue() }),
       );
@@ -34,14 +34,14 @@ lazyModule('tavrin.forms').component('tavrinFormViewCaptchaControl', {
       async function validate(entry: ResultEntry) {
         // an answer from an earlier visit belongs to another image
         const captcha = challenge$.getValue() && captcha$.getValue();
-        const tellFailure = startAttempt($injector, { action: 'captcha' });
+        failure$.setValue('');
         try {
           if (!captcha) throw describedError($translate.instant('FORMS.MISSING_CAPTCHA'));
           await TavrinStore.validateCaptchaSolution(captcha);
         } catch (error) {
           // The form cannot be submitted with this message until the solution changes. After other failures the same one may be right.
           if (!captcha || errorOf(error)?.code === TavrinErrorCodes.BAD_REQUEST.code) validationError$.setValue(describeError(error));
-          else tellFailure(error);
+          else failure$.setValue(describeError(error) ?? $translate.instant('ERRORS.UNKNOWN_ERROR.DESCRIPTION'));
           throw error;
         }
         return entry;
@@ -59,6 +59,7 @@ lazyModule('tavrin.forms').component('tavrinFormViewCaptchaControl', {
       expose($scope, {
         challenge$,
         solution$,
+        failure$,
         hasLoadingFailed$: loading.hasFailed$,
         requestNewChallenge: loading.reload,
         inWords$,
