@@ -489,6 +489,11 @@ test.describe('on a phone', () => {
     await expect(openDialogs(page)).toHaveCount(0);
     await expect(page).toHaveURL(new RegExp(`/c/${list.shortId}`));
 
+    // an entry that was closed does not come back
+    await page.locator('.tavrin-badge').tap();
+    await topDialog(page).getByRole('button', { name: 'Close' }).tap();
+    await expect(openDialogs(page)).toHaveCount(0);
+
     await page.getByRole('button', { name: 'Select entries' }).tap();
     await page.locator('.tavrin-badge').tap();
     await expect(page.getByText('1 selected')).toBeVisible();

@@ -90,7 +90,10 @@ export function followEntryState(page: ListPage, view: ViewModel, component: str
             currentDialog = null;
             // The user has closed the details. If the URL changed after the animation, a tap on the same entry would not open it again.
             // The same click may be opening a dialog.
-            if (!$state.transition && !isLate()) TavrinUrlService.goToViewState({ options: { custom: { keepsDialogsOpen: true } } });
+            if ($state.transition || isLate()) return;
+            // on a phone, Back would open the entry again instead of leaving the list
+            const location = $injector.get('tavrinIsOnMobilePhone') ? 'replace' : true;
+            TavrinUrlService.goToViewState({ options: { location, custom: { keepsDialogsOpen: true } } });
             return;
           }
           // another entry was requested in the meantime, or none
