@@ -70,6 +70,9 @@ test('groups, shows, searches and adds pages', async ({ page, service }) => {
   await topDialog(page).getByRole('textbox').first().fill('Front desk');
   await page.keyboard.press('Enter');
   await expect(title(page)).toHaveText('Front desk');
+  await expect(editor(page)).toBeFocused();
+  await page.keyboard.type('Open from nine');
+  await page.getByRole('button', { name: 'Save' }).click();
 
   await page.getByTitle('View options').click();
   await page.getByText('Group by').click();

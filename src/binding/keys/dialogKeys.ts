@@ -10,6 +10,8 @@ interface OpeningDialog {
   closed: PromiseLike<unknown>;
   /** Whether the dialog focuses a text field when it opens. */
   hasField: boolean;
+  /** Selects the editor, if it opens in the page instead of a dialog. */
+  editor?: string;
   /** Called before the delayed keys are dropped, because the dialog could not be loaded. */
   onFailure?(): void;
 }
@@ -27,7 +29,7 @@ export function onMessage(signal: AbortSignal, callback: () => void): void {
  * Resolves when the new dialog can handle keys, that is, when its field or, without a field, the dialog itself has the focus.
  * Resolves with false if the dialog has not opened, or if the user has focused another field in the meantime.
  */
-const awaitFocus = ({ closed, hasField, onFailure }: OpeningDialog) =>
+const awaitFocus = ({ closed, hasField, editor = '.tavrin-ui-dialog-window', onFailure }: OpeningDialog) =>
   new Promise<boolean>((resolve) => {
     const ended = new AbortController();
     function finish(isReady: boolean) {
@@ -37,7 +39,7 @@ const awaitFocus = ({ closed, hasField, onFailure }: OpeningDialog) =>
     }
     let timer = setTimeout(finish, longestLoad, false);
     function onFocus({ target }: FocusEvent) {
-      const isInside = (target as Element).closest('.tavrin-ui-dialog-window') !== null;
+      const isInside = (target as Element).closest(editor) !== null;
       if (isTextField(target as Element) || (isInside && !hasField)) return finish(isInside);
       if (!isInside) return;
       clearTimeout(timer);

@@ -1,9 +1,12 @@
+import { noop } from 'lodash-es';
+import { holdKeysForDialog } from '../../binding/keys/dialogKeys';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, onScopeEnd } from '../../binding/screen';
 import type { ListFilter } from '../../collection/contracts';
 import { type Injector, inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { ListEntry } from '../../shared/records';
+import { wait } from '../../shared/utils/wait';
 import { countGroups } from './grouping';
 import { showLinksInSteps } from './linkSteps';
 import { getEntryStateParams } from './wikiViewModusService';
@@ -58,17 +61,28 @@ lazyModule('tavrin.viewModi.wiki').factory(
               document.querySelector('.tavrin-wiki-view__navbar-entry[aria-current="page"]')?.scrollIntoView({ block: 'nearest' });
             }, SCROLL_DELAY);
 
+            let stopHoldingKeys = noop;
+            /** Starts the text of the page that has just opened. On a phone or tablet, its keyboard would cover half of the page. */
+            async function write() {
+              // the button appears with the next digest
+              await wait();
+              const edit = document.querySelector<HTMLElement>('.tavrin-wiki-view__edit');
+              if (edit && !$injector.get('tavrinIsOnMobile')) edit.click();
+              else stopHoldingKeys();
+            }
+
             /** The new entry. While there is a connection, it is opened once the server has given it a short ID for its URL. */
             let createdUuid: string | undefined;
             function openCreatedEntry() {
               const created = createdUuid && listEntries$.getValue().find(({ uuid }) => uuid === createdUuid);
               if (!created || (!created.shortId && TavrinStore.isOnline())) return;
               createdUuid = undefined;
-              TavrinUrlService.goToEntryState(getEntryStateParams(list$.getValue(), created));
+              TavrinUrlService.goToEntryState(getEntryStateParams(list$.getValue(), created)).then(write, () => stopHoldingKeys());
             }
-            onScopeEnd($scope, listEntries$.onChange(openCreatedEntry), TavrinStore.onConnectionChanged(openCreatedEntry), () =>
-              clearTimeout(timer),
-            );
+            onScopeEnd($scope, listEntries$.onChange(openCreatedEntry), TavrinStore.onConnectionChanged(openCreatedEntry), () => {
+              clearTimeout(timer);
+              stopHoldingKeys();
+            });
 
             const currentUuid$ = computed($scope, [listEntry$], (entry) => entry?.uuid ?? null);
             expose($scope, {
@@ -84,7 +98,12 @@ lazyModule('tavrin.viewModi.wiki').factory(
               getAddEntryDialog: () =>
                 EntryService.getCreateEntryDialogForList({ list: list$.getValue(), title: $translate.instant('WIKI_VIEW.ADD_PAGE') }),
               handleAddEntryDialogResult(created: ListEntry | null | undefined) {
-                createdUuid = created?.uuid;
+                if (!created) return;
+                createdUuid = created.uuid;
+                const closed = new Promise<void>((resolve) => {
+                  stopHoldingKeys = resolve;
+                });
+                holdKeysForDialog({ closed, hasField: true, editor: '.tavrin-wiki-view__editor' });
                 openCreatedEntry();
               },
             });
