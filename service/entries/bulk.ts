@@ -17,7 +17,7 @@ import { mappable, rememberMapping, type SuggestionsMap } from '../lists/element
 import { categoryOf, elementsOf, isOfCategory, isVisible } from '../lists/elements';
 import { changeEntry, type GivenEntry, makeEntries, type Origin } from './changes';
 import { moveRecurrences } from './recurrence';
-import { archiveMoved, changeInOneStep, movedBetween } from './steps';
+import { archive, changeInOneStep, movedBetween } from './steps';
 import { getEntry, getEntryByUuid, type StoredEntry, writeEntry } from './store';
 import { arrangeTree, connectBehind, insertChildren, treesOf } from './trees';
 
@@ -302,7 +302,7 @@ export function moveToList(source: Side, target: Side, entries: readonly StoredE
   );
   if (move.deprecateSourceEntries) {
     takeAlong(source, entries, made, pairs);
-    archiveMoved(list, target.list, zip(entries, made) as [StoredEntry, StoredEntry][]);
+    archive(list, entries, target.list, made);
   }
   const isConfirmed = (_target: unknown, source: Uuid) => move.confirmedElements!.includes(source);
   rememberMapping(list.id, target.list.id, move.confirmedElements ? pickBy(move.suggestionsMap, isConfirmed) : null);

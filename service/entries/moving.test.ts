@@ -262,7 +262,7 @@ it('returns moved entries with their references and places, except those that so
   const titles = async (list: TestList) => Object.keys(await list.byTitle()).sort();
   const below = async () => (await from.byTitle()).Parent[`${from.byName.Below.uuid}_references`];
   const undo = (undone: string, stepUuid = uuid()) =>
-    ask(ada, 'PUT', `${from.path}/entries/undo-step`, {}, asStep(stepUuid, undone)).then(({ kept }) => kept?.count ?? 0);
+    ask(ada, 'PUT', `${from.path}/entries/undo-step`, {}, asStep(stepUuid, undone)).then(({ kept }) => kept?.uuids.length ?? 0);
 
   const [moved, redone] = [uuid(), uuid()];
   const listEntryUuids = [children[1].uuid, children[2].uuid];
@@ -302,7 +302,7 @@ it.each(['duplicated', 'copied to another list'])(
 
     const titles = async (list: TestList) => Object.keys(await list.byTitle()).sort();
     const undo = async (step: string, stepUuid: string) =>
-      (await ask(ada, 'PUT', `${from.path}/entries/undo-step`, {}, asStep(stepUuid, step))).kept?.count ?? 0;
+      (await ask(ada, 'PUT', `${from.path}/entries/undo-step`, {}, asStep(stepUuid, step))).kept?.uuids.length ?? 0;
     const originals = isDuplicate ? ['Build', 'Dig'] : [];
     expect([await undo(copied, undone), await titles(target)]).toEqual([1, [...originals, 'Build it'].sort()]);
     expect(await undo(undone, uuid())).toBe(0);
@@ -336,7 +336,7 @@ it('undoes a value that was set in many entries, keeps it in their histories, an
   const undone = uuid();
   const owners = async () => Object.values(await list.byTitle()).map((entry) => entry[key]);
   expect((await ask(ada, 'PUT', `${list.path}/entries/undo-step`, {}, asStep(undone, stepUuid))).kept).toEqual({
-    count: 1,
+    uuids: [entries[1].uuid],
     listName: 'Things',
   });
   expect(await owners()).toEqual([[ada.id], [eve.id], [ada.id]]);

@@ -31,7 +31,7 @@ const keyOf = (list: TestList, name: string) => entryValueKey(list.byName[name],
 async function undo(undone: string, { path }: TestList): Promise<[string, number]> {
   const step = uuid();
   const { kept } = await ask(ada, 'PUT', `${path}/entries/undo-step`, {}, asStep(step, undone));
-  return [step, kept?.count ?? 0];
+  return [step, kept?.uuids.length ?? 0];
 }
 
 it('keeps a moved entry where it is if anything was done with it that is not undone, but not for what the system has done', async () => {

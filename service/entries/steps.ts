@@ -1,4 +1,4 @@
-import { isEmpty, isEqual, partition, pick, sortBy, uniqBy } from 'lodash-es';
+import { isEmpty, isEqual, partition, pick, sortBy, uniq, uniqBy } from 'lodash-es';
 import { CODES, type List, type ListElement, type Stamp, type UndoneStep, type Uuid } from '../../src/shared/records';
 import { entryValueKey, getEntryValue } from '../../src/shared/utils/entries/entryValue';
 import { demand, type Grant } from '../access/rights';
@@ -221,8 +221,8 @@ export function changeInOneStep({ list, element, keys, isUndo = false }: ValueSt
 }
 
 /** Returns the entries that have changed since, and therefore keep their values. */
-function changeBack(list: List, grant: Grant, { elementId, entries }: ValueChanges): number {
-  if (!entries.length) return 0;
+function changeBack(list: List, grant: Grant, { elementId, entries }: ValueChanges): number[] {
+  if (!entries.length) return [];
   const element = findVisibleElement(list.id, elementId, grant);
   const visible = new Set(
     visibleOf(
@@ -234,12 +234,12 @@ function changeBack(list: List, grant: Grant, { elementId, entries }: ValueChang
     const entry = visible.has(id) ? getEntry(id) : undefined;
     return entry && !entry.deprecated_at && Object.keys(after).every((key) => isEqual(entry[key] ?? null, after[key]));
   };
-  const free = entries.filter(isUnchanged);
+  const [free, kept] = partition(entries, isUnchanged);
   noteStep({ listId: list.id, values: { elementId, entries: [] } });
   changeInOneStep({ list, element, keys: Object.keys(entries[0].after), isUndo: true }, () => {
     for (const { id, before } of free) changeEntry(list, grant, found(getEntry(id)), before, { isOneOfMany: true });
   });
-  return entries.length - free.length;
+  return kept.map(({ id }) => id);
 }
 
 /* ----------------------------------------------------------------- other lists */
@@ -282,88 +282,61 @@ export const movedBetween = (from: List, to: List) => ({
   listTo: pick(to, 'shortId', 'name'),
 });
 
-/** Archives entries that are in another list now. Their followers and notifications go there. */
-export function archiveMoved(list: List, other: List, moved: readonly (readonly [entry: StoredEntry, other: StoredEntry])[]): void {
-  if (!moved.length) return;
-  const archived = new Set(moved.map(([{ uuid }]) => uuid));
+/**
+ * Archives entries in a way that can be undone. If they are in another list now, `others` are the same ones there, to which their followers and
+ * notifications go.
+ */
+export function archive(list: List, entries: readonly StoredEntry[], other?: List, others: readonly StoredEntry[] = []): void {
+  const uuids = new Set(entries.map(({ uuid }) => uuid));
   const elements = elementsOf(list.id);
-  const entries = moved.map(([entry, { id: otherId }]) => ({ id: entry.id, otherId, links: linksOf(entry, archived, elements) }));
-  const left = moved.map(([entry]) => entry);
-  const families = familiesOf(left);
-  const step = noteStep({ listId: list.id, otherListId: other.id, archived: entries });
+  const families = familiesOf(entries);
+  const archived = entries.map((entry, index) => ({ id: entry.id, otherId: others[index]?.id, links: linksOf(entry, uuids, elements) }));
+  const step = noteStep({ listId: list.id, otherListId: other?.id, archived });
   // the other list may have no field for subentries
-  for (const [{ id }, { uuid }] of moved) step.families.set(uuid, families.get(id)!);
-  removeEntries(list, left, { removeEntriesFromReferences: true, movedTo: new Map(moved.map(([entry, there]) => [entry.id, there.id])) });
-  const changedData = { ...movedBetween(list, other), listEntryFrom: { isListEntryDeprecated: true } };
-  recordActivity({ type: activityTypes.DEPRECATED_AT, list, ...oneOrMany(left), changedData });
-  for (const [entry, copy] of moved) {
-    moveFollowers(entry, copy);
-    moveNotifications(entry, copy);
+  for (const [index, { uuid }] of others.entries()) step.families.set(uuid, families.get(entries[index].id)!);
+  const movedTo = new Map(others.map(({ id }, index) => [entries[index].id, id]));
+  removeEntries(list, entries, { removeEntriesFromReferences: Boolean(other), movedTo });
+  const changedData = other && { ...movedBetween(list, other), listEntryFrom: { isListEntryDeprecated: true } };
+  if (entries.length) recordActivity({ type: activityTypes.DEPRECATED_AT, list, ...oneOrMany(entries), changedData });
+  for (const [index, there] of others.entries()) {
+    moveFollowers(entries[index], there);
+    moveNotifications(entries[index], there);
   }
 }
 
-/** Moves entries back whose copies in the other list are unchanged. Returns the number of those that stay there. */
-function moveBack(list: List, other: List, step: Step): number {
+/** Archives the entries that a step has added, and restores those that it has archived. Returns those that stay. */
+function exchangeBack({ listId, otherListId, added, archived = [] }: Step): number[] {
+  const [list, other] = [listId, otherListId ?? listId].map((id) => found(lists.get(id)));
   const grant = demand('deprecateListEntries', 'list', list.id);
   demand('deprecateListEntries', 'list', other.id);
-  const moved = step.archived ?? [];
   const { unchanged } = noteStep();
-  const free = moved.filter(({ id, otherId }) => otherId && unchanged.has(otherId) && getEntry(id)?.deprecated_at);
-  noteStep({ listId: other.id, otherListId: list.id, archived: [] });
-  if (!free.length) return moved.length;
-  const pairs = free.map(({ id, otherId = 0 }) => [found(getEntry(otherId)), found(getEntry(id))] as const);
-  archiveMoved(other, list, pairs);
-  restoreEntries(
-    list,
-    pairs.map(([, entry]) => entry),
-  );
-  restoreLinks(list, grant, free);
-  const back = pairs.map(([, entry]) => found(getEntry(entry.id)));
-  recordActivity({ type: activityTypes.RESTORED_AT, list, ...oneOrMany(back) });
-  for (const { id } of [list, other]) syncEntries(id, { toSender: true });
-  return moved.length - free.length;
+  const mayReturn = ({ id, otherId }: Archived) => getEntry(id)?.deprecated_at && (!otherId || unchanged.has(otherId));
+  const [returning, staying] = partition(archived, mayReturn);
+  const back = returning.map(({ id }) => found(getEntry(id)));
+  const leaving = otherListId ? returning.map(({ otherId = 0 }) => otherId) : [...unchanged];
+  const gone = leaving.map((id) => found(getEntry(id)));
+  if (otherListId) archive(other, gone, list, back);
+  else archive(list, gone);
+  restoreEntries(list, back);
+  restoreLinks(list, grant, returning);
+  if (back.length) recordActivity({ type: activityTypes.RESTORED_AT, list, ...oneOrMany(back) });
+  for (const { id } of uniq([list, other])) syncEntries(id, { toSender: true });
+  return otherListId ? staying.map(({ otherId = 0 }) => otherId) : added.map(({ id }) => id).filter((id) => !getEntry(id)?.deprecated_at);
 }
 
-/* ------------------------------------------------------------- added entries */
-
-/** Archives the entries that a step has added. Returns the number of those that stay. */
-function archiveAdded(list: List, step: Step): number {
-  demand('deprecateListEntries', 'list', list.id);
-  const { unchanged } = noteStep();
-  const added = step.added.flatMap(({ id }) => getEntry(id) ?? []).filter(({ deprecated_at }) => !deprecated_at);
-  const free = added.filter(({ id }) => unchanged.has(id));
-  const uuids = new Set(free.map(({ uuid }) => uuid));
-  const elements = elementsOf(list.id);
-  noteStep({ listId: list.id, archived: free.map((entry) => ({ id: entry.id, links: linksOf(entry, uuids, elements) })) });
-  removeEntries(list, free);
-  if (free.length) recordActivity({ type: activityTypes.DEPRECATED_AT, list, ...oneOrMany(free) });
-  syncEntries(list.id, { toSender: true });
-  return added.length - free.length;
+/** Returns the uuids of the entries that an undo had to spare, and the lists where they are. */
+function describeKept(ids: readonly number[]): UndoneStep['kept'] {
+  const entries = ids.flatMap((id) => getEntry(id) ?? []);
+  const names = entries.map(({ listId }) => found(lists.get(listId)).name);
+  return entries.length ? { uuids: entries.map(({ uuid }) => uuid), listName: uniq(names).join(', ') } : undefined;
 }
 
-function restoreArchived(list: List, archived: readonly Archived[]): void {
-  const grant = demand('deprecateListEntries', 'list', list.id);
-  const free = archived.filter(({ id }) => getEntry(id)?.deprecated_at);
-  const entries = free.map(({ id }) => found(getEntry(id)));
-  restoreEntries(list, entries);
-  restoreLinks(list, grant, free);
-  if (entries.length) recordActivity({ type: activityTypes.RESTORED_AT, list, ...oneOrMany(entries) });
-  syncEntries(list.id, { toSender: true });
-}
-
-/** Undoes a step of the caller. The undo is a step too. Returns how many entries it had to spare, and where. */
+/** Undoes a step of the caller. The undo is a step too. */
 export function undoStep(list: List, grant: Grant, undone: string): UndoneStep['kept'] {
   const step = found(findStep(undone));
-  const keptIn = (place: Pick<List, 'name'>, count: number) => (count ? { count, listName: place.name } : undefined);
   // entries that were moved back and forth are in either list, and copies may be in another one
-  const held = found(lists.get(step.listId));
-  if (step.otherListId) {
-    const other = found(lists.get(step.otherListId));
-    return keptIn(other, moveBack(held, other, step));
-  }
-  if (step.archived) return void restoreArchived(held, step.archived);
-  if (!step.values) return keptIn(held, archiveAdded(held, step));
+  if (!step.values) return describeKept(exchangeBack(step));
   if (step.listId !== list.id) throw failure('NOT_FOUND');
   demand('updateListEntries', 'list', list.id);
-  return keptIn(list, changeBack(list, grant, step.values));
+  return describeKept(changeBack(list, grant, step.values));
 }

@@ -1,19 +1,13 @@
 import { difference } from 'lodash-es';
 import { TavrinErrorCodes } from '../../shared/errorCodes';
-import type { ListEntry, TransactionResponse, Uuid } from '../../shared/records';
+import type { Uuid } from '../../shared/records';
 import { errorOf } from '../../shared/utils/errorOf';
 import { textsIn } from '../../shared/utils/texts/textsIn';
-import type { ActionDefinition, EntryIdentifiers, Identifiers, WorkerError } from '../types';
-
-type Response = Partial<{ entry: ListEntry | null } & TransactionResponse> | null | undefined;
+import type { ActionDefinition, Identifiers, WorkerError } from '../types';
 
 /** Returns the texts that a change adds to the former values. */
 export const newTextsIn = (changed: unknown, ...former: readonly unknown[]): string =>
   difference(textsIn(changed), textsIn(former)).join('\n');
-
-/** Finds the changed entry in the response to its own request, or to that of a transaction. */
-export const findChanged = (response: unknown, { listId, uuid }: EntryIdentifiers): ListEntry | null | undefined =>
-  (response as Response)?.entry ?? (response as Response)?.entriesPerList?.[listId]?.find((entry) => entry.uuid === uuid);
 
 /**
  * Warns if the entry no longer exists, so that the change can never be saved. Asking the user would only delay later changes, but the text

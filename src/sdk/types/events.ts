@@ -16,7 +16,7 @@ export interface WorkerError {
   displayString?: string;
   uuid?: Uuid;
   count?: number;
-  /** The records that it counts, if the SDK knows them. */
+  /** The records that the message counts. */
   uuids?: readonly Uuid[];
   /** What the user has typed. */
   text?: string;

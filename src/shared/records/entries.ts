@@ -166,7 +166,7 @@ export interface UndoneStep {
   /** All entries that the undo has changed, also in other lists. */
   entries: ListEntry[];
   /** Entries that the undo has spared, because somebody has changed them since the step. */
-  kept?: { count: number; listName: string };
+  kept?: { uuids: Uuid[]; listName: string };
 }
 
 export interface Totals {

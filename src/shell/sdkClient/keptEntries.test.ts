@@ -6,7 +6,7 @@ test('adds up kept entries while the message is shown, and counts one that a red
   const toasts$ = ObservableValue<any[]>([]);
   const count = makeKeptEntriesCounter({ toasts$ } as any);
   const undo = (listName: string, uuids: any[]) => {
-    const { uniqueKey, total } = count(listName, uuids.length, uuids);
+    const { uniqueKey, total } = count(listName, uuids);
     toasts$.setValue([{ uniqueKey, dismiss() {} }]);
     return total;
   };

@@ -1,3 +1,4 @@
+import { union } from 'lodash-es';
 import type { Uuid } from '../../shared/records';
 import type { ToastService } from '../../ui/contracts';
 
@@ -6,14 +7,13 @@ import type { ToastService } from '../../ui/contracts';
  * kept again after a redo counts once.
  */
 export function makeKeptEntriesCounter({ toasts$ }: Pick<ToastService, 'toasts$'>) {
-  const counts = new Map<string, { total: number; uuids: ReadonlySet<Uuid> }>();
-  return (listName = '', count = 0, uuids: readonly Uuid[] = []) => {
+  const kept = new Map<string, readonly Uuid[]>();
+  return (listName = '', uuids: readonly Uuid[] = []) => {
     const uniqueKey = `keptEntries ${listName}`;
     const shown = toasts$.getValue().find((toast) => toast.uniqueKey === uniqueKey);
-    const earlier = (shown && counts.get(listName)) ?? { total: 0, uuids: new Set() };
-    const total = earlier.total + count - uuids.filter((uuid) => earlier.uuids.has(uuid)).length;
-    counts.set(listName, { total, uuids: new Set([...earlier.uuids, ...uuids]) });
+    const all = union(shown && kept.get(listName), uuids);
+    kept.set(listName, all);
     shown?.dismiss();
-    return { uniqueKey, total };
+    return { uniqueKey, total: all.length };
   };
 }

@@ -73,7 +73,7 @@ runBlock(
             displayString ? warnOf('MOVE_WAS_DROPPED') : { ...warnOf('MOVED_ENTRY_IS_GONE'), uniqueKey: MOVE_WAS_DROPPED },
           [NEWER_VALUES_WERE_KEPT]: () => warnOf('NEWER_VALUES_WERE_KEPT'),
           [USED_ENTRIES_WERE_KEPT]() {
-            const { uniqueKey, total } = countKeptEntries(displayString, count, uuids);
+            const { uniqueKey, total } = countKeptEntries(displayString, uuids);
             return { ...warnOf('USED_ENTRIES_WERE_KEPT', total), uniqueKey };
           },
           [TEXTS_OF_BOTH_WERE_KEPT]: () => warnOf('TEXTS_OF_BOTH_WERE_KEPT'),

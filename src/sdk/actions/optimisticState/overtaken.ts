@@ -6,7 +6,8 @@ import { isTextKey, revertTexts } from '../../../shared/utils/entries/mergeEntry
 import { mergeViewSettings } from '../../../shared/utils/entries/mergeViewSettings';
 import { errorOf } from '../../../shared/utils/errorOf';
 import { wait } from '../../../shared/utils/wait';
-import type { ActionHandler, ActionObject, Identifiers, NewAction, OptimisticStateTools, OwnValues, ResourceHandler } from '../../types';
+import type { ActionHandler, ActionObject, NewAction, OptimisticStateTools, OwnValues, ResourceHandler } from '../../types';
+import { findRecord } from '../responses';
 import type { OptimisticData } from './optimisticData';
 
 type Values = Record<string, unknown>;
@@ -34,21 +35,6 @@ const fieldOf = (key: string) => key.split('_')[0];
 
 /** The server stores empty values in another form than the page sends them. */
 const orNull = (value: unknown) => (value === '' || (Array.isArray(value) && value.length === 0) ? null : (value ?? null));
-
-type SomeRecord = Values | null | undefined;
-/** Responses that hold more than the changed record. */
-interface SeveralRecords {
-  entry?: SomeRecord;
-  entries?: SomeRecord[] | null;
-  entriesPerList?: Record<number, SomeRecord[] | undefined>;
-}
-
-/** Finds the record in the response to one change, or to a transaction. */
-function findRecord(response: unknown, { listId, uuid, id }: Identifiers): Values | undefined {
-  const { entriesPerList, entry, entries } = (Array.isArray(response) ? { entries: response } : (response ?? {})) as SeveralRecords;
-  const records = entriesPerList ? entriesPerList[listId ?? 0] : [response as SomeRecord, entry, ...(entries ?? [])];
-  return records?.find((record) => (uuid ? record?.uuid === uuid : record?.id === id)) ?? undefined;
-}
 
 /** Checks whether others have changed the values that an undo would overwrite. */
 export function makeOvertakenCheck(dependencies: Dependencies) {

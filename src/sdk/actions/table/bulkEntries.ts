@@ -1,15 +1,6 @@
 import { groupBy, omit, pick, pickBy, uniq } from 'lodash-es';
 import { listEntryReorderConfig } from '../../../shared/constants/lists';
-import type {
-  ElementCategory,
-  FilterTree,
-  List,
-  ListElement,
-  ListEntry,
-  TransactionResponse,
-  UndoneStep,
-  Uuid,
-} from '../../../shared/records';
+import type { ElementCategory, FilterTree, List, ListElement, ListEntry, UndoneStep, Uuid } from '../../../shared/records';
 import { copyDependencies } from '../../../shared/utils/entries/dependencies';
 import { entryValueKey, getEntryValue } from '../../../shared/utils/entries/entryValue';
 import { compareInManualOrder } from '../../../shared/utils/entries/manualOrder';
@@ -24,7 +15,7 @@ import type { Entry } from '../entryRoutines/derivedKeys';
 import { entryNamesOf } from '../entryRoutines/entryNames';
 import { movesBackBelowParents } from '../entryRoutines/formerPlaces';
 import { makeEntryRoutines } from '../entryRoutines/makeEntryRoutines';
-import { warnOfKeptEntries } from '../keptEntries';
+import { warnOfKeptEntries } from '../responses';
 
 const uuids = typed<readonly Uuid[]>('array');
 const flag = { type: 'boolean', default: false } as const;
@@ -238,13 +229,8 @@ export default (tools: FamilyTools) => {
           ...movesBackBelowParents(routines, data, listId, affected ?? []),
         };
       },
-      getWarning(data, { listId }, { listEntryUuids, shouldDeleteAll }, response) {
-        const named = new Set(shouldDeleteAll ? [] : listEntryUuids);
-        const entries = Array.isArray(response)
-          ? (response as ListEntry[])
-          : (response as TransactionResponse | null)?.entriesPerList?.[listId];
-        return warnOfKeptEntries(LIST.get(data, { id: listId }), entries?.filter(({ uuid }) => named.has(uuid)) ?? []);
-      },
+      getWarning: (data, { listId }, { listEntryUuids, shouldDeleteAll }, response) =>
+        warnOfKeptEntries(LIST.get(data, { id: listId }), shouldDeleteAll ? [] : listEntryUuids, response),
       ...messageWithNames('DEPRECATING_MULTIPLE_ENTRIES_FAILED'),
     }),
 
@@ -450,8 +436,8 @@ export default (tools: FamilyTools) => {
         return serverResponse;
       },
       getWarning(_data, _identifiers, _payload, response) {
-        const { count, listName } = (response as UndoneStep).kept ?? {};
-        return count ? { type: 'USED_ENTRIES_WERE_KEPT', displayString: listName, count } : null;
+        const { kept } = response as UndoneStep;
+        return kept ? { type: 'USED_ENTRIES_WERE_KEPT', displayString: kept.listName, uuids: kept.uuids } : null;
       },
       ...undoneByServer,
       ...changeMessage,

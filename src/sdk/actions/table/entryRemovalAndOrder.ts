@@ -15,8 +15,8 @@ import type { Entry } from '../entryRoutines/derivedKeys';
 import { entryNamesOf } from '../entryRoutines/entryNames';
 import { movesBackBelowParents } from '../entryRoutines/formerPlaces';
 import { makeEntryRoutines } from '../entryRoutines/makeEntryRoutines';
-import { warnOfKeptEntries } from '../keptEntries';
-import { findChanged, warnOfDeletedPlace } from '../typedTexts';
+import { warnOfKeptEntries } from '../responses';
+import { warnOfDeletedPlace } from '../typedTexts';
 
 const idOfElement = { type: ['string', 'number', 'null'], default: null } as const;
 const ids = { ...typed<number[]>('array'), default: [] };
@@ -118,7 +118,7 @@ export default (tools: FamilyTools) => {
         ...movesBackBelowParents(routines, data, identifiers.listId, [identifiers.uuid]),
       }),
       getWarning: (data, identifiers, _payload, response) =>
-        warnOfKeptEntries(LIST.get(data, { id: identifiers.listId }), [findChanged(response, identifiers)]),
+        warnOfKeptEntries(LIST.get(data, { id: identifiers.listId }), [identifiers.uuid], response),
       isAlreadyDone: (identifiers, error) => isNotFound(error) && tavrinFetch.get(urlOf(identifiers)).then(() => false, isNotFound),
       /** Somebody else has deleted the entry for good. If its text was joined with another, that change offers the text. */
       getWarningOfRefusal: (_data, _identifiers, _payload, error) => warnOfDeletedPlace(error, ''),

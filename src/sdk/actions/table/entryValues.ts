@@ -20,7 +20,8 @@ import { type Entry, getMinimalEntryForReferencesSort, splitValueKey, type Value
 import { makeEntryRoutines } from '../entryRoutines/makeEntryRoutines';
 import { withoutReference } from '../entryRoutines/mirrorReferences';
 import { treeKeysOf } from '../entryRoutines/subentryPaths';
-import { findChanged, newTextsIn, warnOfDeletedPlace } from '../typedTexts';
+import { findRecord } from '../responses';
+import { newTextsIn, warnOfDeletedPlace } from '../typedTexts';
 
 const isoDate = /^\d{4}-\d\d-\d\d/;
 
@@ -275,7 +276,7 @@ export default (tools: FamilyTools) => {
       getOverwritingValues: (_data, _identifiers, payload, formerValues = {}) =>
         pickBy(payload, (_value, key) => splitValueKey(key) && !(key in formerValues)),
       getWarning: (data, identifiers, payload, response) =>
-        warnOfArchivedPlace(data, findChanged(response, identifiers), textsIn(payload).join('\n')),
+        warnOfArchivedPlace(data, findRecord(response, identifiers), textsIn(payload).join('\n')),
       getWarningOfRefusal: (_data, _identifiers, payload, error) => warnOfDeletedPlace(error, textsIn(payload).join('\n')),
       getErrorMessage: valueMessage,
     }),
@@ -297,13 +298,8 @@ export default (tools: FamilyTools) => {
         if (!entry) throw new Error(`The entry ${identifiers.uuid} is not cached.`);
         return { action: 'UPDATE_CHECKLISTS_OF_LIST_ENTRY', identifiers, payload: entry.checklists ?? [], formerValues: { checklists } };
       },
-      // the response to a single change is the entry itself
       getWarning: (data, identifiers, checklists, response, formerValues) =>
-        warnOfArchivedPlace(
-          data,
-          findChanged(response, identifiers) ?? (response as ListEntry | null),
-          newTextsIn(checklists, formerValues),
-        ),
+        warnOfArchivedPlace(data, findRecord(response, identifiers), newTextsIn(checklists, formerValues)),
       getWarningOfRefusal: (_data, _identifiers, checklists, error, formerValues) =>
         warnOfDeletedPlace(error, newTextsIn(checklists, formerValues)),
       getErrorMessage: checklistMessage,
