@@ -172,9 +172,12 @@ it('leads from a moved entry to the list where it is now, and names that list on
   };
   const dig = await first.add('Dig');
   expect(await find(ada, dig)).toBe(404);
-  const between = await move(first, dig, second);
-  const step = uuid();
+  const [firstStep, step] = [uuid(), uuid()];
+  const between = await move(first, dig, second, firstStep);
   const last = await move(second, between, third, step);
+  await ask(ada, 'PUT', third.path, { name: 'Third' });
+  const { kept } = await ask(ada, 'PUT', `${first.path}/entries/undo-step`, {}, asStep(uuid(), firstStep));
+  expect(kept.listName).toBe('Third');
   expect([await find(ada, dig), await find(ada, between), await find(ben, dig), await find(eve, dig)]).toEqual([
     last.shortId,
     last.shortId,

@@ -15,7 +15,7 @@ import { elementsOf, findVisibleElement, isOfCategory } from '../lists/elements'
 import { changeEntry, oneOrMany, removeEntries, restoreEntries } from './changes';
 import { contentOf, forgetOwnChanges, hasSameContent } from './contents';
 import { visibleOf } from './responses';
-import { entriesOf, getEntry, getEntryByUuid, type StoredEntry, writeEntry } from './store';
+import { entriesOf, findMoved, getEntry, getEntryByUuid, type StoredEntry, writeEntry } from './store';
 import { arrangeTree, descendantsOf, insertChildren, parentIn, treesOf } from './trees';
 
 const { activityTypes } = CODES;
@@ -324,10 +324,14 @@ function exchangeBack({ listId, otherListId, added, archived = [] }: Step): numb
   return otherListId ? staying.map(({ otherId = 0 }) => otherId) : added.map(({ id }) => id).filter((id) => !getEntry(id)?.deprecated_at);
 }
 
-/** Returns the uuids of the entries that an undo had to spare, and the lists where they are. */
+/** Returns the uuids of the entries that an undo had to spare, and the lists where they are now. */
 function describeKept(ids: readonly number[]): UndoneStep['kept'] {
   const entries = ids.flatMap((id) => getEntry(id) ?? []);
-  const names = entries.map(({ listId }) => found(lists.get(listId)).name);
+  const names = entries.map((entry) => {
+    const moved = findMoved(entry.uuid);
+    const { listId } = moved && visibleOf(moved.listId, [moved]).length ? moved : entry;
+    return found(lists.get(listId)).name;
+  });
   return entries.length ? { uuids: entries.map(({ uuid }) => uuid), listName: uniq(names).join(', ') } : undefined;
 }
 
