@@ -3,12 +3,10 @@ import { noop, throttle } from 'lodash-es';
 import { ignoreCancel } from '../../binding/ignoreCancel';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, onScopeEnd } from '../../binding/screen';
-import { offerLostTexts } from '../../binding/texts/lostTexts';
 import type { PickedFile } from '../../files/contracts';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { broadcastTypes } from '../../shared/constants/activities';
-import type { ListEntry } from '../../shared/records';
 import { newCommentPart, type TextKey } from '../../shared/utils/texts/textPlace';
 import type { ChatInput, PendingEnrichment } from '../contracts';
 import { toLinkCard } from './linkCard';
@@ -83,11 +81,6 @@ lazyModule('tavrin.dialogs').component('tavrinChatCommentInput', {
         input.replyTo$.stream((comment) => comment && setTimeout(focus)),
         files.onFilesPasted((pasted) => document.activeElement === commentInputElement$.getValue()?.[0] && selectFiles(pasted)),
       );
-
-      // the conversation has been removed with its entry
-      $scope.$on('tavrin-entry-details-entry-deleted', (_event, { displayString: name = '' }: ListEntry) => {
-        if (offerLostTexts($injector, name, input.message$.getValue())) input.message$.setValue('');
-      });
 
       function createComment(event?: Event) {
         // otherwise Enter would start the next comment with a line break

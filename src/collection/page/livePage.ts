@@ -1,6 +1,7 @@
 import type { Transition } from '@uirouter/angularjs';
 import { debounce, isEqual } from 'lodash-es';
 import { followToday } from '../../binding/dates/today';
+import { offerDrafts } from '../../binding/texts/offerDrafts';
 import { getFocused, isTextField, isUsingKeyboard } from '../../binding/utils/focus';
 import { allElementsFilterId } from '../../shared/constants/filters';
 import type { ListElement, ListEntry, User, View } from '../../shared/records';
@@ -10,7 +11,6 @@ import type { EntryChanges } from '../../shell/contracts';
 import type { ListFilter } from '../contracts';
 import { getMatchingEntries } from '../selection/matchingEntries';
 import type { ListPage } from './listPage';
-import { offerTextsOfView } from './offerTextsOfView';
 import { adjustment } from './setUp';
 
 const isListState = (state?: { name?: string }) => state?.name === 'list' || state?.name === 'list.entry';
@@ -45,7 +45,9 @@ export function followViews({ list, $injector, hasEnded, awaitNavigation, onEnd 
     const replacement = views.find(({ type }) => type === shown.type) ?? views[0];
     if (!replacement) return;
     stop();
-    offerTextsOfView($injector, shown);
+    // open editors offer their texts themselves
+    $injector.get('$rootScope').$broadcast('tavrin-view-deleted', shown);
+    offerDrafts($injector, ({ uuid }) => uuid === shown.uuid, shown.name, shown.uuid);
     const isEntryOpen = TavrinUrlService.state$.getValue().name === TavrinUrlService.getEntryStateName();
     const go = isEntryOpen ? TavrinUrlService.goToEntryState : TavrinUrlService.goToViewState;
     go({ viewShortId: replacement.shortId });

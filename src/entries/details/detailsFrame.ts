@@ -5,14 +5,14 @@ import { ignoreCancel } from '../../binding/ignoreCancel';
 import { holdKeysDuring } from '../../binding/keys/typeAhead';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, onScopeEnd } from '../../binding/screen';
-import { offerLostTexts } from '../../binding/texts/lostTexts';
+import { offerDrafts } from '../../binding/texts/offerDrafts';
 import { getCurrentKey } from '../../binding/utils/focus';
 import { type Injectables, type Injector, inject } from '../../framework/injectables';
 import { jQuery } from '../../framework/jquery';
 import { activityModes, activityTypes } from '../../shared/constants/activities';
 import type { Activity, List, ListElement, ListEntry } from '../../shared/records';
 import { unescapeHtml } from '../../shared/utils/html';
-import { isTextOf, newCommentPart, type TextKey } from '../../shared/utils/texts/textPlace';
+import { newCommentPart } from '../../shared/utils/texts/textPlace';
 import { flag, typed, type ValidatedParameters, validateParameters } from '../../shared/utils/validateParameters';
 import type { DialogOptions, DialogPage } from '../../ui/contracts';
 import type { OpenedEntry } from '../contracts';
@@ -135,21 +135,14 @@ export function setUpDetails({
 
   const $rootScope = $injector.get('$rootScope');
   const { listId, uuid } = listEntry$.getValue();
-  /** Offers new items and subentries that are typed but not added, because their inputs disappear with the entry. */
-  function offerNewItems({ displayString: name = '', isMoved }: ListEntry) {
-    const { get, getKeys, remove } = $injector.get('TextDrafts');
-    // archived entries still take comments, unless they are in another list now
-    const isOwn = (key: TextKey) =>
-      typeof key !== 'string' && isTextOf(key, uuid) && key.isNew === true && (isMoved === true || key.part !== newCommentPart);
-    const keys = getKeys().filter(isOwn);
-    offerLostTexts(
+  /** Offers comments, items and subentries that are typed but not added, because their inputs disappear with the entry. */
+  const offerNewItems = ({ displayString = '' }: ListEntry, hasComments = false) =>
+    offerDrafts(
       $injector,
-      name,
-      keys.flatMap((key) => get(key)?.text ?? []),
+      (place) => place.uuid === uuid && place.isNew === true && !(hasComments && place.part === newCommentPart),
+      displayString,
       uuid,
     );
-    keys.forEach(remove);
-  }
   const closeIf = (isGone: (entry: ListEntry) => boolean) => (_event: unknown, entries: readonly ListEntry[] | null) => {
     if (!entries?.some((entry) => entry.uuid === uuid && entry.listId === listId && isGone(entry))) return;
     offerNewItems(listEntry$.getValue());
@@ -162,7 +155,8 @@ export function setUpDetails({
       const isArchived = entry.deprecated_at && !former?.deprecated_at;
       // users can restore what they have archived themselves, with what they were typing, unless it is now in another list
       const canReturn = entry.deprecated_by === AuthenticationService.getCurrentUserId() && !entry.isMoved;
-      if (isArchived && !canReturn) offerNewItems(entry);
+      // archived entries still take comments, unless they are in another list now
+      if (isArchived && !canReturn) offerNewItems(entry, !entry.isMoved);
     }),
     // the user sees the text, and above it that the entry is in the archive. The copy of a moved entry is not where work continues.
     $rootScope.$on('tavrin-text-saved-in-archive', (event, entryUuid) => {

@@ -1,7 +1,7 @@
 import { uniq } from 'lodash-es';
 import { readLostTexts } from '../../binding/texts/lostTexts';
+import { readTyped } from '../../binding/texts/offerDrafts';
 import { findPlaceName } from '../../binding/texts/placeName';
-import { readTyped } from '../../binding/texts/readTyped';
 import { labelled } from '../../binding/utils/labelled';
 import type { Injector } from '../../framework/injectables';
 import { shorten } from '../../shared/utils/text';

@@ -1,5 +1,4 @@
-import { offerLostTexts } from '../../../binding/texts/lostTexts';
-import { readTyped } from '../../../binding/texts/readTyped';
+import { offerDrafts } from '../../../binding/texts/offerDrafts';
 import type { Injector } from '../../../framework/injectables';
 import type { List } from '../../../shared/records';
 import { closeDialogs } from './closeDialogs';
@@ -16,12 +15,5 @@ export async function explainLoss($injector: Injector, list: List) {
     title: $injector.get('$translate').instant('LIST_PAGE.LOST', { name }),
     showOkayButton: true,
   });
-  const { get, getKeys, remove } = $injector.get('TextDrafts');
-  const drafts = getKeys().filter((key) => typeof key !== 'string' && key.listId === list.id);
-  offerLostTexts(
-    $injector,
-    name,
-    drafts.map((key) => readTyped(get(key))),
-  );
-  drafts.forEach(remove);
+  offerDrafts($injector, ({ listId }) => listId === list.id, name);
 }

@@ -1,8 +1,7 @@
-import { groupBy } from 'lodash-es';
+import { groupBy, isEqual } from 'lodash-es';
 import { hasRight } from '../../../binding/followRight';
-import { offerLostTexts } from '../../../binding/texts/lostTexts';
+import { offerDrafts } from '../../../binding/texts/offerDrafts';
 import { findPlaceName } from '../../../binding/texts/placeName';
-import { readTyped } from '../../../binding/texts/readTyped';
 import type { Injector } from '../../../framework/injectables';
 import { TavrinErrorCodes } from '../../../shared/errorCodes';
 import type { List } from '../../../shared/records';
@@ -59,9 +58,11 @@ function whenSent($injector: Injector): Promise<void> {
  */
 export async function offerDraftsWithoutPlace($injector: Injector) {
   await whenSent($injector);
-  const TextDrafts = $injector.get('TextDrafts');
   const userId = $injector.get('AuthenticationService').getCurrentUserId();
-  const places = TextDrafts.getKeys().filter((key) => typeof key !== 'string');
+  const places = $injector
+    .get('TextDrafts')
+    .getKeys()
+    .filter((key) => typeof key !== 'string');
   const lost: { place: TextPlace; name: string }[] = [];
   for (const ofList of Object.values(groupBy(places, 'listId'))) {
     const list = $injector.get('ListModelService').getList(ofList[0].listId!) as PromiseLike<List>;
@@ -72,8 +73,5 @@ export async function offerDraftsWithoutPlace($injector: Injector) {
   }
   // another user may have signed in
   if ($injector.get('AuthenticationService').getCurrentUserId() !== userId) return;
-  for (const { place, name } of lost) {
-    offerLostTexts($injector, name, readTyped(TextDrafts.get(place)), place.uuid);
-    TextDrafts.remove(place);
-  }
+  for (const { place, name } of lost) offerDrafts($injector, (other) => isEqual(other, place), name, place.uuid);
 }

@@ -3,13 +3,12 @@ import { v4 as createUuid } from 'uuid';
 import type { ReadOnlyObservableValue } from '../../../binding/contracts';
 import { ObservableValue } from '../../../binding/observableValue';
 import { expose, onScopeEnd } from '../../../binding/screen';
-import { offerLostTexts } from '../../../binding/texts/lostTexts';
+import { offerDrafts } from '../../../binding/texts/offerDrafts';
 import { inject } from '../../../framework/injectables';
 import { lazyModule } from '../../../framework/modules';
 import type { Checklist, List, ListEntry } from '../../../shared/records';
-import { shorten } from '../../../shared/utils/text';
 import { compareLines, movedLine } from '../../../shared/utils/texts/compareLines';
-import { isTextOf, type TextPlace, textPlaceIn } from '../../../shared/utils/texts/textPlace';
+import { type TextPlace, textPlaceIn } from '../../../shared/utils/texts/textPlace';
 import type { DragAndDropConfiguration, InlineEditText, ModelDrop } from '../../../ui/contracts';
 import { getPercentageOfItems } from './checklistProgress';
 import { clickOnEnter } from './clickOnEnter';
@@ -132,20 +131,10 @@ lazyModule('tavrin.collection.entry').component('tavrinEntryDetailsDialogCheckli
       const draftKeyOf = ({ uuid }: Pick<Checklist, 'uuid'>, text: string) => ({ ...textPlaceIn(listEntry$.getValue(), uuid), item: text });
       /** Drafts are found by the stored text of their item. If somebody else has changed or removed it, the user can copy the draft. */
       function offerLostDrafts({ uuid, items }: Checklist) {
-        const drafts = $injector.get('TextDrafts');
-        for (const key of drafts.getKeys()) {
-          if (typeof key === 'string' || key.part !== uuid || !isTextOf(key, listEntry$.getValue().uuid)) continue;
-          const { item: name = '' } = key;
-          if (items.some(({ text }) => text === name)) continue;
-          const typed = drafts.get(key)?.text ?? '';
-          // the page ended while the text was being saved
-          if (items.some(({ text }) => text === typed)) {
-            drafts.remove(key);
-            continue;
-          }
-          offerLostTexts($injector, shorten(name, 50), typed);
-          drafts.remove(key);
-        }
+        const entry = listEntry$.getValue();
+        const isThere = (item?: string) => items.some(({ text }) => text === item);
+        const isLost = (place: TextPlace) => place.uuid === entry.uuid && place.part === uuid && !isThere(place.item);
+        offerDrafts($injector, isLost, entry.displayString ?? '', entry.uuid);
       }
       function followItem(place: Place, text: string): Observable<string> {
         const text$ = ObservableValue(text);

@@ -2,7 +2,7 @@ import { isEqual } from 'lodash-es';
 import type { ReadOnlyObservableValue } from '../../../binding/contracts';
 import { onScopeEnd } from '../../../binding/screen';
 import { offerLostTexts } from '../../../binding/texts/lostTexts';
-import { readTyped } from '../../../binding/texts/readTyped';
+import { readTyped } from '../../../binding/texts/offerDrafts';
 import { removeDraft, toDraftText } from '../../../binding/texts/valueDraft';
 import type { Injector } from '../../../framework/injectables';
 import type { TextKey } from '../../../shared/utils/texts/textPlace';
