@@ -1,14 +1,13 @@
+import { isEqual } from 'lodash-es';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose } from '../../binding/screen';
-import { offerLostTexts } from '../../binding/texts/lostTexts';
-import { readValueDraft } from '../../binding/texts/valueDraft';
+import { keepValueDraft, readValueDraft } from '../../binding/texts/valueDraft';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { actionTypes, isValidAction, type Step } from '../../shared/automations/steps';
 import type { TypeOption } from '../contracts';
-import { actionDraftKey, keepEditDraft } from '../model/editDraft';
-import { cancelStepDialog, changeType, flushEditsEvent, makeSelectDialog } from '../model/editing';
-import { findChangedTexts, mergeAction, tellBothVersions } from '../model/mergeActions';
+import { actionDraftKey, cancelStepDialog, changeType, flushEditsEvent, makeSelectDialog } from '../model/editing';
+import { mergeAction, tellBothVersions } from '../model/mergeActions';
 
 lazyModule('tavrin.automations')
   .factory(
@@ -42,7 +41,16 @@ lazyModule('tavrin.automations')
               const { merged, hasBothVersions } = mergeAction(earlier.former, earlier.value, initialAction);
               if (hasBothVersions) tellBothVersions($injector, AutomationService.getActionTitle(initialAction));
               const action$ = ObservableValue<Step>(merged);
-              const draft = keepEditDraft($injector, $scope, { key, edited$: action$, getFormer: () => initialAction });
+              const draft = keepValueDraft({
+                $injector,
+                scope: $scope,
+                dialog: $dialog,
+                key,
+                value$: action$,
+                getFormer: () => initialAction,
+                getName: () => AutomationService.getActionTitle(initialAction),
+                isChanged: () => !isEqual(action$.getValue(), initialAction),
+              });
               const isValid$ = computed($scope, [action$], (action) => isValidAction({ action, context: expressionContext }));
 
               expose($scope, {
@@ -67,23 +75,10 @@ lazyModule('tavrin.automations')
 
               $dialog.setCloseHandler((request) => {
                 $scope.$broadcast(flushEditsEvent);
-                if (request.isCancel) {
-                  const { listLost, stateChange, toggleButtonDestroyed } = $dialog.reasonsToClose;
-                  // a colleague has deleted the action or its automation, or the right to change it has ended
-                  if (request.reasonToClose === toggleButtonDestroyed || request.reasonToClose === listLost)
-                    offerLostTexts(
-                      $injector,
-                      AutomationService.getActionTitle(initialAction),
-                      findChangedTexts(initialAction, action$.getValue()),
-                    );
-                  const reject = () => {
-                    if (request.reasonToClose !== stateChange) draft.remove();
-                    request.reject();
-                  };
-                  return cancelStepDialog($injector, { ...request, reject }, action$.getValue(), initialAction);
-                }
+                const reject = () => draft.discard(request);
+                if (request.isCancel) return cancelStepDialog($injector, { ...request, reject }, action$.getValue(), initialAction);
                 if (!isValid$.getValue()) return;
-                draft.remove();
+                draft.end();
                 request.resolve(action$.getValue());
               });
             }),

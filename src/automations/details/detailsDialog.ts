@@ -2,17 +2,14 @@ import { isEmpty, isEqual, noop, pickBy } from 'lodash-es';
 import { ignoreCancel } from '../../binding/ignoreCancel';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, onScopeEnd } from '../../binding/screen';
-import { offerLostTexts } from '../../binding/texts/lostTexts';
-import { readValueDraft } from '../../binding/texts/valueDraft';
+import { keepValueDraft, readValueDraft } from '../../binding/texts/valueDraft';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { didAutomationExceededConsecutiveErrorCount, hasValidSteps } from '../../shared/automations/steps';
-import { TavrinErrorCodes } from '../../shared/errorCodes';
 import type { Automation } from '../../shared/records';
-import { errorOf } from '../../shared/utils/errorOf';
 import type { CloseRequest } from '../../ui/contracts';
-import { actionDraftKey, keepEditDraft } from '../model/editDraft';
-import { findChangedTexts, mergeAutomation, tellBothVersions } from '../model/mergeActions';
+import { actionDraftKey } from '../model/editing';
+import { mergeAutomation, tellBothVersions } from '../model/mergeActions';
 import { makeStepsEditor } from './stepsEditor';
 
 type Edited = Partial<Pick<Automation, 'name' | 'description' | 'active' | 'trigger' | 'actions'>>;
@@ -65,7 +62,23 @@ lazyModule('tavrin.automations').factory(
               (name, description, active, trigger, actions): Edited => ({ name, description, active, trigger, actions }),
             );
             const readEdited = edited$.getValue;
-            const draft = keepEditDraft($injector, $scope, { key: draftKey, edited$, getFormer: () => toEdited(stored) });
+            const draft = keepValueDraft({
+              $injector,
+              scope: $scope,
+              dialog: $dialog,
+              key: draftKey,
+              value$: edited$,
+              getFormer: () => toEdited(stored),
+              getName: () => stored.name || $translate.instant('AUTOMATION_CREATE'),
+              isChanged: () => !isDeleting && !isEqual(readEdited(), toEdited(stored)),
+              // an action that is open in its own dialog has a newer version there
+              readLatest: () => ({
+                ...readEdited(),
+                actions: readEdited().actions?.map(
+                  (action) => readValueDraft($injector, actionDraftKey(organizationId, opened.uuid, action), action).value,
+                ),
+              }),
+            });
 
             /** Applies changes by other users, except to parts that the user has also changed. */
             async function followOthers(uuid: string) {
@@ -80,39 +93,11 @@ lazyModule('tavrin.automations').factory(
               actions$.setValue(merged.actions ?? []);
               exceededConsecutiveErrorCount$.setValue(didAutomationExceededConsecutiveErrorCount(latest));
             }
-            let isLossReported = false;
-            function findTypedTexts() {
-              const { name, description, actions = [] } = readEdited();
-              const formerActions = new Map(stored.actions?.map((action) => [action.uuid, action]));
-              return [
-                name !== stored.name && name,
-                description !== stored.description && description,
-                ...actions.flatMap((action) => {
-                  // an action that is open in its own dialog has a newer version there
-                  const { value } = readValueDraft($injector, actionDraftKey(organizationId, opened.uuid, action), action);
-                  return findChangedTexts(formerActions.get(action.uuid), value);
-                }),
-              ].filter((text): text is string => !!text);
-            }
-            /** Offers what is typed here if the dialog closes because its button is gone, with the automation or the right to change it. */
-            function offerTypedTexts() {
-              const texts = findTypedTexts();
-              if (isLossReported || texts.length === 0) return;
-              isLossReported = true;
-              offerLostTexts($injector, stored.name || $translate.instant('AUTOMATION_CREATE'), texts);
-            }
-            /** The dialog closes when a colleague deletes the automation, since its row disappears from the list behind it. */
-            function reportDeletion(error: unknown) {
-              const isGone = errorOf(error)?.code === TavrinErrorCodes.NOT_FOUND.code && !isDeleting;
-              if (!isGone || isLossReported || isEqual(readEdited(), toEdited(stored))) return;
-              isLossReported = true;
-              offerLostTexts($injector, stored.name ?? '', findTypedTexts());
-            }
             onScopeEnd(
               $scope,
               $rootScope.$on('tavrin-automations-might-be-outdated', (_event, where) => {
-                // without a response, the dialog does not change
-                if (saved && where.organizationId === organizationId) followOthers(saved.automationUUID).catch(reportDeletion);
+                // without a response, the dialog does not change, and after a deletion it closes with its row
+                if (saved && where.organizationId === organizationId) followOthers(saved.automationUUID).catch(noop);
               }),
             );
 
@@ -167,29 +152,12 @@ lazyModule('tavrin.automations').factory(
               return wasReset ? resolve({ ...stored, consecutiveErrorCount: 0 }) : rejectWithoutQuestion();
             }
 
-            /** Asks before Escape or a swipe discards changes, because both often happen by accident. */
-            async function askBefore(reason: unknown): Promise<'save' | 'discard' | 'stay'> {
-              const { escKeyPress, swipeToDismiss } = $dialog.reasonsToClose;
-              const isAccident = reason === escKeyPress || reason === swipeToDismiss;
-              if (!isAccident || isEqual(readEdited(), toEdited(stored))) return 'discard';
-              return TavrinConfirmService.askToSave();
-            }
-
             $dialog.setCloseHandler(async (request) => {
               const { reasonToClose, isCancel, resolve } = request;
               if (reasonToClose === $dialog.reasonsToClose.clickOutside) return;
-              const { listLost, toggleButtonDestroyed } = $dialog.reasonsToClose;
-              if ((reasonToClose === toggleButtonDestroyed && !isDeleting) || reasonToClose === listLost) offerTypedTexts();
-              if (isCancel) {
-                const answer = await askBefore(reasonToClose);
-                if (answer === 'stay') return;
-                if (answer === 'discard') {
-                  if (reasonToClose !== $dialog.reasonsToClose.stateChange) draft.remove();
-                  return closeWithoutSaving(request);
-                }
-              }
+              if (isCancel && !(await draft.cancel({ ...request, rejectWithoutQuestion: () => closeWithoutSaving(request) }))) return;
               if (reasonToClose === deleteReason) {
-                draft.remove();
+                draft.end();
                 return resolve(null);
               }
               if (!isValid$.getValue()) return;
@@ -200,7 +168,7 @@ lazyModule('tavrin.automations').factory(
               const result = saved
                 ? await AutomationService.updateAutomation({ ...saved, updatedAutomation })
                 : await AutomationService.createAutomation({ organizationId, automation });
-              draft.remove();
+              draft.end();
               return resolve(result);
             });
           }),

@@ -10,6 +10,10 @@ import type { AutomationInputs, ListElement } from '../../shared/records';
 import type { CloseRequest, SelectDialogParams } from '../../ui/contracts';
 import type { Placeholder } from '../contracts';
 
+/** Names the draft of an action while its own dialog is open. `automation` is absent for a new one. */
+export const actionDraftKey = (organizationId: number, automation: string | undefined, { uuid, type }: Step) =>
+  `automation-action-${organizationId}-${automation ?? 'new'}-${uuid ?? type}`;
+
 /** Broadcast before a step is saved, so that editors report pending changes. */
 export const flushEditsEvent = 'tavrin-automation-flush-edits';
 

@@ -4,7 +4,8 @@ import {
   buildConstantExpression,
   buildTemplateExpression,
 } from '../../shared/automations/expressions';
-import { findChangedTexts, mergeAction, mergeAutomation } from './mergeActions';
+import { textsIn } from '../../shared/utils/texts/textsIn';
+import { mergeAction, mergeAutomation } from './mergeActions';
 
 const placeholder = buildAutomationTriggerEntryExpression();
 const toMessage = (parts: readonly string[]) =>
@@ -31,6 +32,5 @@ test('merges the message of an action by lines, and keeps both versions of a lin
     merged: comment('a', ['Dear ', '*', '\nwelcome\nCheers\nBye, ', '*']),
     hasBothVersions: true,
   });
-  expect(findChangedTexts(former, mine)).toEqual(['Dear […]\nwelcome\nBye, […]']);
-  expect(findChangedTexts(former, former)).toEqual([]);
+  expect(textsIn(mine)).toEqual(['Dear […]\nwelcome\nBye, […]']);
 });

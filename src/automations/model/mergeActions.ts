@@ -49,13 +49,6 @@ function divide(action: Step) {
   return { texts, frame };
 }
 
-/** Returns the texts that somebody has changed. Placeholders are shown as "[…]". */
-export function findChangedTexts(former: Step | undefined, action: Step): string[] {
-  const before = divide(former ?? {}).texts;
-  const changed = [...divide(action).texts].filter(([path, text]) => text !== (before.get(path) ?? ''));
-  return changed.map(([, text]) => text.split(mark).reduce((all, part, index) => all + (index % 2 ? '[…]' : part), ''));
-}
-
 export interface Merged<Value> {
   merged: Value;
   /** Whether a text has both versions of a line, one below the other. */

@@ -1,6 +1,12 @@
+import { difference } from 'lodash-es';
 import type { Injector } from '../../framework/injectables';
 import { textTypes } from '../../shared/constants/texts';
 import type { TextKey } from '../../shared/utils/texts/textPlace';
+import { textsIn } from '../../shared/utils/texts/textsIn';
+import type { CloseRequest, DialogPage } from '../../ui/contracts';
+import type { ReadOnlyObservableValue } from '../contracts';
+import { onScopeEnd } from '../screen';
+import { offerLostTexts } from './lostTexts';
 
 /** Drafts are texts, so values such as a question of a form or an automation are kept as JSON. */
 export const toDraftText = (value: object) => ({ text: JSON.stringify(value), textType: textTypes.PLAIN });
@@ -11,7 +17,65 @@ export function readValueDraft<Value extends object>($injector: Injector, key: T
   return draft?.former ? { former: JSON.parse(draft.former.text), value: JSON.parse(draft.text) } : { former: stored, value: stored };
 }
 
-/** Removes the draft of a dialog that has closed. If it has closed because the session ended, the user continues after the next sign-in. */
-export function removeDraft($injector: Injector, key: TextKey) {
-  if ($injector.get('AuthenticationService').isAuthenticated()) $injector.get('TextDrafts').remove(key);
+export interface ValueDraftOptions<Value> {
+  $injector: Injector;
+  scope: angular.IScope;
+  dialog: DialogPage;
+  key: TextKey;
+  value$: ReadOnlyObservableValue<Value>;
+  /** The stored value, which others may change meanwhile. */
+  getFormer(): Value;
+  /** What the user calls the edited record. */
+  getName(): string;
+  /** Whether the user has changed the value. */
+  isChanged(): boolean;
+  /** By default the value. */
+  readLatest?(): Value;
+}
+
+/** Keeps a draft of what the user edits in a dialog, until the dialog closes. The draft stays if the page or the session ends. */
+export function keepValueDraft<Value extends object>({
+  $injector,
+  scope,
+  dialog,
+  key,
+  value$,
+  getFormer,
+  getName,
+  isChanged,
+  readLatest = value$.getValue,
+}: ValueDraftOptions<Value>) {
+  const TextDrafts = $injector.get('TextDrafts');
+  const { backButtonClicked, escKeyPress, listLost, stateChange, swipeToDismiss, toggleButtonDestroyed } = dialog.reasonsToClose;
+  const remove = () => $injector.get('AuthenticationService').isAuthenticated() && TextDrafts.remove(key);
+  const stop = value$.onChange((value) => {
+    if (isChanged()) TextDrafts.set(key, { ...toDraftText(value), former: toDraftText(getFormer()) });
+    else remove();
+  });
+  onScopeEnd(scope, stop);
+
+  /** Call this when the value is saved. */
+  function end() {
+    stop();
+    remove();
+  }
+  /** Closes the dialog. If somebody else has removed the record, or the right to change it has ended, the user can copy the texts. */
+  function discard({ reasonToClose, rejectWithoutQuestion }: Pick<CloseRequest, 'reasonToClose' | 'rejectWithoutQuestion'>) {
+    const isLost = [listLost, toggleButtonDestroyed].includes(reasonToClose!);
+    if (isLost && isChanged()) offerLostTexts($injector, getName(), difference(textsIn(readLatest()), textsIn(getFormer())));
+    if (reasonToClose !== stateChange) end();
+    rejectWithoutQuestion();
+  }
+
+  return {
+    end,
+    discard,
+    /** Asks before Escape, Back or a swipe discards the changes. Resolves to true if the user wants to save them instead. */
+    async cancel(request: CloseRequest): Promise<boolean> {
+      const isAccident = [backButtonClicked, escKeyPress, swipeToDismiss].includes(request.reasonToClose!);
+      const answer = isAccident && isChanged() ? await $injector.get('TavrinConfirmService').askToSave() : 'discard';
+      if (answer === 'discard') discard(request);
+      return answer === 'save';
+    },
+  };
 }

@@ -1,7 +1,6 @@
 import type { ReadOnlyObservableValue } from '../../../binding/contracts';
 import { offerLostTexts, showLostTexts } from '../../../binding/texts/lostTexts';
 import { withoutSecrets } from '../../../binding/texts/secretFields';
-import { toDraftText } from '../../../binding/texts/valueDraft';
 import type { Injector } from '../../../framework/injectables';
 import type { OpenDialogContainer } from '../../contracts';
 import { formDraftKey } from './formDraftKey';
@@ -54,7 +53,7 @@ export function keepTextsOfForms($injector: Injector, openDialogContainers$: Con
 
   function keep() {
     const forms = findUnsavedTexts(openDialogContainers$, withoutSecrets);
-    if (forms.length > 0) TextDrafts.set(formDraftKey, toDraftText(forms));
+    if (forms.length > 0) TextDrafts.set(formDraftKey, { text: JSON.stringify(forms) });
   }
   isAuthenticated$.onChange((hasSession) => !hasSession && isRegistered$.getValue() && keep());
 

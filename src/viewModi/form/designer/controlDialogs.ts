@@ -80,7 +80,7 @@ export function EditFormControlDialog($injector: Injector, input: EditInput) {
           scope: $scope,
           dialog: $dialog,
           element: $element,
-          name: former.title || nameOfType(control.type),
+          getName: () => former.title || nameOfType(control.type),
           key: draftKey,
           former: input.former ?? started,
           value$: control$,
