@@ -10,15 +10,6 @@ export interface EditableText {
   reset(): void;
 }
 
-/** Saves a field that otherwise saves when it loses the focus. Phones may end a hidden page while the field still has it. */
-export function saveBeforePageEnds(scope: angular.IScope, save: () => unknown): void {
-  const listeners = new AbortController();
-  const { signal } = listeners;
-  document.addEventListener('visibilitychange', () => document.hidden && save(), { signal });
-  addEventListener('beforeunload', () => void save(), { signal });
-  onScopeEnd(scope, () => listeners.abort());
-}
-
 /**
  * A text of one line in a live record, such as its name. The field follows the changes of others until the user types. Then the later
  * change wins. The text is also saved if a dialog closes or the page is reloaded while the field has the focus. `save` returns null to
@@ -29,7 +20,7 @@ export function editableText<Resource>(
   resource$: ReadOnlyObservableValue<Resource>,
   read: (resource: Resource) => string | null | undefined,
   save: (text: string) => PromiseLike<unknown> | null,
-  { isTrimmed = false } = {},
+  { isTrimmed = false, beforePageEnds }: { isTrimmed?: boolean; beforePageEnds?(): void } = {},
 ): EditableText {
   const readStored = () => read(resource$.getValue()) ?? '';
   let stored = readStored();
@@ -74,8 +65,27 @@ export function editableText<Resource>(
     if (text$.getValue() === before) reset();
     else former ??= before;
   });
-  onScopeEnd(scope, unsubscribe, commit);
-  saveBeforePageEnds(scope, commit);
+  const listeners = new AbortController();
+  const { signal } = listeners;
+  const endPage = beforePageEnds ?? commit;
+  // phones may end a hidden page while the field still has the focus
+  document.addEventListener('visibilitychange', () => document.hidden && endPage(), { signal });
+  addEventListener('beforeunload', endPage, { signal });
+  onScopeEnd(scope, unsubscribe, commit, () => listeners.abort());
 
   return { text$, commit, reset };
 }
+
+/** The same for the name of a record, which is never empty. */
+export const editableName = (
+  scope: angular.IScope,
+  record$: ReadOnlyObservableValue<{ name: string }>,
+  save: (changes: { name: string }) => PromiseLike<unknown>,
+) =>
+  editableText(
+    scope,
+    record$,
+    (record) => record.name,
+    (name) => (name ? save({ name }) : null),
+    { isTrimmed: true },
+  );

@@ -1,9 +1,8 @@
 import { pick } from 'lodash-es';
 import { followRight } from '../../binding/followRight';
 import { ignoreCancel } from '../../binding/ignoreCancel';
-import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, followResource, onScopeEnd } from '../../binding/screen';
-import { saveBeforePageEnds } from '../../binding/texts/editableText';
+import { editableName } from '../../binding/texts/editableText';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { listViewModi } from '../../shared/constants/views';
@@ -41,31 +40,12 @@ lazyModule('tavrin.dialogs').factory(
             const columnFilter = makeColumnFilter($injector, list, listElement);
             onScopeEnd($scope, columnFilter.destroy);
 
-            const name$ = ObservableValue<string>(listElement.name);
-            /** Enter is followed by a blur event, which must not save the name again. */
-            let savedName = listElement.name;
-            const resetName = () => name$.setValue(savedName);
-            onScopeEnd(
-              $scope,
-              element$.onChange(({ name }) => {
-                if (name$.getValue() === savedName) name$.setValue(name);
-                savedName = name;
-              }),
-            );
-
+            const name = editableName($scope, element$, (changes) => TavrinStore.dispatch(model.update(changes)));
             const mayRename$ = followRight($scope, TavrinStore, list, 'updateListElements');
             const isThere$ = followResource($scope, TavrinStore.elements({ listId }), true, ({ elements }) =>
               elements.some(({ uuid }) => uuid === listElement.uuid),
             );
             const canRename$ = computed($scope, [mayRename$, isThere$], (mayRename, isThere) => mayRename && isThere);
-
-            function renameElement() {
-              const name = name$.getValue().trim();
-              if (!name || name === savedName) return resetName();
-              savedName = name;
-              return TavrinStore.dispatch(model.update({ name }));
-            }
-            saveBeforePageEnds($scope, renameElement);
 
             const closeAnd = (action: () => unknown) => () => {
               $dialog.submit();
@@ -77,7 +57,7 @@ lazyModule('tavrin.dialogs').factory(
               listElements,
               element$,
               elementcategory,
-              name$,
+              name$: name.text$,
               canRename$,
               elementFilter: columnFilter.filter,
               showEnableAggregation: readElementConfig(view.getSettings(), listElement)?.aggregationId === null,
@@ -86,8 +66,8 @@ lazyModule('tavrin.dialogs').factory(
               hasReminders: elementcategory.name === 'Date' && Boolean($injector.get('AuthenticationService').currentUser),
               isCurrentView: ({ uuid }: View) => uuid === view.uuid,
 
-              resetName,
-              renameElement,
+              resetName: name.reset,
+              renameElement: name.commit,
               openElementSettings: closeAnd(async () => {
                 const makeDialog = tavrinLazyLoad.makeDialog('tavrin.dialogs', 'ElementDetailsDialog');
                 const dialog = await makeDialog({ list, element: element$.getValue(), elements: listElements });

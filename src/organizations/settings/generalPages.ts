@@ -1,12 +1,13 @@
 import { uniqBy } from 'lodash-es';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose } from '../../binding/screen';
+import { editableName } from '../../binding/texts/editableText';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { activityModes } from '../../shared/constants/activities';
 import type { Activity, OrganizationSettings } from '../../shared/records';
 import type { OrganizationPermissions } from '../contracts';
-import { editableName, type SwitchRow } from './pageHelpers';
+import type { SwitchRow } from './pageHelpers';
 
 const AUDIT_PAGE_SIZE = 25;
 const quotes = ['"', '"'] as const;

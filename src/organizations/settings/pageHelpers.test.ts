@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest';
 import { ObservableValue } from '../../binding/observableValue';
+import { editableName } from '../../binding/texts/editableText';
 import { testInjector } from '../../framework/testing';
-import { editableName, makeDraft } from './pageHelpers';
+import { makeDraft } from './pageHelpers';
 
 test('a colleague who changes the same setting does not replace what the user has typed', () => {
   const scope = testInjector({ modules: [] }).get('$rootScope').$new();

@@ -1,7 +1,6 @@
 import type { ObservableValue as Observable, ReadOnlyObservableValue } from '../../binding/contracts';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, onScopeEnd } from '../../binding/screen';
-import { editableText } from '../../binding/texts/editableText';
 import { mergeChanges } from '../../shared/utils/entries/mergeChanges';
 import type { DialogPage } from '../../ui/contracts';
 
@@ -33,21 +32,6 @@ export function makeDraft<Value>(scope: angular.IScope, stored$: ReadOnlyObserva
     stored$.onChange((stored, former) => draft$.setValue(mergeChanges(former, draft$.getValue(), stored) as Value)),
   );
   return draft$;
-}
-
-/** A text field for the name of a record. It is saved when editing ends, but never empty. */
-export function editableName(
-  scope: angular.IScope,
-  record$: ReadOnlyObservableValue<{ name: string }>,
-  save: (changes: { name: string }) => PromiseLike<unknown>,
-) {
-  return editableText(
-    scope,
-    record$,
-    (record) => record.name,
-    (name) => (name ? save({ name }) : null),
-    { isTrimmed: true },
-  );
 }
 
 /** Follows a record when its collection is reloaded, and closes the page when the record is gone. */

@@ -1,9 +1,8 @@
 import { startAttempt } from '../../binding/failureToast';
 import { followRight } from '../../binding/followRight';
 import { ignoreCancel } from '../../binding/ignoreCancel';
-import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, followResource, onScopeEnd } from '../../binding/screen';
-import { saveBeforePageEnds } from '../../binding/texts/editableText';
+import { editableText } from '../../binding/texts/editableText';
 import { offerLostTexts } from '../../binding/texts/lostTexts';
 import { type Injector, inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
@@ -30,7 +29,6 @@ function makeNameHandler($injector: Injector, scope: angular.IScope, parameters:
   const { list, element$, identifiers, joinedName$, headerObjectsHandler } = parameters;
   const TavrinStore = $injector.get('TavrinStore');
   const listId = list.id;
-  const name$ = ObservableValue(joinedName$.getValue());
   const isOneLabel = getElementCategoryName(element$.getValue(), TavrinStore.getEcMap()) === 'Categories' && identifiers.length <= 1;
   const mayRename$ = followRight(scope, TavrinStore, isOneLabel ? list : null, 'updateListElements');
   const { uuid: fieldUuid } = element$.getValue();
@@ -44,16 +42,6 @@ function makeNameHandler($injector: Injector, scope: angular.IScope, parameters:
     return field !== undefined && (hasLabel(field) || !hadLabel);
   });
   const canBeRenamed$ = computed(scope, [mayRename$, isThere$], (mayRename, isThere) => mayRename && isThere);
-  /** Prevents Enter and the blur event that follows it from renaming twice. */
-  let savedName = joinedName$.getValue();
-  // The name also changes when other users rename it, or when the store reverts a name that the server has rejected.
-  onScopeEnd(
-    scope,
-    joinedName$.onChange((name) => {
-      if (name$.getValue() === savedName) name$.setValue(name);
-      savedName = name;
-    }),
-  );
 
   function renameCategory(name: string) {
     const { uuid, elementData } = element$.getValue();
@@ -77,29 +65,34 @@ function makeNameHandler($injector: Injector, scope: angular.IScope, parameters:
     hide();
   }
 
-  async function renameKanbanList() {
-    const [oldName, name] = [savedName, name$.getValue().trim()];
-    if (!name) return name$.setValue(oldName);
-    if (name === oldName) return;
-    if (!isThere$.getValue()) return void offerLostTexts($injector, oldName, name);
-    savedName = name;
+  async function save(name: string) {
+    const oldName = joinedName$.getValue();
     try {
+      if (!isThere$.getValue()) throw new Error('the column is gone');
       await (identifiers.length > 0 ? renameCategory(name) : createCategory(name));
-    } catch {
-      savedName = oldName;
-      name$.setValue(oldName);
+    } catch (error) {
       offerLostTexts($injector, oldName, name);
+      throw error;
     }
   }
 
   // Creating a category takes several steps, which an ending page cannot complete. The next page offers the name for copying.
   const TextDrafts = $injector.get('TextDrafts');
   const draftKey = textPlaceIn({ uuid: fieldUuid, listId }, 'new-label');
-  const keepName = () => TextDrafts.set(draftKey, { text: name$.getValue() === savedName ? '' : name$.getValue() });
-  saveBeforePageEnds(scope, identifiers.length > 0 ? renameKanbanList : keepName);
+  const keepName = () => {
+    const text = name.text$.getValue();
+    TextDrafts.set(draftKey, { text: text === joinedName$.getValue() ? '' : text });
+  };
   onScopeEnd(scope, () => TextDrafts.remove(draftKey));
+  const name = editableText(
+    scope,
+    joinedName$,
+    (joined) => joined,
+    (text) => (text ? save(text) : null),
+    { isTrimmed: true, ...(identifiers.length === 0 && { beforePageEnds: keepName }) },
+  );
 
-  return { name$, canBeRenamed$, isThere$, renameKanbanList, resetName: () => name$.setValue(savedName) };
+  return { name, canBeRenamed$, isThere$ };
 }
 
 /** The menu of a column or a section. It always changes the entries of the one cell from which it was opened. */
@@ -149,8 +142,7 @@ lazyModule('tavrin.viewModi.kanban').factory(
               $dialog.submit();
               $rootScope.$emit('tavrin-kanban-list-header--hide-column-or-section', element$.getValue(), identifiers);
             }
-            const handler = makeNameHandler($injector, $scope, parameters, hide);
-            const { name$, canBeRenamed$, isThere$, renameKanbanList, resetName } = handler;
+            const { name, canBeRenamed$, isThere$ } = makeNameHandler($injector, $scope, parameters, hide);
             onScopeEnd(
               $scope,
               isThere$.onChange(() => $dialog.cancel()),
@@ -191,10 +183,10 @@ lazyModule('tavrin.viewModi.kanban').factory(
             expose($scope, {
               list,
               actionText,
-              name$,
+              name$: name.text$,
               canBeRenamed$,
-              renameKanbanList,
-              resetName,
+              renameKanbanList: name.commit,
+              resetName: name.reset,
               joinedName$,
               hasEntries: filteredTotal > 0,
               hasMoveTargets: getMoveTargets().length > 0,
