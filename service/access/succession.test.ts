@@ -166,9 +166,9 @@ describe('a list that its owner shares with others', () => {
       const elementRestrictions = { mode: 'DENY_LIST', elementIds: [list.byName.Salary.id] };
       await ask(ada, 'POST', `${place === 'list' ? list.path : workspace}/accesses`, hides ? { ...access, elementRestrictions } : access);
     }
-    const nameOf = ({ heir, ends }: any) => (ends ? 'ends' : (heir?.fullname ?? 'stays'));
+    const nameOf = ({ heir, ends }: any) => (ends ? 'ends' : (heir ?? 'stays'));
     const plan = await ask(ada, 'GET', 'users/me/succession');
-    const find = (fates: any[], id: number) => nameOf(fates.find((fate) => fate.id === id));
+    const find = (fates: any[], id: number) => nameOf(fates.find(({ resource }) => resource.id === id));
     expect([find(plan.workspaces, list.workspaceId), find(plan.lists, list.id)]).toEqual([workspaceFate, listFate]);
 
     const before = { Eve: await rightsIn(list, people.Eve), Bob: await rightsIn(list, people.Bob) };

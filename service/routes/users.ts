@@ -1,7 +1,7 @@
 import { buildConstants } from '../../src/shared/buildConstants';
 import { hintsShownAgain } from '../../src/shared/changes';
 import { apps } from '../../src/shared/editions';
-import type { AppType, CurrentUser, Fate } from '../../src/shared/records';
+import type { AppType, CurrentUser, Fate, Stamp } from '../../src/shared/records';
 import { isSafeLink } from '../../src/shared/urls';
 import { buildListEmailAddress } from '../../src/shared/utils/entries/tasks';
 import { isFoundBy } from '../../src/shared/utils/foldText';
@@ -287,14 +287,14 @@ export default [
   }),
 
   route('GET /api/v1/users/me/succession', 'user', {
-    handle({ user }): { workspaces: Fate[]; lists: Fate[] } {
-      const toFate = ({ resource, heir, ends }: Bequest<{ id: number }>): Fate => ({
-        id: resource.id,
-        heir: heir ? { id: heir.id, fullname: heir.fullname } : null,
-        ends,
-      });
+    handle({ user }) {
       const plan = planSuccession(user);
-      return { workspaces: plan.workspaces.map(toFate), lists: plan.lists.map(toFate) };
+      // the user has already removed what is archived, so it is named only if others keep it
+      const toFates = <Resource extends { deprecated_at: Stamp | null }>(bequests: Bequest<Resource>[]): Fate<Resource>[] =>
+        bequests
+          .filter(({ resource, ends }) => !(resource.deprecated_at && ends))
+          .map(({ heir, ...rest }) => ({ ...rest, heir: heir?.fullname ?? null }));
+      return { workspaces: toFates(plan.workspaces), lists: toFates(plan.lists) };
     },
   }),
   route('DELETE /api/v1/users/me', 'user', {

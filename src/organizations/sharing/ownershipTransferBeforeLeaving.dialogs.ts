@@ -8,8 +8,8 @@ import type { Fate, List, Workspace } from '../../shared/records';
 import type { TextId } from '../../shared/textIds';
 
 interface Succession {
-  lists: Fate[];
-  workspaces: Fate[];
+  lists: Fate<List>[];
+  workspaces: Fate<Workspace>[];
 }
 
 interface Content {
@@ -45,12 +45,12 @@ function createDialog($injector: Injector, { title, explanationId, lists$, works
     controller: inject(['$scope', '$translate', 'TransferOwnershipDialog'], ($scope, $translate, TransferOwnershipDialog) => {
       const owned$ = computed($scope, [lists$, workspacesById$], findAffected);
       const succession$ = loadSuccession
-        ? loadResource($scope, { subscribe: owned$.onChange }, loadSuccession).value$
+        ? loadResource($scope, $injector.get('TavrinStore').accesses(), loadSuccession).value$
         : ObservableValue<Succession>();
-      const describe = (fates: readonly Fate[] = [], id: number) => {
-        const fate = fates.find((candidate) => candidate.id === id);
+      const describe = (fates: readonly Fate<{ id: number }>[] = [], id: number) => {
+        const fate = fates.find(({ resource }) => resource.id === id);
         if (!fate) return '';
-        if (fate.heir) return $translate.instant('DELETE_ACCOUNT_CONFIRMATION.PASSES_TO', { name: fate.heir.fullname });
+        if (fate.heir) return $translate.instant('DELETE_ACCOUNT_CONFIRMATION.PASSES_TO', { name: fate.heir });
         return $translate.instant(fate.ends ? 'DELETE_ACCOUNT_CONFIRMATION.ENDS' : 'DELETE_ACCOUNT_CONFIRMATION.STAYS');
       };
       expose($scope, {
@@ -58,10 +58,11 @@ function createDialog($injector: Injector, { title, explanationId, lists$, works
         isLoading$,
         hasFailed$,
         retry,
-        lists$: owned$,
-        workspaces$: computed($scope, [workspacesById$, succession$], (byId, succession) =>
-          (succession?.workspaces ?? []).flatMap(({ id }) => byId[id] ?? []),
-        ),
+        lists$: computed($scope, [owned$, succession$], (owned, succession) => [
+          ...owned,
+          ...(succession?.lists ?? []).flatMap(({ resource }) => (resource.deprecated_at ? resource : [])),
+        ]),
+        workspaces$: computed($scope, [succession$], (succession) => (succession?.workspaces ?? []).map(({ resource }) => resource)),
         workspacesById$,
         succession$,
         describeList: ({ id, workspaceId }: List, byId: Readonly<Record<number, Workspace>>, succession?: Succession) =>

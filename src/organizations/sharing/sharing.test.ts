@@ -49,13 +49,15 @@ test('before an account is deleted, its user sees who gets the lists of every ed
   const kit = lazyDialogKit({
     AuthenticationService: { getCurrentUserId: () => 3 },
     TransferOwnershipDialog,
+    TavrinStore: { accesses: () => ({ subscribe: () => () => {} }) },
     TavrinRest: {
       get: async () => ({
         lists: [
-          { id: 1, heir: { id: 4, fullname: 'Bob' }, ends: false },
-          { id: 3, heir: null, ends: true },
+          { resource: { id: 1 }, heir: 'Bob', ends: false },
+          { resource: { id: 3 }, heir: null, ends: true },
+          { resource: { ...list(5, 3, '2023-01-01'), deprecated_at: '2023-01-02' }, heir: 'Bob', ends: false },
         ],
-        workspaces: [{ id: 7, heir: null, ends: false }],
+        workspaces: [{ resource: { id: 7, name: 'Museum' }, heir: null, ends: false }],
       }),
     },
     WorkspacesAndListsLiveCache: {
@@ -68,16 +70,17 @@ test('before an account is deleted, its user sees who gets the lists of every ed
   const makeDialog = kit.get('OwnershipTransferBeforeAccountDeletionDialog');
   const dialog = makeDialog()!;
   const outcome = kit.follow(dialog.open());
-  await kit.until(() => expect(kit.texts('.tavrin-ui-list__row__title')).toEqual(['List 3', 'List 1', 'Museum']));
+  await kit.until(() => expect(kit.texts('.tavrin-ui-list__row__title')).toEqual(['List 3', 'List 1', 'List 5', 'Museum']));
   expect(kit.texts('.tavrin-ui-list__row__sub-title')).toEqual([
     expect.stringMatching(/^Museum · .*ENDS$/),
+    expect.stringMatching(/^Museum · .*PASSES_TO$/),
     expect.stringMatching(/^Museum · .*PASSES_TO$/),
     expect.stringMatching(/STAYS$/),
   ]);
   kit.clickRow('List 1');
   await kit.until(() => expect(TransferOwnershipDialog).toHaveBeenCalledWith({ list: allLists$.getValue()[0] }));
   allLists$.setValue([]);
-  await kit.until(() => expect(kit.rows()).toHaveLength(1));
+  await kit.until(() => expect(kit.rows()).toHaveLength(2));
   dialog.submit();
   await kit.until(() => expect(outcome).toHaveProperty('result'));
   expect(makeDialog(), 'for a user who owns no lists').toBeNull();

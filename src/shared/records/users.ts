@@ -31,9 +31,10 @@ export interface User {
 export type RenamedPerson = Omit<User, 'uuid' | 'shortId' | 'organizationId' | 'registered_at'> & Partial<User>;
 
 /** What becomes of a workspace or list when its owner's account is deleted. If it has no heir and does not end, it has no owner any more. */
-export interface Fate {
-  id: number;
-  heir: Pick<User, 'id' | 'fullname'> | null;
+export interface Fate<Resource> {
+  resource: Resource;
+  /** The name of the next owner. */
+  heir: string | null;
   ends: boolean;
 }
 
