@@ -55,6 +55,7 @@ const describePage = (kind: Kind, id: number, state: SettingsState) => ({
       '$dialog',
       '$scope',
       '$translate',
+      'AuthenticationService',
       'OrganizationListResourceDialog',
       'OrganizationSettingsService',
       'SelectOrganizationUserDialog',
@@ -67,6 +68,7 @@ const describePage = (kind: Kind, id: number, state: SettingsState) => ({
       $dialog,
       $scope,
       $translate,
+      AuthenticationService,
       OrganizationListResourceDialog,
       settings,
       SelectOrganizationUserDialog,
@@ -142,9 +144,11 @@ const describePage = (kind: Kind, id: number, state: SettingsState) => ({
           });
         },
         transferOwnership: handled(async (user: OrganizationUser) => {
-          if (!resource$.getValue()) return;
+          const resource = resource$.getValue();
+          if (!resource) return;
+          const isYours = resource.created_by === AuthenticationService.getCurrentUserId();
           await settings.confirm(['TRANSFER_OWNERSHIP_DIALOG.HEADING', texts.transfer], {
-            values: { name: name$.getValue(), user: user.fullname },
+            values: { name: name$.getValue(), user: user.fullname, isYours },
           });
           await settings.save(state, model.transferOwnership({ userId: user.id }));
         }),

@@ -30,7 +30,7 @@ lazyModule('tavrin.dialogs')
           }
           await TavrinConfirmService.confirm({
             title: $translate.instant('TRANSFER_OWNERSHIP_DIALOG.HEADING'),
-            text: $translate.instant(textId, { ...words, name, user: user.displayname }),
+            text: $translate.instant(textId, { ...words, name, user: user.displayname, isYours: true }),
           });
           await announceWhenSaved(
             $injector,
