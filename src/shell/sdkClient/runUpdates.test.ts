@@ -77,7 +77,11 @@ function setUp({ isPublic = false, stored = null as string | null } = {}) {
 
 test('after an update, the next navigation reloads the page and shows a message once', async () => {
   const page = setUp();
+  const endQuestion = page.$rootScope.$on('$stateChangeStart', (event) => event.preventDefault());
   await page.installNewVersion();
+  page.go('list.entry', { listShortId: 'a' }, 'list', { listShortId: 'a' });
+  expect(page.location.href, 'the page stays while the user is asked whether to save a text').toBe('');
+  endQuestion();
   expect(page.go('list.entry', { listShortId: 'a' }, 'list', { listShortId: 'a' })).toBe(true);
   expect(page.location.href).toBe('/list.entry/a');
   expect(page.storage.size).toBe(1);

@@ -112,6 +112,8 @@ export const followVersions = inject(
 
       const ends = [
         $rootScope.$on('$stateChangeStart', (event, to, toParams, from, fromParams) => {
+          // the user is asked whether to save a text, and navigates after that
+          if (event.defaultPrevented) return;
           if (!isNewVersion && !isGoodMomentToReload({ state: from, params: fromParams }, { state: to, params: toParams })) return;
           const url = $state.href(to.name, toParams, { absolute: true });
           // there is no URL to load, so wait for the next navigation
