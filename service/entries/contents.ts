@@ -57,7 +57,13 @@ const commentsOn = ({ id }: StoredEntry) =>
     .filter(({ deprecated_at, automationUUID }) => !deprecated_at && !automationUUID)
     .map(({ message, enrichments, reactions }) => [message, enrichments, reactions]);
 
-function checksumOf(entry: StoredEntry, values = valuesOf(entry)): string {
+/** Returns a checksum of everything that users have put into an entry, without what the system has changed `since`. */
+export function contentOf(entry: StoredEntry, since?: Stamp): string {
+  const values = valuesOf(entry);
+  const own = since ? ownChanges.select('"entryId" = ? AND "created_at" > ? ORDER BY id DESC', entry.id, since) : [];
+  for (const { before, after } of own) {
+    for (const key of Object.keys({ ...before, ...after })) if (isEqual(values[key], after[key])) values[key] = before[key];
+  }
   const filled = Object.keys(values)
     .sort()
     .map((key) => [key, valueIn(values, key)])
@@ -66,17 +72,4 @@ function checksumOf(entry: StoredEntry, values = valuesOf(entry)): string {
   return createHash('sha1')
     .update(JSON.stringify([filled, entry.checklists, comments]))
     .digest('base64');
-}
-
-/** Returns a checksum of everything that users have put into an entry. */
-export const contentOf = (entry: StoredEntry): string => checksumOf(entry);
-
-/** Whether users have changed the entry since it had this content. */
-export function hasSameContent(entry: StoredEntry, content: string, since: Stamp): boolean {
-  if (checksumOf(entry) === content) return true;
-  const values = valuesOf(entry);
-  for (const { before, after } of ownChanges.select('"entryId" = ? AND "created_at" > ? ORDER BY id DESC', entry.id, since)) {
-    for (const key of Object.keys({ ...before, ...after })) if (isEqual(values[key], after[key])) values[key] = before[key];
-  }
-  return checksumOf(entry, values) === content;
 }

@@ -13,7 +13,7 @@ import { failure, found } from '../http/errors';
 import { syncEntries } from '../http/pushes';
 import { elementsOf, findVisibleElement, isOfCategory } from '../lists/elements';
 import { changeEntry, oneOrMany, removeEntries, restoreEntries } from './changes';
-import { contentOf, forgetOwnChanges, hasSameContent } from './contents';
+import { contentOf, forgetOwnChanges } from './contents';
 import { visibleOf } from './responses';
 import { entriesOf, findMoved, getEntry, getEntryByUuid, type StoredEntry, writeEntry } from './store';
 import { arrangeTree, descendantsOf, insertChildren, parentIn, treesOf } from './trees';
@@ -147,7 +147,7 @@ stepEnded.listen((key) => {
  */
 function findUnchanged({ added = [], created_at }: Step): ReadonlySet<number> {
   const live = added.filter(({ id }) => getEntry(id)?.deprecated_at === null);
-  const changed = live.filter(({ id, content }) => !hasSameContent(found(getEntry(id)), content, created_at));
+  const changed = live.filter(({ id, content }) => contentOf(found(getEntry(id)), created_at) !== content);
   const families = new Set(changed.map(({ family }) => family));
   return new Set(live.filter(({ family }) => !families.has(family)).map(({ id }) => id));
 }
