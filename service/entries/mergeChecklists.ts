@@ -1,10 +1,10 @@
-import type { Checklist } from '../../src/shared/records';
+import { memoize } from 'lodash-es';
+import type { Checklist, Uuid } from '../../src/shared/records';
 import { mergeChanges } from '../../src/shared/utils/entries/mergeChanges';
-import { compareLines } from '../../src/shared/utils/texts/compareLines';
 
 type Item = Checklist['items'][number];
 
-/** How many new items are compared with a former one that is gone. */
+/** How many former items that are gone are compared with a new one. */
 const SEARCH_DEPTH = 10;
 
 /** Whether a text may be a correction of the other one: it has most of its beginning and end, or two letters have changed places. */
@@ -20,73 +20,59 @@ function isSimilar(one: string, other: string): boolean {
 }
 
 /**
- * Returns the former index of each item, or -1 for a new one. Items have no id. New ones are added at the end, so an item that replaces
- * another one before the end is the same with a corrected text. At the end, the texts must be similar.
+ * Returns the former index of each item, or -1 for a new one. Items have no id. New ones are added at the end, so items that replace as many
+ * others before the end are the same with corrected texts. Otherwise the texts must be similar.
  */
 function findOrigins(former: readonly string[], present: readonly string[]): number[] {
-  const origins = present.map(() => -1);
-  const [formerTexts, presentTexts] = [new Set(former), new Set(present)];
-  const last = { from: former.length, to: former.length, start: present.length, end: present.length };
-  let [at, shift] = [0, 0];
-  for (const { from, to, start, end } of [...compareLines(former, present), last]) {
-    for (; at < from; at++) origins[at + shift] = at;
-    const isReplaced = to - from === end - start && end < present.length;
-    for (let next = start; at < to; at++) {
-      if (presentTexts.has(former[at])) continue;
-      const candidates = isReplaced
-        ? [start + at - from]
-        : Array.from({ length: Math.min(end - next, SEARCH_DEPTH) }, (_, line) => next + line);
-      const place = candidates.find((line) => !formerTexts.has(present[line]) && (isReplaced || isSimilar(former[at], present[line])));
-      if (place === undefined) continue;
-      origins[place] = at;
-      next = place + 1;
-    }
-    shift = end - to;
+  const places = new Map<string, number[]>();
+  for (const [line, text] of [...former.entries()].reverse()) {
+    const lines = places.get(text);
+    if (lines) lines.push(line);
+    else places.set(text, [line]);
   }
-
+  const origins = present.map((text) => places.get(text)?.pop() ?? -1);
   const found = new Set(origins);
-  const moved = new Map<string, number[]>();
-  for (const [line, text] of former.entries()) {
-    if (!found.has(line)) moved.set(text, [...(moved.get(text) ?? []), line]);
+  for (let end = 0; end < present.length; end++) {
+    const start = end;
+    while (origins[end] < 0) end++;
+    const from = start ? origins[start - 1] + 1 : 0;
+    let to = from;
+    while (to < former.length && !found.has(to)) to++;
+    const isReplaced = to - from === end - start && end < present.length;
+    const gone = Array.from({ length: Math.min(to - from, SEARCH_DEPTH) }, (_, line) => from + line);
+    for (let line = start; line < end; line++) {
+      const index = gone.findIndex((origin) => isSimilar(former[origin], present[line]));
+      if (isReplaced) origins[line] = from + line - start;
+      else if (index >= 0) [origins[line]] = gone.splice(index, 1);
+    }
   }
-  return origins.map((origin, line) => (origin < 0 ? (moved.get(present[line])?.shift() ?? -1) : origin));
+  return origins;
 }
 
-/** Gives the items of all versions ids, which are the same for the same item. */
-function identify(former: readonly Item[], mine: readonly Item[], theirs: readonly Item[]) {
-  const [before, own, others] = [former, mine, theirs].map((items) => items.map(({ text }) => text));
-  const [ownOrigins, othersOrigins] = [own, others].map((texts) => findOrigins(before, texts));
-  const [ownTexts, othersTexts] = [
-    new Map(ownOrigins.map((origin, line) => [origin, own[line]])),
-    new Map(othersOrigins.map((origin, line) => [origin, others[line]])),
-  ];
+/** Gives the items of the former version and of both users' ids, which are the same for the same item. */
+function identify(versions: readonly (readonly Item[])[]) {
+  const texts = versions.map((items) => items.map(({ text }) => text));
+  const origins = texts.map((present) => findOrigins(texts[0], present));
+  const textsByOrigin = texts.map((present, version) => new Map(origins[version].map((origin, line) => [origin, present[line]])));
   /** If both have corrected an item in different ways, or one has removed it, the corrected versions are kept like new items. */
-  const isSame = (origin: number) => origin >= 0 && new Set([before[origin], ownTexts.get(origin), othersTexts.get(origin)]).size < 3;
-  const wrap = (items: readonly Item[], origins: Iterable<number>) => {
+  const isSame = (origin: number) => origin >= 0 && new Set(textsByOrigin.map((byOrigin) => byOrigin.get(origin))).size < 3;
+  return versions.map((items, version) => {
     const counts = new Map<string, number>();
-    return Array.from(origins, (origin, line) => {
-      const item = items[line];
+    return items.map((item, line) => {
+      const origin = origins[version][line];
       if (isSame(origin)) return { id: origin, item };
       const count = counts.get(item.text) ?? 0;
       counts.set(item.text, count + 1);
       return { id: `${count}:${item.text}`, item };
     });
-  };
-  return [wrap(former, before.keys()), wrap(mine, ownOrigins), wrap(theirs, othersOrigins)];
+  });
 }
 
 /** Merges the changes of two users to the checklists of an entry. */
 export function mergeChecklists(former: readonly Checklist[], mine: readonly Checklist[], theirs: readonly Checklist[]): Checklist[] {
-  const versions = [former, mine, theirs].map((lists) => new Map(lists.map((list) => [list.uuid, list])));
-  const items = new Map(
-    [...new Set(versions.flatMap((lists) => [...lists.keys()]))].map((uuid) => {
-      const [before, own, others] = versions.map((lists) => lists.get(uuid)?.items ?? []);
-      return [uuid, identify(before, own, others)];
-    }),
-  );
-  const [before, own, others] = [former, mine, theirs].map((lists, version) =>
-    lists.map((list) => ({ ...list, items: items.get(list.uuid)![version] })),
-  );
+  const versions = [former, mine, theirs];
+  const itemsOf = memoize((uuid: Uuid) => identify(versions.map((lists) => lists.find((list) => list.uuid === uuid)?.items ?? [])));
+  const [before, own, others] = versions.map((lists, version) => lists.map((list) => ({ ...list, items: itemsOf(list.uuid)[version] })));
   const merged = mergeChanges(before, own, others) as typeof own;
   return merged.map((list) => ({ ...list, items: list.items.map(({ item }) => item) }));
 }
