@@ -265,3 +265,34 @@ test('a private filter: what is typed can be copied if the list is no longer sha
   await expect(lostTexts(page)).toContainText('Old of the harbour');
   await expect(openDialogs(page)).toHaveCount(0);
 });
+
+test('what a viewer cannot save closes when the right ends, and the rest stays open', async ({ page, service }) => {
+  const { ada, list, access } = await typeAsBen(page, service, {
+    async open(page) {
+      await titles(page).first().click();
+      await details(page).getByText('Add a field').click();
+      return textbox(page, 'Name');
+    },
+  });
+  const setRole = (roleId: string) => ask(ada, 'PUT', `lists/${list.id}/accesses/${access.uuid}`, { roleId });
+  await setRole('readOnlyListUser');
+  await expectOffer(page, 'of the harbour');
+  await expect(page.getByRole('dialog', { name: 'New field' })).toHaveCount(0);
+
+  await setRole('listAdmin');
+  await field(page, 'Stage').getByText('No label').click();
+  const labels = details(page).getByPlaceholder('Find or create');
+  await expect(labels).toBeVisible();
+  await setRole('readOnlyListUser');
+  await expect(field(page, 'Stage').getByText('No label')).toBeVisible();
+
+  await setRole('listAdmin');
+  await openListSettings(page);
+  await row(page, 'Members').click();
+  await row(page, 'Add somebody to the list').click();
+  const search = topDialog(page).getByPlaceholder('Name or e-mail address');
+  await expect(search).toBeVisible();
+  await setRole('readOnlyListUser');
+  await expect(search).toHaveCount(0);
+  await expect(topDialog(page).getByText('Viewer')).toBeVisible();
+});

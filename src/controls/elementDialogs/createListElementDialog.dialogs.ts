@@ -27,6 +27,7 @@ lazyModule('tavrin.dialogs').factory(
 
       return TavrinUiDialogService.createDialog<ListElement>({
         listId: list.id,
+        about: { listId: list.id, permission: 'createListElements' },
         title: $translate.instant('CREATE_ELEMENT_DIALOG.TITLE'),
         templateUrl: '/lazy-modules/tavrin.dialogs/create-list-element-dialog',
         dialogClassNames: ['tavrin-ui-dialog--medium'],

@@ -66,6 +66,11 @@ lazyModule('tavrin.controls.values').factory(
         EntryServiceArrowNavigation.initControl(scope, element, options);
 
         const isPermitted$ = followRight(control, TavrinStore, control.list$.getValue(), 'updateListEntries');
+        // an edit that has begun ends, and what was typed can be copied
+        isPermitted$.onChange((isPermitted) => {
+          const isEdited = control.controlMode$.getValue() === control.ControlModi.EDIT;
+          if (!isPermitted && isEdited) control.$emit('tavrin-entry-arrow-navigation-set-selected-to-read');
+        });
         return Object.assign(control, {
           canEdit$: computed(
             control,

@@ -14,6 +14,7 @@ lazyModule('tavrin.dialogs').factory(
 
     return TavrinUiDialogService.createDialog({
       listId: listElement.listId,
+      about: { listId: listElement.listId, permission: 'createListElements' },
       title: $translate.instant('COPY_ELEMENT_DIALOG.DUPLICATE_ELEMENT', { elementName: listElement.name }),
       templateUrl: '/templates/entries/tavrin-copy-element-dialog',
       dialogClassNames: ['tavrin-ui-dialog--small'],

@@ -257,6 +257,7 @@ lazyModule('tavrin.dialogs').factory(
       const action = `LIST_ENTRIES.${move.copyEntries ? 'COPY' : 'MOVE'}_${move.shouldMoveAll || move.listEntryUuids.length > 1 ? 'ENTRIES' : 'ENTRY'}`;
       return TavrinUiDialogService.createDialog<ListEntry[]>({
         listId: move.list.id,
+        about: { listId: move.list.id, permission: move.copyEntries ? 'getListEntries' : 'deprecateListEntries' },
         title: $translate.instant(`${action}_TO_LIST`, { ...SharedAppLogic.getEntryInterpolateParamsForList(move.list) }),
         dialogClassNames: ['modal-tavrin-move-entries', 'tavrin-ui-dialog--medium'],
         isAction: true,

@@ -33,6 +33,7 @@ lazyModule('tavrin.dialogs').factory(
       ({ list, listElements, selectedListElement, numberOfSelectedListEntries, filteredItemCount }) =>
         TavrinUiDialogService.createDialog<SetValueResult>({
           listId: list?.id,
+          about: { listId: list?.id, permission: 'updateListEntries' },
           title: $translate.instant('BULK_OPERATIONS.MODAL_HEADING'),
           dialogClassNames: ['tavrin-ui-dialog--medium'],
           templateUrl: '/lazy-modules/tavrin.dialogs/set-value-dialog',

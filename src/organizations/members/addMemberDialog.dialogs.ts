@@ -46,6 +46,7 @@ lazyModule('tavrin.dialogs').factory(
         const resolve = { initialUsers: search(firstQuery), disabled: $q.when(loadDisabled()) };
         return TavrinUiDialogService.createDialog<AddMemberResult>({
           listId,
+          about: { listId, workspaceId, permission: listId ? 'createListAccesses' : 'createWorkspaceAccesses' },
           title: getTitle(),
           isForm: false,
           templateUrl: '/lazy-modules/tavrin.dialogs/add-member-dialog',

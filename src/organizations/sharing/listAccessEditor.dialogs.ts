@@ -26,6 +26,7 @@ interface Editor {
 function createEditor($injector: Injector, { title, submitTitle, list, offeredRoles, initial, newOwner, save }: Editor) {
   return $injector.get('TavrinUiDialogService').createDialog({
     listId: list.id,
+    about: { listId: list.id, permission: 'assignRolesInList' },
     title: title || $injector.get('$translate').instant('ACCESS'),
     isForm: true,
     isAction: true,

@@ -63,6 +63,7 @@ lazyModule('tavrin.dialogs').factory(
 
         return TavrinUiDialogService.createDialog({
           listId: list?.id,
+          about: { listId: list?.id, workspaceId: workspace?.id, permission: list ? 'assignRolesInList' : 'assignRolesInWorkspace' },
           title: user?.fullname ?? getGroupName(group),
           isForm: true,
           isAction: true,

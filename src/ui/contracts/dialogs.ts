@@ -3,6 +3,7 @@
 import type { ObservableValue, ReadOnlyObservableValue, Unsubscribe } from '../../binding/contracts';
 import type { State, StateParams } from '../../framework/rootScope';
 import type { Uuid } from '../../shared/records';
+import type { Permission } from '../../shared/roles';
 
 export type DialogMode = 'modal' | 'alert' | 'dropdown' | 'inline' | 'overlay';
 export type DockMode = 'innerLeft' | 'innerRight' | 'outerLeft' | 'outerRight' | 'none';
@@ -68,6 +69,8 @@ export interface DialogSubject {
   entryUuid?: Uuid;
   fieldUuid?: Uuid;
   viewUuid?: Uuid;
+  /** What the dialog does needs this permission in the list or workspace. */
+  permission?: Permission;
 }
 
 /** Options that can be set when a dialog is created or opened. */
@@ -76,7 +79,7 @@ export interface DialogOptions {
   title?: string;
   /** The list that the dialog is about. The dialog closes when the user loses the list, unless it is docked. */
   listId?: number;
-  /** The dialog closes when this record is removed, or when the user may no longer see it. What is typed in a form is offered for copying. */
+  /** The dialog closes when this record is removed, or when the user may no longer see it or has lost the permission. What is typed in a form is offered for copying. */
   about?: DialogSubject;
   /** `modal` by default. */
   mode?: DialogMode;

@@ -7,15 +7,15 @@ import type { DialogConfig } from '../contracts';
 const ownRemoval = /^(DEPRECATE|DELETE)_/;
 
 /**
- * Calls back when the record that a dialog is about was removed, or when the user may no longer see it. Notes in the dialog whether the user
- * is removing it.
+ * Calls back when the record that a dialog is about was removed, or when the user may no longer see it or lacks the permission that the dialog
+ * needs. Notes in the dialog whether the user is removing it.
  */
 export function followSubject(
   $injector: Injector,
   dialog: Pick<DialogConfig, 'about' | 'isRemovedByUser'>,
   onRemoved: () => void,
 ): Unsubscribe {
-  const { listId, workspaceId, entryUuid, fieldUuid, viewUuid } = dialog.about ?? {};
+  const { listId, workspaceId, entryUuid, fieldUuid, viewUuid, permission } = dialog.about ?? {};
   const TavrinStore = $injector.get('TavrinStore');
   const ends: Unsubscribe[] = [];
   const stop = () => {
@@ -26,6 +26,14 @@ export function followSubject(
     stop();
     onRemoved();
   };
+  /** Ignores that something is missing before it has loaded. */
+  const makeCheck = () => {
+    let wasThere = false;
+    return (isThere: boolean) => {
+      if (wasThere) check(isThere);
+      wasThere ||= isThere;
+    };
+  };
   const has = (records: readonly { uuid: string }[], uuid: string) => records.some((record) => record.uuid === uuid);
   const uuid = entryUuid ?? fieldUuid ?? viewUuid;
   ends.push(
@@ -33,18 +41,21 @@ export function followSubject(
       dialog.isRemovedByUser ||= queue.some(({ action, identifiers }) => ownRemoval.test(action) && identifiers.uuid === uuid);
     }),
   );
+  const { allListsById$, allWorkspacesById$ } = $injector.get('WorkspacesAndListsLiveCache');
+  if (permission) {
+    const place = { listId, workspaceId: workspaceId ?? allListsById$.getValue()[listId!]?.workspaceId };
+    ends.push(
+      TavrinStore.currentUser()
+        .hasPermissionsStream({ ...place, permissions: [permission] })
+        .subscribe(makeCheck()),
+    );
+  }
   if (fieldUuid && listId) {
     ends.push(TavrinStore.elements({ listId }).subscribe(({ elements }) => check(has(elements, fieldUuid)), { catchUp: true }));
   } else if (viewUuid && (listId || workspaceId)) {
     const views = listId ? TavrinStore.listViews({ listId }) : TavrinStore.workspaceViews({ workspaceId: workspaceId! });
-    let wasThere = false;
-    ends.push(
-      views.stream((all: readonly { uuid: string }[]) => {
-        // the stream may begin before the views have loaded
-        if (wasThere) check(has(all, viewUuid));
-        wasThere ||= has(all, viewUuid);
-      }),
-    );
+    const checkView = makeCheck();
+    ends.push(views.stream((all: readonly { uuid: string }[]) => checkView(has(all, viewUuid))));
   } else if (entryUuid) {
     ends.push(
       $injector
@@ -54,7 +65,6 @@ export function followSubject(
         ),
     );
   } else if (workspaceId) {
-    const { allWorkspacesById$ } = $injector.get('WorkspacesAndListsLiveCache');
     ends.push(allWorkspacesById$.onChange((byId, former) => check(!former?.[workspaceId] || Boolean(byId[workspaceId]))));
   }
   return stop;
