@@ -14,25 +14,19 @@ const abortRequests = makeAbortRequestService();
 /** Creates a message port. Like in a worker, messages must be cloneable. */
 function makePort() {
   const received: any[] = [];
-  const listeners: Record<string, (event: any) => void> = {};
+  let listener: (event: any) => void = () => {};
   const port: SdkPort = {
     postMessage: (message) => received.push(structuredClone(message)),
-    addEventListener(type, callback) {
-      listeners[type] = callback;
+    addEventListener(_type, callback) {
+      listener = callback;
     },
   };
   const send = async (data: unknown, event = {}) => {
-    listeners.message({ data, ...event });
+    listener({ data, ...event });
     await new Promise((resolve) => setTimeout(resolve));
     return received.splice(0);
   };
-  return {
-    port,
-    received,
-    send,
-    close: () => listeners.close({}),
-    ask: (request: object) => send({ sentByTavrinSDK: true, messageId: 'm', ...request }),
-  };
+  return { port, received, send, ask: (request: object) => send({ sentByTavrinSDK: true, messageId: 'm', ...request }) };
 }
 
 function serve(isInPage = false, onUserActivity?: () => void) {
@@ -131,18 +125,15 @@ test('sends events to every page until it disconnects; its last request still re
   expect(await pages[0].ask(load)).toHaveLength(1);
 });
 
-test('takes back the transactions of a page that has ended, also without a word', async () => {
+test('takes back the transactions of a page that has ended', async () => {
   const { pages, openPorts, rollbackTransaction } = serve();
   for (const [index, page] of pages.entries()) {
     for (const transactionId of [`t${index}`, undefined])
       await page.ask({ type: 'dispatchRequest', params: { action: 'CREATE', transactionId } });
   }
   await pages[0].send({ type: 'disconnect', sentByTavrinSDK: true });
-  pages[0].close();
   expect(rollbackTransaction.mock.calls).toEqual([[{ transactionId: 't0' }]]);
-  pages[1].close();
-  expect(rollbackTransaction).toHaveBeenLastCalledWith({ transactionId: 't1' });
-  expect(openPorts).toEqual([]);
+  expect(openPorts).toEqual([pages[1].port]);
 });
 
 test('every page can report that its user is active', async () => {

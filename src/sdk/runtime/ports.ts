@@ -174,8 +174,6 @@ export function makePorts({ isInPage, onUserActivity }: { isInPage: boolean; onU
         // frames and other windows can also post messages to the page's window
         if (!isInPage || event.source === port) receive(event.data);
       });
-      // a page that crashes cannot disconnect
-      if (!isInPage) port.addEventListener('close', end);
     }
   }
 

@@ -19,8 +19,7 @@ export interface BuildConstants {
 /** The sender and receiver of messages: a message port, the worker's own scope, or the page's window. */
 export interface SdkPort {
   postMessage(message: unknown): void;
-  /** Some browsers report "close" when the page of the port has ended. */
-  addEventListener(type: 'message' | 'close', listener: (event: MessageEvent) => void): void;
+  addEventListener(type: 'message', listener: (event: MessageEvent) => void): void;
   start?(): void;
   /** Replace the port's own methods if they exist. */
   tavrinPostMessage?(message: SdkMessage): void;
