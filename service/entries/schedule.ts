@@ -9,6 +9,7 @@ import type { Grant } from '../access/rights';
 import { caller } from '../http/caller';
 import { changeEntry } from './changes';
 import { visibleOf } from './responses';
+import { rememberValues } from './steps';
 import { entriesOf, type StoredEntry } from './store';
 
 interface Fields {
@@ -64,22 +65,21 @@ function daysTooEarly(task: Task, { task: other, tag }: Task['needs'][number]): 
 
 /** Postpones tasks until all dependencies are satisfied. */
 export function adjustDates(list: List, grant: Grant, fields: Fields): StoredEntry[] {
-  return tasksOf(list, fields).flatMap((task) => {
-    const days = Math.ceil(Math.max(0, ...task.needs.map((need) => daysTooEarly(task, need))));
-    if (!days) return [];
-    task.start.add(days, 'days');
-    task.end.add(days, 'days');
-    const { entry } = task;
-    const move = (value: string) => {
-      const date = getUniversalMoment(caller().user?.timezone)(value).add(days, 'days');
-      return value.length === 10 ? date.format('YYYY-MM-DD') : date.toISOString();
-    };
-    const dates = pickBy(pick(entry, [entryValueKey(fields.date, 'date'), entryValueKey(fields.date, 'endDate')])) as Record<
-      string,
-      string
-    >;
-    return changeEntry(list, grant, entry, mapValues(dates, move));
+  const keys = [entryValueKey(fields.date, 'date'), entryValueKey(fields.date, 'endDate')];
+  const changed = rememberValues(list, fields.date, keys, () => {
+    for (const task of tasksOf(list, fields)) {
+      const days = Math.ceil(Math.max(0, ...task.needs.map((need) => daysTooEarly(task, need))));
+      if (!days) continue;
+      task.start.add(days, 'days');
+      task.end.add(days, 'days');
+      const move = (value: string) => {
+        const date = getUniversalMoment(caller().user?.timezone)(value).add(days, 'days');
+        return value.length === 10 ? date.format('YYYY-MM-DD') : date.toISOString();
+      };
+      changeEntry(list, grant, task.entry, mapValues(pickBy(pick(task.entry, keys)) as Record<string, string>, move));
+    }
   });
+  return changed.map(({ entry }) => entry);
 }
 
 /** Returns the chains of dependencies without slack that determine the latest end. */

@@ -178,11 +178,8 @@ interface ValueStep {
   isUndo?: boolean;
 }
 
-/**
- * Runs a change of one field in many entries. It is logged as one, and each person assigned by it is notified once. The former values
- * are added to the history of each entry.
- */
-export function changeInOneStep({ list, element, keys, isUndo = false }: ValueStep, change: () => void): void {
+/** Runs a change of one field in many entries in a way that can be undone. Returns the changed entries. */
+export function rememberValues(list: List, element: ListElement, keys: readonly string[], change: () => void) {
   const valuesOf = (entry: StoredEntry): Values => Object.fromEntries(keys.map((key) => [key, entry[key] ?? null]));
   const former = new Map([...entriesOf(list.id).values()].map((entry) => [entry.id, valuesOf(entry)]));
   change();
@@ -190,10 +187,19 @@ export function changeInOneStep({ list, element, keys, isUndo = false }: ValueSt
     const [before, after] = [former.get(entry.id), valuesOf(entry)];
     return before && !isEqual(before, after) ? { entry, before, after } : [];
   });
-  syncEntries(list.id, { toSender: true });
-  if (!changed.length) return;
   const entries = changed.map(({ entry, before, after }) => ({ id: entry.id, before, after }));
   noteStep({ listId: list.id, values: { elementId: element.id, entries } });
+  return changed;
+}
+
+/**
+ * Does the same, but logs the change as one, and notifies each person assigned by it once. The former values are added to the history of each
+ * entry.
+ */
+export function changeInOneStep({ list, element, keys, isUndo = false }: ValueStep, change: () => void): void {
+  const changed = rememberValues(list, element, keys, change);
+  syncEntries(list.id, { toSender: true });
+  if (!changed.length) return;
 
   const histories = changed.map(({ entry, before }) => ({
     ...{ type: activityTypes.UPDATED_AT, list, entry, changedKeys: keys },
@@ -222,7 +228,6 @@ export function changeInOneStep({ list, element, keys, isUndo = false }: ValueSt
 
 /** Returns the entries that have changed since, and therefore keep their values. */
 function changeBack(list: List, grant: Grant, { elementId, entries }: ValueChanges): number[] {
-  if (!entries.length) return [];
   const element = findVisibleElement(list.id, elementId, grant);
   const visible = new Set(
     visibleOf(
@@ -235,8 +240,7 @@ function changeBack(list: List, grant: Grant, { elementId, entries }: ValueChang
     return entry && !entry.deprecated_at && Object.keys(after).every((key) => isEqual(entry[key] ?? null, after[key]));
   };
   const [free, kept] = partition(entries, isUnchanged);
-  noteStep({ listId: list.id, values: { elementId, entries: [] } });
-  changeInOneStep({ list, element, keys: Object.keys(entries[0].after), isUndo: true }, () => {
+  changeInOneStep({ list, element, keys: Object.keys(entries[0]?.after ?? {}), isUndo: true }, () => {
     for (const { id, before } of free) changeEntry(list, grant, found(getEntry(id)), before, { isOneOfMany: true });
   });
   return kept.map(({ id }) => id);

@@ -113,8 +113,6 @@ export type DropOutcome = 'notSaved' | 'saved' | 'unknown';
 export type UndoAction = Pick<NewAction, 'action' | 'identifiers' | 'payload' | 'uuid' | 'formerValues'> & {
   /** Further actions that the undo needs; all of them are then sent as one transaction. */
   followUps?: NewAction[];
-  /** Set if the server chooses the records to change. Then only records from its response are reverted. */
-  isLimitedToResponse?: boolean;
 };
 
 export interface ResourceUpdate {
@@ -170,7 +168,7 @@ export interface ActionDefinition<Ids = Identifiers, Payload = unknown, Response
   isOptimisticUpdatePossible?(data: StateTree, identifiers: Ids, payload: Payload): boolean;
   /** The fifth parameter is the tree without the queued changes, in which removed records still have their names. */
   getErrorMessage?(data: StateTree, identifiers: Ids, payload: Payload, error: unknown, inMemoryData: StateTree): ErrorMessage | null;
-  getUndoAction?(data: StateTree, identifiers: Ids, payload: Payload, formerValues?: Record<string, unknown>): UndoAction | null;
+  getUndoAction?(data: StateTree, identifiers: Ids, payload: Payload): UndoAction | null;
   /** Returns the values of the record that the action overwrites. Lists that are merged with the changes of others are not included. */
   getOverwritingValues?(data: StateTree, identifiers: Ids, payload: Payload, formerValues?: Record<string, unknown>): object;
   /**

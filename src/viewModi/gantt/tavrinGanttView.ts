@@ -15,7 +15,6 @@ import { drawAxis } from './axisLayer';
 import { drawBars } from './barLayer';
 import { getUpdateParamsForNewStart } from './dateUpdates';
 import { findPart } from './findPart';
-import { loadFormerDates } from './formerDates';
 import { type ElementSetting, followAggregations, type GanttBindings, makeGanttFields, makeGanttRows } from './ganttData';
 import { makeGanttViewShortcuts } from './ganttShortcuts';
 import { startGestures } from './gestures';
@@ -115,9 +114,8 @@ lazyModule('tavrin.viewModi.gantt').component('tavrinGanttView', {
         });
         if (!isConfirmed || !dateElement || !dependenciesElement) return;
         const payload = { dateElementAllId: dateElement.uuid, dependencyElementAllId: dependenciesElement.uuid, strategy: 'moveLater' };
-        const formerValues = await loadFormerDates(context, fields, dateElement, dependenciesElement).catch(() => undefined);
         // The store reports a failure.
-        await TavrinStore.dispatch(TavrinStore.entries(ofList).adjustDatesForDependencies(payload), { formerValues }).catch(() => {});
+        await TavrinStore.dispatch(TavrinStore.entries(ofList).adjustDatesForDependencies(payload)).catch(() => {});
       }
 
       const scrollToEnd = () => timeline.scrollerLogic.scrollTop$.setValue(timeline.scrollerLogic.maxScrollTop$.getValue());

@@ -13,7 +13,6 @@ interface Registration {
   action: ActionObject;
   /** The changes that revert the action, in the order in which they are sent. */
   changes: Change[] | null;
-  isLimitedToResponse?: boolean;
 }
 
 interface Change {
@@ -167,17 +166,17 @@ export function makeUndo(dependencies: Dependencies) {
   return {
     register({ action, undoAction }: { action: ActionObject; undoAction: UndoAction | null }) {
       const { uuid } = action;
-      const { followUps = [], isLimitedToResponse, ...first } = undoAction ?? {};
+      const { followUps = [], ...first } = undoAction ?? {};
       const changes =
         undoAction && [first as NewAction, ...followUps].map((change) => ({ request: { ...change, uuid: change.uuid ?? createUuid() } }));
       registrations.delete(uuid);
-      registrations.set(uuid, { action, changes: action.needsNoUndo ? [] : changes, isLimitedToResponse });
+      registrations.set(uuid, { action, changes: action.needsNoUndo ? [] : changes });
       if (registrations.size > LONGEST_MEMORY) registrations.delete(registrations.keys().next().value as Uuid);
     },
     noteResponse(uuid: Uuid, response: unknown, isRepeated: boolean) {
       const registration = registrations.get(uuid);
       if (!registration) return;
-      const { action, changes, isLimitedToResponse } = registration;
+      const { action, changes } = registration;
       try {
         for (const change of changes ?? []) {
           const own = overtaken.findOwnValues(change.request, action, response, { isRepeated });
@@ -188,7 +187,6 @@ export function makeUndo(dependencies: Dependencies) {
           const { payload } = change.request;
           void queue.modifyAction(request.uuid, { payload, ownValues: change.own }, { evenIfNotStored: true });
         }
-        if (changes && isLimitedToResponse) registration.changes = changes.filter(({ own }) => own);
       } catch (error) {
         // the change itself has been saved
         console.error('The response to a change could not be kept for its undo.', error);

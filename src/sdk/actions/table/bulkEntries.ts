@@ -84,19 +84,6 @@ export default (tools: FamilyTools) => {
     return { action: name, identifiers: { listId }, payload: { listEntryUuids } };
   };
 
-  /** Returns the dates of all entries with dependencies. */
-  function findFormerDates(data: StateTree, listId: number, { dependencyElementAllId, dateElementAllId }: Record<string, unknown>) {
-    const [dependencies, date] = [dependencyElementAllId, dateElementAllId].map((allId) =>
-      listElementsOf(data, listId).find(({ id, shortId, uuid }) => [id, shortId, uuid].includes(allId as string)),
-    );
-    if (!dependencies || !date) return {};
-    const keys = [entryValueKey(date, 'date'), entryValueKey(date, 'endDate')];
-    const dependent = Object.values(entriesOf(data, listId)).filter(
-      (entry) => entry[keys[0]] && entry[entryValueKey(dependencies, 'references')]?.length,
-    );
-    return Object.fromEntries(dependent.map((entry) => [entry.uuid, pickBy(pick(entry, keys), Boolean)]));
-  }
-
   const mergesEntries: Pick<ActionDefinition<IdentifiersOf<'LIST_ENTRIES'>, unknown, ListEntry[]>, 'updateInMemoryDb'> = {
     updateInMemoryDb: ({ inMemoryDb, resource }) => routines.updateEveryEntrySeperately({ listEntries: resource, inMemoryDb }),
   };
@@ -451,15 +438,7 @@ export default (tools: FamilyTools) => {
         const url = urlOf(listId, 'dependencies/:dependencyElementAllId/dates/:dateElementAllId', payload);
         return tavrinFetch.put(url, omit(payload, 'dependencyElementAllId', 'dateElementAllId'));
       },
-      /** If the list is not available offline, the page passes the former dates by the entries' uuids. */
-      getUndoAction(data, { listId }, payload, formerDates = findFormerDates(data, listId, payload)) {
-        const [first, ...followUps] = Object.entries(formerDates).map(([uuid, dates]) => ({
-          action: 'UPDATE_LIST_ENTRY',
-          identifiers: { listId, uuid },
-          payload: dates,
-        }));
-        return first ? { ...first, followUps, isLimitedToResponse: true } : null;
-      },
+      ...undoneByServer,
       ...mergesEntries,
       ...changeMessage,
     }),
