@@ -178,11 +178,17 @@ test("text typed right after the key that opens a cell's dialog goes into its in
   await stored(ada, list, 2, 'Budget', 'number').toBe(125);
   await dialogHasClosed(page);
 
-  // Enter in an empty cell opens the search for people.
+  // Enter in an empty cell opens the search for people. If there is somebody already, typing does.
   await press(page, ...Array(5).fill('Shift+Tab'));
   await expect(cell(2, 'Owner')).toHaveClass(/control-selected/);
   await pressAtOnce('Enter', ...'Ada');
   await expect(dialog.getByRole('textbox')).toHaveValue('Ada');
+  await press(page, 'Escape', 'Escape');
+  await dialogHasClosed(page);
+  await press(page, 'ArrowUp');
+  await expect(cell(1, 'Owner')).toContainText('Ada');
+  await pressAtOnce('Enter', ...'Ben');
+  await expect(dialog.getByRole('textbox')).toHaveValue('Ben');
 });
 
 test('text typed right after the Enter that changes many rows goes into the value', async ({ page, service }) => {

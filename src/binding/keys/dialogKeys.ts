@@ -40,10 +40,11 @@ const awaitFocus = ({ closed, hasField, editor = '.tavrin-ui-dialog-window', onF
     let timer = setTimeout(finish, longestLoad, false);
     function onFocus({ target }: FocusEvent) {
       const isInside = (target as Element).closest(editor) !== null;
-      if (isTextField(target as Element) || (isInside && !hasField)) return finish(isInside);
+      if (isTextField(target as Element)) return finish(isInside);
       if (!isInside) return;
       clearTimeout(timer);
-      timer = setTimeout(finish, longestWaitForField, true);
+      // a dialog gets the focus right before its content is there
+      timer = setTimeout(finish, hasField ? longestWaitForField : 0, true);
     }
     document.addEventListener('focusin', onFocus, { signal: ended.signal });
     if (hasField) {

@@ -1,9 +1,9 @@
 import { isEmpty, isEqual, noop } from 'lodash-es';
 import { isCancel } from '../../binding/ignoreCancel';
 import { holdKeysForDialog } from '../../binding/keys/dialogKeys';
-import { isTyped } from '../../binding/keys/typeAhead';
+import { holdLate, isTyped, record } from '../../binding/keys/typeAhead';
 import { ObservableValue } from '../../binding/observableValue';
-import { computed, expose, followResource } from '../../binding/screen';
+import { computed, expose, followResource, onScopeEnd } from '../../binding/screen';
 import { isTextField } from '../../binding/utils/focus';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
@@ -258,14 +258,13 @@ lazyModule('tavrin.controls.grid').factory(
               // typing searches for another person, as in an empty cell
               $element.closest('.tavrin-ui-dialog-window').on('keydown', ({ originalEvent }) => {
                 const event = originalEvent as KeyboardEvent;
-                const target = event.target as Element;
                 const [add] = $element.find('.tavrin-control-persons__add');
-                if (!add || !event.isTrusted || !isTyped(event) || event.key === ' ' || isTextField(target)) return;
+                if (!add || !isTyped(event) || event.key === ' ' || isTextField(event.target as Element)) return;
                 event.preventDefault();
+                holdKeysForDialog({ closed: new Promise<void>((resolve) => onScopeEnd($scope, resolve)), hasField: true });
+                holdLate(record(event));
                 add.focus();
                 add.click();
-                // The search receives the keys that follow the click.
-                add.dispatchEvent(new KeyboardEvent('keydown', { key: event.key, bubbles: true, cancelable: true }));
               });
               const listElements = CollectionService.getElements();
               expose($scope, {
