@@ -733,11 +733,13 @@ test.describe('on a phone', () => {
           range.setStart(texts.currentNode, position);
           range.setEnd(texts.currentNode, position + ' here'.length);
           const { right, bottom } = range.getBoundingClientRect();
-          return { x: right + 5, y: bottom - 5 };
+          const { left, top } = element.getBoundingClientRect();
+          return { x: right + 5 - left, y: bottom - 5 - top };
         }
         throw new Error('The text is not shown.');
       });
-      await page.touchscreen.tap(end.x, end.y);
+      // the details may still be sliding in
+      await field(page, 'Notes').tap({ position: end });
       await expect(textsOf(page)).toBeFocused();
       await page.keyboard.type(' typed');
       await page.getByRole('button', { name: 'Done' }).tap();
