@@ -6,7 +6,9 @@ import { keepValueDraft, readValueDraft } from '../../binding/texts/valueDraft';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { didAutomationExceededConsecutiveErrorCount, hasValidSteps } from '../../shared/automations/steps';
+import { TavrinErrorCodes } from '../../shared/errorCodes';
 import type { Automation } from '../../shared/records';
+import { errorOf } from '../../shared/utils/errorOf';
 import type { CloseRequest } from '../../ui/contracts';
 import { actionDraftKey } from '../model/editing';
 import { mergeAutomation, tellBothVersions } from '../model/mergeActions';
@@ -93,11 +95,15 @@ lazyModule('tavrin.automations').factory(
               actions$.setValue(merged.actions ?? []);
               exceededConsecutiveErrorCount$.setValue(didAutomationExceededConsecutiveErrorCount(latest));
             }
+            /** Without a response, the dialog does not change. */
+            function closeIfDeleted(error: unknown) {
+              const isGone = errorOf(error)?.code === TavrinErrorCodes.NOT_FOUND.code;
+              if (isGone && !isDeleting) $dialog.cancel($dialog.reasonsToClose.recordRemoved);
+            }
             onScopeEnd(
               $scope,
               $rootScope.$on('tavrin-automations-might-be-outdated', (_event, where) => {
-                // without a response, the dialog does not change, and after a deletion it closes with its row
-                if (saved && where.organizationId === organizationId) followOthers(saved.automationUUID).catch(noop);
+                if (saved && where.organizationId === organizationId) followOthers(saved.automationUUID).catch(closeIfDeleted);
               }),
             );
 
