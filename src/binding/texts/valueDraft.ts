@@ -46,7 +46,7 @@ export function keepValueDraft<Value extends object>({
   readLatest = value$.getValue,
 }: ValueDraftOptions<Value>) {
   const TextDrafts = $injector.get('TextDrafts');
-  const { backButtonClicked, escKeyPress, listLost, stateChange, swipeToDismiss, toggleButtonDestroyed } = dialog.reasonsToClose;
+  const { backButtonClicked, escKeyPress, stateChange, swipeToDismiss } = dialog.reasonsToClose;
   const remove = () => $injector.get('AuthenticationService').isAuthenticated() && TextDrafts.remove(key);
   const stop = value$.onChange((value) => {
     if (isChanged()) TextDrafts.set(key, { ...toDraftText(value), former: toDraftText(getFormer()) });
@@ -59,9 +59,8 @@ export function keepValueDraft<Value extends object>({
     stop();
     remove();
   }
-  /** Closes the dialog. If somebody else has removed the record, or the right to change it has ended, the user can copy the texts. */
-  function discard({ reasonToClose, rejectWithoutQuestion }: Pick<CloseRequest, 'reasonToClose' | 'rejectWithoutQuestion'>) {
-    const isLost = [listLost, toggleButtonDestroyed].includes(reasonToClose!);
+  /** Closes the dialog. If the record or the right to change it is lost, the user can copy the texts. */
+  function discard({ isLost, reasonToClose, rejectWithoutQuestion }: CloseRequest) {
     if (isLost && isChanged()) offerLostTexts($injector, getName(), difference(textsIn(readLatest()), textsIn(getFormer())));
     if (reasonToClose !== stateChange) end();
     rejectWithoutQuestion();

@@ -89,9 +89,9 @@ const makeController = ({
         });
       }
 
-      const { clickOutside, escKeyPress, listLost, recordRemoved, replacedDetailsDialogs, toggleButtonDestroyed } = $dialog.reasonsToClose;
-      $dialog.setCloseHandler(async ({ isSubmit, reasonToClose, resolve, reject, rejectWithoutQuestion }) => {
-        if ([listLost, recordRemoved, toggleButtonDestroyed].includes(reasonToClose!)) {
+      const { clickOutside, escKeyPress, replacedDetailsDialogs } = $dialog.reasonsToClose;
+      $dialog.setCloseHandler(async ({ isLost, isSubmit, reasonToClose, resolve, reject, rejectWithoutQuestion }) => {
+        if (isLost) {
           offerUnsavedTexts();
           return rejectWithoutQuestion();
         }

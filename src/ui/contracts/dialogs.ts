@@ -36,6 +36,8 @@ export interface CloseRequest<Result = unknown> {
   reasonToClose: CloseReason | undefined;
   isSubmit: boolean;
   isCancel: boolean;
+  /** Whether somebody else has removed what the page is about, or the right to use it has ended. */
+  isLost: boolean;
   /** Whether `reject` asks before it discards what was typed, because the user would leave more than the dialog. */
   asksToDiscard: boolean;
   /** Closes the page; the promise of `open` resolves with the result. */

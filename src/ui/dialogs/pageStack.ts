@@ -104,7 +104,6 @@ export function makePageStack(needs: Needs) {
     let isKept =
       (isAccidental(reason) || confirmDiscard !== undefined) &&
       (isHalfFilled(page) || (Boolean(page.isWizard) && closing.some(isHalfFilled)));
-    // somebody else has removed what the form is for, or the right to use it has ended
     const isLost = [reasons.toggleButtonDestroyed, reasons.listLost, reasons.recordRemoved].includes(reason!);
     const lostTexts = isLost ? getTypedTexts(page, withoutSecrets) : [];
     let isRefused = false;
@@ -134,6 +133,7 @@ export function makePageStack(needs: Needs) {
       reasonToClose: reason,
       isSubmit,
       isCancel: !isSubmit,
+      isLost,
       asksToDiscard: confirmDiscard !== undefined,
       resolve: (result) => decide(() => page.deferred.resolve(result)),
       reject() {

@@ -164,12 +164,10 @@ lazyModule('tavrin.viewModi.userWidgets').factory(
               settings,
             };
           }
-          $dialog.setCloseHandler(({ isCancel, reasonToClose, resolve, reject }) => {
+          $dialog.setCloseHandler(({ isCancel, resolve, reject }) => {
             if (!isCancel && canSave()) return resolve(buildWidget());
-            const title = title$.getValue().trim();
-            // the widget, the dashboard or the right to change it is gone, and with it perhaps the button that opened this dialog
-            const isLost = !isCancel || (reasonToClose === $dialog.reasonsToClose.toggleButtonDestroyed && title !== widget?.title);
-            if (isLost) offerLostTexts($injector, widget?.title ?? data.getDashboardName(), [title]);
+            // the widget, the dashboard or the right to change it is gone
+            if (!isCancel) offerLostTexts($injector, widget?.title ?? data.getDashboardName(), title$.getValue());
             reject();
           });
         }),
