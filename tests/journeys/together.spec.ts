@@ -1,5 +1,6 @@
 import type { Page } from '@playwright/test';
 import { expect, test } from '../fixtures/journey';
+import { makeList, shareList } from '../fixtures/lists';
 import { startNetwork } from '../fixtures/network';
 import { addField, addLine, createList, details, field, openAs, revert, signIn, titles, typeEntries } from '../fixtures/screens';
 import { ask, signUp, type TestUser } from '../fixtures/service';
@@ -49,6 +50,22 @@ test('a user who is added while a list is created immediately sees every change 
   await isSeen('a title', () => expect(details(page).getByRole('heading')).toHaveText('Logbook of 1911'));
   await expect(titles(page)).toHaveText(['Logbook of 1911', 'Tide clock']);
   await other.context().close();
+});
+
+test('a right that changes while the app is starting takes effect without a reload', async ({ page, service }) => {
+  const [ada, ben] = [await signUp(service, 'Ada'), await signUp(service, 'Ben')];
+  const list = await makeList(ada, { titles: ['Boiler'] });
+  const access = await shareList(ada, list, ben, 'readOnlyListUser');
+  // Playwright cannot see the requests of a shared worker
+  await page.addInitScript(() => Reflect.deleteProperty(window, 'SharedWorker'));
+  // the page has read the rights, but gets no pushes yet
+  await page.route('**/users/me/sync-accesses', async (route) => {
+    const response = await route.fetch();
+    await ask(ada, 'PUT', `lists/${list.id}/accesses/${access.uuid}`, { roleId: 'listAdmin' });
+    await route.fulfill({ response });
+  });
+  await openAs(page, ben, list.path);
+  await expect(addLine(page)).toBeVisible();
 });
 
 test('changes made offline, before the page was closed, are saved once and appear for other users', { tag: '@offline' }, async ({

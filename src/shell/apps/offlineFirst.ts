@@ -20,6 +20,8 @@ runBlock(
       ObservableValue.when(AuthenticationService.currentUser$, (user) => {
         const rooms = isOfflineFirst ? ['user', 'userlistentries', 'useractivities'] : ['user'];
         for (const room of rooms) TavrinStore.requestSocketRoom(`tavrin_room_${room}_${user!.id}`).catch(noop);
+        // there was no push about what has changed between the first synchronization and now
+        AuthenticationService.whenInitialUserResourceSyncDone.then(() => TavrinStore.syncAllUserResources()).catch(noop);
       });
       if (!isOfflineFirst) return;
 
