@@ -37,6 +37,8 @@ test('a value that was set for many goes back where the field still holds it, an
   await openAs(page, ada, list.path);
   await expect(titles(page)).toHaveCount(2);
   await setForAll(page, 'Hours', '8');
+  const readHours = async () => (await readEntries(ada, list)).map((entry) => entry[key]);
+  await expect.poll(readHours).toEqual([8, 8]);
   await expect.poll(async () => (await readEntries(ada, list)).map((entry) => entry[key])).toEqual([8, 8]);
   await ask(ben, 'PUT', `lists/${list.id}/entries/${stand.uuid}`, { [key]: 9 });
   await ask(ben, 'PUT', `lists/${list.id}/entries/${posters.uuid}`, { [list.titleKey]: 'Banners' });
