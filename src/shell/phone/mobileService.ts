@@ -1,4 +1,5 @@
 import { ObservableValue } from '../../binding/observableValue';
+import { isTextField } from '../../binding/utils/focus';
 import type { TavrinMobileService } from '../../files/contracts';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
@@ -6,7 +7,7 @@ import { getProviderUrl } from '../authentication/providerUrl';
 import { getPhoneShell } from '../contracts/phoneShell';
 
 const isPlatform = (name: string) => getPhoneShell().device?.platform.toLowerCase() === name;
-const takesText = (element: JQuery | null): element is JQuery => Boolean(element?.is('input, textarea, [contenteditable]'));
+const takesText = (element: JQuery | null): element is JQuery => isTextField(element?.[0] ?? null);
 
 const noAudio = "Native Audio plugin isn't installed";
 const noContacts = "Contact plugin isn't installed";

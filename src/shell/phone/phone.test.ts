@@ -81,6 +81,8 @@ test.each([
   // the bar stays until the tap that has removed the focus is over, so that the page does not move under the finger
   expect(see()).toEqual([false, inInput[1]]);
   await vi.waitFor(() => expect(see()).toEqual([false, false]));
+  focus('<p><input type="checkbox"></p>');
+  expect(see()).toEqual([false, false]);
   focus('<p tavrin-mobile-accessory-bar="false"><input></p>');
   expect(see()).toEqual(inMarkedInput);
 });
