@@ -157,7 +157,7 @@ test('a list of 10,000 entries opens, scrolls without gaps and can be filtered',
 test.describe('on a phone', () => {
   test.use(phone);
 
-  test('the plus button focuses the line for new entries', async ({ page, service }) => {
+  test('the plus button focuses the line for new entries, and "Cancel" drops what was typed there', async ({ page, service }) => {
     const ada = await signUp(service, 'Ada');
     const list = await makeList(ada, { titles: ['Bread'] });
     await open(page, ada, list);
@@ -168,8 +168,12 @@ test.describe('on a phone', () => {
     await page.keyboard.type('Milk');
     await page.keyboard.press('Enter');
     await expect(titles(page)).toHaveText(['Milk', 'Bread']);
+    await page.keyboard.type('Butter');
+    await page.getByRole('button', { name: 'Cancel' }).tap();
+    await expect(addLine(page)).toHaveCount(0);
     await page.reload();
     await expect(titles(page)).toHaveText(['Milk', 'Bread']);
+    await expect(addLine(page)).toHaveCount(0);
   });
 
   test('the plus button also focuses that line if it is tapped while the entries are loading', async ({ page, service }) => {
