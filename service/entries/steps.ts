@@ -1,4 +1,4 @@
-import { isEmpty, isEqual, partition, pick, sortBy, uniq, uniqBy } from 'lodash-es';
+import { difference, isEmpty, isEqual, partition, pick, sortBy, uniq, uniqBy } from 'lodash-es';
 import { CODES, type List, type ListElement, type Stamp, type UndoneStep, type Uuid } from '../../src/shared/records';
 import { entryValueKey, getEntryValue } from '../../src/shared/utils/entries/entryValue';
 import { demand, type Grant } from '../access/rights';
@@ -212,18 +212,15 @@ export function changeInOneStep({ list, element, keys, isUndo = false }: ValueSt
   for (const history of histories) recordOneOfMany(history);
 
   const assigned = new Set<number>();
+  const key = !isUndo && isOfCategory('Persons')(element) ? entryValueKey(element, 'persons') : '';
   for (const { entry, before, after } of changed) {
-    if (isUndo || !isOfCategory('Persons')(element)) continue;
-    const key = entryValueKey(element, 'persons');
-    const held = (before[key] ?? []) as number[];
-    for (const userId of (after[key] ?? []) as number[]) {
-      if (held.includes(userId)) continue;
+    for (const userId of difference(after[key] as number[], before[key] as number[])) {
       assigned.add(userId);
       followWhenAssigned(userId, { listId: list.id, listEntryId: entry.id });
     }
   }
-  const persons = assigned.size ? { persons: { valueFrom: null, valueTo: [...assigned] } } : null;
-  recordActivity({ type: activityTypes.UPDATED_AT, list, element, count: changed.length, changedData: persons ?? undefined });
+  const changedData = assigned.size ? { persons: { valueFrom: null, valueTo: [...assigned] } } : undefined;
+  recordActivity({ type: activityTypes.UPDATED_AT, list, element, count: changed.length, changedData });
 }
 
 /** Returns the entries that have changed since, and therefore keep their values. */
