@@ -284,7 +284,6 @@ lazyModule('tavrin.controls.values').directive(
             startEdit();
             // the info may have been dismissed for another text
             readInfo();
-            if (isEditorReady$.getValue()) return;
             holdKeysDuring(loadEditor, () => control.controlMode$.setValue(ControlModi.READ));
           }
           // a folded text is much shorter than its editor, so the page would end up far below it

@@ -75,6 +75,21 @@ test('one value is edited at a time: a click on another field ends the edit and 
   expect(calls).toEqual(['update a', 'update b']);
 });
 
+test('keys that are pressed before the input has the focus go into it', async () => {
+  let allow = (_isAllowed: boolean) => {};
+  const hasPermissions = () =>
+    new Promise<boolean>((resolve) => {
+      allow = resolve;
+    });
+  const { click, element, scopes } = showControls({ hasPermissions });
+  const input = element.find('input');
+  Object.assign(scopes.a, { focusMe: () => input.trigger('focus') });
+  click('.a p');
+  await userEvent.keyboard('7');
+  allow(true);
+  await expect.poll(() => input.val()).toBe('7');
+});
+
 test('a click that ends the edit and closes the details saves once', async () => {
   const { click, modes, calls } = showControls();
   click('.a p');

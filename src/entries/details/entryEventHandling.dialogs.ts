@@ -2,6 +2,7 @@ import { detectBrowser } from '../../binding/browser';
 import { inDigest } from '../../binding/digest';
 import { isReleaseOfGesture } from '../../binding/directives/press';
 import { hasRight } from '../../binding/followRight';
+import { holdKeysDuring } from '../../binding/keys/typeAhead';
 import { onScopeEnd } from '../../binding/scopeEnd';
 import { offerLostTexts } from '../../binding/texts/lostTexts';
 import { followTyping } from '../../binding/texts/typedTexts';
@@ -135,6 +136,11 @@ lazyModule('tavrin.dialogs').directive(
             next = undefined;
           }
           if (!control.controlOptions.hasEditMode) return;
+          // the next keys are for the editor
+          holdKeysDuring(() => startEdit(chosen, control));
+        }
+
+        async function startEdit(chosen: JQLite, control: Control) {
           const mayEdit = await hasRight(TavrinStore, control.list$.getValue(), 'updateListEntries');
           if (!mayEdit || scope.$$destroyed) return;
 
@@ -149,9 +155,9 @@ lazyModule('tavrin.dialogs').directive(
           });
           control.controlMode$.setValue(SELECTED);
           utils.scrollIntoView({ element: chosen });
-          control.controlMode$.setValue(EDIT);
+          inDigest(scope, () => control.controlMode$.setValue(EDIT));
+          control.focusMe?.();
           updateScrollbar();
-          setTimeout(() => control.focusMe?.());
         }
 
         function onClick(event: JQuery.TriggeredEvent) {
