@@ -1,5 +1,5 @@
 import { CODES, type ElementCategoryName, type List, type ListElement, type Workspace } from '../src/shared/records';
-import { publishList } from './access/publishing';
+import { publishList } from './access/sharing';
 import { makeElement } from './lists/elementChanges';
 import { categoryIdOf, elementsOf } from './lists/elements';
 import { makeList } from './lists/lists';

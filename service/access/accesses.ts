@@ -1,9 +1,10 @@
-import type { Access, AccessesResponse, AccessType, List, OrganizationGroup, OwnAccess } from '../../src/shared/records';
+import { sortBy, uniqBy } from 'lodash-es';
+import type { Access, AccessesResponse, List, OrganizationGroup, OwnAccess } from '../../src/shared/records';
 import { roles } from '../../src/shared/roles';
 import { toUser } from '../auth/people';
 import { accesses, groups, lists, restrictions, type StoredAccess, type StoredGroup, users, workspaces } from '../db/tables';
 import { caller } from '../http/caller';
-import { accessesOf, grantOf, groupIdsOf, type Holder, limitsHolder, may, memberIdsOf, narrowedIn, seesAll } from './rights';
+import { accessesOf, grantOf, groupIdsOf, type Holder, holderIdsOf, limitsHolder, may, narrowedIn, seesAll, withSubgroups } from './rights';
 
 /** The resource that an access belongs to. */
 export type Place = { listId: number } | { workspaceId: number } | { organizationId: number };
@@ -21,14 +22,9 @@ export function toGroup({ deprecated_at: _, ...group }: StoredGroup): Organizati
 
 /** An access in the user's own list: it names its resource by type and id. */
 export function toOwnAccess(access: StoredAccess): OwnAccess {
-  const [resourceType, resourceId] = (
-    [
-      ['LIST', access.listId],
-      ['WORKSPACE', access.workspaceId],
-      ['ORGANIZATION', access.organizationId],
-    ] satisfies [AccessType, number | null | undefined][]
-  ).find(([, id]) => id)!;
-  return { ...toAccess(access), resourceType, resourceId: resourceId! };
+  const { listId, workspaceId, organizationId } = access;
+  const resourceType = listId ? 'LIST' : workspaceId ? 'WORKSPACE' : 'ORGANIZATION';
+  return { ...toAccess(access), resourceType, resourceId: (listId || workspaceId || organizationId)! };
 }
 
 /**
@@ -37,24 +33,16 @@ export function toOwnAccess(access: StoredAccess): OwnAccess {
  */
 export function effectiveAccesses(holder: Holder): OwnAccess[] {
   const { userId, accessId } = holder;
-  const opened = accesses.get(accessId);
-  const held = [...(opened ? [opened] : []), ...(userId ? accessesOf(userId) : [])].map(toOwnAccess);
-  const weight = (access: OwnAccess) => (access.userId ? Number.POSITIVE_INFINITY : roles[access.roleId].permissions.length);
-  const best = new Map<string, OwnAccess>();
-  for (const access of held) {
-    const key = `${access.resourceType} ${access.resourceId}`;
-    const known = best.get(key);
-    if (!known || weight(access) > weight(known)) best.set(key, access);
-  }
+  const held = [...accesses.where({ id: accessId ?? 0 }), ...(userId ? accessesOf(userId) : [])].map(toOwnAccess);
+  const bestFirst = sortBy(held, [(access) => !access.userId, ({ roleId }) => -roles[roleId].permissions.length]);
   const hidden = userId ? [...restrictions.where({ userId }), ...restrictions.where({ groupId: groupIdsOf(userId) })] : [];
-  for (const { id, uuid, listId, created_at, updated_at } of hidden) {
-    const key = `LIST ${listId}`;
-    const grant = best.has(key) ? null : grantOf(holder, 'list', listId);
-    if (!grant?.roleId || grant.isPublic || seesAll(grant)) continue;
-    const { permissions: _, roleId, ...narrowed } = grant;
-    best.set(key, { ...toOwnAccess({ id, uuid, userId, listId, roleId, ...narrowed, created_at, updated_at }), isLimiting: true });
-  }
-  return [...best.values()];
+  const narrowed = hidden.flatMap(({ id, uuid, listId, created_at, updated_at }): OwnAccess[] => {
+    const grant = grantOf(holder, 'list', listId);
+    if (!grant?.roleId || grant.isPublic || seesAll(grant)) return [];
+    const { permissions: _, roleId, ...given } = grant;
+    return [{ ...toOwnAccess({ id, uuid, userId, listId, roleId, ...given, created_at, updated_at }), isLimiting: true }];
+  });
+  return uniqBy([...bestFirst, ...narrowed], ({ resourceType, resourceId }) => `${resourceType} ${resourceId}`);
 }
 
 /** The effective accesses of a signed-in user. Clients do not offer to give up those with `isLimiting`. */
@@ -74,23 +62,15 @@ export const isBlocked = (holder: Holder): boolean =>
 /** Returns everybody with access to the list or workspace, also through a group. For a list, access to its workspace counts too. */
 export function userIdsOf(place: { listId: number } | { workspaceId: number }): number[] {
   const list = 'listId' in place ? lists.get(place.listId) : undefined;
-  const held = accesses.where(place);
-  const around = list?.visibility ? accesses.where({ workspaceId: list.workspaceId }) : [];
-  const ids = [...held, ...around].flatMap(({ userId, groupId }) => (groupId ? memberIdsOf(groupId) : (userId ?? [])));
-  return [...new Set(ids)];
+  return holderIdsOf([...accesses.where(place), ...(list?.visibility ? accesses.where({ workspaceId: list.workspaceId }) : [])]);
 }
-
-/** The users who hold an access, directly or as members of its group. */
-export const holderIdsOf = ({ userId, groupId }: StoredAccess): number[] => (groupId ? memberIdsOf(groupId) : userId ? [userId] : []);
 
 /** Adds the people and groups of the accesses. Visitors of public resources do not receive e-mail addresses. */
 export function withPeople(held: readonly StoredAccess[], { withEmail = true } = {}): AccessesResponse {
-  const groupIds = new Set(held.flatMap(({ groupId }) => groupId ?? []));
-  for (const id of groupIds) for (const inner of groups.get(id)?.subgroupIds ?? []) groupIds.add(inner);
   return {
     accesses: held.map(toAccess),
-    users: users.where({ id: [...new Set(held.flatMap(holderIdsOf))] }).map((user) => toUser(user, { withEmail })),
-    groups: groups.where({ id: [...groupIds] }).map(toGroup),
+    users: users.where({ id: holderIdsOf(held) }).map((user) => toUser(user, { withEmail })),
+    groups: groups.where({ id: withSubgroups(held.flatMap(({ groupId }) => groupId ?? [])) }).map(toGroup),
   };
 }
 

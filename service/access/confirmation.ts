@@ -13,7 +13,7 @@ import { webhooks } from '../lists/webhooks';
 import { memberIdsOfOrganization } from './groups';
 import { handOverMemberships, isManaged, removeMember } from './organizations';
 import { announcePerson } from './renamedPeople';
-import { handOverAccesses, type Shared, takeAccess } from './sharing';
+import { handOverAccesses, takeAccess } from './sharing';
 import { moveListsOfOthers } from './succession';
 
 /** Finds the address to which a link was mailed. The link may be one of several, and another one may have been used. */
@@ -97,21 +97,17 @@ function leaveOwnOrganization(user: StoredUser): void {
     moveListsOfOthers(workspace, user.id);
     workspaces.update(workspace.id, { organizationId });
     stopAutomationsOfMoved({ workspaceId: workspace.id });
-    takeAccessesOfOthers({ workspaceId: workspace.id }, user.id);
-    for (const list of lists.where({ workspaceId: workspace.id })) {
-      takeAccessesOfOthers({ listId: list.id }, user.id);
+    const moved = lists.where({ workspaceId: workspace.id });
+    for (const access of [...accesses.where({ workspaceId: workspace.id }), ...accesses.where({ listId: moved.map(({ id }) => id) })]) {
+      if (access.userId === user.id) continue;
+      // only lists of people without a working account still have another owner here
+      if (access.roleId === 'listOwner') accesses.remove(access.id);
+      else takeAccess(access);
+    }
+    for (const list of moved) {
       for (const { id } of webhooks.where({ listId: list.id })) webhooks.remove(id);
       // their URLs and addresses work without signing in
       if (list.settings?.iCalLink || list.settings?.emails) changeList(list, { settings: { iCalLink: null, emails: null } });
     }
-  }
-}
-
-function takeAccessesOfOthers(place: Shared, userId: number): void {
-  for (const access of accesses.where(place)) {
-    if (access.userId === userId) continue;
-    // only lists of people without a working account still have another owner here
-    if (access.roleId === 'listOwner') accesses.remove(access.id);
-    else takeAccess(place, access.id);
   }
 }

@@ -4,9 +4,9 @@ import { now } from '../db/database';
 import { accesses, groups, organizations, type StoredGroup, users } from '../db/tables';
 import { describedFailure, failure, found } from '../http/errors';
 import { pushAccess, syncAccesses, syncOrganization } from '../http/pushes';
-import { toAccess, toGroup, withPeople } from './accesses';
+import { toGroup, withPeople } from './accesses';
 import { keepHidden } from './restrictions';
-import { allMemberIdsOf, memberIdsOf } from './rights';
+import { memberIdsOf, withSubgroups } from './rights';
 
 const { activityTypes } = CODES;
 
@@ -41,14 +41,9 @@ export function makeGroup({
   return { group, access };
 }
 
-export function findGroup(organizationId: number, id: string | number): StoredGroup {
-  const group = found(groups.first({ id: Number(id), organizationId, deprecated_at: null }));
-  return group;
-}
-
 /** Finds a group that users may change. The automatic group of all members is refused. */
 export function findChangeableGroup(organizationId: number, id: string | number): StoredGroup {
-  const group = findGroup(organizationId, id);
+  const group = found(groups.first({ id: Number(id), organizationId, deprecated_at: null }));
   if (group.isAllUsers) throw failure('NOT_ELIGIBLE', 'The group of all users keeps itself.');
   return group;
 }
@@ -56,10 +51,7 @@ export function findChangeableGroup(organizationId: number, id: string | number)
 /** Tells everybody who shares a list or workspace with the group, because they see the roles of its members there. */
 function pushMembers({ id, organizationId }: StoredGroup) {
   const groupId = groupsOf(organizationId).flatMap((group) => (holds(group, id) ? group.id : []));
-  for (const access of accesses.where({ groupId })) {
-    const { users, groups } = withPeople([access]);
-    pushAccess('update', access, { access: toAccess(access), users, groups });
-  }
+  for (const access of accesses.where({ groupId })) pushAccess('update', access, withPeople([access]));
 }
 
 /** Changes the members of a group, and notifies everybody whose rights may have changed. `leavers` may lose accesses by it. */
@@ -88,11 +80,7 @@ export function takeFromGroup(group: StoredGroup, userId: number): OrganizationG
   return changeMembers(group, { userIds: group.userIds.filter((id) => id !== userId) }, [userId]);
 }
 
-function holds(group: StoredGroup, wantedId: number): boolean {
-  const ids = new Set([group.id]);
-  for (const id of ids) for (const inner of groups.get(id)?.subgroupIds ?? []) ids.add(inner);
-  return ids.has(wantedId);
-}
+const holds = (group: StoredGroup, wantedId: number): boolean => withSubgroups([group.id]).includes(wantedId);
 
 export function addSubgroup(group: StoredGroup, subgroup: StoredGroup): OrganizationGroup {
   if (holds(subgroup, group.id)) throw describedFailure('NOT_ELIGIBLE', 'ERRORS.GROUP_IN_ITSELF');
@@ -104,19 +92,23 @@ export function addSubgroup(group: StoredGroup, subgroup: StoredGroup): Organiza
 export function takeSubgroup(group: StoredGroup, subgroupId: number): OrganizationGroup {
   if (!group.subgroupIds.includes(subgroupId)) return toGroup(group);
   record('REMOVED_SUBGROUP_FROM_GROUP', group, { subgroupName: groups.get(subgroupId)?.name });
-  return changeMembers(group, { subgroupIds: group.subgroupIds.filter((id) => id !== subgroupId) }, allMemberIdsOf(subgroupId));
+  return changeMembers(
+    group,
+    { subgroupIds: group.subgroupIds.filter((id) => id !== subgroupId) },
+    memberIdsOf(subgroupId, { mayReturn: true }),
+  );
 }
 
 export function deleteGroup(group: StoredGroup): OrganizationGroup {
   const [response, members] = [toGroup(group), memberIdsOf(group.id)];
   const held = accesses.where({ groupId: group.id });
   const above = groupsOf(group.organizationId).filter(({ subgroupIds }) => subgroupIds.includes(group.id));
-  keepHidden(allMemberIdsOf(group.id), () => {
+  keepHidden(memberIdsOf(group.id, { mayReturn: true }), () => {
     for (const access of held) accesses.remove(access.id);
     for (const { id, subgroupIds } of above) groups.update(id, { subgroupIds: subgroupIds.filter((inner) => inner !== group.id) });
     groups.update(group.id, { deprecated_at: now() });
   });
-  for (const access of held) pushAccess('delete', access, { access: toAccess(access), users: [], groups: [] });
+  for (const access of held) pushAccess('delete', access);
   above.forEach(pushMembers);
   record('DEPRECATED_ORGANIZATION_GROUP', group);
   if (members.length) syncAccesses(...members);

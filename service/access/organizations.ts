@@ -1,5 +1,5 @@
 import { X509Certificate } from 'node:crypto';
-import { omit } from 'lodash-es';
+import { omit, uniq } from 'lodash-es';
 import {
   type Access,
   type AppType,
@@ -36,8 +36,8 @@ import { toAccess, toGroup } from './accesses';
 import { addToGroup, groupsOf, memberIdsOfOrganization, refreshGroupOfAll } from './groups';
 import { changePerson } from './renamedPeople';
 import { keepHidden } from './restrictions';
-import { accessesOf, type Grant, grantOf, limitsHolder, may, memberIdsOf } from './rights';
-import { type Shared, takeAccess } from './sharing';
+import { accessesOf, type Grant, grantOf, holderIdsOf, limitsHolder, may } from './rights';
+import { takeAccess } from './sharing';
 
 const { activityTypes } = CODES;
 
@@ -76,10 +76,9 @@ export const resourcesOf = (organizationId: number) => {
 
 /** The editions of the tags that are set on workspaces and lists of the organization. */
 function appsOf(organizationId: number): OrganizationDetails['apps'] {
-  const { workspaces, lists } = resourcesOf(organizationId);
   const apps: OrganizationDetails['apps'] = {};
-  for (const [key, resources] of Object.entries({ workspaces, lists })) {
-    for (const type of resources.flatMap(({ resourceTags }) => [...new Set(resourceTags.map(({ appType }) => appType))])) {
+  for (const [key, resources] of Object.entries(resourcesOf(organizationId))) {
+    for (const type of resources.flatMap(({ resourceTags }) => uniq(resourceTags.map(({ appType }) => appType)))) {
       const usage = (apps[type]?.usage ?? { workspaces: 0, lists: 0 }) as Record<string, number>;
       apps[type] = { type, usage: { ...usage, [key]: usage[key] + 1 } };
     }
@@ -167,11 +166,10 @@ export function organizationResources({ id: organizationId }: StoredOrganization
   ];
   const members = organizationUsers(organizationId);
   const inside = new Set(members.map(({ id }) => id));
-  const outside = new Set(held.flatMap(({ userId, groupId }) => (groupId ? memberIdsOf(groupId) : (userId ?? []))));
   return {
     users: members,
     externalUsers: users
-      .where({ id: [...outside].filter((id) => !inside.has(id)) })
+      .where({ id: holderIdsOf(held).filter((id) => !inside.has(id)) })
       .map((user) => toOrganizationUser(user, organizationId)),
     groups: groupsOf(organizationId).map(toGroup),
     accesses: held,
@@ -193,8 +191,6 @@ export const isManaged = ({ id: userId, organizationId }: StoredUser): boolean =
 
 export function changeManaged(organization: StoredOrganization, user: StoredUser, changes: Partial<StoredUser>): StoredUser {
   if (!isManaged(user) && caller().user?.id !== user.id) throw failure('NOT_ELIGIBLE', 'The owner decides on their own name.');
-  const holder = changes.username && users.first({ username: changes.username });
-  if (holder && holder.id !== user.id) throw describedFailure('RESOURCE_ALREADY_EXISTS', 'ERRORS.USERNAME_TAKEN');
   const changed = changePerson(user, changes);
   syncMe(user.id);
   syncOrganization(organization.id);
@@ -204,9 +200,9 @@ export function changeManaged(organization: StoredOrganization, user: StoredUser
 /* ----------------------------------------------------------------------- roles */
 
 /** Refreshes the group of all members and notifies clients after somebody joined, left or got another role. */
-function afterChange(organizationId: number, access: StoredAccess): void {
+function afterChange(organizationId: number, access: Pick<StoredAccess, 'userId' | 'groupId'>): void {
   refreshGroupOfAll(organizationId);
-  const concerned = access.groupId ? memberIdsOf(access.groupId) : access.userId ? [access.userId] : [];
+  const concerned = holderIdsOf([access]);
   if (concerned.length) syncAccesses(...concerned);
   syncOrganization(organizationId, concerned);
 }
@@ -217,7 +213,6 @@ const record = (type: 'ADDED_USER_TO_ORGANIZATION' | 'REMOVED_USER_FROM_ORGANIZA
 };
 
 export function giveRole(organizationId: number, userId: number, roleId: OrganizationRoleId, uuid?: string): StoredAccess {
-  if (roleId === 'organizationOwner') throw failure('API_VALIDATION_FAILED', 'An organization has one owner.');
   if (accesses.first({ organizationId, userId })) throw describedFailure('RESOURCE_ALREADY_EXISTS', 'ERRORS.HAS_ACCESS');
   const access = accesses.insert({ ...(uuid ? { uuid } : {}), organizationId, userId, roleId });
   const isDeactivated = Boolean(users.first({ id: userId, organizationId })?.deactivated_at);
@@ -236,7 +231,6 @@ export function findRole(organizationId: number, accessAllId: string | number): 
 }
 
 export function changeRole(access: StoredAccess, roleId: OrganizationRoleId): StoredAccess {
-  if (roleId === 'organizationOwner') throw failure('API_VALIDATION_FAILED', 'An organization has one owner.');
   const changed = accesses.update(access.id, { roleId });
   afterChange(access.organizationId!, changed);
   return changed;
@@ -260,7 +254,7 @@ export function removeMember(organizationId: number, userId: number): void {
       accesses.remove(role.id);
       record('REMOVED_USER_FROM_ORGANIZATION', organizationId, userId);
     }
-    afterChange(organizationId, { userId } as StoredAccess);
+    afterChange(organizationId, { userId });
   });
 }
 
@@ -294,32 +288,26 @@ export function handOverMemberships(invited: StoredUser, userId: number): void {
  */
 export function removeFromResources(organizationId: number, userId: number, appType?: AppType): void {
   const all = resourcesOf(organizationId);
-  const isMeant = (place: { resourceTags: { appType: AppType }[] }) => !appType || isOfEdition(place, appType);
-  // workspaces come first, because what they give no longer counts for their lists
-  const places: Shared[] = [
-    ...all.workspaces.filter(isMeant).map(({ id }) => ({ workspaceId: id })),
-    ...all.lists.filter(isMeant).map(({ id }) => ({ listId: id })),
-  ];
+  const idsOf = (places: { id: number; resourceTags: { appType: AppType }[] }[]) =>
+    places.filter((place) => !appType || isOfEdition(place, appType)).map(({ id }) => id);
   const isLeaving = userId === caller().user?.id;
   keepHidden([userId], () => {
-    for (const place of places) {
-      // it refuses to take an owner's access, and with it everything
-      const access = accesses.first({ ...place, userId });
-      if (access && !(isLeaving && limitsHolder(access))) takeAccess(place, access.id);
-    }
+    // workspaces come first, because what they give no longer counts for their lists
+    const held = [
+      ...accesses.where({ workspaceId: idsOf(all.workspaces), userId }),
+      ...accesses.where({ listId: idsOf(all.lists), userId }),
+    ];
+    // it refuses to take an owner's access, and with it everything
+    for (const access of held) if (!(isLeaving && limitsHolder(access))) takeAccess(access);
   });
   syncOrganization(organizationId, [userId]);
 }
 
 /* ------------------------------------------------------------------ new people */
 
-const demandManualProvisioning = ({ allowManualProvisioning }: StoredOrganization) => {
-  if (!allowManualProvisioning) throw failure('FORBIDDEN_BY_ORGANIZATION', 'The organization takes its users from elsewhere.');
-};
-
 /** Creates an account that the organization manages. Its holder chooses a password through the mailed link. */
 export function makeManagedUser(organization: StoredOrganization, { name, email }: { name: string; email: string }): OrganizationUser {
-  demandManualProvisioning(organization);
+  if (!organization.allowManualProvisioning) throw failure('FORBIDDEN_BY_ORGANIZATION', 'The organization takes its users from elsewhere.');
   return toOrganizationUser(provisionUser(organization, { name, email }), organization.id);
 }
 

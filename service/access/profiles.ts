@@ -7,19 +7,10 @@ import { visibleOf } from '../entries/responses';
 import { entriesOf } from '../entries/store';
 import { caller } from '../http/caller';
 import { elementsOf, isOfCategory, isVisible } from '../lists/elements';
-import { holderIdsOf, userIdsOf, withPeople } from './accesses';
+import { userIdsOf, withPeople } from './accesses';
 import { isAcquainted } from './acquaintances';
-import { accessesOf, type Grant, grantOf } from './rights';
-
-/** Returns the lists that a user can open: by an access, through a workspace, with a password, or because they are public. */
-function reachableListIds(userId: number): Set<number> {
-  const held = [...accessesOf(userId), ...accesses.where({ id: caller().holder.accessId ?? 0 })];
-  const others = [
-    ...lists.where({ workspaceId: held.flatMap(({ workspaceId }) => workspaceId ?? []) }),
-    ...lists.where({ isPublic: true }),
-  ];
-  return new Set([...held.flatMap(({ listId }) => listId ?? []), ...others.map(({ id }) => id)]);
-}
+import { listIdsOf } from './renamedPeople';
+import { type Grant, grantOf, holderIdsOf } from './rights';
 
 /** Whether the caller sees the person in a list: as a member, as the author of an entry, or in a field. */
 function appearsIn(listId: number, personId: number): boolean {
@@ -49,7 +40,7 @@ export function accessesForVisitors(list: List, grant: Grant): AccessesResponse 
   const shown = new Set(grant.permissions.includes('updateListEntries') ? members : named());
   const held = accesses
     .where({ listId: list.id })
-    .filter((access) => access.provider === CODES.accessProviders.PUBLIC || holderIdsOf(access).some((id) => shown.has(id)))
+    .filter((access) => access.provider === CODES.accessProviders.PUBLIC || holderIdsOf([access]).some((id) => shown.has(id)))
     .map((access) => ({ ...access, elementRestrictions: null, entryRestrictions: null }));
   const people = withPeople(held, { withEmail: false });
   return {
@@ -60,7 +51,12 @@ export function accessesForVisitors(list: List, grant: Grant): AccessesResponse 
 }
 
 /** User ids are sequential, so names are revealed only to users who come across that person anyway. */
-export const mayKnowName = (user: StoredUser, personId: number): boolean =>
-  isAcquainted(user, personId) ||
-  [...reachableListIds(user.id)].some((listId) => appearsIn(listId, personId)) ||
-  activities.select("data ->> 'userId' = ?", personId).some(readable);
+export function mayKnowName(user: StoredUser, personId: number): boolean {
+  const opened = accesses.get(caller().holder.accessId)?.listId;
+  const listIds = [...listIdsOf(user.id), ...(opened ? [opened] : []), ...lists.where({ isPublic: true }).map(({ id }) => id)];
+  return (
+    isAcquainted(user, personId) ||
+    listIds.some((listId) => appearsIn(listId, personId)) ||
+    activities.select("data ->> 'userId' = ?", personId).some(readable)
+  );
+}

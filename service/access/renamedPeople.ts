@@ -3,6 +3,7 @@ import type { RenamedPerson, Stamp } from '../../src/shared/records';
 import { toUser } from '../auth/people';
 import { now } from '../db/database';
 import { lists, type StoredUser, users } from '../db/tables';
+import { describedFailure } from '../http/errors';
 import { syncPeople } from '../http/pushes';
 import { userIdsOf } from './accesses';
 import { accessesOf, collaboratorIdsOf, may } from './rights';
@@ -15,7 +16,7 @@ import { accessesOf, collaboratorIdsOf, may } from './rights';
 const shownKeys = ['fullname', 'username', 'initials', 'description', 'imageLink', 'isImagePreferred', 'coverImageId'] as const;
 
 /** Includes the lists of workspaces, whose members and the guests of one of these lists are no collaborators of each other. */
-function listIdsOf(userId: number): number[] {
+export function listIdsOf(userId: number): number[] {
   const held = accessesOf(userId);
   const around = lists.where({ workspaceId: held.flatMap(({ workspaceId }) => workspaceId ?? []) }).filter(({ visibility }) => visibility);
   return [...new Set([...held.flatMap(({ listId }) => listId ?? []), ...around.map(({ id }) => id)])];
@@ -33,6 +34,8 @@ export function announcePerson({ id }: Pick<StoredUser, 'id'>): StoredUser {
 
 /** Changes a user. If others can see the change, their clients are notified. */
 export function changePerson(user: StoredUser, changes: Partial<StoredUser>): StoredUser {
+  const holder = changes.username && users.first({ username: changes.username });
+  if (holder && holder.id !== user.id) throw describedFailure('RESOURCE_ALREADY_EXISTS', 'ERRORS.USERNAME_TAKEN');
   const changed = users.update(user.id, changes);
   return shownKeys.some((key) => key in changes && changes[key] !== user[key]) ? announcePerson(user) : changed;
 }

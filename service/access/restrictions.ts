@@ -1,6 +1,6 @@
 import { CODES } from '../../src/shared/records';
 import { accesses, lists, restrictions, type StoredAccess } from '../db/tables';
-import { accessesOf, allMemberIdsOf, directGrantOf, type Grant, grantOf, type Holder, seesAll } from './rights';
+import { accessesOf, directGrantOf, type Grant, grantOf, type Holder, holderIdsOf, seesAll } from './rights';
 
 /**
  * What was hidden in a list stays hidden after the access that hid it has ended, and from everybody who gets the workspace from somebody
@@ -23,8 +23,9 @@ function hide(listId: number, from: Restricted, grant: Grant): void {
 }
 
 /** Call this after somebody who manages the list has given, changed or taken an access. Returns whether its holders see more now. */
-export function showAgain(listId: number, { userId, groupId }: StoredAccess): boolean {
-  const userIds = groupId ? allMemberIdsOf(groupId) : userId ? [userId] : [];
+export function showAgain(listId: number, access: StoredAccess): boolean {
+  const { groupId } = access;
+  const userIds = holderIdsOf([access], { mayReturn: true });
   const ended = [...restrictions.where({ listId, userId: userIds }), ...(groupId ? restrictions.where({ listId, groupId }) : [])];
   for (const { id } of ended) restrictions.remove(id);
   return ended.length > 0;

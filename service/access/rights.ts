@@ -1,4 +1,4 @@
-import { isEqual, sortBy } from 'lodash-es';
+import { isEqual, sortBy, uniq } from 'lodash-es';
 import type { ElementRestrictions, EntryRestrictions, List, RoleId } from '../../src/shared/records';
 import { getVisitorPermissions, type Permission, roles } from '../../src/shared/roles';
 import { isAmong } from '../auth/ipAddresses';
@@ -60,15 +60,10 @@ export const ownerOf = ({ created_by, workspaceId }: List): StoredUser | undefin
 /** The groups of a user: those that name the user, and all that hold one of these. None while the account is deactivated. */
 export function groupIdsOf(userId: number, { mayReturn = false } = {}): number[] {
   if (users.get(userId)?.deactivated_at && !mayReturn) return [];
-  const found = groups.select('"deprecated_at" IS NULL AND EXISTS (SELECT 1 FROM json_each(data, \'$.userIds\') WHERE value = ?)', userId);
-  const ids = new Set(found.map(({ id }) => id));
-  for (const id of ids) {
-    const above = groups.select(
-      '"deprecated_at" IS NULL AND EXISTS (SELECT 1 FROM json_each(data, \'$.subgroupIds\') WHERE value = ?)',
-      id,
-    );
-    for (const group of above) ids.add(group.id);
-  }
+  const holding = (key: 'userIds' | 'subgroupIds', id: number) =>
+    groups.select(`"deprecated_at" IS NULL AND EXISTS (SELECT 1 FROM json_each(data, '$.${key}') WHERE value = ?)`, id);
+  const ids = new Set(holding('userIds', userId).map(({ id }) => id));
+  for (const id of ids) for (const group of holding('subgroupIds', id)) ids.add(group.id);
   return [...ids];
 }
 
@@ -123,10 +118,12 @@ function narrow(given: Grant, hidden: StoredRestriction | undefined): Grant {
   return hidden ? grant({ ...hidden, roleId: restrictableRoles.find(isGiven)! }) : given;
 }
 
+const hiddenFrom = (listId: number, { userId, groupId }: StoredAccess) =>
+  restrictions.first({ listId, ...(groupId ? { groupId } : { userId }) });
+
 /** Returns what an access to the workspace gives in a list where something is hidden from its holder. Undefined if nothing is. */
 export function narrowedIn(listId: number, access: StoredAccess): Grant | undefined {
-  const { userId, groupId } = access;
-  const hidden = restrictions.first({ listId, ...(groupId ? { groupId } : { userId }) });
+  const hidden = hiddenFrom(listId, access);
   return hidden && narrow(grant(access), hidden);
 }
 
@@ -135,9 +132,7 @@ function workspaceGrantOf(holder: Holder, { id: listId, workspaceId, visibility 
   if (visibility !== 1) return null;
   const { userId } = holder;
   const own = userId ? restrictions.first({ listId, userId }) : undefined;
-  const given = accessesFor(holder, 'workspace', workspaceId).map((access) =>
-    narrow(grant(access), own ?? (access.groupId ? restrictions.first({ listId, groupId: access.groupId }) : undefined)),
-  );
+  const given = accessesFor(holder, 'workspace', workspaceId).map((access) => narrow(grant(access), own ?? hiddenFrom(listId, access)));
   return given.find(seesAll) ?? given[0] ?? null;
 }
 
@@ -204,7 +199,7 @@ export function grantOf(holder: Holder, resource: Resource, id: number): Grant |
 const restrictionKeys = ['elementRestrictions', 'entryRestrictions'] as const;
 
 /** Whether one grant gives more than another in any respect. A role in a workspace also has permissions that do not concern lists. */
-export const givesMore = (one: Grant, other: Grant, resource: Resource): boolean =>
+const givesMore = (one: Grant, other: Grant, resource: Resource): boolean =>
   one.permissions.some(
     (permission) => (resource !== 'list' || roles.listOwner.permissions.includes(permission)) && !other.permissions.includes(permission),
   ) || restrictionKeys.some((key) => other[key] && !isEqual(other[key], one[key]));
@@ -249,15 +244,22 @@ export function refuseVisitors({ isPublic }: Grant): void {
   if (isPublic) throw failure('MISSING_PERMISSIONS', 'Only members of the list may do this.');
 }
 
-/** Returns the members of a group and of all its subgroups, also those with deactivated accounts. */
-export function allMemberIdsOf(groupId: number): number[] {
-  const ids = new Set([groupId]);
+/** Returns the ids of these groups and of all their subgroups. */
+export function withSubgroups(groupIds: Iterable<number>): number[] {
+  const ids = new Set(groupIds);
   for (const id of ids) for (const subgroupId of groups.get(id)?.subgroupIds ?? []) ids.add(subgroupId);
-  return [...ids].flatMap((id) => groups.get(id)?.userIds ?? []);
+  return [...ids];
 }
 
-/** Returns the members of a group and of all its subgroups, without deactivated accounts. */
-export const memberIdsOf = (groupId: number): number[] => allMemberIdsOf(groupId).filter((id) => !users.get(id)?.deactivated_at);
+/** Returns the members of a group and of its subgroups. Deactivated accounts count only if their users may return. */
+export const memberIdsOf = (groupId: number, { mayReturn = false } = {}): number[] =>
+  withSubgroups([groupId])
+    .flatMap((id) => groups.get(id)?.userIds ?? [])
+    .filter((id) => mayReturn || !users.get(id)?.deactivated_at);
+
+/** Returns the users who hold one of these accesses, directly or as members of its group. */
+export const holderIdsOf = (held: readonly Pick<StoredAccess, 'userId' | 'groupId'>[], options?: Pick<Holder, 'mayReturn'>): number[] =>
+  uniq(held.flatMap(({ userId, groupId }) => (groupId ? memberIdsOf(groupId, options) : (userId ?? []))));
 
 /** The accesses of a user: own ones, and those of the user's groups. */
 export const accessesOf = (userId: number, options?: Pick<Holder, 'mayReturn'>) => [
@@ -267,15 +269,11 @@ export const accessesOf = (userId: number, options?: Pick<Holder, 'mayReturn'>) 
 
 /** The people whom a user sees as members of a list, a workspace or an organization. Whoever may only fill in a form sees nobody. */
 export function collaboratorIdsOf(userId: number): Set<number> {
-  const ids = new Set<number>();
-  for (const { listId, workspaceId, organizationId } of accessesOf(userId)) {
-    if (listId && !may({ userId }, 'getListAccesses', 'list', listId)) continue;
-    const place = listId ? { listId } : workspaceId ? { workspaceId } : { organizationId };
-    for (const access of accesses.where(place)) {
-      for (const id of access.groupId ? memberIdsOf(access.groupId) : [access.userId]) if (id) ids.add(id);
-    }
-  }
-  return ids;
+  const shared = accessesOf(userId).flatMap(({ listId, workspaceId, organizationId }) => {
+    if (listId) return may({ userId }, 'getListAccesses', 'list', listId) ? accesses.where({ listId }) : [];
+    return accesses.where(workspaceId ? { workspaceId } : { organizationId });
+  });
+  return new Set(holderIdsOf(shared));
 }
 
 /** For a route's `alsoFor`: administrators act on the workspaces and lists of their organization, whatever their own accesses are. */

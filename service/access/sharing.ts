@@ -1,10 +1,11 @@
-import { uniq } from 'lodash-es';
+import { difference, uniq } from 'lodash-es';
 import {
   type Access,
   type AccessChange,
   type ActivityType,
   CODES,
   type List,
+  type ListRoleId,
   type RoleId,
   type User,
   type Workspace,
@@ -25,11 +26,12 @@ import { describedFailure, failure, found } from '../http/errors';
 import { pushAccess, pushWorkspace, syncAccesses, syncListRights } from '../http/pushes';
 import { elementsOf, isOfCategory } from '../lists/elements';
 import { changeList } from '../lists/lists';
-import { holderIdsOf, toAccess, withPeople } from './accesses';
+import { elementsReferringTo } from '../lists/references';
+import { toAccess, withPeople } from './accesses';
 import { findPerson } from './acquaintances';
-import { publicRoles, publishList, syncReferringLists, unpublishList } from './publishing';
+import { memberIdsOfOrganization } from './groups';
 import { hideFromNewMember, keepHidden, showAgain } from './restrictions';
-import { demand, grantOf, type Holder, limitsHolder, may, seesWholeWorkspace } from './rights';
+import { demand, grantOf, type Holder, holderIdsOf, limitsHolder, may, seesWholeWorkspace } from './rights';
 
 /**
  * Grants, changes and revokes access to lists and workspaces. Everybody who may see the accesses is notified, and users who gain or
@@ -40,12 +42,15 @@ export type Shared = { listId: number } | { workspaceId: number };
 const { activityTypes, accessProviders, notificationTypes } = CODES;
 type Action = 'create' | 'update' | 'delete';
 
+/** Roles that a public list can give to everybody. */
+export const publicRoles = ['listUser', 'listContributor', 'writeOnlyListUser', 'readOnlyListUser'] as const satisfies ListRoleId[];
+
 const isOwner = (roleId: RoleId) => roleId.endsWith('Owner');
 const maySharePermissions = ['createListAccesses', 'createWorkspaceAccesses'] as const;
 const mayShare = (roleId: RoleId) => maySharePermissions.some((permission) => roles[roleId].permissions.includes(permission));
 
-const workspaceOf = (place: Shared) =>
-  found(workspaces.get('listId' in place ? found(lists.get(place.listId)).workspaceId : place.workspaceId));
+const workspaceOf = ({ listId, workspaceId }: Partial<StoredAccess>) =>
+  found(workspaces.get(workspaceId ?? lists.get(listId)?.workspaceId));
 
 /* --------------------------------------------------------------- who hears of it */
 
@@ -55,54 +60,58 @@ const activities = {
   workspace: ['ADDED_USER_TO_WORKSPACE', 'REMOVED_USER_FROM_WORKSPACE', 'ADDED_GROUP_TO_WORKSPACE', 'REMOVED_GROUP_FROM_WORKSPACE'],
 } as const;
 
-function record(action: Action, place: Shared, access: StoredAccess): void {
-  const { userId, groupId } = access;
+function record(action: Action, access: StoredAccess): void {
+  const { userId, groupId, listId, workspaceId } = access;
   const [user, group] = [users.get(userId), groups.get(groupId)];
   if (action === 'update' || !(user || group)) return;
-  const names = activities['listId' in place ? 'list' : 'workspace'];
+  const names = activities[listId ? 'list' : 'workspace'];
   if (action === 'create') {
-    const news = { type: 'listId' in place ? notificationTypes.LIST_SHARE : notificationTypes.WORKSPACE_SHARE, ...place };
-    for (const id of holderIdsOf(access)) if (id !== caller().user?.id) notify(id, news);
+    const news = listId
+      ? { type: notificationTypes.LIST_SHARE, listId }
+      : { type: notificationTypes.WORKSPACE_SHARE, workspaceId: workspaceId! };
+    for (const id of holderIdsOf([access])) if (id !== caller().user?.id) notify(id, news);
   }
   const type: ActivityType = activityTypes[names[(group ? 2 : 0) + (action === 'delete' ? 1 : 0)]];
   const changedData = group
     ? { group: { name: group.name, isAllUsers: group.isAllUsers } }
     : { user: { id: user!.id, fullname: user!.fullname } };
-  recordActivity({ type, changedData, ...('listId' in place ? { list: lists.get(place.listId) } : { workspace: workspaceOf(place) }) });
+  recordActivity({ type, changedData, ...(listId ? { list: lists.get(listId) } : { workspace: workspaceOf(access) }) });
 }
 
-function publishChange(action: Action, place: Shared, access: StoredAccess): AccessChange {
+function publishChange(action: Action, access: StoredAccess): AccessChange {
+  const { listId, workspaceId } = access;
   const { users, groups } = withPeople([access]);
-  const change = { access: toAccess(access), users, groups };
-  pushAccess(action, place, change);
-  const holders = holderIdsOf(access);
+  pushAccess(action, access, { users, groups });
+  const holders = holderIdsOf([access]);
   if (holders.length) syncAccesses(...holders);
-  const holdsIt = ({ userId, accessId }: Holder) => accessId === access.id || (userId !== null && holders.includes(userId));
-  const seeMore = 'listId' in place && showAgain(place.listId, access);
+  const holdsIt = ({ userId, accessId }: Holder) =>
+    access.provider === accessProviders.PUBLIC || accessId === access.id || (userId !== null && holders.includes(userId));
+  const seeMore = listId && showAgain(listId, access);
   const mayChangeView = seeMore || action === 'update' || access.elementRestrictions || access.entryRestrictions;
-  if ('listId' in place && mayChangeView) syncListRights(place.listId, () => holdsIt(caller().holder));
+  if (listId && mayChangeView) syncListRights(listId, () => holdsIt(caller().holder));
   // formulas show an error instead of values that the owner of their list may not read
-  const changed = 'listId' in place ? [place.listId] : lists.where(place).map(({ id }) => id);
-  for (const listId of uniq(changed.flatMap((id) => listsReading(id, holders)))) syncListRights(listId, () => true);
-  syncReferringLists(changed, () => holdsIt(caller().holder));
-  record(action, place, access);
-  return change;
+  const changed = listId ? [listId] : lists.where({ workspaceId: workspaceId! }).map(({ id }) => id);
+  for (const id of uniq(changed.flatMap((changedId) => listsReading(changedId, holders)))) syncListRights(id, () => true);
+  // entries of other lists show the names of those to which they refer, or that there is no access
+  const referring = changed.flatMap(elementsReferringTo).map((element) => element.listId);
+  for (const id of difference(uniq(referring), changed)) syncListRights(id, () => holdsIt(caller().holder));
+  record(action, access);
+  return { access: toAccess(access), users, groups };
 }
 
 /* ----------------------------------------------------------------------- giving */
 
 /** An organization can restrict its resources to its own members. */
-function demandInsider(place: Shared, userId: number | null, groupId?: number): void {
+function demandInsider(place: Shared, { userId, groupId }: Partial<StoredAccess>): void {
   const organization = organizations.get(workspaceOf(place).organizationId);
   if (!organization?.settings.preventExternalUserAccesses) return;
   const isInside = groupId
     ? groups.get(groupId)?.organizationId === organization.id
-    : users.get(userId)?.organizationId === organization.id || grantOf({ userId }, 'organization', organization.id) !== null;
+    : memberIdsOfOrganization(organization.id).has(userId ?? 0);
   if (!isInside) throw describedFailure('FORBIDDEN_BY_ORGANIZATION', 'ERRORS.ONLY_MEMBERS');
 }
 
 function demandRole(roleId: RoleId, { elementRestrictions, entryRestrictions, provider }: Partial<Access>): void {
-  if (isOwner(roleId)) throw failure('API_VALIDATION_FAILED', 'There is one owner, who changes by a transfer alone.');
   if (!mayShare(roleId)) return;
   if (elementRestrictions || entryRestrictions) throw failure('API_VALIDATION_FAILED', 'Who may share something sees all of it.');
   if (provider) throw failure('API_VALIDATION_FAILED', 'A password opens nothing for which a member is needed.');
@@ -113,22 +122,27 @@ type Given = Pick<Access, 'roleId'> & Partial<Pick<StoredAccess, 'uuid' | 'eleme
 function give(place: Shared, holder: Partial<StoredAccess>, given: Given): AccessChange {
   demandRole(given.roleId, { ...holder, ...given });
   if ('workspaceId' in place) hideFromNewMember(place.workspaceId, holder, caller().holder);
-  return publishChange('create', place, accesses.insert({ ...given, ...holder, ...place }));
+  return publishChange('create', accesses.insert({ ...given, ...holder, ...place }));
 }
 
-export function giveToUser(place: Shared, user: StoredUser, given: Given): AccessChange {
-  demandInsider(place, user.id);
-  if (accesses.first({ ...place, userId: user.id })) throw describedFailure('RESOURCE_ALREADY_EXISTS', 'ERRORS.HAS_ACCESS');
-  return give(place, { userId: user.id }, given);
+function giveTo(place: Shared, holder: { userId: number } | { groupId: number }, given: Given): AccessChange {
+  demandInsider(place, holder);
+  if (accesses.first({ ...place, ...holder })) throw describedFailure('RESOURCE_ALREADY_EXISTS', 'ERRORS.HAS_ACCESS');
+  return give(place, holder, given);
 }
 
-/** Gives access to a group. The caller must be in the group's organization. */
-export function giveToGroup(place: Shared, groupUuid: string, given: Given): AccessChange {
-  const group = found(groups.first({ uuid: groupUuid, deprecated_at: null }));
+interface Receiver {
+  userUUID?: string | null;
+  groupUUID?: string | null;
+}
+
+/** Gives access to somebody whom the caller knows, or to a group of an organization in which the caller is. */
+export function share(place: Shared, { userUUID, groupUUID }: Receiver, given: Given): AccessChange {
+  if (userUUID) return giveTo(place, { userId: findPerson(userUUID).id }, given);
+  if (!groupUUID) throw failure('MISSING_PARAMETERS', '"userUUID" or "groupUUID" is missing.');
+  const group = found(groups.first({ uuid: groupUUID, deprecated_at: null }));
   demand('getOrganizationAccesses', 'organization', group.organizationId);
-  demandInsider(place, null, group.id);
-  if (accesses.first({ ...place, groupId: group.id })) throw describedFailure('RESOURCE_ALREADY_EXISTS', 'ERRORS.HAS_ACCESS');
-  return give(place, { groupId: group.id }, given);
+  return giveTo(place, { groupId: group.id }, given);
 }
 
 export function giveByPassword(
@@ -143,30 +157,29 @@ export function giveByPassword(
 export function invite(place: Shared, { email, name, roleId }: { email: string; name: string; roleId: RoleId }): User {
   const address = normalizeEmail(email);
   const known = findRecipient(address);
-  demandInsider(place, known?.userId ?? null);
+  demandInsider(place, { userId: known?.userId });
   const user = known ? found(users.get(known.userId)) : createUser({ fullname: name, email: address });
   if (!known) mailInvitation(findRecipient(address)!.id);
-  if (!accesses.first({ ...place, userId: user.id })) giveToUser(place, user, { roleId });
+  if (!accesses.first({ ...place, userId: user.id })) giveTo(place, { userId: user.id }, { roleId });
   return toUser(user);
 }
 
 /* ------------------------------------------------------------- changing, taking */
 
-function findAccess(place: Shared, allId: string | number): StoredAccess {
+/** Finds an access to this list or workspace. */
+export function findAccess(place: Shared, allId: string | number): StoredAccess {
   const access = found(accesses.find(allId));
   const isHere = 'listId' in place ? access.listId === place.listId : access.workspaceId === place.workspaceId;
   if (!isHere) throw failure('NOT_FOUND');
   return access;
 }
 
-function findChangeable(place: Shared, allId: string | number): StoredAccess {
-  const access = findAccess(place, allId);
-  if (isOwner(access.roleId)) throw describedFailure('NOT_ELIGIBLE', 'ERRORS.OWNER_CHANGES_BY_TRANSFER');
-  return access;
+function demandNoOwner({ roleId }: StoredAccess): void {
+  if (isOwner(roleId)) throw describedFailure('NOT_ELIGIBLE', 'ERRORS.OWNER_CHANGES_BY_TRANSFER');
 }
 
-export function changeAccess(place: Shared, allId: string, changes: Partial<Given>): { access: Access } {
-  const former = findChangeable(place, allId);
+export function changeAccess(former: StoredAccess, changes: Partial<Given>): { access: Access } {
+  demandNoOwner(former);
   const { roleId, elementRestrictions, entryRestrictions } = { ...former, ...changes };
   if (former.provider === accessProviders.PUBLIC) {
     const role = publicRoles.find((offered) => offered === roleId);
@@ -175,38 +188,60 @@ export function changeAccess(place: Shared, allId: string, changes: Partial<Give
     return { access: toAccess(found(accesses.get(former.id))) };
   }
   demandRole(roleId, { elementRestrictions, entryRestrictions, provider: former.provider });
-  return { access: publishChange('update', place, accesses.update(former.id, changes)).access };
+  return { access: publishChange('update', accesses.update(former.id, changes)).access };
 }
 
-export function takeAccess(place: Shared, allId: string | number): { access: Access } {
-  const access = findChangeable(place, allId);
+export function takeAccess(access: StoredAccess): { access: Access } {
+  demandNoOwner(access);
   if (access.provider === accessProviders.PUBLIC) {
     unpublishList(found(lists.get(access.listId)));
     return { access: toAccess(access) };
   }
   accesses.remove(access.id);
   for (const { id } of sessions.where({ accessId: access.id })) sessions.remove(id);
-  return { access: publishChange('delete', place, access).access };
+  return { access: publishChange('delete', access).access };
 }
 
 /**
  * Removes an access for the caller. Users cannot give up an access that keeps something from them, unless they administer the
  * organization and could take over the list or workspace anyway.
  */
-export function removeAccess(place: Shared, allId: string | number): { access: Access } {
-  const access = findAccess(place, allId);
+export function removeAccess(access: StoredAccess): { access: Access } {
   const { holder } = caller();
-  const { organizationId } = workspaceOf(place);
+  const { organizationId } = workspaceOf(access);
   const isAdministrator = organizationId && may(holder, 'deprecateOrganizationResourceAccess', 'organization', organizationId);
-  if (access.userId !== holder.userId || isAdministrator) return takeAccess(place, access.id);
+  if (access.userId !== holder.userId || isAdministrator) return takeAccess(access);
   if (limitsHolder(access)) throw describedFailure('NOT_ELIGIBLE', 'ERRORS.LEAVING_SHOWS_MORE');
-  return keepHidden([access.userId!], () => takeAccess(place, access.id));
+  return keepHidden([access.userId!], () => takeAccess(access));
 }
+
+/* -------------------------------------------------------------------- publishing */
+
+/** Opens a list to everybody, or changes what everybody may do. */
+export function publishList(list: List, roleId: ListRoleId): List {
+  const access = { listId: list.id, provider: accessProviders.PUBLIC };
+  const former = accesses.first(access);
+  publishChange(former ? 'update' : 'create', former ? accesses.update(former.id, { roleId }) : accesses.insert({ ...access, roleId }));
+  if (!list.isPublic) recordActivity({ type: activityTypes.PUBLISHED_LIST, list });
+  return changeList(list, { isPublic: true, publicAccess: { provider: accessProviders.PUBLIC, roleId } });
+}
+
+export function unpublishList(list: List): List {
+  const access = accesses.first({ listId: list.id, provider: accessProviders.PUBLIC });
+  if (access) {
+    accesses.remove(access.id);
+    publishChange('delete', access);
+  }
+  if (list.isPublic) recordActivity({ type: activityTypes.UNPUBLISHED_LIST, list });
+  return changeList(list, { isPublic: false, publicAccess: null });
+}
+
+/* -------------------------------------------------------------------- new holders */
 
 /** Transfers a list or workspace to another owner. The former owner stays as an administrator. */
 export function transfer(place: Shared, userAllId: string): StoredUser {
   const heir = findPerson(userAllId);
-  demandInsider(place, heir.id);
+  demandInsider(place, { userId: heir.id });
   transferTo(place, heir);
   return heir;
 }
@@ -216,14 +251,14 @@ export function transferTo(place: Shared, heir: StoredUser): void {
     'listId' in place ? (['listOwner', 'listAdmin'] as const) : (['workspaceOwner', 'workspaceAdmin'] as const);
   for (const former of accesses.where(place)) {
     if (former.roleId === owner && former.userId !== heir.id)
-      publishChange('update', place, accesses.update(former.id, { roleId: administrator }));
+      publishChange('update', accesses.update(former.id, { roleId: administrator }));
   }
   const own = accesses.first({ ...place, userId: heir.id });
   const ownership = { roleId: owner, elementRestrictions: null, entryRestrictions: null };
   if (!own) {
     if ('workspaceId' in place) hideFromNewMember(place.workspaceId, { userId: heir.id }, caller().holder);
-    publishChange('create', place, accesses.insert({ ...ownership, ...place, userId: heir.id }));
-  } else if (own.roleId !== owner) publishChange('update', place, accesses.update(own.id, ownership));
+    publishChange('create', accesses.insert({ ...ownership, ...place, userId: heir.id }));
+  } else if (own.roleId !== owner) publishChange('update', accesses.update(own.id, ownership));
   if ('listId' in place) changeList(found(lists.get(place.listId)), { created_by: heir.id });
   else pushWorkspace('update', workspaces.update(place.workspaceId, { created_by: heir.id }));
 }
@@ -242,12 +277,11 @@ export function takeAlong({ id, organizationId }: Pick<Workspace, 'id' | 'organi
 
 /** People who hold an access but have not signed up yet. */
 export function invitationsTo(place: Shared) {
-  return accesses.where(place).flatMap((access) => {
-    const user = users.get(access.userId);
-    const { fullname, email = '' } = user ? toUser(user) : { fullname: '' };
-    return user && !user.registered_at
-      ? [{ uuid: access.uuid, email, name: fullname, userId: user.id, created_at: access.created_at }]
-      : [];
+  return accesses.where(place).flatMap(({ uuid, userId, created_at }) => {
+    const user = users.get(userId);
+    if (!user || user.registered_at) return [];
+    const { email = '', fullname: name } = toUser(user);
+    return [{ uuid, email, name, userId: user.id, created_at }];
   });
 }
 
@@ -257,9 +291,10 @@ export function replaceMember(list: List, userId: number, replacementId: number)
   const access = found(accesses.first({ listId: list.id, userId }));
   if (former.registered_at || isOwner(access.roleId)) throw describedFailure('NOT_ELIGIBLE', 'ERRORS.HAS_SIGNED_UP');
   const place = { listId: list.id };
-  takeAccess(place, access.id);
+  takeAccess(access);
   const { roleId, elementRestrictions, entryRestrictions } = access;
-  if (!accesses.first({ ...place, userId: next.id })) giveToUser(place, next, { roleId, elementRestrictions, entryRestrictions });
+  if (!accesses.first({ ...place, userId: next.id }))
+    giveTo(place, { userId: next.id }, { roleId, elementRestrictions, entryRestrictions });
   replaceInPersonFields(list.id, userId, next.id);
 }
 
@@ -271,8 +306,8 @@ export function handOverAccesses(invitedId: number, userId: number): void {
     if (!place) continue;
     if (workspaceId) hideFromNewMember(workspaceId, { userId }, { userId: invitedId });
     if (isOwner(access.roleId)) transferTo(place, found(users.get(userId)));
-    if (accesses.first({ ...place, userId }) || limitsHolder({ ...access, userId })) takeAccess(place, access.id);
-    else publishChange('update', place, accesses.update(access.id, { userId }));
+    if (accesses.first({ ...place, userId }) || limitsHolder({ ...access, userId })) takeAccess(access);
+    else publishChange('update', accesses.update(access.id, { userId }));
     const listIds = listId ? [listId] : lists.where({ workspaceId: workspaceId! }).map(({ id }) => id);
     for (const id of listIds) replaceInPersonFields(id, invitedId, userId);
   }

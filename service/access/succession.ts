@@ -1,4 +1,4 @@
-import { intersection, partition, sortBy } from 'lodash-es';
+import { intersection, sortBy } from 'lodash-es';
 import { CODES, type List, type RoleId, type Workspace } from '../../src/shared/records';
 import { roles } from '../../src/shared/roles';
 import { deleteUser } from '../auth/accounts';
@@ -8,11 +8,10 @@ import { describedFailure } from '../http/errors';
 import { pushAccess, syncAccesses, syncOrganization } from '../http/pushes';
 import { deleteList, moveList } from '../lists/lists';
 import { deleteWorkspace, makeWorkspace } from '../lists/workspaces';
-import { toAccess } from './accesses';
 import { isManaged } from './organizations';
 import { announcePerson } from './renamedPeople';
 import { hideFromNewMember } from './restrictions';
-import { allMemberIdsOf, type Grant, grantOf, may, seesAll } from './rights';
+import { grantOf, holderIdsOf, may, seesAll } from './rights';
 import { takeAlong, transferTo } from './sharing';
 
 /** What somebody else can edit does not end with the account of its owner, and nobody sees more afterwards. */
@@ -68,52 +67,36 @@ export function deleteAccount(user: StoredUser): void {
       deleteWorkspace(resource.id);
     } else if (!isManaged(heir)) takeAlong(resource, heir);
   }
-  tellMembers(user.id);
+  // without an activity, which would keep the name of the deleted person
+  for (const access of accesses.where({ userId: user.id })) pushAccess('delete', access);
   deleteUser(user);
-}
-
-/** Tells the other members that the user's accesses end. An activity would keep the name of the deleted person. */
-function tellMembers(userId: number): void {
-  for (const access of accesses.where({ userId })) pushAccess('delete', access, { access: toAccess(access), users: [], groups: [] });
 }
 
 type Held = readonly StoredAccess[];
 const withRole = (held: Held, wanted: RoleId) => held.filter(({ roleId }) => roleId === wanted);
 
-/** Returns the registered users among the holders of these accesses, also those with deactivated accounts. */
+/** Returns the registered users among the holders of these accesses, also those with deactivated accounts, who may return. */
 const peopleAmong = (held: Held, exceptId: number) =>
   users
-    .where({ id: [...new Set(held.flatMap(({ userId, groupId }) => (groupId ? allMemberIdsOf(groupId) : (userId ?? []))))] })
+    .where({ id: holderIdsOf(held, { mayReturn: true }) })
     .filter(({ id, registered_at, deprecated_at }) => id !== exceptId && registered_at && !deprecated_at);
 
 const isActive = ({ deactivated_at }: StoredUser) => !deactivated_at;
 
-const mayEdit = ({ permissions }: Pick<Grant, 'permissions'>) =>
-  permissions.includes('getListEntries') && permissions.includes('updateListEntries');
-
-/**
- * Returns everybody whom one of these accesses lets edit, with the role: the most rights first, and people with deactivated accounts last,
- * who may return.
- */
-function editorsAmong(held: Held, leaverId: number) {
-  const editing = sortBy(
-    held.filter(({ roleId }) => mayEdit(roles[roleId])),
-    ({ roleId }) => -intersection(roles[roleId].permissions, roles.listOwner.permissions).length,
-    ({ roleId }) => -roles[roleId].permissions.length,
+/** Returns the people among these who can edit, with their rights: the most rights first, and deactivated accounts last. */
+function editorsAmong(people: StoredUser[], resource: 'list' | 'workspace', id: number) {
+  const editors = people.flatMap((person) => {
+    const grant = grantOf({ userId: person.id, mayReturn: true }, resource, id);
+    const needed = ['getListEntries', 'updateListEntries'] as const;
+    return grant && needed.every((permission) => grant.permissions.includes(permission)) ? { person, grant } : [];
+  });
+  return sortBy(
+    editors,
+    ({ person }) => !isActive(person),
+    ({ grant }) => -intersection(grant.permissions, roles.listOwner.permissions).length,
+    ({ grant }) => -grant.permissions.length,
   );
-  const editors = editing.flatMap((access) => peopleAmong([access], leaverId).map((person) => ({ person, roleId: access.roleId })));
-  return partition(editors, ({ person }) => isActive(person)).flat();
 }
-
-const grantFor = ({ id }: StoredUser, resource: 'list' | 'workspace', resourceId: number) =>
-  grantOf({ userId: id, mayReturn: true }, resource, resourceId);
-
-/** Returns the first editor who sees everything. An access counts only if no other one of the same person takes precedence. */
-const findHeir = (editors: ReturnType<typeof editorsAmong>, resource: 'list' | 'workspace', id: number) =>
-  editors.find(({ person, roleId }) => {
-    const grant = grantFor(person, resource, id);
-    return grant?.roleId === roleId && seesAll(grant);
-  })?.person;
 
 /**
  * A workspace passes to the owner of its organization, else to the member with the most rights who can edit. Guests of single lists never
@@ -124,20 +107,20 @@ function findHeirOfWorkspace({ id: workspaceId, organizationId }: StoredWorkspac
   const guests = accesses.where({ listId: lists.where({ workspaceId, deprecated_at: null }).map(({ id }) => id) });
   const isUsed = peopleAmong([...members, ...guests], leaverId).length > 0;
   const owner = isUsed && organizationId ? nextOwnerOf(organizationId, leaverId) : undefined;
-  return owner ?? findHeir(editorsAmong(members, leaverId), 'workspace', workspaceId);
+  return owner ?? editorsAmong(peopleAmong(members, leaverId), 'workspace', workspaceId)[0]?.person;
 }
 
 /** A list passes to the person with the most rights who can edit it and sees all of it. The new owner of its workspace comes last. */
 function planForList(list: List, leaverId: number, around: Bequest<StoredWorkspace> | undefined): Bequest<List> {
   const { id: listId, workspaceId, visibility } = list;
   const isOpen = visibility === CODES.listVisibilityTypes.LIST_AND_WORKSPACE_MEMBERS;
-  const editors = editorsAmong([...accesses.where({ listId }), ...(isOpen ? accesses.where({ workspaceId }) : [])], leaverId);
+  const people = peopleAmong([...accesses.where({ listId }), ...(isOpen ? accesses.where({ workspaceId }) : [])], leaverId);
+  const editors = editorsAmong(people, 'list', listId);
   const newOwner = isOpen ? around?.heir : undefined;
   // who has no access yet will see everything as the owner of the workspace
-  const isHidden = newOwner && !seesAll(grantFor(newOwner, 'list', listId) ?? roles.listOwner);
-  const heir = findHeir(editors, 'list', listId) ?? (isHidden ? undefined : newOwner);
-  const isEdited = () => editors.some(({ person }) => mayEdit(grantFor(person, 'list', listId)!));
-  return { resource: list, heir, ends: !heir && (Boolean(around?.ends) || !isEdited()) };
+  const isHidden = newOwner && !seesAll(grantOf({ userId: newOwner.id, mayReturn: true }, 'list', listId) ?? roles.listOwner);
+  const heir = editors.find(({ grant }) => seesAll(grant))?.person ?? (isHidden ? undefined : newOwner);
+  return { resource: list, heir, ends: !heir && (Boolean(around?.ends) || !editors.length) };
 }
 
 /**

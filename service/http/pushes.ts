@@ -1,5 +1,4 @@
 import type {
-  Access,
   AccessChange,
   CategorySortOrder,
   Json,
@@ -16,9 +15,10 @@ import type {
   Workspace,
 } from '../../src/shared/records';
 import type { Permission } from '../../src/shared/roles';
+import { toAccess } from '../access/accesses';
 import { grantOf, type Holder } from '../access/rights';
 import { toUser } from '../auth/people';
-import { lists, workspaces } from '../db/tables';
+import { lists, type StoredAccess, workspaces } from '../db/tables';
 import { asSetBy } from '../lists/ownViewSettings';
 import { isSeenBy } from '../lists/views';
 import { caller, queuePush } from './caller';
@@ -167,28 +167,23 @@ const hidden = (view: View): View => ({
 export const pushCategorySortOrder = (order: CategorySortOrder) =>
   queuePush({ to: { listId: order.listId }, message: push('categories-sort-order', 'update', { data: order, ...maker() }) });
 
-export function pushListAccess(action: Change, listId: number, change: AccessChange) {
-  queuePush({
-    to: { listId, permission: 'getListAccesses' },
-    message: push('list-accesses', action, { listIdentifier: listId, data: change }),
-    toSender: true,
-  });
-  syncOrganizationResources(workspaces.get(lists.get(listId)?.workspaceId));
-}
-
-export function pushWorkspaceAccess(action: Change, workspaceId: number, change: AccessChange) {
-  queuePush({
-    to: { workspaceId, permission: 'getWorkspaceAccesses' },
-    message: push('workspace-accesses', action, { workspaceIdentifier: workspaceId, data: change }),
-    toSender: true,
-  });
-  syncOrganizationResources(workspaces.get(workspaceId));
-}
-
-/** Tells the other members of the list or workspace. */
-export function pushAccess(action: Change, { listId, workspaceId }: Partial<Pick<Access, 'listId' | 'workspaceId'>>, change: AccessChange) {
-  if (listId) pushListAccess(action, listId, change);
-  if (workspaceId) pushWorkspaceAccess(action, workspaceId, change);
+/** Tells the other members of the list or workspace. `users` and `groups` are those to whom the access belongs. */
+export function pushAccess(
+  action: Change,
+  access: StoredAccess,
+  { users, groups }: Omit<AccessChange, 'access'> = { users: [], groups: [] },
+) {
+  const { listId, workspaceId } = access;
+  const data = { access: toAccess(access), users, groups };
+  const send = (to: Audience, message: PushMessage) => queuePush({ to, message, toSender: true });
+  if (listId) send({ listId, permission: 'getListAccesses' }, push('list-accesses', action, { listIdentifier: listId, data }));
+  if (workspaceId) {
+    send(
+      { workspaceId, permission: 'getWorkspaceAccesses' },
+      push('workspace-accesses', action, { workspaceIdentifier: workspaceId, data }),
+    );
+  }
+  syncOrganizationResources(workspaces.get(workspaceId ?? lists.get(listId)?.workspaceId));
 }
 
 export const pushRecurrenceRule = (action: 'create' | 'delete', rule: RecurrenceRule, mayHear: () => boolean) =>

@@ -1,6 +1,6 @@
 import { toEntryValues } from '../../src/shared/utils/entries/entryValue';
-import { publishList } from '../access/publishing';
 import { demand } from '../access/rights';
+import { publishList } from '../access/sharing';
 import { createUser } from '../auth/accounts';
 import { lists } from '../db/tables';
 import { makeEntries } from '../entries/changes';

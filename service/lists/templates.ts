@@ -1,7 +1,7 @@
 import type { Gallery, GalleryCategory, GalleryTemplate, List, ListEntry, Uuid, Workspace } from '../../src/shared/records';
 import { entryValueKey } from '../../src/shared/utils/entries/entryValue';
-import { publishList } from '../access/publishing';
 import { grantOf, isTemplate } from '../access/rights';
+import { publishList } from '../access/sharing';
 import { createUser } from '../auth/accounts';
 import { table } from '../db/database';
 import { lists, type StoredUser, templates, workspaces } from '../db/tables';

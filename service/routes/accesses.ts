@@ -8,14 +8,14 @@ import { endKeptAccesses } from '../access/restrictions';
 import { accessesOf, grantOf, groupIdsOf, holdsInOrganization, refuseVisitors } from '../access/rights';
 import {
   changeAccess,
+  findAccess,
   giveByPassword,
-  giveToGroup,
-  giveToUser,
   invitationsTo,
   invite,
   removeAccess,
   replaceMember,
   type Shared,
+  share,
   takeAlong,
   transfer,
 } from '../access/sharing';
@@ -28,8 +28,9 @@ import { failure, found } from '../http/errors';
 import { fields, filledText, integer, listOf, oneOf, optional, orNull, stamp, text, uuid } from '../http/parameters';
 import { route } from '../http/route';
 
-const rolesOf = <Id extends string>(scope: 'list' | 'workspace' | 'organization') =>
-  oneOf(...(Object.values(roles).flatMap((role) => (role.scope === scope ? [role.id] : [])) as string[] as Id[]));
+/** The roles that can be given. There is one owner, who changes by a transfer alone. */
+const rolesOf = <Id extends string>(wanted: 'list' | 'workspace' | 'organization') =>
+  oneOf(...(Object.values(roles).flatMap(({ id, scope }) => (scope === wanted && !id.endsWith('Owner') ? [id] : [])) as string[] as Id[]));
 const listRole = rolesOf<ListRoleId>('list');
 const workspaceRole = rolesOf<WorkspaceRoleId>('workspace');
 const organizationRole = rolesOf<OrganizationRoleId>('organization');
@@ -46,16 +47,6 @@ const restrictions = {
 
 const holder = { uuid: optional(uuid), userUUID: optional(orNull(uuid)), groupUUID: optional(orNull(uuid)) };
 const invitation = { email: text, name: filledText };
-
-function give(
-  place: Shared,
-  { userUUID, groupUUID }: { userUUID?: string | null; groupUUID?: string | null },
-  given: Parameters<typeof giveToUser>[2],
-) {
-  if (userUUID) return giveToUser(place, findPerson(userUUID), given);
-  if (groupUUID) return giveToGroup(place, groupUUID, given);
-  throw failure('MISSING_PARAMETERS', '"userUUID" or "groupUUID" is missing.');
-}
 
 /** Users may always give up their own access. */
 const isOwnAccess = ({ id }: StoredUser, { accessAllId }: Record<string, string>) => accesses.find(accessAllId)?.userId === id;
@@ -104,7 +95,7 @@ export default [
     },
     handle({ list, body: { userUUID, groupUUID, provider, providerData, roleId, ...given } }) {
       const place = { listId: list.id };
-      if (!provider) return give(place, { userUUID, groupUUID }, { roleId: roleId ?? 'listAdmin', ...given });
+      if (!provider) return share(place, { userUUID, groupUUID }, { roleId: roleId ?? 'listAdmin', ...given });
       const { name, password, expires_at = null } = providerData ?? {};
       if (!name || !password) throw failure('MISSING_PARAMETERS', 'The access needs a name and a password.');
       return giveByPassword(place, { name, password, expires_at }, { roleId: roleId ?? 'readOnlyListUser', ...given });
@@ -112,11 +103,11 @@ export default [
   }),
   route('PUT /api/v1/lists/:listAllId/accesses/:accessAllId', 'list: assignRolesInList', {
     body: { ...restrictions, roleId: optional(listRole) },
-    handle: ({ list, params, body }) => changeAccess({ listId: list.id }, params.accessAllId, body),
+    handle: ({ list, params, body }) => changeAccess(findAccess({ listId: list.id }, params.accessAllId), body),
   }),
   route('DELETE /api/v1/lists/:listAllId/accesses/:accessAllId', 'list: deprecateListAccesses', {
     alsoFor: (user, params) => isOwnAccess(user, params) || mayRemoveAccesses(user, params),
-    handle: ({ list, params }) => removeAccess({ listId: list.id }, params.accessAllId),
+    handle: ({ list, params }) => removeAccess(findAccess({ listId: list.id }, params.accessAllId)),
   }),
   route('GET /api/v1/lists/:listAllId/users', 'list: getListAccesses', {
     handle: ({ list, grant }) => (grant.isPublic ? accessesForVisitors(list, grant).users : peopleOf({ listId: list.id })),
@@ -150,15 +141,15 @@ export default [
   route('POST /api/v1/workspaces/:workspaceAllId/accesses', 'workspace: createWorkspaceAccesses', {
     body: { ...holder, roleId: optional(workspaceRole) },
     handle: ({ workspace, body: { userUUID, groupUUID, roleId = 'workspaceAdmin', uuid } }) =>
-      give({ workspaceId: workspace.id }, { userUUID, groupUUID }, { roleId, ...(uuid ? { uuid } : {}) }),
+      share({ workspaceId: workspace.id }, { userUUID, groupUUID }, { roleId, ...(uuid ? { uuid } : {}) }),
   }),
   route('PUT /api/v1/workspaces/:workspaceAllId/accesses/:accessAllId', 'workspace: assignRolesInWorkspace', {
     body: { roleId: workspaceRole },
-    handle: ({ workspace, params, body }) => changeAccess({ workspaceId: workspace.id }, params.accessAllId, body),
+    handle: ({ workspace, params, body }) => changeAccess(findAccess({ workspaceId: workspace.id }, params.accessAllId), body),
   }),
   route('DELETE /api/v1/workspaces/:workspaceAllId/accesses/:accessAllId', 'workspace: deprecateWorkspaceAccesses', {
     alsoFor: (user, params) => isOwnAccess(user, params) || mayRemoveAccesses(user, params),
-    handle: ({ workspace, params }) => removeAccess({ workspaceId: workspace.id }, params.accessAllId),
+    handle: ({ workspace, params }) => removeAccess(findAccess({ workspaceId: workspace.id }, params.accessAllId)),
   }),
   route('GET /api/v1/workspaces/:workspaceAllId/users', 'workspace: getWorkspaceAccesses', {
     handle: ({ workspace }) => peopleOf({ workspaceId: workspace.id }),
@@ -166,9 +157,8 @@ export default [
   route('DELETE /api/v1/workspaces/:workspaceAllId/users/:userAllId', 'workspace: deprecateWorkspaceAccesses', {
     alsoFor: (user, { userAllId }) => users.find(userAllId)?.id === user.id,
     handle({ workspace, params }) {
-      const place = { workspaceId: workspace.id };
       const userId = found(users.find(params.userAllId)).id;
-      return removeAccess(place, found(accesses.first({ ...place, userId })).id);
+      return removeAccess(found(accesses.first({ workspaceId: workspace.id, userId })));
     },
   }),
   route('POST /api/v1/workspaces/:workspaceAllId/invites', 'workspace: createWorkspaceAccesses', {

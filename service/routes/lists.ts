@@ -1,8 +1,8 @@
 import type { List, ListStatistics } from '../../src/shared/records';
 import { isOfEdition } from '../../src/shared/utils/isOfEdition';
 import { userIdsOf } from '../access/accesses';
-import { publicRoles, publishList, unpublishList } from '../access/publishing';
 import { demand, grantOf, holdsInOrganization } from '../access/rights';
+import { publicRoles, publishList, unpublishList } from '../access/sharing';
 import { activityStamps } from '../activity/activityPages';
 import { demandOwnSession } from '../auth/accounts';
 import { accesses, lists, openedLinks, workspaces } from '../db/tables';

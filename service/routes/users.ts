@@ -57,11 +57,6 @@ function changeMe(user: StoredUser, changes: Partial<StoredUser>): CurrentUser {
   return toCurrentUser(user.id);
 }
 
-function demandFreeUsername(username: string, user: StoredUser) {
-  const holder = users.first({ username });
-  if (holder && holder.id !== user.id) throw describedFailure('RESOURCE_ALREADY_EXISTS', 'ERRORS.USERNAME_TAKEN');
-}
-
 function withTokens(user: StoredUser, tokens: Record<string, string | null | undefined>) {
   const changed = { ...user.sealedTokens };
   for (const [name, token] of Object.entries(tokens)) {
@@ -93,10 +88,7 @@ const profile = {
 function changeProfile(user: StoredUser, { trello_token, ...changes }: ReturnType<typeof profileOf>) {
   const isNew = (key: 'fullname' | 'username' | 'initials') => changes[key] !== undefined && changes[key] !== user[key];
   if (isNew('fullname') || isNew('initials')) demandByOrganization(user, 'canUsersChangeTheirNames');
-  if (isNew('username')) {
-    demandByOrganization(user, 'canUsersChangeTheirUsernames');
-    demandFreeUsername(changes.username!, user);
-  }
+  if (isNew('username')) demandByOrganization(user, 'canUsersChangeTheirUsernames');
   if (!isSafeLink(changes.imageLink)) throw failure('API_VALIDATION_FAILED', '"imageLink" must be a web address.');
   return { user: changeMe(user, { ...changes, sealedTokens: withTokens(user, { trello_token }) }) };
 }
