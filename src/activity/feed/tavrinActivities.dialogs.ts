@@ -26,8 +26,8 @@ interface Bindings {
 lazyModule('tavrin.dialogs').component('tavrinActivities', {
   templateUrl: '/templates/activity/tavrin-activities',
   controller: inject(
-    ['$attrs', '$injector', '$rootScope', '$scope', 'appConfig', 'NotificationService', 'tavgularComponentBindings', 'TavrinStore'],
-    ($attrs, $injector, $rootScope, $scope, appConfig, NotificationService, tavgularComponentBindings, TavrinStore) => {
+    ['$attrs', '$injector', '$rootScope', '$scope', 'NotificationService', 'tavgularComponentBindings', 'TavrinStore'],
+    ($attrs, $injector, $rootScope, $scope, NotificationService, tavgularComponentBindings, TavrinStore) => {
       const bindings = tavgularComponentBindings<Bindings>($scope, $attrs, {
         filter$: '$',
         chatInputLogic: '*',
@@ -39,11 +39,9 @@ lazyModule('tavrin.dialogs').component('tavrinActivities', {
       const distinct = { distinctUntilChanged: true };
       const filter$ = computed($scope, [bindings.filter$], (filter) => filter ?? activityTypes.FILTER.NONE, distinct);
 
-      const pages = makeActivityPages((range) => {
-        const filter = filter$.getValue();
-        const loadFromCache = filter === activityTypes.FILTER.COMMENTS && appConfig.get('offlineFirst') === true;
-        return (getPlaceModel(TavrinStore, place) ?? TavrinStore.currentUser()).loadActivities({ ...range, filter, loadFromCache });
-      });
+      const pages = makeActivityPages((range) =>
+        (getPlaceModel(TavrinStore, place) ?? TavrinStore.currentUser()).loadActivities({ ...range, filter: filter$.getValue() }),
+      );
       const merge = (activities: readonly Activity[]) =>
         pages.merge(activities.filter((activity) => matchesFilter(activity, filter$.getValue()) && isInPlace(activity, place)));
       const takeLive = (_event: unknown, activities?: readonly Activity[]) =>
