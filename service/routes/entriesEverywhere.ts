@@ -62,7 +62,8 @@ export default [
       return { listShortId: list.shortId, listName: list.name, entryAllId: entry.shortId };
     },
   }),
-  route('GET /api/v1/entries/search', 'user', {
+  // public, because the link of a list with a password opens the search too
+  route('GET /api/v1/entries/search', 'public', {
     query: {
       query: optional(text),
       listIds: optional(listOf(integer)),

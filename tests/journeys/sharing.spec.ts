@@ -167,9 +167,15 @@ test.describe(() => {
     await expect(guest.getByText('The password is wrong.')).toBeVisible();
     await tryPassword('sesame');
     await expect(titles(guest)).toHaveText(['Open day']);
+    await guest.getByTitle('Activity').last().click();
+    await expect(topDialog(guest).getByText('Nothing has happened yet')).toBeVisible();
     await guest.goto('/');
     await expect(guest.getByText('Shared with me')).toBeVisible();
     await expect(guest.getByRole('button', { name: 'New workspace' })).toHaveCount(0);
+    await expect(guest.getByRole('link', { name: 'My files' })).toHaveCount(0);
+    await guest.getByTitle('Search').first().click();
+    await guest.keyboard.type('open');
+    await expect(row(guest, 'Open day')).toBeVisible();
     await guest.context().close();
 
     await row(page, 'Publish the list').click();

@@ -131,7 +131,8 @@ module('kelbro').component('tavrinNavigation', {
       }
 
       // the views of enabled add-ons
-      const isAddonOn = ({ id }: { id: string }) => appType === 'fendra' && TavrinAddonService.getUserAddon(id).enabled;
+      const isAddonOn = ({ id }: { id: string }) =>
+        appType === 'fendra' && !AuthenticationService.isGuest() && TavrinAddonService.getUserAddon(id).enabled;
       const showSettingsOf = (addon: { id: string }) => () =>
         TavrinAddonService.openSettingsForUserAddon(TavrinAddonService.getUserAddon(addon.id));
       const userViews = userViewKinds.map(([viewType, state]) => {
