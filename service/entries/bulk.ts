@@ -1,5 +1,5 @@
 import { difference, groupBy, isEqual, pickBy, sortBy, union, zip } from 'lodash-es';
-import { v4 as createUuid, v5 as deriveUuid } from 'uuid';
+import { v4 as createUuid } from 'uuid';
 import { CODES, type FilterTree, type List, type ListElement, type PredefinedCategory, type Uuid } from '../../src/shared/records';
 import { getUniversalMoment } from '../../src/shared/utils/dates/universalMoment';
 import { copyDependencies } from '../../src/shared/utils/entries/dependencies';
@@ -84,20 +84,6 @@ export function changeMany(list: List, grant: Grant, element: ListElement, entri
 const isDependency = isOfCategory('Dependencies');
 const isOfElement = (key: string, { uuid }: ListElement) => key.startsWith(`${uuid}_`);
 
-/**
- * Names the copy of an entry. If a request with a uuid is repeated because its response was lost, its copies get the same names, so
- * they are found and not created twice.
- */
-export type NameCopy = (source: Uuid) => Uuid;
-export const nameCopies =
-  (request?: Uuid): NameCopy =>
-  (source) =>
-    request ? deriveUuid(source, request) : createUuid();
-
-/** Finds the copies that an earlier attempt has already made in the list. */
-export const findCopies = (listId: number, entries: readonly StoredEntry[], nameCopy: NameCopy): StoredEntry[] =>
-  entries.flatMap(({ uuid }) => getEntryByUuid(nameCopy(uuid)) ?? []).filter((copy) => copy.listId === listId);
-
 /** Arranges copies in the same tree as their originals, as far as these were copied. */
 function linkCopies(
   entries: readonly StoredEntry[],
@@ -147,8 +133,8 @@ function placeBesideOriginals(entries: readonly StoredEntry[], uuids: ReadonlyMa
 }
 
 /** Copies entries within their list, including their places in trees. */
-export function copyEntries(list: List, grant: Grant, entries: readonly StoredEntry[], nameCopy: NameCopy): StoredEntry[] {
-  const uuids = new Map(entries.map(({ uuid }) => [uuid, nameCopy(uuid)]));
+export function copyEntries(list: List, grant: Grant, entries: readonly StoredEntry[]): StoredEntry[] {
+  const uuids = new Map(entries.map(({ uuid }) => [uuid, createUuid()]));
   const trees = elementsOf(list.id).filter(isOfCategory('Subentries'));
   const copies = entries.map((entry): GivenEntry => {
     const values = Object.entries(entry).filter(([key]) => key.charAt(36) === '_' && !trees.some((tree) => isOfElement(key, tree)));
@@ -173,9 +159,10 @@ export function copyEntries(list: List, grant: Grant, entries: readonly StoredEn
 
 /* ------------------------------------------------------- to another list */
 
-export interface Move extends Record<string, unknown> {
+export interface Move {
   deprecateSourceEntries: boolean;
-  nameCopy: NameCopy;
+  /** The uuids of the new entries by those of the originals, if the client has chosen them. */
+  listEntryUuidMap?: Readonly<Record<Uuid, Uuid>> | null;
   suggestionsMap?: SuggestionsMap | null;
   /** The fields whose targets the user has confirmed, and that are suggested the next time. Null if the user was not asked. */
   confirmedElements?: readonly Uuid[] | null;
@@ -257,7 +244,7 @@ export function moveToList(source: Side, target: Side, entries: readonly StoredE
     return suffix === 'files' ? copyFiles(ids, to) : value;
   }
 
-  const uuids = new Map(entries.map(({ uuid }) => [uuid, move.nameCopy(uuid)]));
+  const uuids = new Map(entries.map(({ uuid }) => [uuid, move.listEntryUuidMap?.[uuid] ?? createUuid()]));
   const given = entries.map((entry): GivenEntry => {
     const values: Record<string, unknown> = {};
     for (const [from, to] of pairs) {

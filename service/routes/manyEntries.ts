@@ -5,7 +5,7 @@ import { isLive, sortEntries } from '../../src/shared/utils/views/listData';
 import { demand, type Grant, refuseVisitors } from '../access/rights';
 import { recordActivity } from '../activity/activities';
 import { lists } from '../db/tables';
-import { type BulkChange, changeMany, copyEntries, findCopies, type Move, moveToList, nameCopies } from '../entries/bulk';
+import { type BulkChange, changeMany, copyEntries, moveToList } from '../entries/bulk';
 import {
   changeEntry,
   deleteForGood,
@@ -35,7 +35,6 @@ import {
   oneOf,
   optional,
   orNull,
-  record,
   recordOf,
   stamp,
   text,
@@ -193,14 +192,12 @@ export default [
     },
   }),
   route('POST /api/v1/lists/:listAllId/entries/copy/filter', 'list: createListEntries', {
-    body: { uuid: optional(uuid), ...selection, shouldCopyAll: optional(boolean) },
-    handle({ list, grant, body: { uuid: request, shouldCopyAll = false, ...wanted } }) {
+    body: { ...selection, shouldCopyAll: optional(boolean) },
+    handle({ list, grant, body: { shouldCopyAll = false, ...wanted } }) {
       demand('getListEntries', 'list', list.id);
       const selected = selectEntries(list, wanted, shouldCopyAll);
-      const nameCopy = nameCopies(request);
-      const earlier = request ? findCopies(list.id, selected, nameCopy) : [];
-      if (!earlier.length) demandFew(grant, selected);
-      const copies = earlier.length ? earlier : copyEntries(list, grant, withNamed(selected, grant, shouldCopyAll), nameCopy);
+      demandFew(grant, selected);
+      const copies = copyEntries(list, grant, withNamed(selected, grant, shouldCopyAll));
       return toEntries(
         list.id,
         copies.map(({ id }) => found(getEntry(id))),
@@ -246,46 +243,25 @@ export default [
 
   route('PUT /api/v1/lists/:sourceListAllId/moveToList/:targetListAllId', 'list: getListEntries', {
     body: {
-      uuid: optional(uuid),
       ...selection,
       shouldMoveAll: optional(boolean),
       deprecateSourceEntries: optional(boolean),
-      listEntryUuidMap: optional(orNull(record)),
+      listEntryUuidMap: optional(orNull(recordOf(uuid))),
       suggestionsMap: optional(orNull(recordOf(orNull(text)))),
       confirmedElements: optional(orNull(listOf(uuid))),
     },
-    handle({
-      list,
-      grant,
-      user,
-      params,
-      body: {
-        uuid: request,
-        shouldMoveAll = false,
-        deprecateSourceEntries = true,
-        listEntryUuidMap,
-        suggestionsMap,
-        confirmedElements,
-        ...wanted
-      },
-    }) {
+    handle({ list, grant, params, body: { listEntryUuids, filter, shouldMoveAll = false, deprecateSourceEntries = true, ...move } }) {
       const target = found(lists.find(params.targetListAllId));
       const targetGrant = demand('createListEntries', 'list', target.id);
       if (deprecateSourceEntries) demand('deprecateListEntries', 'list', list.id);
-      const selected = selectEntries(list, wanted, shouldMoveAll);
-      const given = new Map(Object.entries(listEntryUuidMap ?? {}).map(([from, to]) => [from, uuid(to, 'listEntryUuidMap')]));
-      const nameCopy = nameCopies(request);
-      const nameOf = (source: string) => given.get(source) ?? nameCopy(source);
-      const move: Move = { deprecateSourceEntries, nameCopy: nameOf, suggestionsMap, confirmedElements };
-      // a client can name any entry as a copy: accept only the caller's own entries that were copied from the selected ones
-      const isCopy = ({ created_by, originData }: StoredEntry) =>
-        created_by === (user?.id ?? null) && selected.some((source) => source.uuid === originData?.uuid);
-      const earlier = request ? findCopies(target.id, selected, move.nameCopy).filter(isCopy) : [];
-      if (earlier.length) return toEntries(target.id, earlier);
+      const selected = selectEntries(list, { listEntryUuids, filter }, shouldMoveAll);
       demandFew(targetGrant, selected);
       return toEntries(
         target.id,
-        moveToList({ list, grant }, { list: target, grant: targetGrant }, withNamed(selected, grant, shouldMoveAll), move),
+        moveToList({ list, grant }, { list: target, grant: targetGrant }, withNamed(selected, grant, shouldMoveAll), {
+          deprecateSourceEntries,
+          ...move,
+        }),
       );
     },
   }),

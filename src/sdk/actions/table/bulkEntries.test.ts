@@ -123,7 +123,7 @@ describe('changes that only the server can compute', () => {
     [
       'COPY_LIST_ENTRIES',
       selection,
-      { method: 'post', url: 'lists/1/entries/copy/filter', body: { ...selection, shouldCopyAll: false, uuid: 'uuid-of-action' } },
+      { method: 'post', url: 'lists/1/entries/copy/filter', body: { ...selection, shouldCopyAll: false } },
       [makeEntry(3)],
       [{ 1: 1, 2: 2, 3: 3 }, ['added 3']],
       names('COPYING_MULTIPLE_ENTRIES_FAILED'),
@@ -232,7 +232,6 @@ describe('MOVE_LIST_ENTRIES_TO_LIST', () => {
           deprecateSourceEntries: true,
           shouldMoveAll: false,
           filter: null,
-          uuid: 'uuid-of-action',
         },
         isSilent: false,
       },

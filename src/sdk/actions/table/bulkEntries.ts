@@ -262,9 +262,7 @@ export default (tools: FamilyTools) => {
       publishType: 'ADDED',
       payloadValidation: { listEntryUuids: uuids, shouldCopyAll: flag, filter },
       ...undoneByServer,
-      // The server recognizes a repeated request by the uuid, and returns the existing copies.
-      save: (_data, { listId }, payload, _updatePayload, { uuid }) =>
-        tavrinFetch.post<ListEntry[]>(urlOf(listId, 'entries/copy/filter'), { ...payload, uuid }),
+      save: (_data, { listId }, payload) => tavrinFetch.post<ListEntry[]>(urlOf(listId, 'entries/copy/filter'), payload),
       ...mergesEntries,
       ...messageWithNames('COPYING_MULTIPLE_ENTRIES_FAILED'),
     }),
@@ -358,13 +356,13 @@ export default (tools: FamilyTools) => {
       },
       optimisticServerResponse: (data, _identifiers, { targetListId, listEntryUuidMap }) =>
         Object.values((listEntryUuidMap ?? {}) as Record<Uuid, Uuid>).flatMap((uuid) => findEntry(data, targetListId, uuid) ?? []),
-      save(_data, { listId }, payload, _updatePayload, { uuid }) {
+      save(_data, { listId }, payload) {
         const { targetListId, ...body } = payload;
         const url = buildUrl('lists/:sourceListAllId/moveToList/:targetListAllId', {
           sourceListAllId: listId,
           targetListAllId: targetListId,
         });
-        return tavrinFetch.put<ListEntry[]>(url, { ...body, uuid });
+        return tavrinFetch.put<ListEntry[]>(url, body);
       },
       updateInMemoryDb: ({ inMemoryDb, payload: { targetListId }, resource }) =>
         routines.updateInMemoryDbWithMultipleEntriesAndEvaluateSubentryPaths({
