@@ -31,7 +31,7 @@ import { toAccess, withPeople } from './accesses';
 import { findPerson } from './acquaintances';
 import { memberIdsOfOrganization } from './groups';
 import { hideFromNewMember, keepHidden, showAgain } from './restrictions';
-import { demand, grantOf, type Holder, holderIdsOf, limitsHolder, may, seesWholeWorkspace } from './rights';
+import { demand, grantOf, holderIdsOf, limitsHolder, may, seesWholeWorkspace } from './rights';
 
 /**
  * Grants, changes and revokes access to lists and workspaces. Everybody who may see the accesses is notified, and users who gain or
@@ -84,17 +84,17 @@ function publishChange(action: Action, access: StoredAccess): AccessChange {
   pushAccess(action, access, { users, groups });
   const holders = holderIdsOf([access]);
   if (holders.length) syncAccesses(...holders);
-  const holdsIt = ({ userId, accessId }: Holder) =>
-    access.provider === accessProviders.PUBLIC || accessId === access.id || (userId !== null && holders.includes(userId));
+  const isHeld = () => caller().holder.accessId === access.id || holders.includes(caller().holder.userId ?? 0);
   const seeMore = listId && showAgain(listId, access);
   const mayChangeView = seeMore || action === 'update' || access.elementRestrictions || access.entryRestrictions;
-  if (listId && mayChangeView) syncListRights(listId, () => holdsIt(caller().holder));
+  if (listId && mayChangeView) syncListRights(listId, isHeld);
   // formulas show an error instead of values that the owner of their list may not read
   const changed = listId ? [listId] : lists.where({ workspaceId: workspaceId! }).map(({ id }) => id);
   for (const id of uniq(changed.flatMap((changedId) => listsReading(changedId, holders)))) syncListRights(id, () => true);
   // entries of other lists show the names of those to which they refer, or that there is no access
   const referring = changed.flatMap(elementsReferringTo).map((element) => element.listId);
-  for (const id of difference(uniq(referring), changed)) syncListRights(id, () => holdsIt(caller().holder));
+  const isPublic = access.provider === accessProviders.PUBLIC;
+  for (const id of difference(uniq(referring), changed)) syncListRights(id, () => isPublic || isHeld());
   record(action, access);
   return { access: toAccess(access), users, groups };
 }

@@ -242,7 +242,10 @@ it('an archived workspace of a deleted account passes to a member, who can resto
   const { id: team } = await ask(ada, 'POST', 'workspaces', { name: 'Team' });
   const plan = await ask(ada, 'POST', `workspaces/${team}/lists`, { name: 'Plan' });
   await ask(ada, 'POST', `workspaces/${team}/accesses`, { userUUID: await meet(ada, eve), roleId: 'workspaceAdmin' });
-  await ask(ada, 'DELETE', `workspaces/${team}`);
+  const own = await makeList(ada);
+  for (const path of [`workspaces/${team}`, own.path]) await ask(ada, 'DELETE', path);
+  const named = (await ask(ada, 'GET', 'users/me/succession')).lists.map(({ resource, heir }: any) => [resource.id, heir]);
+  expect(named, 'without the archived list that ends').toEqual([[plan.id, 'Eve']]);
   expect(await leave(ada)).toBeUndefined();
   const { lists } = await ask(eve, 'PUT', `workspaces/${team}/restore`);
   expect(lists).toEqual([expect.objectContaining({ id: plan.id, created_by: eve.id, deprecated_at: null })]);
