@@ -470,7 +470,9 @@ test.describe('on a phone', () => {
     await page.getByText('Errands').first().tap();
     // the bar of the home screen is still closing
     await page.getByRole('button', { name: 'Filter' }).first().tap();
-    await expect(topDialog(page)).toContainText('Add a condition');
+    await topDialog(page).getByText('Add a condition').tap();
+    await topDialog(page).getByText('Any field').tap();
+    await expect(topDialog(page), 'one tap chooses the field').toContainText('All apply');
     await page.goBack();
     await expect(openDialogs(page)).toHaveCount(0);
     await page.locator('.tavrin-list-view-selection-toggle').tap();

@@ -33,6 +33,7 @@ lazyModule('tavrin.controls.filter')
             groupBy: 'group',
             getIconClassNamesForOption: ({ iconClassNames }) => iconClassNames,
             titleTranslateId: 'FILTERS.ADD_TERM.DROPDOWN_HEADING',
+            submitOnSelect: true,
           }) as DialogHandle<(typeof options)[number]>;
         },
     ),
