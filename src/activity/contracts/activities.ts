@@ -1,5 +1,5 @@
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
-import type { Activity, List, Notification, Organization, User, UserSettings } from '../../shared/records';
+import type { Activity, List, Notification, Organization, User, UserSettings, Workspace } from '../../shared/records';
 import type { DialogHandle } from '../../ui/contracts';
 import type { ChatInput } from './chat';
 
@@ -68,6 +68,7 @@ declare module '../../framework/injectables' {
     /** The activities in everything that the user can access. */
     UserActivitiesDialog: () => DialogHandle;
     ListActivitiesDialog: (parameters: { list: List }) => DialogHandle;
+    WorkspaceActivitiesDialog: (parameters: { workspace: Workspace }) => DialogHandle;
     /** Null for a deleted comment. */
     ActivityDetailsDialog: (parameters: {
       activity$: ReadOnlyObservableValue<Activity>;

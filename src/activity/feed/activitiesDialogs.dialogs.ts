@@ -1,4 +1,5 @@
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
+import { followRight } from '../../binding/followRight';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { type Injector, inject } from '../../framework/injectables';
@@ -32,19 +33,29 @@ function followFilters(
   };
 }
 
+const templateUrl = '/lazy-modules/tavrin.dialogs/activities-dialog';
+
 lazyModule('tavrin.dialogs')
   .factory(
     'ListActivitiesDialog',
     inject(
-      ['$injector', '$translate', 'ChatInputLogic', 'TavrinOrganizationService', 'TavrinUiDialogService', 'WorkspacesAndListsLiveCache'],
-      ($injector, $translate, ChatInputLogic, { organizationsById$ }, TavrinUiDialogService, { allWorkspaces$ }) =>
+      [
+        '$injector',
+        '$translate',
+        'ChatInputLogic',
+        'TavrinOrganizationService',
+        'TavrinStore',
+        'TavrinUiDialogService',
+        'WorkspacesAndListsLiveCache',
+      ],
+      ($injector, $translate, ChatInputLogic, { organizationsById$ }, TavrinStore, TavrinUiDialogService, { allWorkspaces$ }) =>
         ({ list }) =>
           TavrinUiDialogService.createDialog({
             listId: list.id,
             title: $translate.instant('ACTIVITIES.ACTIVITIES'),
             isForm: false,
             dialogClassNames: ['tavrin-activities-dialog'],
-            templateUrl: '/lazy-modules/tavrin.dialogs/tavrin-list-activities-dialog',
+            templateUrl,
             controller: inject(['$scope'], ($scope) => {
               const workspace$ = computed(
                 $scope,
@@ -56,19 +67,37 @@ lazyModule('tavrin.dialogs')
                 [workspace$, organizationsById$],
                 (workspace, byId) => byId[workspace?.organizationId ?? -1] ?? null,
               );
-              const { filters$, filter$, hideActivityTimestamps$, updateFilterSettings } = followFilters(
-                $injector,
-                $scope,
-                activityModes.LIST,
-                organization$,
-              );
+              const filters = followFilters($injector, $scope, activityModes.LIST, organization$);
               const chatInputLogic = ChatInputLogic({ list$: ObservableValue(list), workspace$ });
               onScopeEnd(
                 $scope,
                 // the filter "changes only" would hide a new comment
-                chatInputLogic.onCommentCreated(() => filter$.getValue() === SYSTEM_MESSAGES && updateFilterSettings(NONE)),
+                chatInputLogic.onCommentCreated(() => filters.filter$.getValue() === SYSTEM_MESSAGES && filters.updateFilterSettings(NONE)),
               );
-              expose($scope, { list, chatInputLogic, filters$, filter$, hideActivityTimestamps$, updateFilterSettings });
+              expose($scope, { ...filters, chatInputLogic, mayComment$: followRight($scope, TavrinStore, list, 'createListActivities') });
+            }),
+          }),
+    ),
+  )
+  .factory(
+    'WorkspaceActivitiesDialog',
+    inject(
+      ['$injector', '$translate', 'ChatInputLogic', 'TavrinOrganizationService', 'TavrinStore', 'TavrinUiDialogService'],
+      ($injector, $translate, ChatInputLogic, { organizationsById$ }, TavrinStore, TavrinUiDialogService) =>
+        ({ workspace }) =>
+          TavrinUiDialogService.createDialog({
+            title: $translate.instant('WORKSPACE_SETTINGS_DIALOG.TABS.ACTIVITIES'),
+            isForm: false,
+            templateUrl,
+            controller: inject(['$scope'], ($scope) => {
+              const organization$ = computed($scope, [organizationsById$], (byId) => byId[workspace.organizationId ?? -1] ?? null);
+              const { filter$, hideActivityTimestamps$ } = followFilters($injector, $scope, activityModes.WORKSPACE, organization$);
+              expose($scope, {
+                filter$,
+                hideActivityTimestamps$,
+                chatInputLogic: ChatInputLogic({ workspace$: ObservableValue(workspace) }),
+                mayComment$: followRight($scope, TavrinStore, { workspaceId: workspace.id }, 'createWorkspaceActivities'),
+              });
             }),
           }),
     ),
@@ -83,15 +112,10 @@ lazyModule('tavrin.dialogs')
             title: $translate.instant('HOME_SCREEN.USER_ACTIVITIES'),
             isForm: false,
             dialogClassNames: ['tavrin-activities-dialog', 'tavrin-user-activities-dialog'],
-            templateUrl: '/lazy-modules/tavrin.dialogs/tavrin-user-activities-dialog',
+            templateUrl,
             controller: inject(['$scope'], ($scope) => {
-              const { filters$, filter$, hideActivityTimestamps$, updateFilterSettings } = followFilters(
-                $injector,
-                $scope,
-                activityModes.USER,
-                organizationOfCurrentUser$,
-              );
-              expose($scope, { chatInputLogic: ChatInputLogic(), filters$, filter$, hideActivityTimestamps$, updateFilterSettings });
+              const filters = followFilters($injector, $scope, activityModes.USER, organizationOfCurrentUser$);
+              expose($scope, { ...filters, chatInputLogic: ChatInputLogic() });
             }),
           }),
     ),

@@ -89,7 +89,6 @@ declare module '../../framework/injectables' {
     WorkspaceSettingsDialog: (parameters: { workspace$: Observable<Workspace> }) => ReplaceableDialog;
     WorkspaceSettingsListsDialog: (parameters: { workspace$: Observable<Workspace> }) => DialogHandle;
     WorkspaceExportDialog: (parameters: { mode: string; workspace: Workspace; filter?: FilterTree }) => DialogHandle;
-    WorkspaceActivitiesDialog: (parameters: { workspace: Workspace }) => DialogHandle;
     SelectWorkspaceDialog: (parameters?: { workspaces?: readonly Workspace[]; initialWorkspace?: Workspace }) => DialogHandle<Workspace>;
     ChooseHowToCreateListDialog: (parameters: { workspace: Workspace }) => DialogHandle;
     CreateListDialog: (parameters?: {
