@@ -1,4 +1,5 @@
 import { ObservableValue } from '../../binding/observableValue';
+import { paginate } from '../../binding/paginate';
 import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { inject, local } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
@@ -64,7 +65,6 @@ lazyModule('tavrin.dialogs').factory(
               /** Without a connection, only people who are known on this device can be found. */
               const isUnknown = (query: string, { length }: User[]) => query !== '' && length === 0 && !TavrinStore.isOnline();
               const hasFailed$ = ObservableValue<boolean>(isUnknown(firstQuery, initialUsers));
-              const shownCount$ = ObservableValue<number>(usersShownAtOnce);
               const makeInviteDialog = tavrinLazyLoad.makeDialog('tavrin.dialogs', 'InviteMemberDialog');
               let chosen: AddMemberResult | undefined;
 
@@ -107,9 +107,7 @@ lazyModule('tavrin.dialogs').factory(
                 users$,
                 isSearching$: computed($scope, [search$, answeredQuery$], (query, answered) => query !== answered),
                 hasFailed$,
-                shownUsers$: computed($scope, [users$, shownCount$], (users, count) => users.slice(0, count)),
-                hasMore$: computed($scope, [users$, shownCount$], ({ length }, count) => length > count),
-                showMore: () => shownCount$.setValue(shownCount$.getValue() + usersShownAtOnce),
+                ...paginate($scope, users$, usersShownAtOnce),
                 isDisabled: ({ id }: User) => disabledIds.has(id),
                 select,
                 /** Enter in the search selects the only person that it finds, or invites an address that it does not find. */

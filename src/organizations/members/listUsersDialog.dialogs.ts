@@ -50,10 +50,6 @@ lazyModule('tavrin.dialogs').factory(
                 access: narrowed.find(({ uuid }) => uuid === user.access?.uuid) ?? user.access,
               })),
             );
-            const { query$, shown$, hasMore$, showMore } = makePagedSearch($scope, members$, ({ fullname, username }) => [
-              fullname,
-              username,
-            ]);
 
             async function remove({ id, fullname }: UserWithAccess) {
               await confirmMemberRemoval('list', fullname);
@@ -67,10 +63,7 @@ lazyModule('tavrin.dialogs').factory(
               workspaceId,
               list$,
               users$,
-              query$,
-              shown$,
-              hasMore$,
-              showMore,
+              ...makePagedSearch($scope, members$, ({ fullname, username }) => [fullname, username]),
               isOnMobile: tavrinIsOnMobile,
               canRemoveAccesses$: may('deprecateListAccesses'),
               getRoleText({ access }: UserWithAccess) {

@@ -30,7 +30,6 @@ lazyModule('tavrin.dialogs')
                 const groups = await TavrinStore.organizationGroups({ organizationId }).load();
                 return groups.filter(({ isAllUsers }) => includeAllUsersGroup || !isAllUsers);
               });
-              const { query$, shown$, hasMore$, showMore } = makePagedSearch($scope, groups$, (group) => [getGroupName(group)]);
               let chosen: OrganizationGroup | undefined;
 
               expose($scope, {
@@ -40,10 +39,7 @@ lazyModule('tavrin.dialogs')
                 groups$,
                 hasFailed$,
                 reload,
-                query$,
-                shown$,
-                hasMore$,
-                showMore,
+                ...makePagedSearch($scope, groups$, (group) => [getGroupName(group)]),
                 getGroupName,
                 getGroupMembershipSummary,
                 getGroupDialog: ({ id }: OrganizationGroup) => getOrganizationGroupDialog({ organizationId, groupId: id }),

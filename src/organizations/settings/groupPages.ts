@@ -1,6 +1,7 @@
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
 import { followRight } from '../../binding/followRight';
 import { ObservableValue } from '../../binding/observableValue';
+import { paginate } from '../../binding/paginate';
 import { computed, expose } from '../../binding/screen';
 import { editableName } from '../../binding/texts/editableText';
 import { inject } from '../../framework/injectables';
@@ -8,7 +9,7 @@ import { lazyModule } from '../../framework/modules';
 import type { OrganizationGroup } from '../../shared/records';
 import type { Permission, Role } from '../../shared/roles';
 import { findRole, rolesOfScope } from '../sharing/accessRules';
-import { followRecord, handled, makeSearch, paginate } from './pageHelpers';
+import { followRecord, handled, makeSearch } from './pageHelpers';
 import { makeReachedSections } from './reachedSections';
 import { findReachedByGroup, matchesQuery, noResources } from './resourceRules';
 

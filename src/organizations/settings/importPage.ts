@@ -1,10 +1,10 @@
 import { startAttempt } from '../../binding/failureToast';
 import { ObservableValue } from '../../binding/observableValue';
+import { paginate } from '../../binding/paginate';
 import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { OrganizationUser, UserImportResult } from '../../shared/records';
-import { paginate } from './pageHelpers';
 import { type Column, findColumns, findImportMistake, guessColumns, type ParsedFile, readUsers } from './userImport';
 
 const PAGE_SIZE = 10;

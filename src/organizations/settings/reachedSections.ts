@@ -1,7 +1,7 @@
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
+import { paginate } from '../../binding/paginate';
 import { computed } from '../../binding/screen';
 import type { SharedAppLogic } from '../../shell/contracts';
-import { paginate } from './pageHelpers';
 import type { ReachedResources } from './resourceRules';
 import type { OrganizationSettingsService } from './types';
 

@@ -1,6 +1,7 @@
 import { keyBy, sortBy } from 'lodash-es';
 import { followRight } from '../../binding/followRight';
 import { ObservableValue } from '../../binding/observableValue';
+import { paginate } from '../../binding/paginate';
 import { computed, expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
@@ -9,7 +10,7 @@ import type { Permission } from '../../shared/roles';
 import type { TextId } from '../../shared/textIds';
 import { getRoleSortOrder } from '../../shared/utils/roleSorting';
 import { isOwnerRole } from '../sharing/accessRules';
-import { handled, paginate } from './pageHelpers';
+import { handled } from './pageHelpers';
 import { accessesOfList, accessesOfWorkspace, noResources } from './resourceRules';
 import type { SettingsState } from './types';
 

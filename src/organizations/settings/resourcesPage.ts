@@ -1,10 +1,11 @@
 import { ObservableValue } from '../../binding/observableValue';
+import { paginate } from '../../binding/paginate';
 import { computed, expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { apps } from '../../shared/editions';
 import type { OrganizationResources, Workspace } from '../../shared/records';
-import { makeSearch, paginate } from './pageHelpers';
+import { makeSearch } from './pageHelpers';
 import { accessesOfWorkspace, matchesQuery } from './resourceRules';
 import type { Edition } from './types';
 

@@ -1,11 +1,11 @@
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
+import type { paginate } from '../../binding/paginate';
 import { expose } from '../../binding/screen';
 import type { editableName } from '../../binding/texts/editableText';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { OrganizationGroup, OrganizationUser } from '../../shared/records';
 import type { TextId } from '../../shared/textIds';
-import type { paginate } from './pageHelpers';
 
 type Holder = OrganizationUser | OrganizationGroup;
 

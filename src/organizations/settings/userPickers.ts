@@ -1,5 +1,6 @@
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
 import { ObservableValue } from '../../binding/observableValue';
+import { paginate } from '../../binding/paginate';
 import { computed, expose, loadResource } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
@@ -7,7 +8,7 @@ import type { OrganizationGroup, OrganizationUser } from '../../shared/records';
 import { describeError } from '../../shared/utils/errorOf';
 import { isValidEmail } from '../../shared/utils/names';
 import { alreadyReported } from '../sharing/memberRows';
-import { makeSearch, paginate } from './pageHelpers';
+import { makeSearch } from './pageHelpers';
 import { filterUsers, findOnlyMatch } from './resourceRules';
 
 const PAGE_SIZE = 25;

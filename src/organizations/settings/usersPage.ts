@@ -1,11 +1,12 @@
 import { ObservableValue } from '../../binding/observableValue';
+import { paginate } from '../../binding/paginate';
 import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { labelled } from '../../binding/utils/labelled';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { OrganizationUser, User } from '../../shared/records';
 import { isValidEmail } from '../../shared/utils/names';
-import { handled, makeSearch, paginate } from './pageHelpers';
+import { handled, makeSearch } from './pageHelpers';
 import { filterUsers, sortUsers } from './resourceRules';
 
 lazyModule('tavrin.organization.settings').factory(

@@ -1,6 +1,7 @@
 import { debounce } from 'lodash-es';
 import type { ReadOnlyObservableValue as Observable } from '../../binding/contracts';
 import { ObservableValue } from '../../binding/observableValue';
+import { paginate } from '../../binding/paginate';
 import { computed, onScopeEnd } from '../../binding/screen';
 import type { Injector } from '../../framework/injectables';
 import type { ListEntry, Uuid } from '../../shared/records';
@@ -15,13 +16,11 @@ const distinct = { distinctUntilChanged: true };
 
 function makePanel(scope: angular.IScope, uuids$: Observable<Uuid[]>) {
   const isCollapsed$ = ObservableValue(true);
-  const limit$ = ObservableValue(REFERENCES_AT_ONCE);
+  const listed$ = computed(scope, [uuids$, isCollapsed$], (uuids, isCollapsed) => (isCollapsed ? [] : uuids));
   return {
     isCollapsed$,
-    shownUuids$: computed(scope, [uuids$, limit$, isCollapsed$], (uuids, limit, isCollapsed) => (isCollapsed ? [] : uuids.slice(0, limit))),
-    hasMore$: computed(scope, [uuids$, limit$, isCollapsed$], ({ length }, limit, isCollapsed) => !isCollapsed && length > limit),
     toggle: () => isCollapsed$.setValue(!isCollapsed$.getValue()),
-    showMore: () => limit$.setValue(limit$.getValue() + REFERENCES_AT_ONCE),
+    ...paginate(scope, listed$, REFERENCES_AT_ONCE),
   };
 }
 

@@ -1,5 +1,5 @@
 import { groupBy, uniq } from 'lodash-es';
-import { ObservableValue } from '../../binding/observableValue';
+import { paginate } from '../../binding/paginate';
 import { computed, expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
@@ -18,7 +18,6 @@ lazyModule('tavrin.viewModi.outline').component('tavrinOutlineGraph', {
       $injector.get('QuilloryCurrentNotebookService').open($scope, list);
       $injector.get('TavrinTitleService').setTitle($translate.instant('OUTLINE.GRAPH.TITLE'));
       const focusedUuids: Uuid[] = $state.params.focusedListEntryUuids ?? [];
-      const limit$ = ObservableValue(PAGES_AT_ONCE);
 
       const links$ = computed($scope, [entries.connectedListEntries$], (connected) => {
         const getPageUuid = (entry: ListEntry) => entries.getParentUuids(entry)[0] ?? entry.uuid;
@@ -30,6 +29,7 @@ lazyModule('tavrin.viewModi.outline').component('tavrinOutlineGraph', {
         return { outgoing: groupBy(links, 'from'), incoming: groupBy(links, 'to') };
       });
       const pages$ = computed($scope, [entries.pages$], (all) => (focusedUuids.length > 0 ? entries.findAll(focusedUuids) : all));
+      const { shown$, ...pagination } = paginate($scope, pages$, PAGES_AT_ONCE);
       const toLink = (page: ListEntry) => ({ uuid: page.uuid, name: render.getName(page), href: render.getHref(page) });
       const toLinks = (uuids: Uuid[] | undefined) => entries.findAll(uniq(uuids)).map(toLink);
 
@@ -39,15 +39,14 @@ lazyModule('tavrin.viewModi.outline').component('tavrinOutlineGraph', {
         isLoading$: entries.connectedListEntriesAreLoading$,
         hasLoadFailed$: entries.hasLoadFailed$,
         reload: entries.reload,
-        nodes$: computed($scope, [pages$, links$, limit$], (pages, { outgoing, incoming }, limit) =>
-          pages.slice(0, limit).map((page) => ({
+        ...pagination,
+        nodes$: computed($scope, [shown$, links$], (pages, { outgoing, incoming }) =>
+          pages.map((page) => ({
             ...toLink(page),
             incoming: toLinks(incoming[page.uuid]?.map(({ from }) => from)),
             outgoing: toLinks(outgoing[page.uuid]?.map(({ to }) => to)),
           })),
         ),
-        hasMore$: computed($scope, [pages$, limit$], ({ length }, limit) => length > limit),
-        showMore: () => limit$.setValue(limit$.getValue() + PAGES_AT_ONCE),
         showAll: () => $state.go('outlineGraph', { focusedListEntryUuids: [] }),
       });
     },
