@@ -81,6 +81,21 @@ export function followResource(scope: angular.IScope, resource: Resource<unknown
   return value$.readOnly();
 }
 
+/** Follows an object that announces its own changes, such as a view. `read` returns the current value. */
+export function followChanges<Value>(
+  scope: angular.IScope,
+  source: { onChange(callback: () => void): Unsubscribe },
+  read: () => Value,
+  options?: ObservableValueOptions<Value>,
+): ReadOnlyObservableValue<Value> {
+  const value$ = ObservableValue.withOptions(read(), options);
+  onScopeEnd(
+    scope,
+    source.onChange(() => value$.setValue(read())),
+  );
+  return value$.readOnly();
+}
+
 interface LoadedResource<Value> {
   /** Undefined until the first load has succeeded. If a later load fails, the last value is kept. */
   value$: ReadOnlyObservableValue<Value | undefined>;

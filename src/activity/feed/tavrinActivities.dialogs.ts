@@ -2,7 +2,7 @@ import './activityRows.dialogs';
 import { countBy, orderBy, throttle } from 'lodash-es';
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
 import { ObservableValue } from '../../binding/observableValue';
-import { computed, expose, onScopeEnd } from '../../binding/screen';
+import { computed, expose, followChanges, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { activityModes, activityTypes } from '../../shared/constants/activities';
@@ -105,11 +105,7 @@ lazyModule('tavrin.dialogs').component('tavrinActivities', {
       }
 
       const countNotifications = () => countBy(NotificationService.getNewNotifications({ isMuted: false }), 'activityId');
-      const notificationCounts$ = ObservableValue.withOptions(countNotifications(), distinct);
-      onScopeEnd(
-        $scope,
-        NotificationService.onChange(() => notificationCounts$.setValue(countNotifications())),
-      );
+      const notificationCounts$ = followChanges($scope, NotificationService, countNotifications, distinct);
 
       expose($scope, {
         chatInputLogic: place,

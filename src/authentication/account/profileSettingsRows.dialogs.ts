@@ -1,6 +1,5 @@
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
-import { ObservableValue } from '../../binding/observableValue';
-import { computed, expose, onScopeEnd } from '../../binding/screen';
+import { computed, expose, followChanges } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { dateFormats, decimalFormats, startOfTheWeekValues, timeFormats } from '../../shared/constants/formats';
@@ -44,11 +43,7 @@ lazyModule('tavrin.dialogs').component('tavrinProfileSettingsRows', {
         };
       }
 
-      const language$ = ObservableValue(TavrinLanguageService.getSelectedLanguage()?.key);
-      onScopeEnd(
-        $scope,
-        TavrinLanguageService.onChange(() => language$.setValue(TavrinLanguageService.getSelectedLanguage()?.key)),
-      );
+      const language$ = followChanges($scope, TavrinLanguageService, () => TavrinLanguageService.getSelectedLanguage()?.key);
       const languages = TavrinLanguageService.availableLanguages.map(({ key, name }) => ({ value: key, text: name }));
       const languageRow = makeRow('PROFILE.SETTINGS.LANGUAGE.TITLE', 'language', languages, language$);
 

@@ -1,6 +1,6 @@
 import { upperFirst } from 'lodash-es';
 import { ObservableValue } from '../../binding/observableValue';
-import { computed, expose, followResource, onScopeEnd } from '../../binding/screen';
+import { computed, expose, followChanges, followResource, onScopeEnd } from '../../binding/screen';
 import type { ListFilter } from '../../collection/contracts';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
@@ -63,7 +63,7 @@ lazyModule('tavrin.viewModi.calendar').component('tavrinCalendarView', {
       const distinct = { distinctUntilChanged: true };
       CollectionService.setCollectionLoadingTo(false);
 
-      const settings$ = ObservableValue<CalendarViewSettings>(view.getSettings());
+      const settings$ = followChanges<CalendarViewSettings>($scope, view, () => view.getSettings());
       function saveSettings(settings: CalendarViewSettings) {
         view.extendSettings<CalendarViewSettings>(settings);
         // the store reports a failed save
@@ -107,7 +107,6 @@ lazyModule('tavrin.viewModi.calendar').component('tavrinCalendarView', {
 
       onScopeEnd(
         $scope,
-        view.onChange(() => settings$.setValue(view.getSettings())),
         CollectionService.onSelectedFilterChanged((selected) => filterTree$.setValue(selected?.buildFilterCriteria() ?? {})),
         ObservableValue.stream(
           [engine.isLoaded$, engine.allCalendarEvents$, engine.filteredCalendarEvents$],

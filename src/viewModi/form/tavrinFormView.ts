@@ -1,7 +1,7 @@
 import { v4 as createUuid } from 'uuid';
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
 import { ObservableValue } from '../../binding/observableValue';
-import { computed, expose, followResource, loadResource, onScopeEnd } from '../../binding/screen';
+import { computed, expose, followChanges, followResource, loadResource, onScopeEnd } from '../../binding/screen';
 import type { FormControl, FormPage, FormService, FormViewSettings } from '../../forms/contracts';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
@@ -64,11 +64,7 @@ lazyModule('tavrin.viewModi.form')
 
         const list$ = followResource($scope, TavrinStore.list({ id: listId }), given.list);
         const listElements$ = followResource($scope, TavrinStore.elements({ listId }), given.listElements, ({ elements }) => elements);
-        const view$ = ObservableValue(given.view);
-        onScopeEnd(
-          $scope,
-          given.view.onChange(() => view$.setValue(given.view)),
-        );
+        const view$ = followChanges($scope, given.view, () => given.view);
         const generatedKey = createUuid();
         const pages$ = computed($scope, { view: view$, list: list$, listElements: listElements$ }, (source) =>
           readPages(FormService, source, generatedKey),

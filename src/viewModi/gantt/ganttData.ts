@@ -3,7 +3,7 @@ import { followRight } from '../../binding/followRight';
 
 import { debounce, isEqual, union, without } from 'lodash-es';
 import { ObservableValue } from '../../binding/observableValue';
-import { computed, followResource, onScopeEnd } from '../../binding/screen';
+import { computed, followChanges, followResource, onScopeEnd } from '../../binding/screen';
 import type { ListFilter } from '../../collection/contracts';
 import type { Injector } from '../../framework/injectables';
 import type { FilterTree, List, ListElement, ListEntry, OrderTerm, TableAggregations, Uuid } from '../../shared/records';
@@ -53,11 +53,7 @@ export function makeGanttFields({ $injector, scope, list, view, listElements }: 
   const readSettings = (): GanttViewSettings => ({
     ...$injector.get('appConfig').getInContext('getListViewSettings', { view, list, listElements: listElements$.getValue() }),
   });
-  const view$ = ObservableValue<ViewModel>(view);
-  onScopeEnd(
-    scope,
-    view.onChange(() => view$.setValue(view)),
-  );
+  const view$ = followChanges<ViewModel>(scope, view, () => view);
   const viewSettings$ = computed(scope, [view$], readSettings);
 
   const findElement = (category: string, setting?: ElementSetting, { isOptional = false } = {}) =>

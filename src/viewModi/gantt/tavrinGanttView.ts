@@ -1,7 +1,6 @@
 import { retryFailedLoad } from '../../binding/failedLoad';
 import { ignoreCancel } from '../../binding/ignoreCancel';
-import { ObservableValue } from '../../binding/observableValue';
-import { computed, expose, onScopeEnd } from '../../binding/screen';
+import { computed, expose, followChanges, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { internalDateFormat } from '../../shared/constants/formats';
@@ -131,11 +130,7 @@ lazyModule('tavrin.viewModi.gantt').component('tavrinGanttView', {
         if (await ignoreCancel(created)) scrollToEnd();
       }
 
-      const allEntriesSelected$ = ObservableValue(selection.areAllListEntriesSelected(ofList));
-      onScopeEnd(
-        $scope,
-        selection.onChange(() => allEntriesSelected$.setValue(selection.areAllListEntriesSelected(ofList))),
-      );
+      const allEntriesSelected$ = followChanges($scope, selection, () => selection.areAllListEntriesSelected(ofList));
 
       /* ------------------------------------------------------------- settings */
 

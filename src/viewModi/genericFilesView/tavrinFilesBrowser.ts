@@ -1,7 +1,7 @@
 import { debounce } from 'lodash-es';
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
 import { ObservableValue } from '../../binding/observableValue';
-import { computed, expose, onScopeEnd } from '../../binding/screen';
+import { computed, expose, followChanges, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { List } from '../../shared/records';
@@ -73,7 +73,7 @@ lazyModule('tavrin.viewModi.genericFilesView').component('tavrinFilesBrowser', {
         option('desc', 'TABLE_VIEW.SORT_DIRECTIONS.DESC', 'fa fa-sort-amount-desc'),
       ];
 
-      const settings$ = ObservableValue<FilesViewSettings>(view.getSettings());
+      const settings$ = followChanges<FilesViewSettings>($scope, view, () => view.getSettings());
       const distinct = { distinctUntilChanged: true };
       const groupBy$ = computed(
         $scope,
@@ -99,12 +99,7 @@ lazyModule('tavrin.viewModi.genericFilesView').component('tavrinFilesBrowser', {
       }
       const fileWidth$ = ObservableValue(settings$.getValue().filesPreviewSize ?? DEFAULT_TILE_SIZE);
       const saveWidth = debounce(() => save({ filesPreviewSize: fileWidth$.getValue() }), SAVE_DELAY_MS);
-      onScopeEnd(
-        $scope,
-        view.onChange(() => settings$.setValue(view.getSettings())),
-        fileWidth$.onChange(saveWidth),
-        saveWidth.flush,
-      );
+      onScopeEnd($scope, fileWidth$.onChange(saveWidth), saveWidth.flush);
 
       function makeSelectDialog(parameters: SelectDialogParams<FilesGroupOption>) {
         return $injector.get('tavrinLazyLoad').makeDialog('tavrin.dialogs', 'TavrinUiSelectDialog')({

@@ -2,7 +2,7 @@ import type { Chart } from 'chart.js';
 import { debounce } from 'lodash-es';
 import { inDigest } from '../../binding/digest';
 import { ObservableValue } from '../../binding/observableValue';
-import { computed, expose, followResource, onScopeEnd } from '../../binding/screen';
+import { computed, expose, followChanges, followResource, onScopeEnd } from '../../binding/screen';
 import type { ListFilter } from '../../collection/contracts';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
@@ -45,7 +45,7 @@ lazyModule('tavrin.viewModi.graph').component('tavrinGraphView', {
         given.listElements,
         ({ elements }) => elements,
       );
-      const settings$ = ObservableValue<GraphViewSettings>(view.getSettings());
+      const settings$ = followChanges<GraphViewSettings>($scope, view, () => view.getSettings());
       const filter$ = ObservableValue<FilterTree>(given.filter?.buildFilterCriteria() ?? {});
       const isCountActive$ = ObservableValue(false);
       const selected$ = computed($scope, [settings$, listElements$], (settings, elements) =>
@@ -111,7 +111,6 @@ lazyModule('tavrin.viewModi.graph').component('tavrinGraphView', {
       CollectionService.setCollectionLoadingTo(false);
       onScopeEnd(
         $scope,
-        view.onChange(() => settings$.setValue(view.getSettings())),
         CollectionService.onSelectedFilterChanged((filter) => filter$.setValue(filter?.buildFilterCriteria() ?? {})),
         ObservableValue.stream([series$, filter$], () => updateSoon()),
         TavrinStore.entries({ listId: list.id }).subscribe(() => updateSoon()),

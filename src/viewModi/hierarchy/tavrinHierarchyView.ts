@@ -2,7 +2,7 @@ import { debounce } from 'lodash-es';
 import { makeLoadFailure } from '../../binding/failedLoad';
 import { followRight } from '../../binding/followRight';
 import { ObservableValue } from '../../binding/observableValue';
-import { computed, expose, followResource, onScopeEnd } from '../../binding/screen';
+import { computed, expose, followChanges, followResource, onScopeEnd } from '../../binding/screen';
 import type { ListFilter } from '../../collection/contracts';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
@@ -68,7 +68,7 @@ lazyModule('tavrin.viewModi.hierarchy').component('tavrinHierarchyView', {
       const elementcategories = Object.values(ecMap);
       const list$ = followResource($scope, TavrinStore.list({ id: listId }), list);
       const listElements$ = followResource($scope, TavrinStore.elements({ listId }), given.listElements, ({ elements }) => elements);
-      const settings$ = ObservableValue(view.getSettings());
+      const settings$ = followChanges($scope, view, () => view.getSettings());
       const mayCreate$ = followRight($scope, TavrinStore, list, 'createListEntries');
       const mayUpdate$ = followRight($scope, TavrinStore, list, 'updateListEntries');
 
@@ -92,11 +92,7 @@ lazyModule('tavrin.viewModi.hierarchy').component('tavrinHierarchyView', {
         view.extendSettings({ subentriesElementShortId: field.shortId });
         void view.save();
       }
-      onScopeEnd(
-        $scope,
-        view.onChange(() => settings$.setValue(view.getSettings())),
-        ObservableValue.onChange([settings$, listElements$], chooseTreeField),
-      );
+      onScopeEnd($scope, ObservableValue.onChange([settings$, listElements$], chooseTreeField));
 
       /* --------------------------------------------------------------------- entries */
 

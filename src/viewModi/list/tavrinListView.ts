@@ -2,7 +2,7 @@ import { inDigest } from '../../binding/digest';
 import { followRight } from '../../binding/followRight';
 import { ignoreCancel } from '../../binding/ignoreCancel';
 import { ObservableValue } from '../../binding/observableValue';
-import { computed, expose, followResource, onScopeEnd } from '../../binding/screen';
+import { computed, expose, followChanges, followResource, onScopeEnd } from '../../binding/screen';
 import { getFocused, isTextField } from '../../binding/utils/focus';
 import type { ListFilter } from '../../collection/contracts';
 import { inject } from '../../framework/injectables';
@@ -79,11 +79,7 @@ lazyModule('tavrin.viewModi.list').component('tavrinListView', {
 
       const list$ = followResource($scope, TavrinStore.list({ id: listId }), given.list);
       const listElements$ = followResource($scope, TavrinStore.elements({ listId }), given.listElements, ({ elements }) => elements);
-      const view$ = ObservableValue(view);
-      onScopeEnd(
-        $scope,
-        view.onChange(() => view$.setValue(view)),
-      );
+      const view$ = followChanges($scope, view, () => view);
 
       const taskData$ = computed($scope, [list$, listElements$], (list, listElements) =>
         utils.getTaskData({ list, listElements, elementcategories }),

@@ -1,7 +1,7 @@
 import { clamp, debounce, isEmpty, round, sample } from 'lodash-es';
 import { followRight } from '../../binding/followRight';
 import { ObservableValue } from '../../binding/observableValue';
-import { computed, followResource, onScopeEnd } from '../../binding/screen';
+import { computed, followChanges, followResource, onScopeEnd } from '../../binding/screen';
 import type { ListFilter } from '../../collection/contracts';
 import type { Injector } from '../../framework/injectables';
 import { categoryColors } from '../../shared/constants/lists';
@@ -42,7 +42,7 @@ export function followMap($injector: Injector, scope: angular.IScope, { list, vi
   const elementcategories = Object.values(ecMap);
   const list$ = followResource(scope, TavrinStore.list({ id: listId }), list);
   const listElements$ = followResource(scope, TavrinStore.elements({ listId }), given.listElements, ({ elements }) => elements);
-  const settings$ = ObservableValue(view.getSettings<MapSettings>());
+  const settings$ = followChanges(scope, view, () => view.getSettings<MapSettings>());
   const mayUpdate$ = followRight(scope, TavrinStore, list, 'updateListEntries');
   const mayArrange$ = followRight(scope, TavrinStore, list, 'updateListViews');
 
@@ -157,7 +157,6 @@ export function followMap($injector: Injector, scope: angular.IScope, { list, vi
     scope,
     // After a failure, the view tries again when it collapses the map around the matches.
     filterTree$.onChange(() => void awaitMatches().catch(console.warn)),
-    view.onChange(() => settings$.setValue(view.getSettings())),
     ObservableValue.onChange([settings$, listElements$], chooseTreeField),
     zoom$.onChange((zoomFactor) => layout.change({ zoomFactor }, 'whenIdle')),
     $injector.get('CollectionService').onSelectedFilterChanged((filter) => filterTree$.setValue(filter?.buildFilterCriteria() ?? {})),

@@ -1,6 +1,6 @@
 import { clamp, debounce } from 'lodash-es';
 import { ObservableValue } from '../../binding/observableValue';
-import { computed, onScopeEnd } from '../../binding/screen';
+import { computed, followChanges, onScopeEnd } from '../../binding/screen';
 import type { ViewModel } from '../../workspaces/contracts';
 import { MAX_ZOOM, MIN_ZOOM, stepZoom } from './bravinet/zoomController';
 
@@ -11,7 +11,7 @@ export const NODE_WIDTH = 200;
 export function makeZoomHandler(scope: angular.IScope, view: ViewModel, maySaveView: () => boolean) {
   const stored = view.getSettings().zoomFactor;
   const model$ = ObservableValue(typeof stored === 'number' && stored > 0 && stored <= MAX_ZOOM ? Math.max(stored, MIN_ZOOM) : 1);
-  const settings$ = ObservableValue(view.getSettings());
+  const settings$ = followChanges(scope, view, () => view.getSettings());
   const zoomBy = (steps: number) => model$.setValue(clamp(stepZoom(model$.getValue(), steps), MIN_ZOOM, MAX_ZOOM));
 
   const saveSoon = debounce(() => {
@@ -19,12 +19,7 @@ export function makeZoomHandler(scope: angular.IScope, view: ViewModel, maySaveV
     view.extendSettings({ zoomFactor: model$.getValue() });
     void view.save();
   }, SAVE_DELAY_MS);
-  onScopeEnd(
-    scope,
-    view.onChange(() => settings$.setValue(view.getSettings())),
-    model$.onChange(saveSoon),
-    saveSoon.flush,
-  );
+  onScopeEnd(scope, model$.onChange(saveSoon), saveSoon.flush);
 
   return {
     model$,

@@ -3,7 +3,7 @@ import type { ReadOnlyObservableValue as Observable } from '../../binding/contra
 import { followToday } from '../../binding/dates/today';
 import { holdKeysDuring } from '../../binding/keys/typeAhead';
 import { ObservableValue } from '../../binding/observableValue';
-import { computed, expose, onScopeEnd } from '../../binding/screen';
+import { computed, expose, followChanges, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { ListEntry, Uuid } from '../../shared/records';
@@ -136,7 +136,7 @@ lazyModule('tavrin.viewModi.outline').component('tavrinOutlineTable', {
       /* -------------------------------------------------------- selecting and dragging */
 
       const readSelection = () => new Set(selection.getSelectedListEntryUuids({ listId }));
-      const selectedEntryUuids$ = ObservableValue(readSelection());
+      const selectedEntryUuids$ = followChanges($scope, selection, readSelection);
       const allPagesSelected$ = computed(
         $scope,
         [rows$, selectedEntryUuids$],
@@ -165,11 +165,7 @@ lazyModule('tavrin.viewModi.outline').component('tavrinOutlineTable', {
         on: { 'drop-model': (_event, _item, _target, _source, drop) => onDrop(drop) },
       };
 
-      onScopeEnd(
-        $scope,
-        scrollerLogic.destroy,
-        selection.onChange(() => selectedEntryUuids$.setValue(readSelection())),
-      );
+      onScopeEnd($scope, scrollerLogic.destroy);
 
       expose($scope, {
         canCreate$,

@@ -1,8 +1,7 @@
-import type { ObservableValue as Observable } from '../../binding/contracts';
 import { followRight } from '../../binding/followRight';
 import { ignoreCancel } from '../../binding/ignoreCancel';
 import { ObservableValue } from '../../binding/observableValue';
-import { computed, expose, followResource, onScopeEnd } from '../../binding/screen';
+import { computed, expose, followChanges, followResource, onScopeEnd } from '../../binding/screen';
 import type { ListFilter } from '../../collection/contracts';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
@@ -70,11 +69,7 @@ lazyModule('tavrin.viewModi.table').component('tavrinTableView', {
       const { list, view } = given;
       const ofList = { listId: list.id };
       const listElements$ = followResource($scope, TavrinStore.elements(ofList), given.listElements, ({ elements }) => elements);
-      const view$: Observable<ViewModel> = ObservableValue(view);
-      onScopeEnd(
-        $scope,
-        view.onChange(() => view$.setValue(view)),
-      );
+      const view$ = followChanges($scope, view, () => view);
 
       /* ------------------------------------------------------------- columns */
 

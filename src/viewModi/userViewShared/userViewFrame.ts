@@ -3,7 +3,7 @@ import { keyBy, noop } from 'lodash-es';
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
 import { findListWithRight } from '../../binding/followRight';
 import { ObservableValue } from '../../binding/observableValue';
-import { computed, loadResource, onScopeEnd } from '../../binding/screen';
+import { computed, followChanges, loadResource, onScopeEnd } from '../../binding/screen';
 import type { VirtualElement } from '../../collection/contracts';
 import type { Injector } from '../../framework/injectables';
 import type { ElementCategoryName, FilterTree, List, ListElement, UserSettings } from '../../shared/records';
@@ -33,14 +33,10 @@ const standardElements = {
 
 /** Provides the view's record as an observable, and its settings. A view type that has settings of its own names their type. */
 export function followView<Settings extends ViewSettings = ViewSettings>($scope: angular.IScope, view: ViewModel) {
-  const view$ = ObservableValue(view);
-  onScopeEnd(
-    $scope,
-    view.onChange(() => view$.setValue(view)),
-  );
+  const view$ = followChanges($scope, view, () => view);
   return {
     view,
-    view$: view$.readOnly(),
+    view$,
     /** Returns the value of a setting, or `fallback` if it is undefined or null. */
     followSetting: <Key extends keyof Settings, Fallback extends Settings[Key] | null>(key: Key, fallback: Fallback) =>
       computed($scope, [view$], () => view.getSettings<Settings>()[key] ?? fallback, distinct),

@@ -2,7 +2,7 @@ import { cloneDeep, debounce } from 'lodash-es';
 import { retryFailedLoad } from '../../binding/failedLoad';
 import { followRight } from '../../binding/followRight';
 import { ObservableValue } from '../../binding/observableValue';
-import { computed, expose, followResource, onScopeEnd } from '../../binding/screen';
+import { computed, expose, followChanges, followResource, onScopeEnd } from '../../binding/screen';
 import type { ListFilter } from '../../collection/contracts';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
@@ -53,11 +53,7 @@ lazyModule('tavrin.viewModi.wiki').component('tavrinWikiView', {
 
       /* ---------------------------------------------------------------------- settings */
 
-      const settings$ = ObservableValue<WikiViewSettings>(cloneDeep(view.getSettings()));
-      onScopeEnd(
-        $scope,
-        view.onChange(() => settings$.setValue(cloneDeep(view.getSettings()))),
-      );
+      const settings$ = followChanges<WikiViewSettings>($scope, view, () => cloneDeep(view.getSettings()));
 
       const groupByElement$ = computed($scope, [settings$, listElements$], ({ groupByElementShortId }, elements) => {
         const fallbacks = GROUPING_CATEGORIES.map((name) => elements.find((element) => categoryNameOf(element) === name));

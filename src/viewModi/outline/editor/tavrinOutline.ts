@@ -1,7 +1,7 @@
 import type { ReadOnlyObservableValue as Observable, ObservableValue as Writable } from '../../../binding/contracts';
 import { holdKeysDuring, holdLate, isTyped, record } from '../../../binding/keys/typeAhead';
 import { ObservableValue } from '../../../binding/observableValue';
-import { computed, expose, onScopeEnd } from '../../../binding/screen';
+import { computed, expose, followChanges, onScopeEnd } from '../../../binding/screen';
 import { type Injector, inject } from '../../../framework/injectables';
 import { lazyModule } from '../../../framework/modules';
 import type { FilterTree, ListEntry, Uuid } from '../../../shared/records';
@@ -70,7 +70,7 @@ lazyModule('tavrin.viewModi.outline').component('tavrinOutline', {
       const availableWidth$ = ObservableValue(0);
       const focusedListEntryUuid$ = ObservableValue<Uuid | null>(null);
       const readSelection = () => new Set(selection.getSelectedListEntryUuids({ listId }));
-      const selectedUuids$ = ObservableValue<ReadonlySet<Uuid>>(readSelection());
+      const selectedUuids$ = followChanges<ReadonlySet<Uuid>>($scope, selection, readSelection);
       const collapsedEntryUuids$ = bound.collapsedEntryUuids$ ?? ObservableValue<Uuid[]>([]);
       const blocks = makeBlocks({ ...shared, rootEntryUuid$, filterTree$, collapsedEntryUuids$ });
       const dragAndDrop = makeDragAndDrop({ ...shared, element: $element, blocks, availableWidth$ });
@@ -158,7 +158,6 @@ lazyModule('tavrin.viewModi.outline').component('tavrinOutline', {
       let timer: number | undefined;
       onScopeEnd(
         $scope,
-        selection.onChange(() => selectedUuids$.setValue(readSelection())),
         blocks.rootEntry$.stream((root, before) => {
           if (root) markNotificationsAsRead($injector, root);
           // Wait until the title is in the page.
