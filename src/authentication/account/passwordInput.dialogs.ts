@@ -20,7 +20,7 @@ lazyModule('tavrin.dialogs').component('tavrinPasswordRow', {
   controller: inject(
     ['$attrs', '$scope', '$translate', 'tavgularComponentBindings'],
     ($attrs, $scope, $translate, tavgularComponentBindings) => {
-      const { password$, label, autocomplete, busy$, focused, onEnter } = tavgularComponentBindings<Bindings>($scope, $attrs, {
+      const bindings = tavgularComponentBindings<Bindings>($scope, $attrs, {
         password$: '=',
         label: '@',
         autocomplete: '@',
@@ -29,12 +29,8 @@ lazyModule('tavrin.dialogs').component('tavrinPasswordRow', {
         onEnter: '&',
       });
       expose($scope, {
-        password$,
-        label: $translate.instant(label),
-        autocomplete,
-        busy$,
-        focused,
-        onEnter,
+        ...bindings,
+        label: $translate.instant(bindings.label),
         showPassword$: ObservableValue(false),
       });
     },

@@ -23,13 +23,7 @@ lazyModule('tavrin.dialogs').factory(
       const attempt = <Result>(run: () => PromiseLike<Result>) => $q.resolve().then(() => $q.when(run())) as angular.IPromise<Result>;
 
       return {
-        isValidRule: rules.isValidRule,
-        isValidInterval: rules.isValidInterval,
-        isValidFrequency: rules.isValidFrequency,
-        isValidDateTimeStart: rules.isValidDateTimeStart,
-        getFrequencyForUnit: rules.getFrequencyForUnit,
-        getISOWeekday: rules.getISOWeekday,
-        getWeekdays: rules.getWeekdays,
+        ...rules,
         stringifyRecurreceRule: (rule) => rules.stringifyRule(rule, $translate.instant),
         getRecurrenceDialog: (parameters) =>
           $injector.get('tavrinLazyLoad').makeDialog('tavrin.dialogs', 'RecurrenceRuleDialog')(parameters),

@@ -185,7 +185,6 @@ lazyModule('tavrin.viewModi.outline').component('tavrinOutlineView', {
         getExportDialog: () => QuilloryPDFExportDialog({ entry: page$.getValue() }),
       });
 
-      const { getDatePicker, handleDatePickerResult, diaryDateText$ } = makeDiaryDate($injector, $scope, page$);
       const userSettings$ = computed($scope, [AuthenticationService.currentUser$], () => AuthenticationService.getUserSettings());
       const createsBlockOnEnter$ = computed($scope, [userSettings$], (settings) => Boolean(settings.quilloryNewBlockOnEnter));
       const countInfo = (count: number | undefined, id: string, emptyId: string): string =>
@@ -225,9 +224,7 @@ lazyModule('tavrin.viewModi.outline').component('tavrinOutlineView', {
         ),
         hasTaskList$: computed($scope, [entries.taskList$], Boolean),
         commentCountInfo$: computed($scope, [rootEntry$], (root) => countInfo(root?.comment_count, 'COMMENT_COUNT', 'ACTIVITIES.COMMENTS')),
-        diaryDateText$,
-        getDatePicker,
-        handleDatePickerResult,
+        ...makeDiaryDate($injector, $scope, page$),
         createsBlockOnEnter$,
         toggleNewBlockOnEnter: () =>
           TavrinStore.dispatch(TavrinStore.currentUser().updateSettings({ quilloryNewBlockOnEnter: !createsBlockOnEnter$.getValue() }), {

@@ -123,6 +123,9 @@ export function setUpChartView({ view, defaultLevels, ...screen }: Options) {
 
   return {
     frame,
+    view$: frame.view$,
+    filterLogic: frame.filterLogic,
+    virtualElements$: frame.virtualElements$,
     formatNumber: data.formatNumber,
     roles$,
     chart$,

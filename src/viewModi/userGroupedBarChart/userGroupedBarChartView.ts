@@ -76,22 +76,8 @@ lazyModule('tavrin.viewModi.userGroupedBarChart').controller(
     }
 
     expose($scope, {
-      view$: frame.view$,
-      filterLogic: frame.filterLogic,
-      virtualElements$: frame.virtualElements$,
-      chart$,
-      hasFailed$: base.hasFailed$,
-      reload: base.reload,
-      entriesPanel: base.entriesPanel,
-      groupByOptions$,
-      unusedGroupByOptions$: base.unusedGroupByOptions$,
-      selectedGroupByOptions$: base.selectedGroupByOptions$,
-      aggregateOptions$: base.aggregateOptions$,
-      aggregateBy$: base.aggregateBy$,
+      ...base,
       colorBy$,
-      getLevelForIndex: base.getLevelForIndex,
-      onGroupByOptionSelected: base.onGroupByOptionSelected,
-      onAggregateBySelected: base.onAggregateBySelected,
       onColorBySelected: ({ key }: ChartElement) => frame.saveSettings({ colorByElementKey: key }),
       groupsForAllEntries$,
       groupKeyToColor$: computed($scope, [groupsForAllEntries$], getGroupColors),

@@ -15,7 +15,7 @@ lazyModule('tavrin.viewModi.userGroupedPieChart').controller(
   'UserGroupedPieChartViewController',
   inject(['$injector', '$scope', 'initialView'], ($injector, $scope, initialView) => {
     const base = setUpChartView({ $injector, $scope, view: initialView!, defaultLevels: ['persons', 'tags', 'stage'] });
-    const { frame, chart$, selectedGroups$, selectedGroupByOptions$, saveLevels } = base;
+    const { chart$, selectedGroups$, selectedGroupByOptions$, saveLevels } = base;
 
     const tree$ = computed($scope, [chart$], (chart) =>
       chart ? colorByLevel(chart.grouping.getGroupsWithSubgroups(chart.entries, chart.levels, naturalOrder), chart.levels) : [],
@@ -66,23 +66,9 @@ lazyModule('tavrin.viewModi.userGroupedPieChart').controller(
     };
 
     expose($scope, {
-      view$: frame.view$,
-      filterLogic: frame.filterLogic,
-      virtualElements$: frame.virtualElements$,
-      chart$,
-      hasFailed$: base.hasFailed$,
-      reload: base.reload,
-      entriesPanel: base.entriesPanel,
-      entriesPanelIsOpen$: base.entriesPanelIsOpen$,
-      groupByOptions$: base.groupByOptions$,
-      unusedGroupByOptions$: base.unusedGroupByOptions$,
-      aggregateOptions$: base.aggregateOptions$,
-      aggregateBy$: base.aggregateBy$,
-      onAggregateBySelected: base.onAggregateBySelected,
-      onGroupByOptionSelected: base.onGroupByOptionSelected,
+      ...base,
       tree$,
       levels$,
-      selectedGroups$,
       highlightedGroups$,
       dndConfig,
       addGroupByOption: (option: ChartElement) => saveLevels([...selectedGroupByOptions$.getValue(), option]),

@@ -117,28 +117,18 @@ lazyModule('tavrin.dialogs').factory(
             const [textBeforeKey, textAfterKey] = text('LIST_ARCHIVE_DIALOG.ARCHIVE_EXPLANATION', { key: '$1' }).split('$1');
 
             expose($scope, {
+              ...archive,
               list,
               entryWords,
               textBeforeKey,
               textAfterKey,
-              total$,
-              filteredTotal$,
-              loadingCountData$: archive.loadingCountData$,
-              hasFailed$: archive.hasFailed$,
-              selectionIsActive$: archive.selectionIsActive$,
-              selectedCount$: archive.selectedCount$,
               filterText$: computed($scope, [total$, filteredTotal$], (count, filteredCount) =>
                 text(count === filteredCount ? 'ENTRIES_COUNT' : 'FILTERED_ENTRIES_COUNT', { count, filteredCount }),
               ),
               restoreText$: actionText('LIST_ENTRIES.RESTORE_ENTRIES', restoralCount$),
               deleteText$: actionText('LIST_ENTRIES.DELETE_ENTRIES', deletionCount$),
-              restoralCount$,
-              deletionCount$,
               getFilterDialog,
               clearFilter,
-              selectAll: archive.selectAll,
-              reverseSelection: archive.reverseSelection,
-              resetSelection: archive.resetSelection,
               restoreSelectedEntries: () =>
                 ignoreCancel(
                   archive.restore(({ isAll, ...target }) => {

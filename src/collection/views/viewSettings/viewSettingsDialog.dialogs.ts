@@ -91,12 +91,6 @@ const makeController = ({ view, workspaceId, showName, offerDelete }: Options) =
         }
       });
 
-      const { attachedFilter$, showAttachedFilter$, getAttachFilterDialog, attachFilterToView } = followAttachedFilter({
-        $injector,
-        scope: $scope,
-        view,
-        view$,
-      });
       const supportsPrivateViews = $injector.get('appConfig').get('supportsPrivateListViews');
       const isOwner$ = computed($scope, [currentUser$], (user) => Boolean(user) && user?.id === view.userId);
       expose($scope, {
@@ -105,10 +99,7 @@ const makeController = ({ view, workspaceId, showName, offerDelete }: Options) =
         canUpdate$,
         isOwner$,
         isWaitingForSettings$,
-        attachedFilter$,
-        showAttachedFilter$,
-        getAttachFilterDialog,
-        attachFilterToView,
+        ...followAttachedFilter({ $injector, scope: $scope, view, view$ }),
         deprecateViewDisabled$,
         title$: computed($scope, [view$], ({ name }) => (showName ? name : $translate.instant('VIEW'))),
         showViewNameInput$: computed($scope, [canRename$], (canRename) => showName && !isUserView && Boolean(canRename)),

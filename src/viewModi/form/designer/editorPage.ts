@@ -48,19 +48,7 @@ lazyModule('tavrin.viewModi.form.designer')
     controller: inject(
       ['$attrs', '$element', '$injector', '$scope', 'FormService', 'TavrinStore', 'tavgularComponentBindings'],
       ($attrs, $element, $injector, $scope, FormService, TavrinStore, tavgularComponentBindings) => {
-        const {
-          viewUuid,
-          list$,
-          listElements$,
-          page$,
-          pages$,
-          progress$,
-          coverImageSrc$,
-          controlsDragAndDrop,
-          modifyPage,
-          deletePage,
-          createPageToTheRight,
-        } = tavgularComponentBindings<ColumnBindings>($scope, $attrs, {
+        const bindings = tavgularComponentBindings<ColumnBindings>($scope, $attrs, {
           viewUuid: '*',
           list$: '<',
           listElements$: '<',
@@ -73,6 +61,7 @@ lazyModule('tavrin.viewModi.form.designer')
           deletePage: '&',
           createPageToTheRight: '&',
         });
+        const { viewUuid, list$, listElements$, page$, pages$, modifyPage, deletePage } = bindings;
         const mayCreateElements$ = followRight($scope, TavrinStore, list$, 'createListElements');
         const change = (changes: Partial<FormPage>) => modifyPage({ changes });
         // the repeat passes on a changed page a moment later than `pages$` has it
@@ -91,12 +80,7 @@ lazyModule('tavrin.viewModi.form.designer')
         resumeDialog($injector, newControlKey, {}, () => findButton('page__buttons'));
 
         expose($scope, {
-          list$,
-          listElements$,
-          page$,
-          progress$,
-          coverImageSrc$,
-          controlsDragAndDrop,
+          ...bindings,
           place,
           titleKey: partOf(place, 'title'),
           textKey: partOf(place, 'text'),
@@ -110,7 +94,6 @@ lazyModule('tavrin.viewModi.form.designer')
             });
             void changeAfterEdit(pick(pageInSettings, Object.keys(changed)), changed);
           },
-          createPageToTheRight,
           number$: computed($scope, [page$, pages$], (page, pages) => pages.findIndex(({ key }) => key === page.key) + 1),
           submitButtonText$: computed($scope, [page$, pages$], (page, pages) =>
             FormService.getSubmitButtonText({ page, pages, isSubmitPage: page.isSubmitPage }),
