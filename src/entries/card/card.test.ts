@@ -15,6 +15,7 @@ import '../../ui/shortcuts';
 import { draw } from '../../framework/testing';
 import type { ListElement, ListEntry } from '../../shared/records';
 import { categoryOf, makeElement, makeEntry, makeUuid } from '../../shared/testing/listFixture';
+import { wait } from '../../shared/utils/wait';
 import { cardKit, list } from '../testing/cardKit';
 
 let release = () => {};
@@ -248,6 +249,19 @@ test('the title is edited in place and saved once, as typed; tags set categories
   release();
   release = () => {};
   expect(dispatched[1]).toMatchObject({ payload: { [`${title.uuid}_text`]: 'Bread' } });
+});
+
+test('Ctrl+Z after Escape edits the title again, and leaves the card in its list', async () => {
+  const { card } = await show({ Textfield_text: 'Bread', displayString: 'Bread' });
+  card().trigger('tavrin-badge-go-into-title-edit-mode');
+  await vi.waitFor(() => expect(card().find('[tavrin-inline-edit]').data('tavrinInlineEditApi').hasKeyListenerAccess()).toBe(true));
+  await userEvent.keyboard(' and jam{Escape}');
+  await vi.waitFor(() => expect(card().find('.tavrin-inline-edit-input').length).toBe(0));
+  await userEvent.keyboard('{Control>}z{/Control}');
+  expect(card().find('.tavrin-inline-edit-input').length).toBe(1);
+  // the menu lifts the card above the page with the next timer
+  await wait();
+  expect(document.querySelector('tavrin-badge-edit-shadow')).toBe(null);
 });
 
 test('a new title shows as soon as the change is published, even if storing it takes longer', async () => {

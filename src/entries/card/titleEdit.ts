@@ -47,7 +47,7 @@ export function makeTitleEdit({ $injector, scope, badgeIsInEditMode$ }: Options)
   const TavrinStore = $injector.get('TavrinStore');
   const events = $injector.get('TavrinBadgeEvents');
   addInlineEdit($injector, scope);
-  /** Whether the next edit starts without the menu. */
+  /** Whether the title is edited without the menu. Still set if Ctrl+Z opens the edit again. */
   let skipsMenu = false;
   let closeMenu: (() => void) | undefined;
 
@@ -123,8 +123,7 @@ export function makeTitleEdit({ $injector, scope, badgeIsInEditMode$ }: Options)
     badgeIsInEditMode$.setValue(isEdited);
 
     if (isEdited) {
-      if (skipsMenu) skipsMenu = false;
-      else {
+      if (!skipsMenu) {
         setTimeout(() => {
           if (badgeIsInEditMode$.getValue()) inDigest(scope, openMenu);
         });
@@ -159,14 +158,10 @@ export function makeTitleEdit({ $injector, scope, badgeIsInEditMode$ }: Options)
     scope.$emit(events.titleEditModeChanged, true);
   }
 
-  const startInlineEdit = () => whenFieldsAreKnown(start);
-
-  const startWithoutMenu = () =>
+  const startEdit = (isWithoutMenu: boolean) => () =>
     whenFieldsAreKnown(() => {
-      skipsMenu = true;
+      skipsMenu = isWithoutMenu;
       start();
-      // a rejected edit must not affect the next one
-      skipsMenu = false;
     });
 
   const getDraftKey = () => entryTextPlace(listEntry$.getValue(), findPrimaryElement()!);
@@ -236,8 +231,8 @@ export function makeTitleEdit({ $injector, scope, badgeIsInEditMode$ }: Options)
     isAllowed,
     resumeDraft,
     setEditState,
-    startInlineEdit,
-    startWithoutMenu,
+    startInlineEdit: startEdit(false),
+    startWithoutMenu: startEdit(true),
     uploadFilesForEntry,
 
     onInlineEditStart() {
