@@ -27,8 +27,8 @@ test('reloading rows waits until an edit that has started meanwhile has ended', 
     return { ...model, load };
   });
   await app.open(path);
-  const rowCount = () => expect.poll(() => page.getByRole('grid').element().ariaRowCount);
-  await rowCount().toBe('302');
+  const cell = page.getByRole('gridcell', { name: 'Row 2', exact: true });
+  await expect.element(cell).toBeVisible();
 
   let respond = () => {};
   response = new Promise((resolve) => (respond = resolve));
@@ -36,7 +36,7 @@ test('reloading rows waits until an edit that has started meanwhile has ended', 
   // change an entry whose row is not loaded
   await ask(app.user, 'PUT', `lists/${list.id}/entries/${entries[290].id}`, { [list.titleKey]: 'Changed' });
   await expect.poll(() => loads.length).not.toBe(0);
-  await page.getByRole('gridcell', { name: 'Row 2', exact: true }).click();
+  await cell.click();
   await userEvent.keyboard(' is');
   const input = page.getByRole('grid').getByRole('textbox').element();
   respond();
@@ -45,7 +45,7 @@ test('reloading rows waits until an edit that has started meanwhile has ended', 
   expect(input).toHaveFocus();
   await userEvent.keyboard('{Enter}');
   await expect.element(page.getByRole('gridcell', { name: 'Row 2 is mine' })).toBeVisible();
-  await rowCount().toBe('302');
+  await expect.poll(() => page.getByRole('grid').element().ariaRowCount).toBe('302');
 });
 
 test('text typed into an empty cell is kept when the row arrives again without it', async () => {
