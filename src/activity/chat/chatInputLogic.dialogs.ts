@@ -1,9 +1,9 @@
 import { ObservableValue } from '../../binding/observableValue';
+import { offerLostTexts } from '../../binding/texts/lostTexts';
 import type { AudioRecorder } from '../../files/contracts';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { activityModes } from '../../shared/constants/activities';
-import { textTypes } from '../../shared/constants/texts';
 import type { Activity } from '../../shared/records';
 import { ChangeCallbackMixin } from '../../shared/utils/changeCallback';
 import type { ChatInput, PendingEnrichment } from '../contracts';
@@ -62,9 +62,8 @@ lazyModule('tavrin.dialogs').factory(
         if (!comment) return undefined;
         triggerChange(comment);
         // nobody reads comments of the former place
-        const entryOfComment = listEntry$.getValue();
-        if (entryOfComment?.isMoved && message)
-          void $injector.get('TextEditing').offerIfArchived(entryOfComment, { text: message, textType: textTypes.PLAIN });
+        const { isMoved, displayString = '', uuid } = listEntry$.getValue() ?? {};
+        if (isMoved) offerLostTexts($injector, displayString, message, uuid);
         return comment;
       },
     };

@@ -2,7 +2,6 @@ import type { ObservableValue as Observable } from '../../binding/contracts';
 import { inDigest } from '../../binding/digest';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, onScopeEnd } from '../../binding/screen';
-import { offerUnstoredText } from '../../binding/texts/offerUnstoredText';
 import type { Injector } from '../../framework/injectables';
 import { userAddons } from '../../shared/constants/addons';
 import { textTypes } from '../../shared/constants/texts';
@@ -256,10 +255,7 @@ export function makeTitleEdit({ $injector, scope, badgeIsInEditMode$ }: Options)
       const isFormatted = listEntry$.getValue()[`${keyOfTitle()}Type`] === textTypes.HTML;
       const title = isFormatted ? escapeMarkup(values[keyOfTitle()]!) : values[keyOfTitle()];
       const { shown, end } = whenShown(title);
-      const saved = update({ ...values, [keyOfTitle()]: title });
-      // the edit may have ended by then
-      saved.catch((error) => offerUnstoredText($injector, error, newText));
-      return $q.race([saved, shown]).finally(end);
+      return $q.race([update({ ...values, [keyOfTitle()]: title }), shown]).finally(end);
     },
   };
 }

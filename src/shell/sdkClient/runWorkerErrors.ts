@@ -13,7 +13,6 @@ const {
   PLACE_WAS_ARCHIVED,
   MOVE_WAS_DROPPED,
   PLACE_OF_TEXT_WAS_ARCHIVED,
-  PLACE_OF_TEXT_WAS_DELETED,
   NEWER_VALUES_WERE_KEPT,
   USED_ENTRIES_WERE_KEPT,
   TEXTS_OF_BOTH_WERE_KEPT,
@@ -39,12 +38,9 @@ runBlock(
       const countKeptEntries = makeKeptEntriesCounter(ToastService);
       TavrinStore.onWorkerError(async ({ type, name, message, displayString, uuid, count, uuids, text }) => {
         await $injector.get('TavrinLanguageService').isReady();
-        if (type === PLACE_OF_TEXT_WAS_ARCHIVED || type === PLACE_OF_TEXT_WAS_DELETED) {
-          const isInArchive = type === PLACE_OF_TEXT_WAS_ARCHIVED;
-          if (isInArchive && uuid && $rootScope.$emit('tavrin-text-saved-in-archive', uuid).defaultPrevented) return undefined;
-          offerLostTexts($injector, displayString ?? '', text ?? '', uuid, isInArchive);
-          return $rootScope.$applyAsync();
-        }
+        const isInArchive = type === PLACE_OF_TEXT_WAS_ARCHIVED;
+        const isShown = isInArchive && uuid && $rootScope.$emit('tavrin-text-saved-in-archive', uuid).defaultPrevented;
+        if (text && !isShown) offerLostTexts($injector, displayString ?? '', text, uuid, isInArchive);
         const warnOf = (text: string, amount = count): ToastOptions => ({
           type: ToastService.WARNING,
           message: translate(`STORE.ERROR_MESSAGES.${text}`, { displayString, count: amount }),

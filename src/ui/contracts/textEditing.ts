@@ -1,7 +1,7 @@
 /** Editing of texts that several people may change at the same time, and drafts of texts that are not saved yet. */
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
 import type { CaretPlace } from '../../binding/texts/caretPlace';
-import type { ListEntry, View } from '../../shared/records';
+import type { View } from '../../shared/records';
 import type { TypedText } from '../../shared/utils/texts/mergeTexts';
 import type { TextKey, TextPlace } from '../../shared/utils/texts/textPlace';
 
@@ -86,11 +86,6 @@ export interface TextEditing {
   resume(key: TextKey, stored: TypedText | string, open: () => void, isOneLine?: boolean): void;
   /** Shows a text that could not be saved, so that the user can copy it. `name` is the record where it was typed. */
   offerLostText(name: string, text: TypedText): void;
-  /**
-   * Call this when a comment or checklist item is saved. If somebody else has archived or moved the entry, the user can copy the text. The
-   * SDK reports this for the values of an entry.
-   */
-  offerIfArchived(entry: Pick<ListEntry, 'listId' | 'uuid'>, text: TypedText): Promise<void>;
   /** Calls back if the next key undoes the last action, for inputs that Escape has restored. */
   onUndo(callback: () => void): void;
 }

@@ -117,16 +117,6 @@ module('tavrin.ui').factory(
       hasDraft,
       offerLostText: offerText,
       onUndo,
-      async offerIfArchived({ listId, uuid }, text) {
-        // if the whole list is gone, its page offers the text
-        const entry = await $injector
-          .get('TavrinStore')
-          .entry({ listId, uuid })
-          .load()
-          .catch(() => undefined);
-        if (!entry?.deprecated_at || entry.deprecated_by === $injector.get('AuthenticationService').getCurrentUserId()) return;
-        offerText(entry.displayString ?? '', text, uuid);
-      },
       resume(key, stored, openEditor, isOneLine) {
         if (!hasDraft(key, stored, isOneLine)) return;
         // the place may still have to be linked

@@ -1,4 +1,4 @@
-import { isEqual, isMatch, maxBy, sortBy } from 'lodash-es';
+import { differenceBy, isEqual, isMatch, maxBy, sortBy } from 'lodash-es';
 import type { Uuid } from '../../../shared/records';
 import { ChangeCallbackMixin } from '../../../shared/utils/changeCallback';
 import { wait } from '../../../shared/utils/wait';
@@ -48,8 +48,8 @@ interface Dependencies {
   /** Loads the data that an action changes, so that the result can be shown. */
   loadStateFor(action: ActionObject): Promise<unknown>;
   isOnline(): boolean;
-  /** Called when the store has rejected a change of the user. */
-  reportRefusal(error: unknown): void;
+  /** Called when the store has rejected a change of the user, with the actions that are lost because they cannot be sent either. */
+  reportRefusal(error: unknown, lost: Queue): void;
   /** Called after actions of other tabs were taken over, if nothing is about to send them. */
   onTakenOver(): void;
 }
@@ -210,13 +210,14 @@ export function makeActionQueue({ persistence, loadStateFor, isOnline, reportRef
     try {
       await store(changed);
     } catch (error) {
-      reportRefusal(error);
+      const isLost = group.length === 1 && !isOnline();
+      reportRefusal(error, isLost ? differenceBy(changed, queue, 'uuid') : []);
       if (group.length > 1) {
         // store them one by one, because one of them may be too large
         for (const change of group) await storeTogether([change]);
         return;
       }
-      if (!isOnline()) return group[0].reject(error);
+      if (isLost) return group[0].reject(error);
       keepInMemory(changed);
     }
     queue = changed;

@@ -15,6 +15,7 @@ import type {
 } from '../../types';
 import { payloadValues, toQueuedPayload } from '../actionHandler';
 import { makeOptimisticStateResourceHandlers } from '../optimisticStateResourceHandlers';
+import { newTextsIn } from '../typedTexts';
 import { makeActionQueue } from './actionQueue';
 import { makeFailedActions } from './failedActions';
 import { makeFlush } from './flush';
@@ -89,11 +90,12 @@ export function makeOptimisticState(tools: OptimisticStateTools): OptimisticStat
     loadStateFor,
     isOnline: connectionChecker.isOnline,
     onTakenOver: flushInTheBackground,
-    reportRefusal(error) {
+    reportRefusal(error, lost) {
       console.error('A change could not be stored.', error);
+      const text = lost.map(({ payload, formerValues }) => newTextsIn(payload, formerValues)).join('\n');
       const type = isQuotaExceededError(error) ? 'QUOTA_EXCEEDED' : 'INDEXED_DB_INVALID_STATE';
       // the error is caused by a payload that cannot be copied, not by the store
-      if ((error as Error)?.name !== 'DataCloneError') emitEvent({ name: 'workerError', error: { type } });
+      if ((error as Error)?.name !== 'DataCloneError') emitEvent({ name: 'workerError', error: { type, ...(text && { text }) } });
     },
   });
   const optimisticData = makeOptimisticData({ inMemoryDb, getQueue: queue.getShownQueue, getHandlers });

@@ -1,7 +1,6 @@
 import { onScopeEnd } from '../../../binding/screen';
 import { jQuery } from '../../../framework/jquery';
 import '../inlineEditInterface';
-import { offerUnstoredText } from '../../../binding/texts/offerUnstoredText';
 import { isAttributeTruthy, isSwitchedOn } from '../../../binding/utils/attributes';
 import { inject } from '../../../framework/injectables';
 import { module } from '../../../framework/modules';
@@ -135,8 +134,7 @@ module('tavrin.ui').directive(
             isOneLine,
             stored$,
             // the code that saves the text reports its errors, and an error must not keep the editor open
-            save: ({ text }, former) =>
-              $q((resolve) => resolve(report(starting, text, former.text))).catch((error) => offerUnstoredText($injector, error, text)),
+            save: ({ text }, former) => $q((resolve) => resolve(report(starting, text, former.text))).catch(console.info),
             show({ text }) {
               if (!starting.input || !replacing) return false;
               replacing.replaceText(utils, starting.input, text);
