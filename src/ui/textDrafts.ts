@@ -22,20 +22,15 @@ type StoredDraft = TextDraft & { at: number; tab?: string };
 
 module('tavrin.ui').factory(
   'TextDrafts',
-  inject(['$injector', 'LocalStorageService'], ($injector, storage): TextDrafts => {
+  inject(['$injector', 'LocalStorageService'], ($injector, localStorage): TextDrafts => {
     /** Drafts that are not stored yet, by their full keys. */
     const waiting = new Map<string, StoredDraft>();
-    const ownPrefix = () => {
-      const userId = $injector.get('AuthenticationService').getCurrentUserId();
-      return userId === undefined ? null : `${prefix}${userId}:`;
-    };
-    const fullKeyOf = (key: string) => {
-      const own = ownPrefix();
-      return own && own + key;
-    };
-    /** Visitors have no drafts of stored texts, but what they have typed into an input survives a reload of the tab. */
+    const getUserId = () => $injector.get('AuthenticationService').getCurrentUserId();
+    /** The keys of visitors name no user. */
+    const getOwnPrefix = () => `${prefix}${getUserId() ?? ''}:`;
+    const fullKeyOf = (place: TextKey) => getOwnPrefix() + nameOf(place);
     const getTabStorage = () => $injector.get('SessionStorageService');
-    const visitorKeyOf = (key: string) => `${prefix}:${key}`;
+    const storageOf = (fullKey: string) => (fullKey.startsWith(`${prefix}:`) ? getTabStorage() : localStorage);
 
     const tab = nameTab(getTabStorage());
     /** When the drafts of closed tabs were written that this tab continues, by their full keys. */
@@ -44,7 +39,7 @@ module('tavrin.ui').factory(
     /** The drafts of all tabs in which the user edits this text. The latest is the last. */
     function readAll(fullKey: string): StoredDraft[] {
       try {
-        return [JSON.parse(storage.getItem(fullKey) ?? '[]')].flat();
+        return [JSON.parse(storageOf(fullKey).getItem(fullKey) ?? '[]')].flat();
       } catch {
         return [];
       }
@@ -63,6 +58,7 @@ module('tavrin.ui').factory(
     function write(fullKey: string, own: StoredDraft[]) {
       const others = readAll(fullKey).filter((draft) => draft.tab !== tab.ownName && draft.at !== continued.get(fullKey));
       const [draft, ...further] = [...others, ...own];
+      const storage = storageOf(fullKey);
       // tabs that were opened before an update only know single drafts
       if (draft) storage.setItem(fullKey, JSON.stringify(further.length > 0 ? [draft, ...further] : draft));
       else storage.removeItem(fullKey);
@@ -88,52 +84,37 @@ module('tavrin.ui').factory(
       write(fullKey, []);
     }
 
-    const keysOf = (start: string) => storage.getKeys().filter((key) => key.startsWith(start));
-    for (const key of keysOf(prefix)) if (!readAll(key).some(({ at }) => at > Date.now() - lifetime)) storage.removeItem(key);
+    const keysOf = (start: string) =>
+      storageOf(start)
+        .getKeys()
+        .filter((key) => key.startsWith(start));
+    const stored = keysOf(prefix);
+    for (const key of stored) if (!readAll(key).some(({ at }) => at > Date.now() - lifetime)) localStorage.removeItem(key);
 
-    const hasDrafts = storage.getKeys().some((key) => key.startsWith(prefix));
-    const converting = hasDrafts && import('./formerDrafts/convertDrafts').then(({ convertDrafts }) => convertDrafts(storage, prefix));
+    const converting =
+      stored.length > 0 && import('./formerDrafts/convertDrafts').then(({ convertDrafts }) => convertDrafts(localStorage, prefix));
 
     return {
       whenTabsAreKnown: Promise.all([tab.whenKnown, converting]).then(() => {}, console.info),
-      get(place) {
-        const key = nameOf(place);
-        const fullKey = fullKeyOf(key);
-        if (fullKey) return read(fullKey);
-        const text = getTabStorage().getItem(visitorKeyOf(key));
-        return text ? { text } : null;
-      },
+      get: (place) => read(fullKeyOf(place)),
       set(place, draft) {
-        const key = nameOf(place);
-        const fullKey = fullKeyOf(key);
-        if (!fullKey) {
-          if (draft.text && !draft.former) getTabStorage().setItem(visitorKeyOf(key), draft.text);
-          else getTabStorage().removeItem(visitorKeyOf(key));
-          return;
-        }
-        if (!draft.text && !draft.former) return remove(fullKey);
+        const fullKey = fullKeyOf(place);
+        // what visitors have typed into an input survives a reload of the tab, but not a change of a stored text
+        if (draft.former ? getUserId() === undefined : !draft.text) return remove(fullKey);
         tab.announce();
         waiting.set(fullKey, { ...draft, at: Date.now(), tab: tab.ownName });
         storeSoon();
       },
-      remove(place) {
-        const key = nameOf(place);
-        const fullKey = fullKeyOf(key);
-        if (fullKey) remove(fullKey);
-        else getTabStorage().removeItem(visitorKeyOf(key));
-      },
+      remove: (place) => remove(fullKeyOf(place)),
       getKeys() {
         store();
-        const own = ownPrefix();
-        const keys = own ? keysOf(own) : getTabStorage().getKeys();
-        const start = own ?? visitorKeyOf('');
-        return keys.flatMap((key) => (key.startsWith(start) ? readName(key.slice(start.length)) : []));
+        const own = getOwnPrefix();
+        return keysOf(own).map((key) => readName(key.slice(own.length)));
       },
       removeAll() {
         waiting.clear();
-        const own = ownPrefix();
-        for (const key of own ? keysOf(own) : []) storage.removeItem(key);
-        storage.removeItem(lostTextsPrefix + $injector.get('AuthenticationService').getCurrentUserId());
+        for (const key of keysOf(getOwnPrefix())) storageOf(key).removeItem(key);
+        localStorage.removeItem(lostTextsPrefix + getUserId());
       },
     };
   }),

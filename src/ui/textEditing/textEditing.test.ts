@@ -225,7 +225,7 @@ test('a typed text is there again in a new page, merged with the changes of othe
 test('what a visitor has typed into an input is kept for the tab, and not shown to users', () => {
   userId = undefined;
   openPage().get('TextDrafts').set('comment', { text: 'half' });
-  expect([openPage().get('TextDrafts').get('comment'), localStorage.length]).toEqual([{ text: 'half' }, 0]);
+  expect([openPage().get('TextDrafts').get('comment')?.text, localStorage.length]).toEqual(['half', 0]);
   userId = 1;
   expect(openPage().get('TextDrafts').get('comment')).toBeNull();
   userId = undefined;
