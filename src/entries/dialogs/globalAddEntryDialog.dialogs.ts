@@ -1,4 +1,4 @@
-import { noop, uniqBy } from 'lodash-es';
+import { uniqBy } from 'lodash-es';
 import { ignoreCancel, isCancel } from '../../binding/ignoreCancel';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, onScopeEnd } from '../../binding/screen';
@@ -6,7 +6,6 @@ import type { DateEditParameters } from '../../controls/contracts';
 import type { PickedFile } from '../../files/contracts';
 import { inject, local } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
-import { reasonsToCloseDialog } from '../../shared/constants/dialogs';
 import { moment } from '../../shared/dateTime';
 import type { List, ListEntry } from '../../shared/records';
 import { describeError } from '../../shared/utils/errorOf';
@@ -18,10 +17,7 @@ import { isDateSet, makeEntryCreation } from './entryCreation';
 const draftKeyOf = ({ id }: List) => newEntryPlace(id, 'new-entry-in-dialog');
 const noDate: EntryDate = { hasTime: false, date: null, endDate: null, duration: null };
 
-/** Calls back when the user has discarded the entry. */
-type FollowDiscard = (discard: () => void) => void;
-
-const makeController = (options: GlobalAddEntryParameters, resolve: { initialList: Promise<List> }, followDiscard: FollowDiscard) =>
+const makeController = (options: GlobalAddEntryParameters, resolve: { initialList: Promise<List> }) =>
   inject(
     [
       '$dialog',
@@ -76,14 +72,14 @@ const makeController = (options: GlobalAddEntryParameters, resolve: { initialLis
         $injector.get('ToastService').create({ type: 'error', message, showOkayButton: true, timeout: 5000 });
       }
 
-      const { escKeyPress, clickOutside, stateChange } = $dialog.reasonsToClose;
+      const { cancelButtonClicked, escKeyPress, clickOutside, stateChange } = $dialog.reasonsToClose;
       const mayClose = {
         [escKeyPress]: options.closeOnEscape,
         [clickOutside]: options.closeOnClickOutside,
         [stateChange]: options.closeOnStateChange,
       };
 
-      followDiscard(() => {
+      function discard() {
         const [text, selectedList] = [entryText$.getValue(), selectedList$.getValue()];
         keepDraft('');
         if (!text) return;
@@ -96,14 +92,16 @@ const makeController = (options: GlobalAddEntryParameters, resolve: { initialLis
               .open(),
           );
         });
-      });
+      }
 
       $dialog.setCloseHandler(async ({ isSubmit, reasonToClose = '', asksToDiscard, resolve: close, reject, rejectWithoutQuestion }) => {
         if (mayClose[reasonToClose] === false) return;
         if (!isSubmit) {
           // without a keyboard, the title could not be restored after an accidental tap
-          const isRestorable = reasonToClose === clickOutside && !tavrinIsOnMobile && !asksToDiscard;
-          return isRestorable ? rejectWithoutQuestion() : reject();
+          const isDiscarded = [escKeyPress, cancelButtonClicked, !tavrinIsOnMobile && clickOutside].includes(reasonToClose);
+          if (!isDiscarded || asksToDiscard) return reject();
+          discard();
+          return rejectWithoutQuestion();
         }
         const [list, text] = [selectedList$.getValue(), entryText$.getValue()];
         if (!text) return;
@@ -186,8 +184,7 @@ lazyModule('tavrin.dialogs').factory(
     if (options.showListSelection === false && !options.selectedList)
       console.warn('The list selection is hidden and no selected list was passed');
     const resolve = { initialList: makeEntryCreation($injector, options).loadInitialList() };
-    let discard = noop;
-    const dialog = TavrinUiDialogService.createDialog<ListEntry>({
+    return TavrinUiDialogService.createDialog<ListEntry>({
       templateUrl: appConfig.get('GlobalAddEntryDialog.templateUrl') ?? '/lazy-modules/tavrin.dialogs/tavrin-global-add-entry-dialog',
       // For screen readers. The visible header uses the list's own name for an entry.
       title: options.title ?? $injector.get('$translate').instant('LIST_ENTRIES.ADD'),
@@ -195,18 +192,7 @@ lazyModule('tavrin.dialogs').factory(
       submitOnEnter: true,
       dialogClassNames: ['tavrin-global-add-entry-dialog', 'tavrin-ui-dialog--small'],
       resolve,
-      controller: makeController(options, resolve, (callback) => {
-        discard = callback;
-      }),
+      controller: makeController(options, resolve),
     });
-    const { escKeyPress, clickOutside, cancelButtonClicked } = reasonsToCloseDialog;
-    return {
-      ...dialog,
-      open(openOptions) {
-        const result = dialog.open(openOptions);
-        result.catch((reason) => [escKeyPress, clickOutside, cancelButtonClicked].includes(reason) && discard());
-        return result;
-      },
-    };
   }),
 );
