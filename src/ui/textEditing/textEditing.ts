@@ -42,12 +42,8 @@ module('tavrin.ui').factory(
   'TextEditing',
   inject(['$injector', 'ShortcutService', 'TextDrafts'], ($injector, ShortcutService, TextDrafts): TextEditing => {
     function hasDraft(key: TextKey, given: TypedText | string, isOneLine = false): boolean {
-      const stored = toTypedText(given);
-      const draft = TextDrafts.get(key);
-      // The page ended while the text was being saved. The draft would replace later changes of others.
-      if (draft && isSame({ textType: stored.textType, ...draft }, stored)) TextDrafts.remove(key);
-      const { former, current } = open(key, stored, isOneLine);
-      return !isSame(former, current) && !isSame(current, stored);
+      const { former, current } = open(key, toTypedText(given), isOneLine);
+      return !isSame(former, current);
     }
 
     let resumedUntil = 0;
@@ -100,16 +96,14 @@ module('tavrin.ui').factory(
       const draft = TextDrafts.get(key);
       if (!draft) return { former: stored, current: stored };
       const { former = stored, text, textType = former.textType, isSent } = draft;
-      // it has been saved, and others may have changed it since
-      if (isSent && !isSame(former, stored)) {
-        TextDrafts.remove(key);
-        return { former: stored, current: stored };
-      }
       const state = { former, current: { text, textType } };
-      if (!isOneLine) return takeChanges(state, stored);
-      if (isSame(former, stored)) return state;
+      const isChanged = !isSame(former, stored);
+      // it has been saved, and others may have changed it since
+      if ((isSent && isChanged) || isSame(state.current, stored)) TextDrafts.remove(key);
+      else if (!isOneLine) return takeChanges(state, stored);
+      else if (!isChanged) return state;
       // a formatted title is only continued in the editor for formatted texts
-      if (former.textType === stored.textType && !isSame(state.current, stored)) offerDraft(key, stored, state.current);
+      else if (former.textType === stored.textType) offerDraft(key, stored, state.current);
       return { former: stored, current: stored };
     }
 
