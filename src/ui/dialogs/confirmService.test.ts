@@ -104,3 +104,13 @@ test('the spinner is only shown for slow operations, and its Cancel button stops
   await settle();
   expect(given.reason).toEqual(new Error('cancel button clicked'));
 });
+
+test('the question whether to save names the dialog in which the user has typed', async () => {
+  const { confirm, open, settle, boxes } = start();
+  open({ title: 'Boiler', template: '<input id="notes">' });
+  await settle();
+  document.getElementById('notes')?.focus();
+  void confirm.askToSave();
+  await settle();
+  expect(boxes().find('.tavrin-ui-confirm-dialog__text').text()).toMatch(/^Boiler: /);
+});

@@ -1,10 +1,12 @@
 import { noop } from 'lodash-es';
 import { ObservableValue } from '../../binding/observableValue';
 import { expose } from '../../binding/screen';
+import { labelled } from '../../binding/utils/labelled';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 import { reasonsToCloseDialog } from '../../shared/constants/dialogs';
 import type { TextId } from '../../shared/textIds';
+import { shorten } from '../../shared/utils/text';
 import type { Question, TavrinConfirmService } from '../contracts';
 
 /** If the texts of the two buttons are longer than this in total, the buttons are stacked. */
@@ -107,13 +109,16 @@ module('tavrin.ui').factory(
         makeQuestion<string>({ ...defaults(), ...question, showInput: true, showOkayButton: true, showCancelButton: true }).open(),
       confirmDelete,
 
-      askToSave: () =>
-        service
-          .confirm({ ...about('UNSAVED_CHANGES', {}), okButtonText: text('BUTTONS.SAVE'), cancelButtonText: text('BUTTONS.DISCARD') })
-          .then(
-            () => 'save',
-            (reason) => (reason === reasonsToCloseDialog.cancelButtonClicked ? 'discard' : 'stay'),
-          ),
+      askToSave() {
+        const question = about('UNSAVED_CHANGES', {});
+        // while the user decides, a message may open another entry behind the question
+        const place = document.activeElement?.closest('.tavrin-ui-dialog')?.getAttribute('aria-label');
+        if (place) question.text = labelled(shorten(place, 60), question.text);
+        return service.confirm({ ...question, okButtonText: text('BUTTONS.SAVE'), cancelButtonText: text('BUTTONS.DISCARD') }).then(
+          () => 'save',
+          (reason) => (reason === reasonsToCloseDialog.cancelButtonClicked ? 'discard' : 'stay'),
+        );
+      },
       confirmDeprecateWorkspace({ name }, { translationValues, otherLists } = {}) {
         const question = about('DEPRECATE_WORKSPACE', { workspace: name }, translationValues);
         const addition = otherLists ? ` ${text('CONFIRM_DELETION.DEPRECATE_WORKSPACE.OTHER_LISTS', { lists: otherLists })}` : '';
