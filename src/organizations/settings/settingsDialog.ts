@@ -63,8 +63,8 @@ lazyModule('tavrin.organization.settings')
                     const { name } = organization$.getValue();
                     const containers = $injector.get('TavrinUiDialogService').openDialogContainers$.getValue();
                     const first = containers.findIndex(({ containerKey }) => containerKey === $dialog.containerKey);
-                    // forms for something new close with the settings
-                    const typed = containers.slice(first).flatMap(({ controller }) => controller.getTypedTexts(withoutSecrets));
+                    // forms for something new close with the settings, and a name can no longer be saved
+                    const typed = containers.slice(first).flatMap(({ controller }) => controller.getTypedTexts(withoutSecrets, true));
                     $dialog.cancel($dialog.reasonsToClose.stateChange);
                     if (!offerLostTexts($injector, name, typed)) {
                       ToastService.create({

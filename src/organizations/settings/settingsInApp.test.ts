@@ -11,26 +11,28 @@ test.each([
   { field: 'Name', typed: 'Wreck Divers' },
   { field: 'Description', typed: 'Surveys of wrecks' },
   { field: '', typed: '' },
-])('the settings close when the user loses the role that may see them, and say why: $field', async ({ field, typed }) => {
-  for (const toast of app.get('ToastService').toasts$.getValue()) toast.dismiss();
-  const grace = await signUp(app.server, 'Grace');
-  const { organizationId } = await ask(grace, 'GET', 'users/me');
-  await meet(grace, app.user);
-  const path = `organizations/${organizationId}/accesses`;
-  const { access } = await ask(grace, 'POST', path, { uuid: crypto.randomUUID(), userId: app.user.id, roleId: 'organizationAdmin' });
-  await app.open('/');
-  void ignoreCancel(app.get('TavrinOrganizationService').openOrganizationSettingsDialog({ organizationId }));
-  const dialog = page.getByRole('dialog', { name: 'Organization' });
-  await expect.element(dialog.getByText('Audit log')).toBeVisible();
-  if (typed) await dialog.getByRole('textbox', { name: field }).fill(typed);
+])(
+  'the settings close when the user loses the role that may see them, and say why or offer what was typed: $field',
+  async ({ field, typed }) => {
+    for (const toast of app.get('ToastService').toasts$.getValue()) toast.dismiss();
+    const grace = await signUp(app.server, 'Grace');
+    const { organizationId } = await ask(grace, 'GET', 'users/me');
+    await meet(grace, app.user);
+    const path = `organizations/${organizationId}/accesses`;
+    const { access } = await ask(grace, 'POST', path, { uuid: crypto.randomUUID(), userId: app.user.id, roleId: 'organizationAdmin' });
+    await app.open('/');
+    void ignoreCancel(app.get('TavrinOrganizationService').openOrganizationSettingsDialog({ organizationId }));
+    const dialog = page.getByRole('dialog', { name: 'Organization' });
+    await expect.element(dialog.getByText('Audit log')).toBeVisible();
+    if (typed) await dialog.getByRole('textbox', { name: field }).fill(typed);
 
-  await ask(grace, 'PUT', `${path}/${access.id}`, { roleId: 'organizationUser' });
-  const toasts = page.getByRole('log');
-  await expect.element(toasts.getByText('You no longer have access')).toBeVisible();
-  await expect.element(dialog).not.toBeInTheDocument();
-  // the open field was saved as if the user had left it, and the server has refused that
-  if (typed) await expect.element(toasts.getByText(typed)).toBeVisible();
-});
+    await ask(grace, 'PUT', `${path}/${access.id}`, { roleId: 'organizationUser' });
+    const toasts = page.getByRole('log');
+    await expect.element(toasts.getByText(typed || 'You no longer have access')).toBeVisible();
+    await expect.element(dialog).not.toBeInTheDocument();
+    if (typed) await expect.element(toasts.getByText('You no longer have access')).not.toBeInTheDocument();
+  },
+);
 
 test('the name of a new group is offered when the user is removed from the organization, and nothing else is reported', async () => {
   const grace = await signUp(app.server, 'Grace');

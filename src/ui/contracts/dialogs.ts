@@ -240,10 +240,10 @@ export interface DialogContainerController {
   /** A half-filled form stays open after an accidental click, unless the user confirms that it is discarded. */
   cancelDialog(config: DialogConfig, reason?: CloseReason, confirmDiscard?: () => PromiseLike<boolean>): angular.IPromise<void>;
   /**
-   * Returns what the user has typed into forms, which closing would discard. `fields` is a selector of the fields to include. Dialogs of a
-   * state are only included on request, because they open again with what was typed.
+   * Returns what the user has typed into forms, which closing would discard. `fields` is a selector of the fields to include. `includesAll`
+   * adds dialogs of a state, which open again with what was typed, and the field that the user is in, which is saved when they leave it.
    */
-  getTypedTexts(fields?: string, includesStates?: boolean): string[];
+  getTypedTexts(fields?: string, includesAll?: boolean): string[];
   /** Whether the user has typed something into one of the forms, also if it keeps a draft. */
   isHalfFilled(): boolean;
   /** Whether the user has typed something into a field for several lines of this form. */

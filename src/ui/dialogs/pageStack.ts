@@ -287,8 +287,11 @@ export function makePageStack(needs: Needs) {
     },
 
     cancel,
-    getTypedTexts: (fields?: string, includesStates = false) =>
-      getPages().flatMap((page) => (page.isOfState && !includesStates ? [] : getTypedTexts(page, fields))),
+    getTypedTexts: (fields = '', includesAll = false) =>
+      getPages().flatMap((page) => {
+        if (includesAll && !page.isForm) return readTypedTexts(page, `${fields}:focus`);
+        return page.isOfState && !includesAll ? [] : getTypedTexts(page, fields || undefined);
+      }),
     isHalfFilled: () => getPages().some((page) => !page.isOfState && getTypedTexts(page, undefined, true).length > 0),
     hasLongText: (page: DialogConfig) => getTypedTexts(page, 'textarea, [aria-multiline="true"]').length > 0,
   };
