@@ -1,6 +1,7 @@
 import { onScopeEnd } from '../../../binding/screen';
 import { jQuery } from '../../../framework/jquery';
 import '../inlineEditInterface';
+import { replaceText } from '../../../binding/texts/replaceText';
 import { isAttributeTruthy, isSwitchedOn } from '../../../binding/utils/attributes';
 import { inject } from '../../../framework/injectables';
 import { module } from '../../../framework/modules';
@@ -25,9 +26,6 @@ interface Edit {
 }
 
 const page = () => jQuery(window);
-
-/** Loaded with the first edit. Until then, the changes of others are merged when the edit ends. */
-let replacing: typeof import('../../../binding/texts/replaceText') | undefined;
 
 /** Scrolls a long text to the caret, which the browser only does when the user types. */
 function showCaret(input: HTMLElement) {
@@ -126,9 +124,6 @@ module('tavrin.ui').directive(
         }
 
         function startText(starting: Edit, { key, stored$, isOneLine }: InlineEditText): TextEdit {
-          import('../../../binding/texts/replaceText').then((loaded) => {
-            replacing = loaded;
-          }, console.info);
           return $injector.get('TextEditing').start(scope, {
             key,
             isOneLine,
@@ -136,8 +131,8 @@ module('tavrin.ui').directive(
             // the code that saves the text reports its errors, and an error must not keep the editor open
             save: ({ text }, former) => $q((resolve) => resolve(report(starting, text, former.text))).catch(console.info),
             show({ text }) {
-              if (!starting.input || !replacing) return false;
-              replacing.replaceText(utils, starting.input, text);
+              if (!starting.input) return false;
+              replaceText(utils, starting.input, text);
               starting.knownValue = readValue();
               return true;
             },
