@@ -1,6 +1,7 @@
 import { inDigest } from '../../binding/digest';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, onScopeEnd } from '../../binding/screen';
+import { offerLostTexts } from '../../binding/texts/lostTexts';
 import { followTyping } from '../../binding/texts/typedTexts';
 import { inject } from '../../framework/injectables';
 import { jQuery } from '../../framework/jquery';
@@ -84,9 +85,7 @@ module('tavrin.ui').directive(
           reasons: reasonsToClose,
           hasRoomForMasterAndDetails: TavrinUiDialogService.isThereEnoughSpaceForMasterAndDetails,
           readTypedTexts: ({ id }, fields) => readTypedTexts(box[0].querySelector(`[dialog-id="${id}"]`), fields),
-          offerTexts({ title = '' }, texts) {
-            import('../../binding/texts/lostTexts').then(({ offerLostTexts }) => offerLostTexts($injector, title, texts), console.warn);
-          },
+          offerTexts: ({ title = '' }, texts) => void offerLostTexts($injector, title, texts),
           slideTo,
           digest: () => inDigest($scope, () => {}),
           leave: (pages, reason) => void leave(pages, reason),
