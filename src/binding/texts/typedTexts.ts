@@ -1,5 +1,8 @@
 import { isTextField } from '../utils/focus';
 
+/** A part of a selector. Excludes fields whose text must not be offered for copying, also while they show a password. */
+export const withoutSecrets = ':not([type="password"], [autocomplete*="password"], [autocomplete="one-time-code"])';
+
 // biome-ignore lint/performance/useDomNodeTextContent: without the layout, the lines of a text run together
 const readText = (field: HTMLElement) => ('value' in field ? String(field.value) : field.innerText).trim();
 

@@ -2,7 +2,7 @@ import type { ReadOnlyObservableValue } from '../../binding/contracts';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { offerLostTexts } from '../../binding/texts/lostTexts';
-import { withoutSecrets } from '../../binding/texts/secretFields';
+import { withoutSecrets } from '../../binding/texts/typedTexts';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { OrganizationResources } from '../../shared/records';

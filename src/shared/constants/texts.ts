@@ -24,3 +24,5 @@ export const welcomeTextId = 'RELEASE_NOTES.WELCOME';
 
 /** The browser's storage keeps texts that could not be saved under this and the user's id. */
 export const lostTextsPrefix = 'tavrin-lost-texts:';
+/** The draft of what was typed into open forms when the page or the session ended. */
+export const formDraftKey = 'tavrin-texts-of-open-forms';

@@ -6,9 +6,8 @@ import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 import { secondPart } from '../../framework/secondPart';
 import { reasonsToCloseDialog } from '../../shared/constants/dialogs';
-import { lostTextsPrefix } from '../../shared/constants/texts';
+import { formDraftKey, lostTextsPrefix } from '../../shared/constants/texts';
 import type { DialogConfig, DialogHandle, DialogOptions, OpenDialogContainer, TavrinUiDialogService } from '../contracts';
-import { formDraftKey } from './browserBack/formDraftKey';
 import { checkOptions, dockModes, modes } from './dialogOptions';
 import { makeDockSettings } from './dockSettings';
 

@@ -1,5 +1,5 @@
 import { ObservableValue } from '../../binding/observableValue';
-import { withoutSecrets } from '../../binding/texts/secretFields';
+import { withoutSecrets } from '../../binding/texts/typedTexts';
 import type { CloseReason, CloseRequest, DialogConfig } from '../contracts';
 
 export interface PageLayout {

@@ -1,5 +1,5 @@
 import { onScopeEnd } from '../../../binding/screen';
-import { withoutSecrets } from '../../../binding/texts/secretFields';
+import { withoutSecrets } from '../../../binding/texts/typedTexts';
 import type { Injector } from '../../../framework/injectables';
 import type { List } from '../../../shared/records';
 import { explainLoss } from './explainLoss';

@@ -1,9 +1,9 @@
 import type { ReadOnlyObservableValue } from '../../../binding/contracts';
 import { offerLostTexts, showLostTexts } from '../../../binding/texts/lostTexts';
-import { withoutSecrets } from '../../../binding/texts/secretFields';
+import { withoutSecrets } from '../../../binding/texts/typedTexts';
 import type { Injector } from '../../../framework/injectables';
+import { formDraftKey } from '../../../shared/constants/texts';
 import type { OpenDialogContainer } from '../../contracts';
-import { formDraftKey } from './formDraftKey';
 
 type Containers = ReadOnlyObservableValue<readonly OpenDialogContainer[]>;
 type FormTexts = { name: string; texts: string[] }[];
