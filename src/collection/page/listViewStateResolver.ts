@@ -9,7 +9,6 @@ import { listViewModi } from '../../shared/constants/views';
 import { TavrinErrorCodes } from '../../shared/errorCodes';
 import type { ListElement } from '../../shared/records';
 import { ensureListBelongsToEdition, ensureViewIsSupported } from './checks';
-import { checkDrafts } from './draftsWithoutPlace';
 import { followEntryState } from './entryState';
 import { findInitialFilter } from './initialFilter';
 import { type ListPage, type ListPageContent, makeListPage } from './listPage';
@@ -196,7 +195,6 @@ module('tavrin.collection').controller(
             if (!viewsThatCount.includes(content.view.type)) followEntryCounts(page);
             followLargeChanges(page);
             followEntryState(page, content.view, draw(content));
-            checkDrafts($injector).catch(console.info);
           },
         ];
         reloadOnViewChange(page);
