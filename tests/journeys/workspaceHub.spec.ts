@@ -4,8 +4,8 @@ import { expectAccessible } from '../fixtures/accessibility';
 import { front, topDialog } from '../fixtures/dialogs';
 import { inEdition, openEdition } from '../fixtures/editions';
 import { expect, test } from '../fixtures/journey';
-import { makeList } from '../fixtures/lists';
-import { phone, signIn } from '../fixtures/screens';
+import { makeList, shareList } from '../fixtures/lists';
+import { openAs, phone, signIn } from '../fixtures/screens';
 import { ask, meet, password, signUp } from '../fixtures/service';
 
 const hub = (page: Page) => page.locator('.tavrin-hub');
@@ -65,6 +65,30 @@ test('renames, exports, duplicates and deletes a workspace in its hub', async ({
   await confirm(page, 'Delete');
   await expect(hub(page)).toHaveCount(0);
   await expect(listNames(page)).toHaveCount(1);
+});
+
+test('viewers can only read the archive of a workspace, and guests of one list are not offered its members', async ({ page, service }) => {
+  const [mara, zoe] = [await signUp(service, 'Mara'), await signUp(service, 'Zoe')];
+  const list = await makeList(mara);
+  const archived = await ask(mara, 'POST', `workspaces/${list.workspaceId}/lists`, { name: 'Old chores' });
+  await ask(mara, 'DELETE', `lists/${archived.id}`, {});
+  const member = { uuid: crypto.randomUUID(), userUUID: await meet(mara, zoe), roleId: 'readOnlyWorkspaceUser' };
+  const { access } = await ask(mara, 'POST', `workspaces/${list.workspaceId}/accesses`, member);
+  const { shortId } = await ask(mara, 'GET', `workspaces/${list.workspaceId}`);
+  await openAs(page, zoe, `/w/${shortId}`);
+  const members = front(page).getByTitle('Members', { exact: true });
+  await expect(members).toBeVisible();
+  await page.getByTitle('Workspace settings').click();
+  await row(page, /^Lists/).click();
+  await hub(page).getByRole('tab', { name: 'Archived' }).click();
+  await expect(hub(page).getByText('Old chores')).toBeVisible();
+  await expect(hub(page).getByTitle('Restore')).toHaveCount(0);
+
+  await shareList(mara, list, zoe, 'listUser');
+  await ask(mara, 'DELETE', `workspaces/${list.workspaceId}/accesses/${access.id}`);
+  await expect(hub(page)).toHaveCount(0);
+  await expect(members).toHaveCount(0);
+  await expect(listNames(page)).toHaveText(['Errands']);
 });
 
 test('transfers a workspace to another organization, and disconnects one of another edition', async ({ page, service }) => {

@@ -1,5 +1,6 @@
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
-import { expose } from '../../binding/screen';
+import { followRight } from '../../binding/followRight';
+import { computed, expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 import type { Workspace } from '../../shared/records';
@@ -8,6 +9,7 @@ module('tavrin.workspaces').component('tavrinWorkspaceUsersDialogToggle', {
   template: `<button
       type="button"
       class="tavrin-ui-text-button"
+      tav-if="maySeeMembers$"
       translate-attr="::{ title: 'USER_DROPDOWN.TITLE' }"
       tavrin-ui-dialog-toggle="getWorkspaceUsersDialog()"
       mode="dropdown"
@@ -18,12 +20,16 @@ module('tavrin.workspaces').component('tavrinWorkspaceUsersDialogToggle', {
       <i class="tvi tvi-3members-o"></i><span tav-bind="dropdownToggleText$"></span>
     </button>`,
   controller: inject(
-    ['$attrs', '$scope', 'tavgularComponentBindings', 'WorkspaceUsersDialogToggleLogic'],
-    ($attrs, $scope, tavgularComponentBindings, WorkspaceUsersDialogToggleLogic) => {
+    ['$attrs', '$scope', 'tavgularComponentBindings', 'TavrinStore', 'WorkspaceUsersDialogToggleLogic'],
+    ($attrs, $scope, tavgularComponentBindings, TavrinStore, WorkspaceUsersDialogToggleLogic) => {
       const { workspace$ } = tavgularComponentBindings<{ workspace$: ReadOnlyObservableValue<Workspace> }>($scope, $attrs, {
         workspace$: '$',
       });
-      expose($scope, WorkspaceUsersDialogToggleLogic($scope, workspace$));
+      const place$ = computed($scope, [workspace$], (workspace) => workspace && { workspaceId: workspace.id });
+      expose($scope, {
+        ...WorkspaceUsersDialogToggleLogic($scope, workspace$),
+        maySeeMembers$: followRight($scope, TavrinStore, place$, 'getWorkspaceAccesses'),
+      });
     },
   ),
 });
