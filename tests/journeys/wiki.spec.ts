@@ -70,9 +70,6 @@ test('groups, shows, searches and adds pages', async ({ page, service }) => {
   await topDialog(page).getByRole('textbox').first().fill('Front desk');
   await page.keyboard.press('Enter');
   await expect(title(page)).toHaveText('Front desk');
-  await expect(editor(page)).toBeFocused();
-  await page.keyboard.type('Open from nine');
-  await page.getByRole('button', { name: 'Save' }).click();
 
   await page.getByTitle('View options').click();
   await page.getByText('Group by').click();
@@ -80,7 +77,7 @@ test('groups, shows, searches and adds pages', async ({ page, service }) => {
   await expect(rows(page)).toHaveText(['Start page', 'F', 'Front desk', 'H', 'Harbour', 'S', 'Saltworks', 'T', 'Tours']);
 });
 
-test('what is typed into an empty page is saved', async ({ page, service }) => {
+test('what is typed into an empty page is saved, also right after it was added', async ({ page, service }) => {
   const ada = await signUp(service);
   const list = await makeList(ada, { titles: ['Clock'] });
   await makeField(ada, list, 'Text', 'Textfield');
@@ -91,6 +88,17 @@ test('what is typed into an empty page is saved', async ({ page, service }) => {
   await page.keyboard.type('Serviced in May');
   await page.getByRole('button', { name: 'Save' }).click();
   await expect(body(page)).toContainText('Serviced in May');
+
+  for (const name of ['Roof', 'Stairs']) {
+    await page.getByRole('button', { name: 'Add a page' }).click();
+    await topDialog(page).getByRole('textbox').first().fill(name);
+    await page.keyboard.press('Enter');
+    await expect(title(page)).toHaveText(name);
+    await expect(editor(page)).toBeFocused();
+  }
+  await page.keyboard.type('Swept on Fridays');
+  await page.getByRole('button', { name: 'Save' }).click();
+  await expect(body(page)).toContainText('Swept on Fridays');
 });
 
 test('a list without a text field gets one for formatted notes, in which the first page is written', async ({ page, service }) => {

@@ -220,8 +220,8 @@ export function makeWikiDocument($injector: Injector, scope: angular.IScope, sou
     canEdit$.onChange(resumeDraft),
     $injector.get('$rootScope').$on('$stateChangeStart', (event, toState, toParams, _from, _fromParams, options) => {
       if (!isEditing()) return;
-      // the text can no longer be saved, and the page of the list has already offered it for copying
-      if (options?.custom?.isListLost) return void stopEditing({ discardChanges: true });
+      // there is nothing to save, or the text can no longer be saved, and the page of the list has already offered it for copying
+      if (!current?.isChanged() || options?.custom?.isListLost) return void stopEditing({ discardChanges: true });
       if (toState.name === 'logout' && !$injector.get('AuthenticationService').isAuthenticated()) {
         // the session has ended, and the user continues with the draft after the next sign-in
         current = undefined;
