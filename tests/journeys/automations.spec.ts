@@ -114,9 +114,10 @@ test('builds an automation with every kind of value, runs it, and lists it with 
   await button(topDialog(page), 'Insert data').focus();
   await expect(async () => {
     await page.keyboard.press('Escape');
-    await expect(page.getByRole('alertdialog')).toContainText('Discard your changes', { timeout: 5000 });
+    await expect(page.getByRole('alertdialog')).toContainText('Save your changes?', { timeout: 5000 });
   }).toPass({ timeout: 30_000 });
-  await clickAndWait(button(topDialog(page), 'Cancel'), -1);
+  await page.keyboard.press('Escape');
+  await expect(page.getByRole('alertdialog')).toHaveCount(0);
   await submit(page, 'Add');
   await expectAccessible(page);
   await submit(page, 'Create');

@@ -6,7 +6,7 @@ import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { actionTypes, isValidAction, type Step } from '../../shared/automations/steps';
 import type { TypeOption } from '../contracts';
-import { actionDraftKey, cancelStepDialog, changeType, flushEditsEvent, makeSelectDialog } from '../model/editing';
+import { actionDraftKey, changeType, flushEditsEvent, makeSelectDialog } from '../model/editing';
 import { mergeAction, tellBothVersions } from '../model/mergeActions';
 
 lazyModule('tavrin.automations')
@@ -44,7 +44,6 @@ lazyModule('tavrin.automations')
               const draft = keepValueDraft({
                 $injector,
                 scope: $scope,
-                dialog: $dialog,
                 key,
                 value$: action$,
                 getFormer: () => initialAction,
@@ -73,10 +72,9 @@ lazyModule('tavrin.automations')
                   ]),
               });
 
-              $dialog.setCloseHandler((request) => {
+              $dialog.setCloseHandler(async (request) => {
                 $scope.$broadcast(flushEditsEvent);
-                const reject = () => draft.discard(request);
-                if (request.isCancel) return cancelStepDialog($injector, { ...request, reject }, action$.getValue(), initialAction);
+                if (request.isCancel && !(await draft.cancel(request))) return;
                 if (!isValid$.getValue()) return;
                 draft.end();
                 request.resolve(action$.getValue());

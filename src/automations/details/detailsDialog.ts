@@ -67,7 +67,6 @@ lazyModule('tavrin.automations').factory(
             const draft = keepValueDraft({
               $injector,
               scope: $scope,
-              dialog: $dialog,
               key: draftKey,
               value$: edited$,
               getFormer: () => toEdited(stored),

@@ -1,13 +1,11 @@
 /** Shared by the editors of triggers and actions. */
-import { isEqual } from 'lodash-es';
 import type { ObservableValue, ReadOnlyObservableValue } from '../../binding/contracts';
 import { ignoreCancel } from '../../binding/ignoreCancel';
 import { computed } from '../../binding/screen';
 import type { Injector } from '../../framework/injectables';
 import { type ExpressionContext, type Step, withInputs } from '../../shared/automations/steps';
-import { reasonsToCloseDialog } from '../../shared/constants/dialogs';
 import type { AutomationInputs, ListElement } from '../../shared/records';
-import type { CloseRequest, SelectDialogParams } from '../../ui/contracts';
+import type { SelectDialogParams } from '../../ui/contracts';
 import type { Placeholder } from '../contracts';
 
 /** Names the draft of an action while its own dialog is open. `automation` is absent for a new one. */
@@ -63,18 +61,4 @@ export async function changeType(
   const question = { title: $translate.instant(title), text: $translate.instant(text), okButtonText: $translate.instant('BUTTONS.CHANGE') };
   if (formerType && !(await ignoreCancel($injector.get('TavrinConfirmService').confirmDelete(question)))) return;
   step$.setValue({ ...(uuid && { uuid }), type });
-}
-
-const { clickOutside, escKeyPress, swipeToDismiss } = reasonsToCloseDialog;
-const accidentalReasons: unknown[] = [clickOutside, escKeyPress, swipeToDismiss];
-
-/** Asks before discarding an edited step on Escape, a swipe or a click outside, because these often happen by accident. */
-export async function cancelStepDialog($injector: Injector, { reasonToClose, reject }: CloseRequest, step: Step, initialStep: Step) {
-  if (!accidentalReasons.includes(reasonToClose) || isEqual(step, initialStep)) return reject();
-  const $translate = $injector.get('$translate');
-  const question = {
-    title: $translate.instant('AUTOMATION_STEP_DISCARD_CONFIRMATION_TITLE'),
-    okButtonText: $translate.instant('BUTTONS.DISCARD'),
-  };
-  if (await ignoreCancel($injector.get('TavrinConfirmService').confirmDelete(question))) reject();
 }

@@ -1,10 +1,12 @@
+import { isEqual } from 'lodash-es';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose } from '../../binding/screen';
+import { askBeforeClosing } from '../../binding/texts/valueDraft';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { isValidTrigger, type Step, triggerTypes } from '../../shared/automations/steps';
 import type { TypeOption } from '../contracts';
-import { cancelStepDialog, changeType, makeSelectDialog } from '../model/editing';
+import { changeType, makeSelectDialog } from '../model/editing';
 
 lazyModule('tavrin.automations')
   .factory(
@@ -53,9 +55,11 @@ lazyModule('tavrin.automations')
                   ]),
               });
 
-              $dialog.setCloseHandler((request) => {
-                if (request.isCancel) return cancelStepDialog($injector, request, trigger$.getValue(), initialTrigger ?? {});
-                if (isValid$.getValue()) request.resolve(trigger$.getValue());
+              $dialog.setCloseHandler(async (request) => {
+                const isChanged = !isEqual(trigger$.getValue(), initialTrigger ?? {});
+                const answer = request.isCancel ? await askBeforeClosing($injector, request, isChanged) : 'save';
+                if (answer === 'discard') request.reject();
+                if (answer === 'save' && isValid$.getValue()) request.resolve(trigger$.getValue());
               });
             }),
           }),

@@ -1,9 +1,10 @@
 import { difference } from 'lodash-es';
 import type { Injector } from '../../framework/injectables';
+import { reasonsToCloseDialog } from '../../shared/constants/dialogs';
 import { textTypes } from '../../shared/constants/texts';
 import type { TextKey } from '../../shared/utils/texts/textPlace';
 import { textsIn } from '../../shared/utils/texts/textsIn';
-import type { CloseRequest, DialogPage } from '../../ui/contracts';
+import type { CloseRequest } from '../../ui/contracts';
 import type { ReadOnlyObservableValue } from '../contracts';
 import { onScopeEnd } from '../screen';
 import { offerLostTexts } from './lostTexts';
@@ -20,7 +21,6 @@ export function readValueDraft<Value extends object>($injector: Injector, key: T
 export interface ValueDraftOptions<Value> {
   $injector: Injector;
   scope: angular.IScope;
-  dialog: DialogPage;
   key: TextKey;
   value$: ReadOnlyObservableValue<Value>;
   /** The stored value, which others may change meanwhile. */
@@ -33,11 +33,17 @@ export interface ValueDraftOptions<Value> {
   readLatest?(): Value;
 }
 
+const { backButtonClicked, clickOutside, escKeyPress, stateChange, swipeToDismiss } = reasonsToCloseDialog;
+const accidentalReasons: unknown[] = [backButtonClicked, clickOutside, escKeyPress, swipeToDismiss];
+
+/** Asks whether to save before Escape, Back, a swipe or a click outside closes a dialog with changes, since these happen by accident. */
+export const askBeforeClosing = async ($injector: Injector, { reasonToClose }: CloseRequest, isChanged: boolean) =>
+  accidentalReasons.includes(reasonToClose) && isChanged ? $injector.get('TavrinConfirmService').askToSave() : 'discard';
+
 /** Keeps a draft of what the user edits in a dialog, until the dialog closes. The draft stays if the page or the session ends. */
 export function keepValueDraft<Value extends object>({
   $injector,
   scope,
-  dialog,
   key,
   value$,
   getFormer,
@@ -46,7 +52,6 @@ export function keepValueDraft<Value extends object>({
   readLatest = value$.getValue,
 }: ValueDraftOptions<Value>) {
   const TextDrafts = $injector.get('TextDrafts');
-  const { backButtonClicked, escKeyPress, stateChange, swipeToDismiss } = dialog.reasonsToClose;
   const remove = () => $injector.get('AuthenticationService').isAuthenticated() && TextDrafts.remove(key);
   const stop = value$.onChange((value) => {
     if (isChanged()) TextDrafts.set(key, { ...toDraftText(value), former: toDraftText(getFormer()) });
@@ -68,11 +73,9 @@ export function keepValueDraft<Value extends object>({
 
   return {
     end,
-    discard,
-    /** Asks before Escape, Back or a swipe discards the changes. Resolves to true if the user wants to save them instead. */
+    /** Handles a cancelled dialog. Resolves to true if the user wants to save the changes instead. */
     async cancel(request: CloseRequest): Promise<boolean> {
-      const isAccident = [backButtonClicked, escKeyPress, swipeToDismiss].includes(request.reasonToClose!);
-      const answer = isAccident && isChanged() ? await $injector.get('TavrinConfirmService').askToSave() : 'discard';
+      const answer = await askBeforeClosing($injector, request, isChanged());
       if (answer === 'discard') discard(request);
       return answer === 'save';
     },

@@ -78,7 +78,6 @@ export function EditFormControlDialog($injector: Injector, input: EditInput) {
         const draft = keepDialogDraft({
           $injector,
           scope: $scope,
-          dialog: $dialog,
           element: $element,
           getName: () => former.title || nameOfType(control.type),
           key: draftKey,

@@ -80,7 +80,6 @@ export function FormViewPageSettingsDialog($injector: Injector, { listId, page, 
         const kept = keepDialogDraft({
           $injector,
           scope: $scope,
-          dialog: $dialog,
           element: $element,
           getName: () => titleOf(page),
           key: draftKey,
