@@ -157,8 +157,7 @@ export function makeOptimisticStateResourceHandlers(dependencies: Dependencies):
       const { lists, user } = validateParameters(params, { lists: array, user: arrival.user });
       await inMemoryDb.initialLoad;
       const groups = makeGroups<List>();
-      // pages add changed lists to their workspace, where an archived one would appear again
-      for (const list of lists) groups[list.deprecated_at ? 'REMOVED' : kindOfChange(list, held('LIST', { id: list.id }))].push(list);
+      for (const list of lists) groups[kindOfChange(list, held('LIST', { id: list.id }))].push(list);
       await inMemoryDb.updateMultiple(lists.map((list) => ({ resource: 'LIST', identifiers: { id: list.id }, value: list })));
       for (const [publishType, changed] of inOrder(groups)) {
         for (const list of changed) {

@@ -203,10 +203,8 @@ export function initSocketHandlers(options: Options): void {
     async 'socket::push::workspace'({ data: workspace, action, user }) {
       if (!workspace) return;
       const identifiers = { id: workspace.id };
-      // an archived workspace can still change, for example get another owner
-      const isGone = action === 'delete' || Boolean(workspace.deprecated_at);
-      await inMemoryDb.update('WORKSPACE', identifiers, isGone ? null : workspace);
-      const publishType = isGone ? 'REMOVED' : publishTypes[action ?? ''];
+      await inMemoryDb.update('WORKSPACE', identifiers, action === 'delete' ? null : workspace);
+      const publishType = publishTypes[action ?? ''];
       if (publishType) resourceHandlers.WORKSPACE.publish({ identifiers, publishType, resource: workspace, user });
     },
     async 'socket::push::categories-sort-order'({ data: sortOrder, user }) {

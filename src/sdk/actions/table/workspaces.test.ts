@@ -37,6 +37,9 @@ const cases: Case[] = [
     'put workspaces/2/owner/7', 'Two[5@3,6@4]7 One[]', changed, 'Two[5@3,6@4]7 One[]', changed],
   ['TRANSFER_WORKSPACE_TO_ORGANIZATION', ofTwo, before, { organizationId: 4 }, { ...withoutLists, organizationId: 4 },
     'put workspaces/2/organizations/4', waits, '', 'Two[5@3,6@4] One[]', changed],
+  // somebody else has archived it
+  ['TRANSFER_WORKSPACE_TO_ORGANIZATION', ofTwo, before, { organizationId: 4 }, { ...withoutLists, deprecated_at: '2024-01-01T00:00:00.000Z' },
+    'put workspaces/2/organizations/4', waits, '', 'One[]', 'WORKSPACE {"id":2} removed: 2'],
 ];
 tryCases(cases, describeState);
 

@@ -52,12 +52,16 @@ export function makePublishers(emitResourceChanged: EmitResourceChanged) {
     };
   }
 
-  /** Publishes a single record, with its own id unless `keepIdentifiers` is set. */
+  /**
+   * Publishes a single record, with its own id unless `keepIdentifiers` is set. An archived list or workspace is published as removed whatever
+   * has changed, for example its owner, because the pages would show it again.
+   */
   function single(kind: ResourceKind, { keepIdentifiers = false } = {}): Publish {
     const parameters = publicationOf({ type: 'object' });
     return (publication) => {
-      const { identifiers, resource } = validateParameters(publication, parameters);
-      const changes = describeChange({ user: publication.user }, publication);
+      const { identifiers, resource, publishType } = validateParameters(publication, parameters);
+      const isArchived = Boolean((resource as { deprecated_at?: unknown }).deprecated_at);
+      const changes = describeChange({ user: publication.user }, { resource, publishType: isArchived ? 'REMOVED' : publishType });
       if (changes)
         emitResourceChanged({
           resource: kind,
