@@ -46,8 +46,6 @@ export interface Changes {
   removed?: ListEntry[] | null;
 }
 
-export type CellData = ReturnType<typeof makeCellData>;
-
 export const indexOfEntry = ({ entries }: Cell, uuid: string) => entries.findIndex((entry) => entry?.uuid === uuid);
 const countLoaded = ({ entries }: Cell) => sumBy(entries, (entry) => (entry ? 1 : 0));
 const isComplete = (cell: Cell) => countLoaded(cell) >= cell.filteredTotal;

@@ -162,4 +162,3 @@ export function followChartData({ $injector, $scope }: Screen, frame: UserViewFr
     },
   };
 }
-export type ChartData = ReturnType<typeof followChartData>;

@@ -18,8 +18,6 @@ interface Options {
   reopen?(): void;
 }
 
-export type BlockText = ReturnType<typeof makeBlockText>;
-
 /** Names the text of a block or page for its draft. */
 export function blockTextKey($injector: Injector, entry: ListEntry) {
   const element = $injector.get('QuilloryEntriesService').primaryElement$.getValue();
