@@ -15,6 +15,7 @@ test.each<[name: string, former: string, mine: string, theirs: string, merged: s
   ['ticked and corrected', 'a,b,c', 'a,+b,c', 'a,B,c', 'a,+B,c'],
   ['corrected and ticked', 'a,b,c', 'a,B,c', 'a,+b,c', 'a,+B,c'],
   ['ticked and moved, and corrected before a new item', 'a,b,Buy mlk', 'new,+Buy mlk,a,b', 'a,b,Buy milk,other', 'new,+Buy milk,a,b,other'],
+  ['ticked, and corrected and moved', 'Buy mlk,a', '+Buy mlk,a', 'a,Buy milk', '+Buy milk,a'],
   ['ticked, and two letters of the last item put in order', 'a,Mlik', 'a,+Mlik', 'a,Milk', 'a,+Milk'],
   ['ticked, and replaced at the end by another item', 'a,Buy milk', 'a,+Buy milk', 'a,Call Ben', 'a,+Buy milk,Call Ben'],
   ['corrected by both in different ways', 'a,b,c', 'a,mine,c', 'a,theirs,c', 'a,mine,c,theirs'],

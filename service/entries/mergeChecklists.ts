@@ -39,12 +39,14 @@ function findOrigins(former: readonly string[], present: readonly string[]): num
     let to = from;
     while (to < former.length && !found.has(to)) to++;
     const isReplaced = to - from === end - start && end < present.length;
-    const gone = Array.from({ length: Math.min(to - from, SEARCH_DEPTH) }, (_, line) => from + line);
-    for (let line = start; line < end; line++) {
-      const index = gone.findIndex((origin) => isSimilar(former[origin], present[line]));
-      if (isReplaced) origins[line] = from + line - start;
-      else if (index >= 0) [origins[line]] = gone.splice(index, 1);
-    }
+    for (let line = start; isReplaced && line < end; line++) origins[line] = from + line - start;
+  }
+  const replaced = new Set(origins);
+  const gone = [...former.keys()].filter((origin) => !replaced.has(origin));
+  for (const [line, text] of present.entries()) {
+    if (origins[line] >= 0) continue;
+    const index = gone.slice(0, SEARCH_DEPTH).findIndex((origin) => isSimilar(former[origin], text));
+    if (index >= 0) [origins[line]] = gone.splice(index, 1);
   }
   return origins;
 }
