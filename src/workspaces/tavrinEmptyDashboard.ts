@@ -15,6 +15,7 @@ module('tavrin.workspaces').component('tavrinEmptyDashboard', {
       });
       const makeDialog = tavrinLazyLoad.makeDialog('tavrin.corvano.dialogs', 'CorvanoCreateDashboardViewDialog');
       expose($scope, {
+        workspace$,
         imagePath$: computed($scope, [BackgroundsService.activeBackground$], () =>
           TavrinUrlService.getStaticPath(
             `images/user-views/${BackgroundsService.isActiveBackgroundDark() ? 'dark' : 'light'}/teamspace.png`,

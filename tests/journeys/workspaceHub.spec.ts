@@ -183,6 +183,23 @@ test("the tabs of a workspace's views can be switched and reordered, and overflo
   await expect(page).not.toHaveURL(new RegExp(views.at(-1).shortId));
 });
 
+test('viewers of a workspace can neither create a dashboard nor write in its chat', async ({ page, service }) => {
+  const [mara, zoe] = [await signUp(service, 'Mara'), await signUp(service, 'Zoe')];
+  const { id, shortId } = await ask(inEdition(mara, 'corvano'), 'POST', 'workspaces', { name: 'Quay' });
+  const member = { uuid: crypto.randomUUID(), userUUID: await meet(mara, zoe), roleId: 'readOnlyWorkspaceUser' };
+  const { access } = await ask(mara, 'POST', `workspaces/${id}/accesses`, member);
+  await openEdition(page, service, zoe, 'corvano', `/w/${shortId}`);
+  await expect(page.getByText('A dashboard shows what happens')).toBeVisible();
+  await expect(page.getByText('New dashboard')).toHaveCount(0);
+
+  await ask(mara, 'POST', `workspaces/${id}/views`, { uuid: crypto.randomUUID(), name: 'Numbers', type: 26, isPublic: true });
+  const comment = page.getByRole('textbox', { name: 'Write a comment' });
+  await expect(page.getByText('created the chat')).toBeVisible();
+  await expect(comment).toHaveCount(0);
+  await ask(mara, 'PUT', `workspaces/${id}/accesses/${access.id}`, { roleId: 'commentOnlyWorkspaceUser' });
+  await expect(comment).toBeVisible();
+});
+
 test('finds a template in the gallery and creates its lists in the selected workspace', async ({ page, service }) => {
   const mara = await signUp(service, 'Mara');
   await makeList(mara);
