@@ -164,11 +164,13 @@ lazyModule('tavrin.viewModi.userWidgets').factory(
               settings,
             };
           }
-          $dialog.setCloseHandler(({ isCancel, resolve, reject }) => {
+          $dialog.setCloseHandler(({ isCancel, isLost, resolve, reject, rejectWithoutQuestion }) => {
             if (!isCancel && canSave()) return resolve(buildWidget());
+            if (isCancel && !isLost) return reject();
             // the widget, the dashboard or the right to change it is gone
-            if (!isCancel) offerLostTexts($injector, widget?.title ?? data.getDashboardName(), title$.getValue());
-            reject();
+            const title = title$.getValue().trim();
+            if (title !== widget?.title) offerLostTexts($injector, widget?.title ?? data.getDashboardName(), title);
+            rejectWithoutQuestion();
           });
         }),
       }),
