@@ -10,7 +10,7 @@ import { makeEntry, makeField, makeList, makeView, shareList, type TestList } fr
 import { goOffline, startNetwork } from '../fixtures/network';
 import { makeNotebook } from '../fixtures/notebook';
 import { addLine, details, discardLostTexts, field, lostTexts, openAs, phone, titles } from '../fixtures/screens';
-import { ask, signUp, type TestService, type TestUser } from '../fixtures/service';
+import { ask, logIn, signUp, type TestService, type TestUser } from '../fixtures/service';
 
 /**
  * Every editor of text follows the same rules when a colleague changes the text, on Escape, and when the page ends. A new editor joins
@@ -1009,14 +1009,15 @@ test('typed texts that were not sent are kept for the same user, until they sign
   await expect(addLine(later)).toHaveText('');
 });
 
-/** Ends the session on the server. The same user signs in again on the page that says so. */
-async function endSession(page: Page, user: TestUser) {
+/** Ends the session on the server. The same user signs in again on the page that says so. Returns their e-mail address. */
+async function endSession(page: Page, user: TestUser): Promise<string> {
   const { body } = await user.request('GET', '/api/v1/auth/currentuser');
   await user.request('POST', '/api/v1/auth/logout', {});
   await page.getByRole('button', { name: 'Sign in again' }).click();
   await page.getByLabel('E-mail or user name').fill(body.emails[0].email);
   await page.getByRole('textbox', { name: 'Password' }).fill(password);
   await page.keyboard.press('Enter');
+  return body.emails[0].email;
 }
 
 test('what is typed when the session ends is there again, and saved, after the next sign-in', async ({ page, service }) => {
@@ -1093,7 +1094,7 @@ for (const name of [
     await editor.open(page);
     await page.keyboard.press('End');
     await page.keyboard.type(' typed');
-    await endSession(page, ada);
+    Object.assign(ada, await logIn(service, await endSession(page, ada)));
     // the description is only shown in the settings of the list
     if (name === 'the description of a list') await editor.show(page);
     const findText = (text: string) => page.getByText(text).filter({ visible: true }).last();
@@ -1101,6 +1102,7 @@ for (const name of [
     if (name === 'a page of the wiki') await editor.leave(page);
     await expect(editor.find(page)).toHaveCount(0);
     await expect.poll(() => page.evaluate(() => JSON.stringify(localStorage))).not.toContain('two typed');
+    await expect.poll(stored.read).toContain('two typed');
     await stored.write(ben, editor.isOneLine ? ['by Ben'] : ['one', 'by Ben']);
     await expect(findText('by Ben')).toBeVisible();
     await expect(page.locator('.tavrin-ui-toast')).toHaveCount(0);
