@@ -9,7 +9,9 @@ test('changes by others during the edit of a question are kept, and the user cho
   const $injector = { get: () => ({ makeDialog: () => makeVersions }) } as unknown as Injector;
   const former = { key: 'a', title: 'Name', placeholder: '' };
   const present = { ...former, required: true };
-  expect(await mergeEdit($injector, former, { ...former, title: 'Full name' }, present)).toEqual({ ...present, title: 'Full name' });
+  // the dialog has added a blank value
+  const completed = { ...former, title: 'Full name', required: false };
+  expect(await mergeEdit($injector, former, completed, present)).toEqual({ ...present, title: 'Full name' });
   expect(open).not.toHaveBeenCalled();
 
   const others = { ...present, title: 'Your name' };

@@ -1,3 +1,4 @@
+import { omitBy } from 'lodash-es';
 import { ignoreCancel } from '../../../binding/ignoreCancel';
 import type { Injector } from '../../../framework/injectables';
 import { textTypes } from '../../../shared/constants/texts';
@@ -12,7 +13,9 @@ const textKeys = ['title', 'text', 'description', 'placeholder', 'submitButtonTe
  * same paragraph or title, asks the user which version to keep.
  */
 export async function mergeEdit<Edited extends object>($injector: Injector, former: object, edited: Edited, present: object) {
-  const merged = { ...(mergeFormPart(former, edited, present) as Part) };
+  // the dialogs add blank values for what is missing, which must not replace what others have added
+  const isAddedBlank = (value: unknown, key: string) => !value && !(key in former) && key in present;
+  const merged = { ...(mergeFormPart(former, omitBy(edited, isAddedBlank), present) as Part) };
   for (const key of textKeys) {
     const [before, own, theirs] = [former, edited, present].map((part) => ((part as Part)[key] ?? '') as string);
     if (own === before || own === theirs || before === theirs) continue;
