@@ -133,8 +133,13 @@ test('leaving a page with unsaved text needs a confirmation', async ({ page, ser
 
   await page.getByRole('button', { name: 'Edit', exact: true }).click();
   await editor(page).fill('At three');
+  const question = page.getByRole('alertdialog');
   await navigation(page).getByText('Start page').click();
-  await page.getByRole('alertdialog').getByRole('button', { name: 'Save' }).click();
+  await expect(question).toContainText('Save your changes?');
+  await page.keyboard.press('Escape');
+  await expect(editor(page)).toBeFocused();
+  await navigation(page).getByText('Start page').click();
+  await question.getByRole('button', { name: 'Save' }).click();
   await expect(title(page)).toHaveText('Handbook');
   await expect.poll(wiki.readTours).toBe('At three');
 
@@ -145,7 +150,7 @@ test('leaving a page with unsaved text needs a confirmation', async ({ page, ser
   await body(page).click();
   await editor(page).fill('Gone');
   await navigation(page).getByText('Salt').click();
-  await page.getByRole('alertdialog').getByRole('button', { name: 'Discard' }).click();
+  await question.getByRole('button', { name: 'Discard' }).click();
   await expect(title(page)).toHaveText('Salt');
   await page.reload();
   await navigation(page).getByText('Start page').click();

@@ -206,6 +206,8 @@ export function makeWikiDocument($injector: Injector, scope: angular.IScope, sou
   }
 
   async function leave(go: () => unknown) {
+    // the question gives the focus back to the text, and not to the link
+    findInput()?.focus();
     if (await escape()) go();
   }
 
