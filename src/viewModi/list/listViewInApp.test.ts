@@ -20,6 +20,8 @@ test('the list view shows an entry that is added by another client', async () =>
   // the row fades in once, and not again when the rows are sorted
   const row = page.getByRole('row').filter({ hasText: 'Bread' }).element() as HTMLElement;
   await Promise.all(row.getAnimations().map(({ finished }) => finished));
+  // the promise resolves shortly before the event
+  await new Promise(requestAnimationFrame);
   row.parentElement!.prepend(row);
   expect(row.getAnimations()).toEqual([]);
 });
