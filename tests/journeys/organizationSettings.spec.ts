@@ -355,6 +355,12 @@ test('the owner of a personal organization invites a user to a workspace', async
   await expectAccessible(page);
   const { accesses } = await ask(ada, 'GET', `${path}/resources`);
   expect(accesses.filter(({ userId }: { userId: number }) => userId !== ada.id)).toMatchObject([{ workspaceId: list.workspaceId }]);
+
+  // nobody else could become the owner
+  await openPage(page, 'Resources');
+  await row(page, 'Household').click();
+  await expect(row(page, 'Ada')).toContainText('Owner');
+  await expect(row(page, 'Ada').getByTitle('Transfer ownership')).toHaveCount(0);
 });
 
 test('a user whose organization requires single sign-on signs in through its provider', async ({ page, service }) => {

@@ -1,6 +1,5 @@
 import { keyBy, sortBy } from 'lodash-es';
 import { followRight } from '../../binding/followRight';
-import { ObservableValue } from '../../binding/observableValue';
 import { paginate } from '../../binding/paginate';
 import { computed, expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
@@ -117,6 +116,13 @@ const describePage = (kind: Kind, id: number, state: SettingsState) => ({
           })),
       );
 
+      const candidates$ = computed($scope, [resource$, resources$], (resource, { users }) =>
+        sortBy(
+          users.filter((user) => user.organizationId === organizationId && user.id !== resource?.created_by),
+          [({ fullname }) => fullname.toLowerCase(), 'id'],
+        ),
+      );
+
       expose($scope, {
         texts,
         resource$,
@@ -125,7 +131,11 @@ const describePage = (kind: Kind, id: number, state: SettingsState) => ({
         users: paginate($scope, users$, PAGE_SIZE),
         groups: paginate($scope, groups$, PAGE_SIZE),
         lists: paginate($scope, lists$, PAGE_SIZE),
-        canTransfer$: may('transferOwnershipOfOrganizationResource'),
+        canTransfer$: computed(
+          $scope,
+          [may('transferOwnershipOfOrganizationResource'), candidates$],
+          (mayTransfer, candidates) => mayTransfer && candidates.length > 0,
+        ),
         // the account of the owner was deleted, or the owner is a guest, who has no row here
         lacksOwner$: computed($scope, [resource$, users$], (resource, users) => !!resource && !users.some(({ isOwner }) => isOwner)),
         canRemove$: may('deprecateOrganizationResourceAccess'),
@@ -136,14 +146,8 @@ const describePage = (kind: Kind, id: number, state: SettingsState) => ({
           await settings.confirm([texts.removalTitle, texts.removal, 'BUTTONS.REMOVE'], { values: { user: name }, isDanger: true });
           await settings.save(state, accessesModel.delete({ uuid: access.uuid }));
         }),
-        getOwnerChoice(owner?: Holder) {
-          const candidates = resources$.getValue().users.filter((user) => user.organizationId === organizationId && user.id !== owner?.id);
-          if (!candidates.length) return null;
-          return SelectOrganizationUserDialog({
-            users$: ObservableValue(sortBy(candidates, [({ fullname }) => fullname.toLowerCase(), 'id'])),
-            title: $translate.instant('TRANSFER_OWNERSHIP_DIALOG.HEADING'),
-          });
-        },
+        getOwnerChoice: () =>
+          SelectOrganizationUserDialog({ users$: candidates$, title: $translate.instant('TRANSFER_OWNERSHIP_DIALOG.HEADING') }),
         transferOwnership: handled(async (user: OrganizationUser) => {
           const resource = resource$.getValue();
           if (!resource) return;

@@ -22,7 +22,7 @@ interface HolderBindings {
   onChosen(locals: { result: unknown }): void;
   /** Only owners can transfer what they own. */
   mayTransfer$: ReadOnlyObservableValue<boolean>;
-  getOwnerChoice(locals: { owner: Holder }): unknown;
+  getOwnerChoice(): unknown;
   transferOwnership(locals: { user: OrganizationUser }): void;
 }
 
@@ -80,7 +80,7 @@ lazyModule('tavrin.organization.settings')
           getOwnerChoice: '&',
           transferOwnership: '&',
         });
-        const { areUsers, titleId, addTextId, rows, mayRemove$, mayAdd$, mayTransfer$, getChoice } = bound;
+        const { areUsers, titleId, addTextId, rows, mayRemove$, mayAdd$, mayTransfer$, getChoice, getOwnerChoice } = bound;
         expose($scope, {
           areUsers,
           titleId,
@@ -93,7 +93,7 @@ lazyModule('tavrin.organization.settings')
           getChoice,
           onChosen: (result: unknown) => bound.onChosen({ result }),
           remove: (row: Holder) => bound.remove({ row }),
-          getOwnerChoice: (owner: Holder) => bound.getOwnerChoice({ owner }),
+          getOwnerChoice,
           transferOwnership: (user: OrganizationUser) => bound.transferOwnership({ user }),
         });
       },
