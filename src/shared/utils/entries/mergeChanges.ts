@@ -1,4 +1,4 @@
-import { intersection, isEqual, isPlainObject, mapValues, omit, union } from 'lodash-es';
+import { intersection, isEqual, isPlainObject, mapValues, omit, sortBy, union } from 'lodash-es';
 
 type Values = Readonly<Record<string, unknown>>;
 type Merge = (former: unknown, mine: unknown, theirs: unknown) => unknown;
@@ -8,8 +8,8 @@ const keyOf = (item: unknown) => (isRecord(item) ? (item.uuid ?? item.id ?? item
 const byKey = (items: readonly unknown[]) => new Map(items.map((item) => [keyOf(item), item]));
 
 /**
- * Merges two independent changes of a value. In arrays and objects, everything that either user has added, removed or edited is kept.
- * If both have changed the same value, `mine` wins.
+ * Merges two independent changes of a value. In arrays and objects, everything that either user has added, removed, moved or edited is kept.
+ * If both have changed the same value or the order, `mine` wins.
  */
 export function mergeChanges(former: unknown, mine: unknown, theirs: unknown): unknown {
   if (isEqual(former, theirs)) return mine;
@@ -37,7 +37,12 @@ function mergeLists(
     // the other user has removed an item that I have not changed
     return before.has(key) && isEqual(before.get(key), item) ? [] : [item];
   });
-  return [...kept, ...theirs.filter((item) => !before.has(keyOf(item)) && !own.has(keyOf(item)))];
+  const merged = [...kept, ...theirs.filter((item) => !before.has(keyOf(item)) && !own.has(keyOf(item)))];
+  const isMoved = (items: ReadonlyMap<unknown, unknown>) =>
+    !isEqual(intersection([...before.keys()], [...items.keys()]), intersection([...items.keys()], [...before.keys()]));
+  if (isMoved(own) || !isMoved(others)) return merged;
+  const places = new Map([...others.keys()].map((key, place) => [key, place]));
+  return sortBy(merged, (item) => places.get(keyOf(item)) ?? Number.POSITIVE_INFINITY);
 }
 
 /**
