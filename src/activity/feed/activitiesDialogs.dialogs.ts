@@ -91,10 +91,10 @@ lazyModule('tavrin.dialogs')
             templateUrl,
             controller: inject(['$scope'], ($scope) => {
               const organization$ = computed($scope, [organizationsById$], (byId) => byId[workspace.organizationId ?? -1] ?? null);
-              const { filter$, hideActivityTimestamps$ } = followFilters($injector, $scope, activityModes.WORKSPACE, organization$);
               expose($scope, {
-                filter$,
-                hideActivityTimestamps$,
+                ...followFilters($injector, $scope, activityModes.WORKSPACE, organization$),
+                // there is no choice of filters
+                filters$: ObservableValue(null),
                 chatInputLogic: ChatInputLogic({ workspace$: ObservableValue(workspace) }),
                 mayComment$: followRight($scope, TavrinStore, { workspaceId: workspace.id }, 'createWorkspaceActivities'),
               });
@@ -115,7 +115,7 @@ lazyModule('tavrin.dialogs')
             templateUrl,
             controller: inject(['$scope'], ($scope) => {
               const filters = followFilters($injector, $scope, activityModes.USER, organizationOfCurrentUser$);
-              expose($scope, { ...filters, chatInputLogic: ChatInputLogic() });
+              expose($scope, { ...filters, chatInputLogic: ChatInputLogic(), mayComment$: ObservableValue(false) });
             }),
           }),
     ),
