@@ -141,6 +141,7 @@ test('leaving a page with unsaved text needs a confirmation', async ({ page, ser
   await navigation(page).getByText('Start page').click();
   await question.getByRole('button', { name: 'Save' }).click();
   await expect(title(page)).toHaveText('Handbook');
+  await expect(rows(page).filter({ hasText: 'Start page' })).toBeFocused();
   await expect.poll(wiki.readTours).toBe('At three');
 
   await body(page).click();

@@ -206,9 +206,12 @@ export function makeWikiDocument($injector: Injector, scope: angular.IScope, sou
   }
 
   async function leave(go: () => unknown) {
-    // the question gives the focus back to the text, and not to the link
+    const link = getFocused();
+    // the question gives the focus back to the text, so that the user can go on writing
     findInput()?.focus();
-    if (await escape()) go();
+    if (!(await escape())) return;
+    link?.focus();
+    go();
   }
 
   const resumeDraft = () =>
