@@ -206,8 +206,12 @@ test("a new tree shows the list's entries, can use another field, and moves to a
   await expectAccessible(page);
   await topDialog(page).getByRole('button', { name: 'Move', exact: true }).click();
   await expectTree(page, '');
-  const moved: Record<string, any>[] = await ask(user, 'POST', `lists/${target.id}/entries/filter`, { filter: null });
-  expect(moved.map((entry) => [entry.displayString, entry[`${targetTree}_path`]])).toEqual([
+  const readMoved = async () => {
+    const moved: Record<string, any>[] = await ask(user, 'POST', `lists/${target.id}/entries/filter`, { filter: null });
+    return moved.map((entry) => [entry.displayString, entry[`${targetTree}_path`]]);
+  };
+  // the tree shows the move before the server has made it
+  await expect.poll(readMoved).toEqual([
     ['Rooms', '000001'],
     ['Floor', '000001.000001'],
   ]);

@@ -46,7 +46,7 @@ export function makeTitleEdit({ $injector, scope, badgeIsInEditMode$ }: Options)
   const TavrinStore = $injector.get('TavrinStore');
   const events = $injector.get('TavrinBadgeEvents');
   addInlineEdit($injector, scope);
-  /** Whether the title is edited without the menu. Still set if Ctrl+Z opens the edit again. */
+  /** Whether the next edit starts without the menu. */
   let skipsMenu = false;
   let closeMenu: (() => void) | undefined;
 
@@ -122,7 +122,8 @@ export function makeTitleEdit({ $injector, scope, badgeIsInEditMode$ }: Options)
     badgeIsInEditMode$.setValue(isEdited);
 
     if (isEdited) {
-      if (!skipsMenu) {
+      if (skipsMenu) skipsMenu = false;
+      else {
         setTimeout(() => {
           if (badgeIsInEditMode$.getValue()) inDigest(scope, openMenu);
         });
@@ -157,10 +158,14 @@ export function makeTitleEdit({ $injector, scope, badgeIsInEditMode$ }: Options)
     scope.$emit(events.titleEditModeChanged, true);
   }
 
-  const startEdit = (isWithoutMenu: boolean) => () =>
+  const startInlineEdit = () => whenFieldsAreKnown(start);
+
+  const startWithoutMenu = () =>
     whenFieldsAreKnown(() => {
-      skipsMenu = isWithoutMenu;
+      skipsMenu = true;
       start();
+      // a rejected edit must not affect the next one
+      skipsMenu = false;
     });
 
   const getDraftKey = () => entryTextPlace(listEntry$.getValue(), findPrimaryElement()!);
@@ -230,15 +235,17 @@ export function makeTitleEdit({ $injector, scope, badgeIsInEditMode$ }: Options)
     isAllowed,
     resumeDraft,
     setEditState,
-    startInlineEdit: startEdit(false),
-    startWithoutMenu: startEdit(true),
+    startInlineEdit,
+    startWithoutMenu,
     uploadFilesForEntry,
 
     onInlineEditStart() {
       // on phones a tap opens the entry, but new entries (such as nodes of a mind map) can be named right away
       if ((isOnMobile && !skipsMenu) || !isAllowed()) return false;
+      // Ctrl+Z opens the edit as it was
+      const reopen = skipsMenu ? startWithoutMenu : undefined;
       setEditState(true);
-      return { key: getDraftKey(), stored$: title$, isOneLine: true };
+      return { key: getDraftKey(), stored$: title$, isOneLine: true, reopen };
     },
 
     onInlineEditEnd(newText: string, oldText: string) {

@@ -33,6 +33,8 @@ export interface InlineEditText {
   stored$: ReadOnlyObservableValue<string>;
   /** For titles and other values of one line. */
   isOneLine?: boolean;
+  /** Opens the edit again when Ctrl+Z brings its text back, unless it starts as usual. */
+  reopen?(): void;
 }
 
 export interface InlineEditHandle {

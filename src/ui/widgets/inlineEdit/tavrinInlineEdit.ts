@@ -123,7 +123,7 @@ module('tavrin.ui').directive(
           return evaluate('onEditEnd', { newValue, oldValue, ...ending.circumstances });
         }
 
-        function startText(starting: Edit, { key, stored$, isOneLine }: InlineEditText): TextEdit {
+        function startText(starting: Edit, { key, stored$, isOneLine, reopen = () => start() }: InlineEditText): TextEdit {
           return $injector.get('TextEditing').start(scope, {
             key,
             isOneLine,
@@ -136,7 +136,7 @@ module('tavrin.ui').directive(
               starting.knownValue = readValue();
               return true;
             },
-            reopen: () => start(),
+            reopen,
           });
         }
 
